@@ -1,0 +1,89 @@
+// The page's end of the wire: requests with their answers, one-way messages, and pushes in the order of their arrival.
+import { decode, encode } from './wire/encoding'
+import type { HostMessage, PageMessage } from './wire/messages'
+
+type Listener = (payload: unknown) => void
+
+export interface Connection {
+  request(name: string, args: unknown[]): Promise<unknown>
+  send(name: string, payload: unknown): void
+  /** Answers a function that ends the listening. */
+  on(stream: string, listener: Listener): () => void
+}
+
+export class SocketConnection implements Connection {
+  #socket: WebSocket | undefined
+  #unsent: ReturnType<typeof encode>[] = []
+  #nextId = 1
+  readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
+  readonly #listeners = new Map<string, Set<Listener>>()
+
+  constructor(private readonly address: string) {
+    this.#open()
+  }
+
+  request(name: string, args: unknown[]): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const id = this.#nextId++
+      this.#post({ kind: 'request', id, name, args }) // throws what cannot be sent, which rejects
+      this.#waiting.set(id, { resolve, reject })
+    })
+  }
+
+  send(name: string, payload: unknown) {
+    this.#post({ kind: 'send', name, payload })
+  }
+
+  on(stream: string, listener: Listener) {
+    const listeners = this.#listeners.get(stream) ?? new Set()
+    this.#listeners.set(stream, listeners.add(listener))
+    return () => {
+      listeners.delete(listener)
+    }
+  }
+
+  #open() {
+    const socket = new WebSocket(this.address)
+    socket.binaryType = 'arraybuffer'
+    socket.onopen = () => {
+      for (const data of this.#unsent.splice(0)) socket.send(data)
+    }
+    socket.onmessage = ({ data }) =>
+      this.#receive(decode(typeof data === 'string' ? data : new Uint8Array(data)) as HostMessage)
+    socket.onclose = () => this.#lose()
+    this.#socket = socket
+  }
+
+  #post(message: PageMessage) {
+    const data = encode(message)
+    if (!this.#socket) this.#open()
+    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(data)
+    else this.#unsent.push(data)
+  }
+
+  /** The next message opens a new socket; whether the host has done what was asked meanwhile, nobody knows. */
+  #lose() {
+    this.#socket = undefined
+    this.#unsent = []
+    for (const { reject } of this.#waiting.values()) reject(new Error('The connection to the host was lost'))
+    this.#waiting.clear()
+  }
+
+  #receive(message: HostMessage) {
+    if (message.kind === 'push') {
+      for (const listener of [...(this.#listeners.get(message.name) ?? [])]) {
+        try {
+          listener(message.payload)
+        } catch (error) {
+          // One broken listener must not keep the others from hearing; the window reports it as any uncaught error.
+          reportError(error)
+        }
+      }
+      return
+    }
+    const waiting = this.#waiting.get(message.id)
+    this.#waiting.delete(message.id)
+    if (message.kind === 'answer') waiting?.resolve(message.answer)
+    else waiting?.reject(new Error(message.message))
+  }
+}

@@ -1,0 +1,42 @@
+// What the host says without being asked: streams of pushes to a page, and one-way messages from a page.
+import type {
+  DeepLinkNavigation,
+  DownloadProgress,
+  LibraryFileRecord,
+  OpenRecord,
+  PushMessage,
+  SettingsRecord,
+  SyncProgressEvent,
+} from './records'
+
+/** The general notification stream: type → data. A feature adds the types that it sends. */
+export interface Notifications {
+  'setting:change': SettingsRecord
+  'download-file-progress': DownloadProgress
+  'download-file-done': { metadata: LibraryFileRecord; fileBuffer?: Uint8Array; folderId: string }
+  'from-translate-window': unknown
+}
+
+export type Notification = {
+  [Type in keyof Notifications]: PushMessage<Type, Notifications[Type]>
+}[keyof Notifications]
+
+/** Stream → payload. The streams of plugins are named by `pluginStream`. */
+export interface PushStreams {
+  'renderer-message': PushMessage
+  'deeplink-navigation': DeepLinkNavigation
+  'sync:progress': SyncProgressEvent
+  'update-status': { status: string; data?: unknown }
+  'static-server-url': string
+  'form-main-window': PushMessage
+  'child-window-command': PushMessage
+  'hyperframes-task-event': OpenRecord
+  [plugin: `plugin-event:${string}`]: PushMessage
+}
+
+export const pluginStream = (pluginId: string) => `plugin-event:${pluginId}` as const
+
+/** One-way messages that the host hears: name → payload. */
+export interface PageMessages {
+  'message-from-child': PushMessage
+}

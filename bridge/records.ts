@@ -1,0 +1,360 @@
+// The records that both sides know. Those that only one feature reads in depth are open records here; the feature
+// narrows them where it parses them.
+
+export type OpenRecord = Record<string, unknown>
+
+/** Stored records hold dates in three forms, by who wrote them: date objects, ISO texts or milliseconds. */
+export type Time = Date | string | number
+
+export interface Failure {
+  success: false
+  error: { message: string; details?: unknown; code?: number | string }
+}
+export type IpcResult<T = unknown> = { success: true; data: T } | Failure
+
+// Settings
+
+export type ThemeSource = 'light' | 'dark' | 'system'
+
+export interface ProxyEntry {
+  type: 'http' | 'socks'
+  hostname: string
+  port: number
+  active?: boolean
+}
+
+export interface ProxySetting {
+  type?: 'none' | 'system' | 'custom'
+  proxy?: ProxyEntry[]
+}
+
+export interface BackupSetting {
+  enabled?: boolean
+  targetPath?: string
+  restorePath?: string
+  backupType?: 'files' | 'all'
+  lastBackupTime?: number
+  nextBackupTime?: number
+}
+
+export interface RetrievalSetting {
+  enabled: boolean
+  embedding: { serviceId?: string; modelId?: string }
+  rerank: { enabled: boolean; serviceId?: string; modelId?: string; topN: number }
+}
+
+/** Keys without a type here are the window's remembered choices, which the host stores as they come. */
+export interface SettingsRecord {
+  themeSource?: ThemeSource
+  shouldUseDarkColors?: boolean
+  language?: string
+  tray?: { enabled: boolean }
+  proxy?: ProxySetting
+  backup?: BackupSetting
+  whisper?: { path?: string }
+  qaRetrieval?: RetrievalSetting
+  agentSkill?: { userRoot: string; useCodexLibrary: boolean }
+  [key: string]: unknown
+}
+
+// Library
+
+export interface WorkspaceRecord {
+  workspaceId: string
+  name: string
+  /** The library folder. */
+  path: string
+  icon: string
+  describe: string
+  isCurrent: boolean
+  webdavConfig?: OpenRecord
+}
+
+export interface FolderRecord {
+  folderId: string
+  /** The parent's id, empty at the top. */
+  pid: string
+  name: string
+  level: number
+  /** The library folder; the spelling is that of stored files. */
+  worspacePath: string
+  workspaceId: string
+  cTime: number
+  icon?: string
+  isFavorate?: boolean
+  favorateTime?: number
+}
+
+export type Classify =
+  'media' | 'md' | 'image' | 'pdf' | 'document' | 'spreadsheet' | 'presentation' | 'epub' | 'link' | 'unknown'
+
+export interface VideoInfo {
+  duration: number
+  bitrate: number
+  format: string
+  codec: string
+}
+
+export interface LibraryFileRecord {
+  fileId: string
+  name: string
+  /** Library-relative, with a leading separator. */
+  path: string
+  size?: number
+  ext?: string
+  classify: Classify
+  cTime?: Time
+  stat?: OpenRecord
+  videoInfo?: VideoInfo
+  workspaceId?: string
+  folderId?: string
+  byteSize?: number
+  bTime?: Time
+  mTime?: Time
+  coverUrl?: string
+  link?: string
+  tags?: string[]
+  readTime?: number
+  isFavorate?: boolean
+  favorateTime?: number
+  parseData?: unknown
+  [key: string]: unknown
+}
+
+/** A document named by where it lies. */
+export interface DocumentPlace {
+  path: string
+  workspaceId?: string
+}
+
+export interface Tag {
+  uuid: string
+  text: string
+  color: string
+  cTime: number
+}
+
+export interface TrashEntry {
+  id: string
+  classify: Classify | 'folders'
+  name: string
+  cTime: Time
+  workspaceId: string
+  icon?: string
+  tags?: string[]
+  originalData: LibraryFileRecord | FolderRecord
+  folders?: FolderRecord[]
+  files?: LibraryFileRecord[]
+}
+
+export interface NoteData {
+  noteId: string
+  title: string
+  content: unknown
+  createTime: number
+  updateTime: number
+  quotes?: unknown[]
+  linkedFileId?: string
+  workspaceId?: string
+  [key: string]: unknown
+}
+
+export interface Conversation {
+  chatId: string
+  name: string
+  chatMessages: unknown[]
+  updateTime: number
+  fileId?: string
+  [key: string]: unknown
+}
+
+export interface DataPart {
+  fileName: string
+  /** "json" when absent. */
+  ext?: string
+  /** Absent: the part is deleted. */
+  contents?: unknown
+}
+
+export interface PanelState {
+  glossaryDraft: string
+  enabled: boolean
+  updatedAt: number
+}
+
+export interface SaveFileOptions {
+  fileName?: string
+  coverUrl?: string
+  /** The spelling is that of the callers. */
+  worspaceName?: string
+}
+
+export interface ImportReply {
+  metadata: LibraryFileRecord | null
+  fileBuffer?: Uint8Array
+  coverUrl?: string
+}
+
+/** A file that can be imported, as unpacking a chosen archive lists it. */
+export interface ImportableEntry {
+  name: string
+  extension: string
+  path: string
+}
+
+export interface DownloadRequest {
+  id: string
+  url: string
+  name: string
+  ext: string
+  fileId: string
+  folderId: string
+}
+
+export interface DownloadProgress {
+  fileId: string
+  uuid: string
+  progress: number
+  status: 'downloading' | 'downloaded' | 'failed' | 'pending'
+}
+
+export interface ExportResult {
+  success: boolean
+  message?: string
+  filePath?: string
+  canceled?: boolean
+  error?: string
+}
+
+export interface BackupResult {
+  success: boolean
+  message: string
+  details?: OpenRecord
+  error?: string
+}
+
+export interface SyncProgressEvent {
+  id: string
+  progress: OpenRecord
+}
+
+export interface VoiceAsset {
+  path: string
+  fileName: string
+}
+
+// Media export
+
+export interface MediaSubtitleStyle {
+  textColor?: string
+  fontSize?: number
+  fontFamily?: string
+  maxWidthPercent?: number
+  xPercent?: number
+  yPercent?: number
+  anchor?: 'top' | 'bottom'
+  strokeColor?: string
+  strokeWidth?: number
+  backgroundColor?: string
+  backgroundOpacity?: number
+  animationPreset?: 'fade' | 'pop' | 'slide-up' | 'none'
+}
+
+export interface SubtitleCue {
+  /** Seconds. */
+  start: number
+  end: number
+  text: string
+}
+
+export interface MediaSubtitleRenderProps {
+  src: string
+  isAudio: boolean
+  sourceFileName?: string
+  subtitleText?: string
+  transcriptItems?: SubtitleCue[]
+  showSubtitle?: boolean
+  subtitleMode?: 'translation' | 'bilingual' | 'original'
+  subtitleStyle?: MediaSubtitleStyle
+  translationSubtitleStyle?: MediaSubtitleStyle
+  durationInSeconds?: number
+  width?: number
+  height?: number
+}
+
+// AI
+
+export interface AgentServiceModel {
+  id: string
+  name: string
+  type?: string
+  supportsTools?: boolean
+  [key: string]: unknown
+}
+
+export interface AgentService {
+  id: string
+  name: string
+  provider?: string
+  apiKey?: string
+  needApiKey?: boolean
+  sdkBaseURL?: string
+  agentBaseURL?: string
+  models?: AgentServiceModel[]
+  custom?: boolean
+  [key: string]: unknown
+}
+
+export interface PluginManifest {
+  pluginId: string
+  version: string
+  [key: string]: unknown
+}
+
+export interface PluginInstallReply {
+  success: boolean
+  pluginsConfig?: Map<string, PluginManifest>
+  plugin?: unknown
+  error?: unknown
+}
+
+export interface RetrievalHit {
+  fileId: string
+  fileName: string
+  text: string
+  similarity: number
+  [key: string]: unknown
+}
+
+// Dialogs
+
+export interface FileFilter {
+  name: string
+  extensions: string[]
+}
+
+export interface DialogOptions {
+  title?: string
+  buttonLabel?: string
+  defaultPath?: string
+  filters?: FileFilter[]
+  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory' | 'showHiddenFiles')[]
+}
+
+export interface PickedPath {
+  path: string
+  /** Lower case, without its dot. */
+  extension: string
+  name: string
+}
+
+export interface DeepLinkNavigation {
+  route: string
+  params: Record<string, string>
+}
+
+/** One message of the general notification stream, or of a plugin's event stream. */
+export interface PushMessage<Type extends string = string, Data = unknown> {
+  type: Type
+  data: Data
+}

@@ -1,0 +1,376 @@
+// The one table of what the window can ask of the host. The page's `SIVU`, the host's handlers and the types of both
+// sides follow from it; a new request is a new line here and a handler there.
+import type {
+  AgentService,
+  BackupResult,
+  Conversation,
+  DataPart,
+  DialogOptions,
+  DocumentPlace,
+  DownloadRequest,
+  ExportResult,
+  FolderRecord,
+  ImportableEntry,
+  ImportReply,
+  IpcResult,
+  LibraryFileRecord,
+  MediaSubtitleRenderProps,
+  NoteData,
+  OpenRecord,
+  PanelState,
+  PickedPath,
+  PluginInstallReply,
+  PluginManifest,
+  RetrievalHit,
+  SaveFileOptions,
+  SettingsRecord,
+  Tag,
+  ThemeSource,
+  TrashEntry,
+  VoiceAsset,
+  WorkspaceRecord,
+} from './records'
+import { sanitizeMediaExportPayload } from './sanitize'
+
+/** `Sent` is what the handler gets; it differs from the page's arguments only where `reshape` says how. */
+export interface RequestSpec<Args extends unknown[], Answer, Sent extends unknown[] = Args> {
+  readonly reshape?: (...args: Args) => Sent
+  /** Never set; carries the types. */
+  readonly types?: { args: Args; answer: Answer; sent: Sent }
+}
+
+const request = <Args extends unknown[], Answer = void>(): RequestSpec<Args, Answer> => ({})
+
+const reshaped = <Answer, Args extends unknown[], Sent extends unknown[]>(
+  reshape: (...args: Args) => Sent,
+): RequestSpec<Args, Answer, Sent> => ({ reshape })
+
+type MediaExport = Partial<MediaSubtitleRenderProps> | null | undefined
+
+/** Named by namespace and function, in the order in which `SIVU` lists them. */
+export const requests = {
+  openExternal: request<[url: string]>(),
+  openDialog: request<
+    [kind: 'showOpenDialogSync' | 'showSaveDialogSync', options?: DialogOptions, multiple?: boolean],
+    PickedPath | PickedPath[] | undefined
+  >(),
+  openFolderDialog: request<[path: string | string[]], boolean>(),
+  copyToClipboard: request<[text: string]>(),
+  exportFileDialog: request<
+    [path: string, info: { workspaceId?: string; name?: string }, defaultSavePath?: string],
+    ExportResult
+  >(),
+
+  'app.openWin': request<[ignored?: unknown]>(),
+  'app.startServer': request<[], string>(),
+  'app.reportBug': request<[report: { type: string; [key: string]: unknown }]>(),
+  'app.exportLogs': request<[target: string], string>(),
+  'app.ocr': request<[image: string], string>(),
+  'app.checkForUpdates': request<[], OpenRecord>(),
+  'app.getCurrentVersion': request<[], string>(),
+  'app.pageTrack': request<[page?: string, properties?: OpenRecord]>(),
+  'app.actionTrack': request<[event: string, properties?: OpenRecord]>(),
+
+  'license.getApiModels': request<[], Record<string, string[]> | null>(),
+
+  'setting.getSetting': request<[key?: string], unknown>(),
+  'setting.changeSetting': request<[key: string, value: unknown], SettingsRecord>(),
+  'setting.testProxy': request<[], number>(),
+  'setting.refreshProxy': request<[], { host: string; port: string } | null>(),
+  'setting.changeTheme': request<[source?: ThemeSource], boolean>(),
+  'setting.changeLanguage': request<[language: string]>(),
+  'setting.changeTray': request<[tray: { enabled: boolean }]>(),
+  'setting.getDeviceName': request<[], string>(),
+
+  'locales.openFolder': request<[]>(),
+
+  'plugin.embeddings': request<[files: LibraryFileRecord[], options?: OpenRecord], IpcResult>(),
+  'plugin.startPluginService': request<[pluginId: string], unknown>(),
+  'plugin.stopPluginService': request<[pluginId: string], IpcResult<string>>(),
+  'plugin.checkServiceStart': request<[pluginId: string], unknown>(),
+  'plugin.getPluginModels': request<[pluginId: string], IpcResult<unknown[]>>(),
+  'plugin.getAgentInfo': request<[], OpenRecord[]>(),
+  'plugin.getLocalPluginList': request<[], { success: boolean; data: PluginManifest[] }>(),
+  'plugin.getOnlinePluginList': request<
+    [],
+    { success: boolean; source: 'online' | 'local'; data: PluginManifest[] }
+  >(),
+  'plugin.retrieveContexts': request<[query: OpenRecord], IpcResult<RetrievalHit[]>>(),
+  'plugin.getDocumentContext': request<
+    [file: LibraryFileRecord, options?: { maxChars?: number }],
+    IpcResult
+  >(),
+  'plugin.chat': request<[pluginId: string, chat: OpenRecord, signalId: string], OpenRecord>(),
+  'plugin.stopChat': request<[chat: { pluginId: string; type?: string; signalId: string }]>(),
+  'plugin.translate': request<[pluginId: string, translation: OpenRecord, stream?: OpenRecord], OpenRecord>(),
+  'plugin.pluginTranslate': request<[pluginId: string, translation: OpenRecord], OpenRecord>(),
+  'plugin.localParsePdf': request<[pluginId: string, parse: OpenRecord], OpenRecord>(),
+  'plugin.cancelLocalParsePdf': request<[pluginId: string, signalId: string], OpenRecord>(),
+  'plugin.stopTranslate': request<[pluginId: string, signalId: string]>(),
+  'plugin.loadPlugin': request<[pluginId: string, configuration?: unknown], unknown>(),
+  'plugin.exec': request<[pluginId: string, method: string, options?: OpenRecord | string], unknown>(),
+  'plugin.explain': request<[pluginId: string, chat: OpenRecord, mode?: string], OpenRecord>(),
+  'plugin.getPluginsConfig': request<
+    [],
+    { mainConfig: Map<string, PluginManifest>; config: OpenRecord; aiAgentConfig: unknown }
+  >(),
+  'plugin.setPluginsConfig': request<[config: OpenRecord], OpenRecord>(),
+  'plugin.setAgentConfig': request<[config: OpenRecord[]], OpenRecord[]>(),
+  'plugin.updateAIPlugin': request<[plugin: PluginManifest], PluginInstallReply>(),
+  'plugin.cancelPluginUpdate': request<[pluginId: string], unknown>(),
+  'plugin.uninstallAIPlugin': request<[pluginId: string], PluginInstallReply>(),
+  'plugin.importAIPlugin': request<[], PluginInstallReply | undefined>(),
+  'plugin.ttsGenerate': request<[pluginId: string, speech: OpenRecord], OpenRecord>(),
+  'plugin.ttsCancel': request<[pluginId: string, signalId: string], unknown>(),
+  'plugin.ttsParagraphSynthesis': request<
+    [parts: unknown[], file: { fileName: string; fileFormat: string }],
+    unknown
+  >(),
+  'plugin.ttsCancelParagraphSynthesis': request<[signalId: string], unknown>(),
+  'plugin.downloadWhisperModel': request<[model: { value: string; downloadLink: string }], OpenRecord>(),
+  'plugin.cancelWhisperModelDownload': request<[taskId: string, fileName: string], OpenRecord>(),
+  'plugin.getWhisperModelPath': request<[], OpenRecord>(),
+  'plugin.getWhisperDefaultPath': request<[], OpenRecord>(),
+  'plugin.checkWhisperModelExists': request<[fileName: string], OpenRecord>(),
+  'plugin.moveWhisperModels': request<[folder: string], OpenRecord>(),
+  'plugin.deleteWhisperModel': request<[fileName: string], OpenRecord>(),
+  'plugin.getYtdlpDownloadInfo': request<[url: string], OpenRecord>(),
+  'plugin.ytdlpDownloadVideo': request<
+    [video: { url: string; localFilename: string; thumbnail?: string; uuid: string }],
+    OpenRecord
+  >(),
+  'plugin.ytdlpCancelDownload': request<[uuid: string], OpenRecord>(),
+
+  'agent.listSkills': request<[workspacePath?: string], IpcResult<OpenRecord[]>>(),
+  'agent.getSkillRoots': request<[], IpcResult<OpenRecord>>(),
+  'agent.installSkill': request<[skill: OpenRecord], IpcResult<OpenRecord>>(),
+  'agent.deleteSkill': request<[skill: { skillPath: string; workspacePath?: string }], IpcResult>(),
+  'agent.generateSkillFromPlugin': request<
+    [source: { plugin: PluginManifest; overwrite?: boolean }],
+    IpcResult<OpenRecord>
+  >(),
+  'agent.getServices': request<[], IpcResult<AgentService[]>>(),
+  'agent.createService': request<[service?: Partial<AgentService>], IpcResult<AgentService>>(),
+  'agent.updateService': request<
+    [change: { serviceId: string; updatedService: Partial<AgentService> }],
+    IpcResult<AgentService>
+  >(),
+  'agent.deleteService': request<[service: { serviceId: string }], IpcResult<{ deleted: boolean }>>(),
+  'agent.streamChat': request<[chat: OpenRecord], IpcResult<OpenRecord>>(),
+  'agent.segmentTranscript': request<[transcript: OpenRecord], IpcResult<OpenRecord>>(),
+  'agent.cancelChat': request<
+    [chat: { signalId: string; mode?: 'service' | 'agent' }],
+    IpcResult<{ interrupted: boolean }>
+  >(),
+
+  'conversation.migrateLegacyChatList': request<
+    [],
+    { migrated: boolean; globalCount: number; fileCount: number }
+  >(),
+  'conversation.getGlobalConversations': request<[], Conversation[]>(),
+  'conversation.saveGlobalConversations': request<[list: Conversation[]]>(),
+  'conversation.getFileConversations': request<[path: string, workspaceId?: string], Conversation[]>(),
+  'conversation.saveFileConversations':
+    request<[path: string, workspaceId: string | undefined, list: Conversation[]]>(),
+
+  'file.exportWorkspaceFolderZip': request<[folder: OpenRecord], ExportResult>(),
+  'file.getRealPath': request<[path: string, resourceFolder?: string], string>(),
+  'file.exportMarkdownBundle': request<[bundle: OpenRecord], ExportResult>(),
+  'file.exportNoteWithImages': request<
+    [markdown: string, noteId: string, fileName: string, images: string[]],
+    ExportResult
+  >(),
+  'file.getFonts': request<[fileName: string], string>(),
+  'file.ensureDir': request<[path: string], true>(),
+  'file.pathExist': request<[path: string], boolean>(),
+  'file.fileExist': request<[document: DocumentPlace], boolean>(),
+  'file.readFileUint8': request<
+    [path: string, absolute?: boolean, workspaceId?: string],
+    Uint8Array | null
+  >(),
+  'file.getData': request<[workspaceId?: string], LibraryFileRecord[]>(),
+  'file.updateData': request<[list: LibraryFileRecord[], libraryFolder?: string]>(),
+  'file.getArxivPapers': request<[], OpenRecord[]>(),
+  'file.updateArxivPapers': request<[list: OpenRecord[]]>(),
+  'file.getNoteData': request<[], NoteData[]>(),
+  'file.updateNoteData': request<[list: NoteData[], removed?: Pick<NoteData, 'noteId'>]>(),
+  'file.getWikiData': request<[], OpenRecord[]>(),
+  'file.saveWikiDataItem': request<[wiki: OpenRecord]>(),
+  'file.deleteWikiDataItem': request<[wikiId: string]>(),
+  'file.saveNoteImg': request<[imagePath: string, noteId: string], { url: string; absolutePath: string }>(),
+  'file.deleteNoteImg': request<[path: string, workspaceId?: string], boolean>(),
+  'file.cancelDownload': request<[ids: string[]]>(),
+  'file.readFile': request<
+    [path: string, encoding?: string | null, absolute?: boolean],
+    string | Uint8Array | null
+  >(),
+  'file.readDocx': request<[document: DocumentPlace], Uint8Array | null>(),
+  'file.saveFileData': request<[target: string, parts: DataPart | DataPart[]]>(),
+  'file.readFileData': request<[target: string, names: string | string[]], Record<string, unknown>>(),
+  'file.deletePluginTranslate': request<[document: DocumentPlace, translateId: string]>(),
+  'file.saveExtFile':
+    request<[path: string, file: { fileName: string; ext: string; data: string }, absolute?: boolean]>(),
+  'file.copyExtFileFromPath':
+    request<
+      [path: string, file: { sourcePath: string; fileName: string; ext: string }, absolute?: boolean]
+    >(),
+  'file.readTxt': request<[path: string], unknown>(),
+  'file.updateTxt': request<[path: string, text: string], string>(),
+  'file.saveFileCover': request<[path: string, dataUrl: string, workspaceId?: string], string>(),
+  'file.saveFile': request<[source: string, fileId: string, options?: SaveFileOptions], ImportReply>(),
+  'file.backupFiles': request<[workspaces: WorkspaceRecord[]], BackupResult>(),
+  'file.backupAll': request<[workspaces: WorkspaceRecord[]], BackupResult>(),
+  'file.saveLink': request<
+    [fileId: string, url: string],
+    LibraryFileRecord | { success: false; error: string }
+  >(),
+  'file.saveTempFile': request<[bytes: Uint8Array, name?: string], VoiceAsset>(),
+  'file.saveTTSVoiceAsset': reshaped<VoiceAsset, [data: Uint8Array, fileName?: string], [AssetData]>(
+    (data, fileName) => [{ data, fileName }],
+  ),
+  'file.importTTSVoiceAsset': reshaped<VoiceAsset, [sourcePath: string, fileName?: string], [AssetSource]>(
+    (sourcePath, fileName) => [{ sourcePath, fileName }],
+  ),
+  'file.readTTSVoiceAssetsManifest': request<[], OpenRecord[]>(),
+  'file.writeTTSVoiceAssetsManifest': reshaped<
+    { path: string; count: number },
+    [assets: OpenRecord[]],
+    [{ assets: OpenRecord[] }]
+  >((assets) => [{ assets }]),
+  'file.downloadFiles': request<[downloads: DownloadRequest[]]>(),
+  'file.getMindMapData': request<[], [string, unknown][]>(),
+  'file.saveMindMapData': request<[list: [string, unknown][]]>(),
+  'file.getSummaryData': request<[], [string, unknown][]>(),
+  'file.saveSummaryData': request<[list: [string, unknown][]]>(),
+  'file.getTranslatePanelState': request<[path: string, workspaceId?: string], PanelState | null>(),
+  'file.saveTranslatePanelState':
+    request<[path: string, workspaceId: string | undefined, state: PanelState]>(),
+  'file.getPdfTranslatePanelState': request<[path: string, workspaceId?: string], PanelState | null>(),
+  'file.savePdfTranslatePanelState':
+    request<[path: string, workspaceId: string | undefined, state: PanelState]>(),
+  'file.getTrash': request<[], TrashEntry[]>(),
+  'file.saveTrash': request<[list: TrashEntry[], erase?: DocumentPlace[]], boolean>(),
+  'file.unZipFolder': request<[path: string, subFolder?: string], ImportableEntry[]>(),
+  'file.updateAnnotations': request<[list: OpenRecord[], path: string, workspaceId?: string]>(),
+  'file.getAnnotations': request<[path: string, workspaceId?: string], OpenRecord[]>(),
+  'file.getTags': request<[], Tag[]>(),
+  'file.saveTags': request<[list: Tag[]]>(),
+  'file.updateTranslateData': request<[data: unknown, document: DocumentPlace]>(),
+  'file.saveTranslateWords': request<[list: OpenRecord[], path: string]>(),
+  'file.getTranslateWords': request<[path: string], OpenRecord[]>(),
+  'file.updateOcrContents': request<[contents: unknown, document: DocumentPlace]>(),
+  'file.getOcrContents': request<[document: DocumentPlace], unknown>(),
+  'file.exportPdf': request<[bytes: Uint8Array, defaultName: string], ExportResult>(),
+  'file.updatePDFFile': request<[bytes: Uint8Array, path: string]>(),
+  'file.exportEpub': request<[file: LibraryFileRecord, chapters: OpenRecord[]], ExportResult>(),
+  'file.epubParse': request<[path: string], OpenRecord>(),
+  'file.exportDoc': request<[file: { name: string }, html: string], ExportResult>(),
+  'file.getPdfFile': request<
+    [fileId: string | number],
+    { file: LibraryFileRecord; workspaceFilePath: string } | null
+  >(),
+  'file.exportPdfFile': reshaped<
+    void,
+    [fileId: string, translation: OpenRecord, layout: PageLayout],
+    [string, OpenRecord, PageLayout]
+  >((fileId, translation, { lineHeight, scale }) => [fileId, translation, { lineHeight, scale }]),
+  'file.abortExport': request<[fileId: string]>(),
+  'file.getTempDir': request<[], string>(),
+  'file.mediaToWav': request<[media: DocumentPlace], string>(),
+  'file.audioFileToWav': request<[path: string], string>(),
+  'file.getAudioDuration': request<[path: string], number>(),
+  'file.exportVideoWithSubtitles': reshaped<
+    OpenRecord,
+    [payload: MediaExport, options?: VideoOptions, taskId?: string],
+    [MediaSubtitleRenderProps, VideoOptions | undefined, string | undefined]
+  >((payload, options, taskId) => [sanitizeMediaExportPayload(payload), options, taskId]),
+  'file.exportSubtitleFile': reshaped<
+    OpenRecord,
+    [payload: MediaExport, options?: SubtitleOptions],
+    [MediaSubtitleRenderProps, SubtitleOptions | undefined]
+  >((payload, options) => [sanitizeMediaExportPayload(payload), options]),
+  'file.cancelVideoWithSubtitlesExport': request<[taskId: string], boolean>(),
+  'file.deleteFile': request<[path: string]>(),
+  'file.deleteFolder': request<[path: string]>(),
+  'file.restoreBackup': request<[folder: string], BackupResult>(),
+  'file.checkBackupType': request<[folder: string], OpenRecord>(),
+  'file.copyFile': request<[sources: string[], document: DocumentPlace, subFolder: string]>(),
+
+  'workspace.getWorkspace': request<[], WorkspaceRecord[]>(),
+  'workspace.getCurrentWorkspace': request<[], WorkspaceRecord>(),
+  'workspace.saveWorkspace': request<
+    [workspace: WorkspaceRecord],
+    | { success: true; workspaceData: WorkspaceRecord[] }
+    | { success: false; message: string; existWorkspace?: WorkspaceRecord }
+  >(),
+  'workspace.deleteWorkspace': request<[workspace: WorkspaceRecord], WorkspaceRecord[] | false>(),
+  'workspace.exportWorkspace': request<[workspace: WorkspaceRecord], { success: boolean; path?: string }>(),
+  'workspace.importWorkspace': request<
+    [target: WorkspaceRecord],
+    { success: boolean; data?: Record<string, unknown>; message?: string }
+  >(),
+  'workspace.saveFolder': request<[parentId?: string], FolderRecord | undefined>(),
+  'workspace.getFolderData': request<[workspace?: WorkspaceRecord], FolderRecord[]>(),
+  'workspace.saveFolderData': request<[list: FolderRecord[]], boolean>(),
+  'workspace.deleteFolder': request<
+    [folderId: string],
+    { succuss: true; folderData: FolderRecord[]; ids: string[] } | { succuss: false; message: string }
+  >(),
+  'workspace.renameFolder': request<[path: string, name: string], string>(),
+  'workspace.updateFolder': request<[ignored?: unknown, ignoredToo?: unknown], FolderRecord[]>(),
+  'workspace.checkSubFolder': request<[parent: string, path: string, countEqual?: boolean], boolean>(),
+
+  'sync.start': request<[config: OpenRecord, workspaceId: string], { success: boolean; error?: string }>(),
+  'sync.cancel': request<[id: string], { success: boolean; error?: string }>(),
+  'sync.getStatus': request<[id: string], OpenRecord>(),
+  'sync.connection': request<[config: OpenRecord], { success: boolean; error?: string }>(),
+}
+
+/** Requests without a function of their own on `SIVU`; `hostChannel` carries them under these names. */
+export const channelRequests = {
+  'start-update': request<[], unknown>(),
+  'cancel-download': request<[]>(),
+  'quit-and-install': request<[]>(),
+  'retry-update-check': request<[], unknown>(),
+  'silent-check-for-updates': request<[], boolean>(),
+  'read-file-documents': request<[files: DocumentPlace[]], string[]>(),
+  'clear-temp-dir': request<[]>(),
+  'add-image-to-library': request<[path: string], { success: boolean; path?: string; message?: string }>(),
+  'get-image-library': request<[], string[]>(),
+  'get-graphics-card': request<[], string>(),
+  'get-machine-id': request<[], string>(),
+  /** The absolute path of a file that was picked in or dropped on the page; see `getPathForFile`. */
+  'get-file-path': request<[slot: string], string | undefined>(),
+}
+
+/** Second names of requests that callers know under two spellings. */
+export const aliases = { 'file.exportPDf': 'file.exportPdf' } as const
+
+interface AssetData {
+  data: Uint8Array
+  fileName?: string
+}
+interface AssetSource {
+  sourcePath: string
+  fileName?: string
+}
+interface PageLayout {
+  lineHeight: number
+  scale: number
+}
+interface VideoOptions {
+  mode?: 'quality' | 'fast'
+}
+interface SubtitleOptions {
+  format?: 'srt' | 'vtt' | 'lrc' | 'ass'
+}
+
+type Table = typeof requests & typeof channelRequests
+type Types<Name extends RequestName> = NonNullable<Table[Name]['types']>
+
+export type RequestName = keyof Table
+export type RequestArgs<Name extends RequestName> = Types<Name>['args']
+export type RequestAnswer<Name extends RequestName> = Types<Name>['answer']
+export type SentArgs<Name extends RequestName> = Types<Name>['sent']
+
+export const requestNames = [...Object.keys(requests), ...Object.keys(channelRequests)] as RequestName[]

@@ -1,0 +1,60 @@
+// The window's players hand over observable objects with fields of their own. Only what the exporter reads leaves the
+// page, each field only in its right type; clamping is the exporter's work.
+import type { MediaSubtitleRenderProps, MediaSubtitleStyle, SubtitleCue } from './records'
+
+type Loose<T> = { [K in keyof T]?: unknown }
+
+const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
+const number = (value: unknown) => (typeof value === 'number' ? value : undefined)
+const boolean = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
+const oneOf = <T extends string>(value: unknown, ...allowed: T[]) => allowed.find((one) => one === value)
+
+export function sanitizeSubtitleStyle(style: unknown): MediaSubtitleStyle | undefined {
+  if (!style || typeof style !== 'object') return undefined
+  const given = style as Loose<MediaSubtitleStyle>
+  return present({
+    textColor: text(given.textColor),
+    fontSize: number(given.fontSize),
+    fontFamily: text(given.fontFamily),
+    maxWidthPercent: number(given.maxWidthPercent),
+    xPercent: number(given.xPercent),
+    yPercent: number(given.yPercent),
+    anchor: oneOf(given.anchor, 'top', 'bottom'),
+    strokeColor: text(given.strokeColor),
+    strokeWidth: number(given.strokeWidth),
+    backgroundColor: text(given.backgroundColor),
+    backgroundOpacity: number(given.backgroundOpacity),
+    animationPreset: oneOf(given.animationPreset, 'fade', 'pop', 'slide-up', 'none'),
+  })
+}
+
+export function sanitizeMediaExportPayload(
+  payload: Loose<MediaSubtitleRenderProps> | null | undefined,
+): MediaSubtitleRenderProps {
+  const given = payload ?? {}
+  return present({
+    src: given.src ? String(given.src) : '',
+    sourceFileName: text(given.sourceFileName),
+    isAudio: Boolean(given.isAudio),
+    subtitleText: text(given.subtitleText),
+    transcriptItems: Array.isArray(given.transcriptItems) ? given.transcriptItems.map(toCue) : undefined,
+    showSubtitle: boolean(given.showSubtitle),
+    subtitleMode: oneOf(given.subtitleMode, 'translation', 'bilingual', 'original'),
+    subtitleStyle: sanitizeSubtitleStyle(given.subtitleStyle),
+    translationSubtitleStyle: sanitizeSubtitleStyle(given.translationSubtitleStyle),
+    durationInSeconds: number(given.durationInSeconds),
+    width: number(given.width),
+    height: number(given.height),
+  })
+}
+
+const toCue = (item: Loose<SubtitleCue> | null | undefined): SubtitleCue => ({
+  start: Number(item?.start ?? 0) || 0,
+  end: Number(item?.end ?? 0) || 0,
+  text: String(item?.text ?? ''),
+})
+
+/** Without the fields that came out undefined. */
+function present<T extends object>(record: T): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
+}

@@ -1,0 +1,28 @@
+// What travels between a page and the host, each way. `name` is a request, a one-way message or a push stream.
+
+export type PageMessage =
+  | { kind: 'request'; id: number; name: string; args: unknown[] }
+  | { kind: 'send'; name: string; payload: unknown }
+
+export type HostMessage =
+  | { kind: 'answer'; id: number; answer: unknown }
+  | { kind: 'failure'; id: number; message: string }
+  | { kind: 'push'; name: string; payload: unknown }
+
+/** What the platform hands to the page's bridge before any script of the page runs. */
+export interface PageFacts {
+  /** WebSocket address with the window's secret. */
+  socketAddress: string
+  /** Base of the addresses under which the page loads local files; see `fileAddress`. */
+  filesAddress: string
+  windowId: number
+  platform: string
+  arch: string
+}
+
+/** The name of the page's global that holds the facts until the bridge script takes them away. */
+export const FACTS_KEY = '__sivuPageFacts'
+
+/** The address under which a page loads the local file at an absolute path. */
+export const fileAddress = (facts: Pick<PageFacts, 'filesAddress'>, path: string) =>
+  facts.filesAddress + encodeURIComponent(path)

@@ -1,0 +1,93 @@
+// Where everything lies. Nothing here is cached: folders come and go, and so does the current workspace.
+import { existsSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import type { WorkspaceRecord } from '../../bridge/records'
+
+const DEFAULT_LIBRARY = 'Sivu.library'
+
+/** Set only by developers: the address of the server that builds the window's pages while they are edited. */
+export const developmentServer = process.env.SIVU_DEV_SERVER
+
+export const isPackagedApp = !developmentServer
+
+/** The folder of the host's own code. Its bundle is flat, so every module of it lies there. */
+export const applicationFolder = import.meta.dirname
+
+export function userDataFolder(): string {
+  if (process.env.SIVU_USER_DATA) return resolve(process.env.SIVU_USER_DATA)
+  return join(configurationFolder(), 'Sivu')
+}
+
+function configurationFolder(): string {
+  switch (process.platform) {
+    case 'darwin':
+      return join(homedir(), 'Library', 'Application Support')
+    case 'win32':
+      return process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')
+    default:
+      return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
+  }
+}
+
+export const resolveUserDataPath = (path: string) => resolve(userDataFolder(), path)
+
+/** A resource lies elsewhere beside the built application than in the project's own folder. */
+export const resolveResourcePath = (packaged: string, development: string) =>
+  isPackagedApp ? resolve(applicationFolder, packaged) : resolve(development)
+
+export const settingsPath = () => resolveUserDataPath('SivuData/setting.json')
+export const workspaceListPath = () => resolveUserDataPath('SivuData/workspace/workspace.json')
+export const defaultLibraryPath = () => resolveUserDataPath(DEFAULT_LIBRARY)
+
+export interface AppPath {
+  path: string
+  exist: boolean
+}
+
+/** The folders that the host keeps, in the order in which they are created. */
+export function getAppPaths() {
+  const entry = (path: string): AppPath => ({ path, exist: existsSync(path) })
+  const userData = (path: string) => entry(resolveUserDataPath(path))
+  return {
+    basePath: resolveResourcePath('../../', './'),
+    templates: userData('templates'),
+    bundles: userData('bundles'),
+    temp: userData('temp'),
+    model: userData('models'),
+    imageLibrary: userData('imageLibrary'),
+    library: entry(currentLibraryPath()),
+    log: userData('logs'),
+    aiPlugin: userData('integration'),
+    vector: userData('vectorStore'),
+    sivuData: userData('SivuData'),
+    locales: userData('locales'),
+  }
+}
+
+export type AppFolder = Exclude<keyof ReturnType<typeof getAppPaths>, 'basePath'>
+
+/** The current workspace's library, also when that folder itself has gone missing but the one around it has not. */
+function currentLibraryPath(): string {
+  const current = readWorkspaceList().find((workspace) => workspace.isCurrent)
+  return current?.path && existsSync(dirname(current.path)) ? current.path : defaultLibraryPath()
+}
+
+/** Empty when there is no list, or none that can be read: a damaged list must not keep the host from starting. */
+export function readWorkspaceList(): WorkspaceRecord[] {
+  try {
+    const list: unknown = JSON.parse(readFileSync(workspaceListPath(), 'utf8'))
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}
+
+/** The library of the named workspace; of the current one without a name, or for one that is not listed. */
+export function getWorkspaceLibraryPath(workspaceId?: string): string {
+  const workspaces = readWorkspaceList()
+  const named = workspaceId ? workspaces.find((one) => one.workspaceId === workspaceId) : undefined
+  const workspace = named ?? workspaces.find((one) => one.isCurrent)
+  // A missing folder stays named: on an unplugged drive nothing may be written into another library.
+  return workspace?.path || defaultLibraryPath()
+}

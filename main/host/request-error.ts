@@ -1,0 +1,27 @@
+const ADDRESS = /https?:\/\/[^\s"'`)>\]]*/gi
+const DEFAULT_FALLBACK = '请求失败'
+
+/** Shortens the failure of an outside request to what a user can read: no addresses, no transport prefixes. */
+export function normalizeRequestError(error: string, fallbackText = ''): string {
+  const fallback = fallbackText.trim() || DEFAULT_FALLBACK
+  const text = tidy(error.replace(ADDRESS, ''))
+  if (!text) return fallback
+
+  const reason = /reason:(.*)$/is.exec(text) ?? /failed(?:\s*\(\d+\))?:(.*)$/is.exec(text)
+  if (reason) return [fallback, tidy(reason[1] ?? '')].filter(Boolean).join('：')
+
+  const rest = tidy(
+    text
+      .replace(/^request to\s*/i, '')
+      .replace(/^fetch(?:ing)?\s*/i, '')
+      .replace(/^network error\s*[:：]?\s*/i, '')
+      .replace(/^error\s*[:：]?\s*/i, ''),
+  )
+  return !rest || /^failed$/i.test(rest) ? fallback : rest
+}
+
+const tidy = (text: string) =>
+  text
+    .replace(/\s+/g, ' ')
+    .replace(/ ([,.;:!?)\]])/g, '$1')
+    .trim()

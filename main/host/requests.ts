@@ -1,0 +1,44 @@
+// Who answers what. Each group of requests hands in its handlers once; every name of the bridge's table has at most one.
+import type { RequestAnswer, RequestName, SentArgs } from '../../bridge/requests'
+import { requestNames } from '../../bridge/requests'
+import type { AppWindow, Platform } from '../platform'
+
+export type Handler<Name extends RequestName> = (
+  ...args: SentArgs<Name>
+) => RequestAnswer<Name> | Promise<RequestAnswer<Name>>
+
+export type Handlers = { [Name in RequestName]?: Handler<Name> }
+
+/** What a group of requests is given when it registers. */
+export interface GroupContext {
+  platform: Platform
+  /** The main window: pushes go there. */
+  window: AppWindow
+}
+
+/** Answers its handlers; called once, for the main window. */
+export type RequestGroup = (context: GroupContext) => Handlers
+
+export class RequestTable {
+  readonly #handlers = new Map<string, (...args: never[]) => unknown>()
+
+  add(handlers: Handlers) {
+    for (const [name, handler] of Object.entries(handlers)) {
+      if (!requestNames.includes(name as RequestName))
+        throw new Error(`The bridge knows no request "${name}"`)
+      if (this.#handlers.has(name)) throw new Error(`The request "${name}" has two handlers`)
+      this.#handlers.set(name, handler)
+    }
+  }
+
+  async answer(name: string, args: unknown[]): Promise<unknown> {
+    const handler = this.#handlers.get(name)
+    if (!handler) throw new Error(`No handler answers "${name}"`)
+    return await handler(...(args as never[]))
+  }
+
+  /** Names of the bridge's table that no group answers. */
+  get unanswered(): RequestName[] {
+    return requestNames.filter((name) => !this.#handlers.has(name))
+  }
+}

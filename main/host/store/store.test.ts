@@ -1,0 +1,74 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { inside, removeInside } from './inside'
+import { readJson, replaceFile, updateJson, writeJson } from './json-file'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'sivu-store-'))
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+test('a burst of whole lists costs one write, and every promise waits for the newest', async () => {
+  const path = join(folder, 'list.json')
+  let written = 0
+  const saves = Array.from({ length: 50 }, (_, i) =>
+    replaceFile(path, () => {
+      written++
+      return JSON.stringify(i)
+    }),
+  )
+  await saves[1]
+  expect(readFileSync(path, 'utf8')).toBe('49')
+  await Promise.all(saves)
+  expect(written).toBe(1)
+  expect(readdirSync(folder)).toEqual(['list.json'])
+})
+
+test('changes made side by side are all kept, also between whole writes', async () => {
+  const path = join(folder, 'count.json')
+  const add = () => updateJson(path, 0, (count) => count + 1)
+  await Promise.all([add(), writeJson(path, 10), add(), add()])
+  expect(await readJson(path, 0)).toBe(12)
+})
+
+test('a write that fails is told to its caller and does not stop the next', async () => {
+  const path = join(folder, 'later', 'a.json')
+  await expect(writeJson(path, 1)).rejects.toThrow('ENOENT')
+  mkdirSync(join(folder, 'later'))
+  await writeJson(path, 2)
+  expect(await readJson(path, 0)).toBe(2)
+})
+
+test('a damaged file fails to read and is kept aside before it is replaced', async () => {
+  const path = join(folder, 'notes.json')
+  writeFileSync(path, '[{"title":"half')
+  await expect(readJson(path, [])).rejects.toThrow(SyntaxError)
+  await expect(readJson(path, [])).rejects.toThrow(SyntaxError)
+  await writeJson(path, [])
+  const aside = readdirSync(folder).filter((name) => name.startsWith('notes.json.damaged-'))
+  expect(aside.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['[{"title":"half'])
+})
+
+test.each([
+  ['/pdf/a/a.pdf', true],
+  ['pdf/../b', true],
+  ['..name', true],
+  ['', false],
+  ['.', false],
+  ['a/..', false],
+  ['/../../etc/passwd', false],
+  ['a\0b', false],
+])('%j lies inside: %s', (path, isInside) => expect(inside('/lib', path) !== undefined).toBe(isInside))
+
+test('deletes only below the base', async () => {
+  mkdirSync(join(folder, 'lib', 'note', 'n1'), { recursive: true })
+  for (const path of ['', '.', '..', '../lib']) {
+    await expect(removeInside(join(folder, 'lib'), path)).rejects.toThrow('Refused')
+  }
+  await removeInside(join(folder, 'lib'), 'note/n1')
+  await removeInside(join(folder, 'lib'), 'never/there')
+  expect(readdirSync(join(folder, 'lib'))).toEqual(['note'])
+})

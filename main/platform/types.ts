@@ -1,0 +1,216 @@
+import type { ChildProcess } from 'node:child_process'
+
+export type Dispose = () => void
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Bounds extends Size {
+  left: number
+  top: number
+}
+
+export interface PlatformOptions {
+  /** The browser keeps its own data here. */
+  profileFolder: string
+  /** The built pages of the window; they share one origin. */
+  pagesFolder: string
+  /** Runs in the top frame of the application's windows before any script of the page. */
+  pageScript: string
+  /** Set only by developers: pages come from this address instead of the folder. */
+  developmentServer?: string
+  useGpu: boolean
+  onRequest(name: string, args: unknown[], from: AppWindow): Promise<unknown>
+  onMessage(name: string, payload: unknown, from: AppWindow): void
+}
+
+/** Answers at once; what needs the browser waits for it by itself. */
+export interface Platform {
+  readonly windows: Windows
+  readonly theme: Theme
+  readonly files: FileAddresses
+  readonly dialogs: Dialogs
+  readonly clipboard: Clipboard
+  readonly shell: Shell
+  readonly tray: TrayHost
+  readonly hiddenPages: HiddenPages
+  /** Registers this application with the system as the one that opens `scheme://` links. False where it can't. */
+  registerScheme(scheme: string, command: string[]): Promise<boolean>
+  /** The proxy that the system would use for an address, as "DIRECT" or "PROXY host:port". */
+  resolveProxy(url: string): Promise<string>
+  graphicsCards(): Promise<GraphicsCard[]>
+  userAgent(): Promise<string>
+  /** The browser ended without being asked to. */
+  onGone(listener: (exit: { code: number | null; signal: NodeJS.Signals | null }) => void): Dispose
+  /** Closes all windows and ends the browser. */
+  close(): Promise<void>
+}
+
+export interface GraphicsCard {
+  vendor: string
+  model: string
+  /** Megabytes, where known. */
+  memory?: number
+}
+
+export interface WindowOptions {
+  /** A page of the pages folder, with its hash if any. */
+  page: string
+  title: string
+  size: Size
+  minimumSize?: Size
+}
+
+export interface Windows {
+  open(options: WindowOptions): Promise<AppWindow>
+  readonly all: readonly AppWindow[]
+  onAllClosed(listener: () => void): Dispose
+}
+
+export interface WindowEvents {
+  /** Each time the page has loaded, reloads included. */
+  loaded: undefined
+  loadFailed: { errorCode: number; errorDescription: string; validatedURL: string }
+  domReady: undefined
+  consoleError: { message: string; line: number; sourceId: string }
+  crashed: { reason: string; exitCode: number }
+  unresponsive: undefined
+  /** The page wanted a new window, or wanted to leave the application. Both are refused; this says where to. */
+  outsideAddress: string
+  closed: undefined
+}
+
+export interface AppWindow {
+  readonly id: number
+  readonly isClosed: boolean
+  /** To the page's listeners, in order. Dropped when the window is gone. */
+  push(stream: string, payload: unknown): void
+  /** Restores a minimised window and brings it to the front. */
+  focus(): Promise<void>
+  bounds(): Promise<Bounds>
+  setBounds(bounds: Partial<Bounds>): Promise<void>
+  close(): Promise<void>
+  /** The path of a picked or dropped file that the page holds in the named slot of its global scope. */
+  pathOfFile(slot: string): Promise<string | undefined>
+  /** Takes over the empty frame with this id in the page and shows outside pages in it. */
+  webView(frameElementId: string): Promise<WebView>
+  on<Event extends keyof WindowEvents>(event: Event, listener: (detail: WindowEvents[Event]) => void): Dispose
+}
+
+export interface WebViewEvents {
+  navigated: string
+  title: string
+  /** The page wanted a new window at this address; none was opened. */
+  newWindow: string
+  /** What an injected script said with `tellHost(text)`. */
+  message: string
+}
+
+export interface WebView {
+  load(url: string): Promise<void>
+  back(): Promise<void>
+  forward(): Promise<void>
+  reload(): Promise<void>
+  /** Runs at the start of each document, in a world of its own: the site's scripts don't see it. */
+  atDocumentStart(source: string): Promise<void>
+  /** Runs in that same world. */
+  run<T>(source: string): Promise<T>
+  png(): Promise<Uint8Array>
+  mhtml(): Promise<string>
+  on<Event extends keyof WebViewEvents>(
+    event: Event,
+    listener: (detail: WebViewEvents[Event]) => void,
+  ): Dispose
+  dispose(): Promise<void>
+}
+
+export type ThemeSource = 'light' | 'dark' | 'system'
+
+export interface Theme {
+  source: ThemeSource
+  /** Whether dark colours are in use now, with the source applied. */
+  readonly isDark: boolean
+  onChange(listener: (isDark: boolean) => void): Dispose
+}
+
+/** Pages may load local files only from folders that were allowed. */
+export interface FileAddresses {
+  allow(folder: string): void
+}
+
+export interface FileFilter {
+  name: string
+  /** Without dots; "*" for all files. */
+  extensions: string[]
+}
+
+export interface FileDialog {
+  title?: string
+  buttonLabel?: string
+  defaultPath?: string
+  filters?: FileFilter[]
+}
+
+export interface Dialogs {
+  /** The chosen paths; empty when cancelled. */
+  open(options: FileDialog & { directory?: boolean; multiple?: boolean }): Promise<string[]>
+  save(options: FileDialog): Promise<string | undefined>
+  /** The index of the pressed button; undefined when closed in another way. */
+  message(options: MessageDialog): Promise<number | undefined>
+}
+
+export interface MessageDialog {
+  kind: 'info' | 'warning' | 'error' | 'question'
+  title: string
+  message: string
+  detail?: string
+  buttons?: string[]
+}
+
+export interface Clipboard {
+  writeText(text: string): Promise<void>
+}
+
+export interface Shell {
+  /** An address or a path, opened with what the system has for it. */
+  open(target: string): Promise<void>
+}
+
+export interface TrayMenuItem {
+  label: string
+  onClick(): void
+}
+
+export interface TrayOptions {
+  icon: string
+  tooltip: string
+  /** null draws a separator. */
+  menu: (TrayMenuItem | null)[]
+  onClick(): void
+}
+
+export interface TrayHost {
+  /** Undefined where the system has no place for tray icons that we can reach. */
+  create(options: TrayOptions): { dispose(): void } | undefined
+}
+
+/** Pages that nobody sees: captures, printing, cards for video export. They run in a browser of their own. */
+export interface HiddenPages {
+  open(url: string, options?: { size?: Size; userAgent?: string }): Promise<HiddenPage>
+}
+
+export interface HiddenPage {
+  /** Runs source text in the page; a promise is awaited. */
+  run<T>(source: string): Promise<T>
+  png(options?: { fullPage?: boolean }): Promise<Uint8Array>
+  mhtml(): Promise<string>
+  pdf(): Promise<Uint8Array>
+  close(): Promise<void>
+}
+
+/** For tests and diagnosis only. */
+export interface BrowserProcess {
+  readonly process: ChildProcess
+}

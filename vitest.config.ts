@@ -1,0 +1,14 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { defineConfig } from 'vitest/config'
+
+export default defineConfig({
+  test: {
+    include: ['{bridge,main,ui,locales,apps}/**/*.test.{ts,tsx}'],
+    env: {
+      // The host then finds its outside programs in the working folder, as under a development server.
+      SIVU_DEV_SERVER: 'http://localhost:5173',
+      SIVU_USER_DATA: join(tmpdir(), `sivu-unit-tests-${process.pid}`),
+    },
+  },
+})
