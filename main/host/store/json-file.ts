@@ -1,7 +1,7 @@
 // The craft of stored files. A file is written beside its place and renamed into it, so that no crash leaves half of
 // it; the writes of one path stand in a queue, in which the newest whole list replaces one that still waits.
 import { randomBytes } from 'node:crypto'
-import { copyFile, mkdir, open, readFile, rename, rm } from 'node:fs/promises'
+import { access, copyFile, mkdir, open, readFile, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 
 export type Indent = 0 | 2
@@ -123,6 +123,12 @@ export async function putAside(path: string): Promise<void> {
 export async function ensureFolder(path: string): Promise<void> {
   await mkdir(path, { recursive: true, mode: 0o777 })
 }
+
+export const pathExists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
 
 function missing(error: NodeJS.ErrnoException): undefined {
   if (error.code !== 'ENOENT') throw error
