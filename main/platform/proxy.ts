@@ -1,0 +1,3 @@
+export async function resolveProxy(_url: string): Promise<string> {
+  return 'DIRECT'
+}

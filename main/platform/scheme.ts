@@ -1,0 +1,3 @@
+export async function registerScheme(_scheme: string, _command: string[]): Promise<boolean> {
+  return false
+}

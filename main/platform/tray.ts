@@ -1,0 +1,5 @@
+import type { TrayHost } from './types'
+
+export function createTrayHost(): TrayHost {
+  return { create: () => undefined }
+}
