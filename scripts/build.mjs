@@ -1,0 +1,111 @@
+// Builds the application into `dist`, unless its sources are those of the last build.
+import { spawnSync } from 'node:child_process'
+import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { cacheFolder, fingerprint, isProgram, isStamped, root, stamp } from './project.mjs'
+
+const sources = [
+  'bridge',
+  'main',
+  'ui',
+  'locales',
+  'apps',
+  'resources',
+  'package-lock.json',
+  'vite.config.js',
+]
+const dist = join(root, 'dist')
+
+/** In a process of its own, so that the caller keeps none of the memory that building takes. */
+export function buildIfChanged() {
+  if (isBuilt()) return
+  const { status } = spawnSync(process.execPath, [import.meta.filename], { stdio: 'inherit' })
+  if (status !== 0) throw new Error('The build failed')
+}
+
+const mark = () => fingerprint([...sources.map((path) => join(root, path)), import.meta.filename])
+const isBuilt = () => existsSync(dist) && isStamped('build', mark())
+
+async function build() {
+  const built = mark() // taken before, so that a change made meanwhile is built next time
+  const { build: viteBuild } = await import('vite')
+  const folder = join(cacheFolder, `build-${process.pid}`)
+  const common = { logLevel: 'warn' }
+  try {
+    await Promise.all([
+      viteBuild({
+        ...common,
+        configFile: join(root, 'vite.config.js'),
+        build: { outDir: join(folder, 'window') },
+      }),
+      viteBuild({ ...common, ...pageScript(join(folder, 'main')) }),
+      viteBuild({ ...common, ...host(join(folder, 'main')) }),
+    ])
+    copyResources(folder)
+    replaceDist(folder)
+    stamp('build', built)
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+/** Runs in a page before the page's own scripts: one classic script. */
+const pageScript = (outDir) => ({
+  configFile: false,
+  root,
+  build: {
+    outDir,
+    emptyOutDir: false,
+    target: 'chrome140',
+    rolldownOptions: {
+      input: join(root, 'bridge/page.ts'),
+      output: { format: 'iife', entryFileNames: 'page-script.js' },
+    },
+  },
+})
+
+/** A flat folder, since the host finds its resources from the place of its modules. */
+const host = (outDir) => ({
+  configFile: false,
+  root,
+  ssr: {
+    noExternal: true,
+    external: [
+      'pdfjs-host', // loads its worker from beside itself, and a native canvas
+      'bufferutil', // native, and only tried for by `ws`
+      'utf-8-validate',
+    ],
+  },
+  build: {
+    ssr: true,
+    outDir,
+    emptyOutDir: false,
+    target: 'node20',
+    rolldownOptions: {
+      // The start script uses the other two by themselves, to find a running instance within milliseconds.
+      input: ['main/index.ts', 'main/platform/instance.ts', 'main/host/paths.ts'].map((path) =>
+        join(root, path),
+      ),
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+    },
+  },
+})
+
+/** Beside the host's folder, and only those for this machine: there the host looks for them. */
+function copyResources(folder) {
+  for (const name of readdirSync(join(root, 'resources'))) {
+    const source = join(root, 'resources', name)
+    const forThisMachine = join(source, process.platform, process.arch)
+    cpSync(existsSync(forThisMachine) ? forThisMachine : source, join(folder, name), { recursive: true })
+  }
+}
+
+/** In one step, so that nobody ever finds half a build. */
+function replaceDist(folder) {
+  const old = `${folder}.old`
+  if (existsSync(dist)) renameSync(dist, old)
+  renameSync(folder, dist)
+  rmSync(old, { recursive: true, force: true })
+}
+
+if (isProgram(import.meta.url) && !isBuilt()) await build()

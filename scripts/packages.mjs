@@ -1,0 +1,25 @@
+// The npm packages, installed anew when the lock file asks for others than those that are here.
+import { execSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fingerprint, isStamped, root, stamp } from './project.mjs'
+
+const lockFile = join(root, 'package-lock.json')
+const installedFile = join(root, 'node_modules/.package-lock.json') // npm's own note of what it has installed
+
+export function installPackages() {
+  const mark = () => fingerprint([lockFile, installedFile])
+  if (isStamped('packages', mark())) return
+  if (!isInstalled()) execSync('npm ci --include=dev', { cwd: root, stdio: 'inherit' })
+  stamp('packages', mark())
+}
+
+/** `npm ci` begins by deleting every package, so it runs only if one is truly missing or of another version. */
+function isInstalled() {
+  if (!existsSync(installedFile)) return false
+  const { packages: wanted } = JSON.parse(readFileSync(lockFile, 'utf8'))
+  const { packages: installed } = JSON.parse(readFileSync(installedFile, 'utf8'))
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+  )
+}

@@ -1,0 +1,72 @@
+// The outside programs: a browser that draws the windows, ffmpeg for media, 7-Zip for archives.
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, existsSync, mkdirSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
+import { root } from './project.mjs'
+
+const { platform, arch, env } = process
+
+const browsers = ['chromium', 'chromium-browser', 'google-chrome', 'microsoft-edge']
+const programs = [
+  {
+    name: 'A browser of the Chromium family',
+    // Elsewhere than on Linux only the host knows where to look, and says itself when there is none.
+    isReady: () => platform !== 'linux' || Boolean(env.SIVU_BROWSER || findOnPath(browsers)),
+    debianPackage: 'chromium',
+    advice: 'install Chromium, Google Chrome or Microsoft Edge',
+  },
+  {
+    name: 'ffmpeg',
+    isReady: () => isLinked('ffmpeg', 'ffmpeg') && isLinked('ffmpeg', 'ffprobe'),
+    debianPackage: 'ffmpeg',
+    advice: 'install ffmpeg, so that ffmpeg and ffprobe are on the search path',
+  },
+  {
+    name: '7-Zip',
+    isReady: () => isLinked('7zip', '7za', ['7za', '7zz']),
+    debianPackage: 'p7zip-full',
+    advice: "install 7-Zip's program for the command line, so that 7za or 7zz is on the search path",
+  },
+]
+
+/** Installs what is missing where it may; what it may not install, it names with the way to get it. */
+export function installPrograms() {
+  let missing = programs.filter((program) => !program.isReady())
+  if (missing.length && process.getuid?.() === 0 && findOnPath(['apt-get'])) {
+    installDebianPackages(missing.map((program) => program.debianPackage))
+    missing = missing.filter((program) => !program.isReady())
+  }
+  for (const { name, advice } of missing) console.error(`${name} is missing: ${advice}.`)
+}
+
+function installDebianPackages(names) {
+  const options = { stdio: 'inherit', env: { ...env, DEBIAN_FRONTEND: 'noninteractive' } }
+  try {
+    execFileSync('apt-get', ['update', '-qq'], options)
+    execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names], options)
+  } catch (error) {
+    console.error(error.message)
+  }
+}
+
+/** The host looks for these programs in a folder for each system, except on macOS under names that end in ".exe". */
+function isLinked(folder, program, names = [program]) {
+  const fileName = platform === 'darwin' ? program : `${program}.exe`
+  const link = join(root, 'resources', folder, platform, arch, fileName)
+  if (existsSync(link)) return true
+  const found = findOnPath(names)
+  if (!found) return false
+  mkdirSync(dirname(link), { recursive: true })
+  rmSync(link, { force: true }) // a link whose program has moved
+  if (platform === 'win32')
+    copyFileSync(realpathSync(found), link) // links need special rights there
+  else symlinkSync(found, link)
+  return true
+}
+
+function findOnPath(names) {
+  const folders = (env.PATH ?? '').split(delimiter)
+  const suffix = platform === 'win32' ? '.exe' : ''
+  const paths = names.flatMap((name) => folders.map((folder) => join(folder, name + suffix)))
+  return paths.find((path) => existsSync(path))
+}

@@ -1,0 +1,38 @@
+// What the scripts share: where the project lies, and stamps that tell whether files changed since a step was done.
+import { createHash } from 'node:crypto'
+import { mkdirSync, readdirSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = dirname(import.meta.dirname)
+export const cacheFolder = join(root, 'node_modules/.cache/sivu')
+
+/** Whether a script was started itself, not imported by another. */
+export const isProgram = (url) => realpathSync(process.argv[1]) === fileURLToPath(url)
+
+const stampPath = (name) => join(cacheFolder, `${name}.stamp`)
+
+export function isStamped(name, mark) {
+  try {
+    return readFileSync(stampPath(name), 'utf8') === mark
+  } catch {
+    return false
+  }
+}
+
+export function stamp(name, mark) {
+  mkdirSync(dirname(stampPath(name)), { recursive: true })
+  writeFileSync(stampPath(name), mark)
+}
+
+/** Changes with any file below the paths. Sizes and times tell, not contents: that costs a few milliseconds. */
+export function fingerprint(paths) {
+  const hash = createHash('sha1')
+  const add = (path) => {
+    const facts = statSync(path, { throwIfNoEntry: false })
+    if (facts?.isDirectory()) for (const name of readdirSync(path).sort()) add(join(path, name))
+    else hash.update(`${path} ${facts?.size} ${facts?.mtimeMs}\n`)
+  }
+  for (const path of paths) add(path)
+  return hash.digest('hex')
+}

@@ -1,0 +1,11 @@
+// Brings everything that the project needs onto this machine: npm packages and outside programs.
+import { installPackages } from './packages.mjs'
+import { installPrograms } from './programs.mjs'
+import { isProgram } from './project.mjs'
+
+export function setUp() {
+  installPackages()
+  installPrograms()
+}
+
+if (isProgram(import.meta.url)) setUp()

@@ -1,0 +1,14 @@
+// The window's pages. They become a folder that the browser loads as an extension: relative addresses, no inline script.
+import { join } from 'node:path'
+import react from '@vitejs/plugin-react'
+
+export default {
+  root: join(import.meta.dirname, 'ui'),
+  base: './',
+  plugins: [react()],
+  build: {
+    target: 'chrome140',
+    modulePreload: { polyfill: false },
+    chunkSizeWarningLimit: 2000, // kilobytes; they come from the disk, not over a network
+  },
+}
