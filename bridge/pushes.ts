@@ -39,4 +39,6 @@ export const pluginStream = (pluginId: string) => `plugin-event:${pluginId}` as 
 /** One-way messages that the host hears: name → payload. */
 export interface PageMessages {
   'message-from-child': PushMessage
+  /** Once for each load of the main window: its stores have loaded, and the user sees the first screen. */
+  'window-ready': undefined
 }

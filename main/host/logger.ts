@@ -10,8 +10,9 @@ import {
   statSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { resolveUserDataPath } from './paths'
+import { createUserDataFolder, resolveUserDataPath } from './paths'
 import { redactSecrets } from './redact'
+import { packWith7z } from './seven-zip'
 
 const LEVELS = ['debug', 'info', 'warn', 'error'] as const
 export type LogLevel = (typeof LEVELS)[number]
@@ -23,7 +24,9 @@ export interface LoggerOptions {
   threshold: LogLevel
 }
 
-const DATED_LOG = /^(\d{4}-\d{2}-\d{2}).*\.log$/
+const DATED_LOG = /^\d{4}-\d{2}-\d{2}.*\.log$/
+/** A day's file, or one that was moved aside when it was full: nothing but the logger gives such names. */
+const OWN_LOG = /^\d{4}-\d{2}-\d{2}(-\d{4}-\d{2}-\d{2}T[\d-]+Z)?\.log$/
 
 export class FileLogger {
   readonly folder: string
@@ -70,12 +73,34 @@ export class FileLogger {
     }
   }
 
+  /** Packs the folder into the archive at the target, and answers the target. */
+  async exportLogs(target: string): Promise<string> {
+    if (!existsSync(this.folder)) throw new Error('Logs directory does not exist')
+    await packWith7z(this.folder, target)
+    return target
+  }
+
   clearAllLogs() {
-    for (const name of this.getLogFiles()) rmSync(join(this.folder, name), { force: true })
+    for (const name of readdirSync(this.folder)) rmSync(join(this.folder, name), { recursive: true })
+  }
+
+  /** By the date in the name: some file systems know no time of creation. */
+  deleteMonthOldLogs() {
+    const oldestKept = monthBefore(new Date()).toISOString().slice(0, 10)
+    try {
+      for (const name of readdirSync(this.folder)) {
+        if (!OWN_LOG.test(name) || name.slice(0, 10) >= oldestKept) continue
+        rmSync(join(this.folder, name))
+        this.info(`Deleted old log file: ${name}`)
+      }
+    } catch (error) {
+      this.error('Error cleaning up old logs:', error)
+    }
   }
 
   #prepareFolder() {
     try {
+      createUserDataFolder()
       mkdirSync(this.folder, { recursive: true, mode: 0o777 })
       const newestFirst = this.getLogFiles()
         .filter((name) => DATED_LOG.test(name))
@@ -88,32 +113,42 @@ export class FileLogger {
 
   #log(level: LogLevel, message: string, data: unknown, pluginId?: string) {
     if (LEVELS.indexOf(level) < LEVELS.indexOf(this.#threshold)) return
-    const masked = redactSecrets(data)
+    const detail = data === undefined ? undefined : toText(data)
     try {
-      this.#write(level, message, masked, pluginId)
+      this.#write(level, message, detail, pluginId)
     } catch (error) {
       console.error('Failed to write log to file:', error)
     }
-    console[level](`[${level.toUpperCase()}]`, message, ...(masked === undefined ? [] : [masked]))
+    console[level](`[${level.toUpperCase()}]`, message, ...(detail === undefined ? [] : [detail]))
   }
 
-  #write(level: LogLevel, message: string, data: unknown, pluginId?: string) {
+  #write(level: LogLevel, message: string, detail: string | undefined, pluginId?: string) {
     const now = new Date().toISOString()
     const day = now.slice(0, 10)
     const file = join(this.folder, `${day}.log`)
-    if (existsSync(file) && statSync(file).size > this.#options.maxFileBytes) {
+    const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0
+    if (size > this.#options.maxFileBytes) {
       renameSync(file, join(this.folder, `${day}-${now.replace(/[:.]/g, '-')}.log`))
     }
     const plugin = pluginId ? ` [${pluginId}]` : ''
-    const detail = data === undefined ? '' : `\n${toText(data)}`
-    appendFileSync(file, `[${now}] [${level.toUpperCase()}]${plugin} ${message}${detail}\n`)
+    const lines = detail === undefined ? message : `${message}\n${detail}`
+    appendFileSync(file, `[${now}] [${level.toUpperCase()}]${plugin} ${lines}\n`)
   }
 }
 
+function monthBefore(date: Date): Date {
+  const before = new Date(date)
+  before.setMonth(date.getMonth() - 1)
+  if (before.getDate() !== date.getDate()) before.setDate(0) // 31 May leads to 1 May by way of 31 April
+  return before
+}
+
 function toText(data: unknown): string {
-  if (typeof data !== 'object' || data === null) return String(data)
   try {
-    return JSON.stringify(data, keepErrors, 2)
+    const masked = redactSecrets(data)
+    return typeof masked === 'object' && masked !== null
+      ? JSON.stringify(masked, keepErrors, 2)
+      : String(masked)
   } catch (error) {
     return `[Data serialization failed: ${error}]`
   }

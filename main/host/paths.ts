@@ -1,5 +1,5 @@
 // Where everything lies. Nothing here is cached: folders come and go, and so does the current workspace.
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import type { WorkspaceRecord } from '../../bridge/records'
@@ -28,6 +28,11 @@ function configurationFolder(): string {
     default:
       return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
   }
+}
+
+/** Others on this machine have no business in it. Everything below is as open as the user's own habits make it. */
+export function createUserDataFolder() {
+  mkdirSync(userDataFolder(), { recursive: true, mode: 0o700 })
 }
 
 export const resolveUserDataPath = (path: string) => resolve(userDataFolder(), path)
