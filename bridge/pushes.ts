@@ -41,4 +41,6 @@ export interface PageMessages {
   'message-from-child': PushMessage
   /** Once for each load of the main window: its stores have loaded, and the user sees the first screen. */
   'window-ready': undefined
+  /** Relayed to the quick-translate window, when there is one. */
+  'send-to-translate-window': PushMessage
 }

@@ -1,0 +1,56 @@
+// Every text that the window shows stands in all four tables, and calls name the row that they mean.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { enLocale } from './en'
+import { jaLocale } from './ja'
+import type { LocaleTable, TextKey } from './table'
+import { zhLocale } from './zh'
+import { zhTwLocale } from './zh-tw'
+
+const tables: LocaleTable[] = [enLocale, zhLocale, zhTwLocale, jaLocale]
+const keysOf = (table: LocaleTable) => Object.keys(table).filter((key) => key !== '$metadata') as TextKey[]
+
+const uiFolder = join(import.meta.dirname, '../ui')
+const sources = readdirSync(uiFolder, { recursive: true, encoding: 'utf8' })
+  .filter((path) => /(?<!\.test)\.tsx?$/.test(path))
+  .map((path) => ({ path, code: readFileSync(join(uiFolder, path), 'utf8') }))
+
+/** A quoted key, and the quoted text after it, which is its Simplified Chinese row: `t('sivu17', '取消')`. */
+const USE =
+  /(['"`])(?<key>sivu\d+)\1(?:,\s*(?:\w+:\s*)?(?!['"`]sivu\d)(?<text>'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|`(?:[^`\\]|\\.)*`))?/g
+const uses = sources.flatMap(({ path, code }) =>
+  [...code.matchAll(USE)].map(({ groups }) => ({ path, key: groups?.key as TextKey, text: groups?.text })),
+)
+
+test('keys used in the code have a row', () => {
+  expect(uses.length).toBeGreaterThan(0)
+  expect(uses.filter(({ key }) => !tables.every((table) => table[key]))).toEqual([])
+})
+
+test('default texts at the calls are the Simplified Chinese rows', () => {
+  const wrong = uses.filter(
+    ({ key, text }) => text && unquote(text) !== zhLocale[key],
+  )
+  expect(wrong.map((use) => ({ ...use, row: zhLocale[use.key] }))).toEqual([])
+})
+
+test('the tables hold the same keys in the order of their numbers, none empty', () => {
+  const keys = keysOf(enLocale)
+  expect(keys).toEqual(keys.toSorted((a, b) => Number(a.slice(4)) - Number(b.slice(4))))
+  for (const table of tables) {
+    expect(keysOf(table)).toEqual(keys)
+    expect(keys.filter((key) => !table[key].trim())).toEqual([])
+  }
+})
+
+test('a row has the same placeholders in all languages', () => {
+  const placeholders = (text: string) => (text.match(/\{\{\w+\}\}/g) ?? []).sort().join(' ')
+  const differ = keysOf(enLocale).filter(
+    (key) => new Set(tables.map((table) => placeholders(table[key]))).size > 1,
+  )
+  expect(differ).toEqual([])
+})
+
+/** What the literal says; the source is our own. */
+const unquote = (literal: string): string => new Function(`return ${literal}`)()

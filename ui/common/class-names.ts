@@ -1,0 +1,2 @@
+/** Joins class names; what is false or missing drops out. */
+export { clsx as cn } from 'clsx'

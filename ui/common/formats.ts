@@ -1,0 +1,34 @@
+// Times, sizes and answers as people read them.
+import dayjs from 'dayjs'
+import type { Time } from './types'
+
+/** Milliseconds since the epoch, whatever form the stored record has; 0 when it has none. */
+export function toTime(time: Time | null | undefined): number {
+  const milliseconds = time == null ? 0 : new Date(time).getTime()
+  return Number.isNaN(milliseconds) ? 0 : milliseconds
+}
+
+export const formatTimestamp = (time: Time, dateOnly = false) =>
+  dayjs(time).format(dateOnly ? 'YYYY-MM-DD' : 'YYYY-MM-DD HH:mm:ss')
+
+/** 01:02:05, or 02:05 below an hour. Seconds are rounded up. */
+export function secondsToHMS(duration: number): string {
+  const hours = Math.floor(duration / 3600)
+  const minutes = Math.floor((duration % 3600) / 60)
+  const seconds = Math.ceil(duration % 60)
+  return (hours > 0 ? [hours, minutes, seconds] : [minutes, seconds])
+    .map((part) => String(part).padStart(2, '0'))
+    .join(':')
+}
+
+export const bytesToMegabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2)
+
+/** The text of an AI answer without the Markdown fences that services put around it. */
+export function removeCodeBlock(text: string): string {
+  return text
+    .replace(/^# /, '')
+    .replace(/^```markdown\s*\n/i, '')
+    .replace(/^```\s*\n/, '')
+    .replace(/\n\s*```\s*$/, '')
+    .replace(/```(?:markdown)?\s*\n([\s\S]*?)\n\s*```/gi, '$1')
+}

@@ -1,0 +1,2 @@
+// The records that window and host share.
+export type * from '../../bridge/records'

@@ -1,0 +1,178 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type WorkspaceList, WorkspaceSession } from './session'
+
+/** As the host does it: whatever arrives is written into the workspace that is current then. */
+class Disk {
+  current = 'A'
+  readonly lists: Record<string, Record<string, string[]>> = {
+    A: { files: ['a1', 'a2'], tags: ['red'] },
+    B: { files: ['b1'], tags: [] },
+  }
+  readonly broken = new Set<string>()
+  /** How long reading and writing take, in turns of the event loop. */
+  delay = 1
+
+  async load(name: string) {
+    const list = this.lists[this.current]?.[name] ?? []
+    await this.#work(name)
+    return [...list]
+  }
+
+  async save(name: string, list: string[]) {
+    const lists = this.lists[this.current] as Record<string, string[]>
+    await this.#work(name)
+    lists[name] = [...list]
+  }
+
+  async #work(name: string) {
+    for (let turn = 0; turn < this.delay; turn++) await new Promise(setImmediate)
+    if (this.broken.has(name)) throw new Error(`${name} is broken`)
+  }
+}
+
+const add = (record: string) => (list: string[]) => [record, ...list.filter((other) => other !== record)]
+const without = (record: string) => (list: string[]) => list.filter((other) => other !== record)
+
+let disk: Disk
+let session: WorkspaceSession
+let files: WorkspaceList<string[]>
+let tags: WorkspaceList<string[]>
+
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  disk = new Disk()
+  session = new WorkspaceSession()
+  const list = (name: string) =>
+    session.list<string[]>({
+      name,
+      initial: [],
+      load: () => disk.load(name),
+      save: (list) => disk.save(name, list),
+    })
+  files = list('files')
+  tags = list('tags')
+  await session.enter()
+})
+
+async function switchTo(workspace: string) {
+  await session.leave()
+  disk.current = workspace
+  await session.enter()
+}
+
+test('a change shows at once, and each list that goes out holds all changes before it', async () => {
+  const first = session.change(files, add('a3'))
+  const second = session.change(files, without('a1'))
+  expect(files.value).toEqual(['a3', 'a2'])
+  await Promise.all([first, second])
+  expect(disk.lists.A?.files).toEqual(['a3', 'a2'])
+})
+
+test('a list that did not load is never written; the others are, and a second try opens it', async () => {
+  disk.broken.add('files')
+  await switchTo('B')
+  expect([files.value, session.failed]).toEqual([[], [files]])
+  await expect(session.change(files, add('b2'))).rejects.toThrow('not loaded')
+  await session.change(tags, add('blue'))
+  expect(disk.lists.B).toEqual({ files: ['b1'], tags: ['blue'] })
+
+  disk.broken.clear()
+  await session.enter()
+  expect([files.value, session.failed]).toEqual([['b1'], []])
+})
+
+test('an editor saves before its workspace is left, and cannot write into the next one', async () => {
+  let text = 'typed'
+  const save = () => session.change(files, add(text))
+  const close = session.register({ flush: () => text && save().then(() => (text = '')) })
+  await session.leave()
+  disk.current = 'B'
+  text = 'late'
+  await expect(save()).rejects.toThrow()
+  close()
+  await session.enter()
+  expect(disk.lists).toMatchObject({ A: { files: ['typed', 'a1', 'a2'] }, B: { files: ['b1'] } })
+  expect(files.value).toEqual(['b1'])
+})
+
+test('a change made while the same workspace is loaded anew is neither lost nor made twice', async () => {
+  disk.delay = 3
+  session.change(files, add('sent before'))
+  const entering = session.enter()
+  const change = session.change(files, (list) => [...list, 'meanwhile'])
+  expect(files.value).toEqual(['sent before', 'a1', 'a2', 'meanwhile'])
+  await entering
+  await change
+  expect(files.value).toEqual(['sent before', 'a1', 'a2', 'meanwhile'])
+  expect(disk.lists.A?.files).toEqual(files.value)
+})
+
+test('changes wait while the host rewrites the lists, and are then made on what it wrote', async () => {
+  const sync = session.whileHostWrites(async () => {
+    session.change(files, add('mine'))
+    await expect(session.leave()).rejects.toThrow('synchronised')
+    expect(disk.lists.A?.files).toEqual(['a1', 'a2'])
+    disk.lists.A = { files: ['a1', 'from elsewhere'], tags: ['green'] }
+    return 'done'
+  })
+  expect(await sync).toBe('done')
+  await session.flush()
+  expect(disk.lists.A).toEqual({ files: ['mine', 'a1', 'from elsewhere'], tags: ['green'] })
+  expect(files.value).toEqual(['mine', 'a1', 'from elsewhere'])
+})
+
+test('a record that the host stored by itself survives a list that was on its way', async () => {
+  const save = vi.spyOn(disk, 'save')
+  session.adopt(files, add('stored while idle'))
+  expect(save).not.toHaveBeenCalled()
+
+  session.change(files, without('a1'))
+  session.adopt(files, add('stored by the agent'))
+  await session.flush()
+  expect(disk.lists.A?.files).toEqual(['stored by the agent', 'stored while idle', 'a2'])
+})
+
+test('a second switch overtakes the first, whose lists come too late', async () => {
+  await session.leave()
+  disk.current = 'B'
+  disk.delay = 5
+  const late = session.enter()
+  await session.leave()
+  disk.current = 'A'
+  disk.delay = 1
+  await session.enter()
+  await late
+  expect(files.value).toEqual(['a1', 'a2'])
+})
+
+test('what cannot be saved keeps the workspace open, and is saved with the next try', async () => {
+  disk.broken.add('files')
+  await expect(session.change(files, add('a3'))).rejects.toThrow('files is broken')
+  expect(session.failed).toEqual([files])
+  await expect(session.leave()).rejects.toThrow('could not be saved')
+
+  disk.broken.clear()
+  await session.enter()
+  await switchTo('B')
+  expect(disk.lists.A?.files).toEqual(['a3', 'a1', 'a2'])
+})
+
+test('a workspace that is deleted is left without saving', async () => {
+  disk.broken.add('files')
+  const lost = session.change(files, add('a3'))
+  await session.leave({ discard: true })
+  await expect(lost).rejects.toThrow('files is broken')
+  disk.current = 'B'
+  disk.broken.clear()
+  await session.enter()
+  expect([files.value, disk.lists.B?.files]).toEqual([['b1'], ['b1']])
+})
+
+test('parts are reloaded when the lists are there, and one that fails stops nobody', async () => {
+  const seen: string[][] = []
+  session.register({ reload: () => Promise.reject(new Error('no tasks')) })
+  session.register({ reload: () => seen.push(files.value) })
+  await switchTo('B')
+  expect(seen).toEqual([['b1']])
+})
