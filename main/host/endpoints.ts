@@ -15,9 +15,10 @@ export const pluginListUrl = normalizeEndpointUrl(
   `https://${UNNAMED_SERVICE}/plugins-list`,
 )
 
+export const defaultPluginPackageBaseUrl = `https://${UNNAMED_SERVICE}/plugins-v1`
 export const pluginPackageBaseUrl = normalizeEndpointUrl(
   env.SIVU_PLUGIN_PACKAGE_BASE_URL,
-  `https://${UNNAMED_SERVICE}/plugins-v1`,
+  defaultPluginPackageBaseUrl,
 )
 
 /** Without an owner and a name there are no releases to look for. */
