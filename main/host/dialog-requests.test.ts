@@ -1,0 +1,45 @@
+import { tmpdir } from 'node:os'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { DialogOptions } from '../../bridge/records'
+import { dialogRequests } from './dialog-requests'
+import type { GroupContext } from './requests'
+
+const open = vi.fn<(options: object) => Promise<string[]>>()
+const save = vi.fn<(options: object) => Promise<string | undefined>>()
+const openInSystem = vi.fn()
+const platform = { dialogs: { open, save }, shell: { open: openInSystem }, clipboard: {} }
+const { openDialog, openFolderDialog } = dialogRequests({ platform } as unknown as GroupContext)
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue()
+})
+
+test.each([
+  [['/a/B.C.PDF', '/a/none'], true, [file('/a/B.C.PDF', 'pdf', 'B.C.PDF'), file('/a/none', '', 'none')]],
+  [['/a/b.txt', '/a/none'], false, file('/a/b.txt', 'txt', 'b.txt')],
+  [[], true, undefined],
+  [[], false, undefined],
+])('an open dialog that gives %j, several wanted: %s', async (paths, multiple, answer) => {
+  open.mockResolvedValueOnce(paths)
+  const options: DialogOptions = { title: 'Open', properties: ['openDirectory', 'multiSelections'] }
+  expect(await openDialog?.('showOpenDialogSync', options, multiple)).toEqual(answer)
+  expect(open).toHaveBeenLastCalledWith({ title: 'Open', directory: true, multiple: true })
+})
+
+test('a save dialog gives one path or none; other dialogs are refused', async () => {
+  save.mockResolvedValueOnce('/a/b.SVG').mockResolvedValueOnce(undefined)
+  expect(await openDialog?.('showSaveDialogSync')).toEqual(file('/a/b.SVG', 'svg', 'b.SVG'))
+  expect(await openDialog?.('showSaveDialogSync', {}, true)).toBeUndefined()
+  await expect(openDialog?.('constructor' as 'showOpenDialogSync')).rejects.toThrow('Unknown dialog')
+})
+
+test('only what exists is opened in the system', async () => {
+  expect(await openFolderDialog?.([tmpdir(), 'none', '..'])).toBe(true)
+  expect(openInSystem).toHaveBeenCalledExactlyOnceWith(tmpdir())
+  for (const path of [`${tmpdir()}/none`, '', '.', []]) expect(await openFolderDialog?.(path)).toBe(false)
+  expect(openInSystem).toHaveBeenCalledTimes(1)
+})
+
+function file(path: string, extension: string, name: string) {
+  return { path, extension, name }
+}

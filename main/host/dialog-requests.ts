@@ -1,0 +1,45 @@
+// The system's file choosers, file manager and clipboard for the window, which reaches none of them.
+import { existsSync } from 'node:fs'
+import { basename, extname, isAbsolute, join } from 'node:path'
+import type { PickedPath } from '../../bridge/records'
+import type { RequestGroup } from './requests'
+
+export const dialogRequests: RequestGroup = ({ platform: { dialogs, shell, clipboard } }) => ({
+  openDialog: async (kind, options = {}, multiple = false) => {
+    const { properties = [], ...common } = options
+    switch (kind) {
+      case 'showSaveDialogSync': {
+        const path = await dialogs.save(common)
+        return path ? describePath(path) : undefined
+      }
+      case 'showOpenDialogSync': {
+        const paths = await dialogs.open({
+          ...common,
+          directory: properties.includes('openDirectory'),
+          multiple: properties.includes('multiSelections'),
+        })
+        const picked = paths.map(describePath)
+        if (!picked.length) return undefined
+        return multiple ? picked : picked[0]
+      }
+      default:
+        throw new Error(`Unknown dialog "${kind}"`)
+    }
+  },
+
+  openFolderDialog: async (path) => {
+    console.log('open-folder-dialog', path)
+    const target = typeof path === 'string' ? path : join(...path)
+    if (!isAbsolute(target) || !existsSync(target)) return false
+    await shell.open(target)
+    return true
+  },
+
+  copyToClipboard: (text) => clipboard.writeText(text),
+})
+
+const describePath = (path: string): PickedPath => ({
+  path,
+  extension: extname(path).slice(1).toLowerCase(),
+  name: basename(path),
+})

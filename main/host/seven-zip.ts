@@ -1,0 +1,162 @@
+// Archives are packed and unpacked by the 7-Zip program that comes with the application.
+import { spawn } from 'node:child_process'
+import { resolve } from 'node:path'
+import { resolveResourcePath } from './paths'
+
+const programName = process.platform === 'darwin' ? '7za' : '7za.exe'
+
+export const sevenZipPath = resolveResourcePath(
+  `../7zip/${programName}`,
+  `./resources/7zip/${process.platform}/${process.arch}/${programName}`,
+)
+
+/** "*" and "?" in a path would otherwise stand for other files as well. */
+const LITERAL_NAMES = '-spd'
+
+/** What 7-Zip prints while it works: the share done in percent, and how many files that is. */
+export interface SevenZipProgress {
+  progress: number
+  index: number
+}
+
+export interface UnzipProgress {
+  /** Estimated from the share done. */
+  total: number
+  current: number
+  filePath: string
+  type: 'File'
+  size: number
+  percent: number
+}
+
+export interface ArchiveEntry {
+  name?: string
+  size?: string
+  compressed?: string
+  attr?: string
+  date?: string
+  time?: string
+  crc?: string
+  method?: string
+  block?: string
+  encrypted?: string
+}
+
+/** Adds the folder with its content to the archive, whose extension says the format. */
+export async function packWith7z(folder: string, archive: string): Promise<void> {
+  await run7Zip(sevenZipPath, ['a', resolve(archive), resolve(folder), LITERAL_NAMES])
+}
+
+/** Extracts everything, replacing files that are there. */
+export async function unzipWith7z(
+  archive: string,
+  destination: string,
+  onProgress?: (progress: UnzipProgress) => void,
+  extraSwitch?: string,
+): Promise<void> {
+  try {
+    await extractWith7z(archive, destination, (done) => onProgress?.(toUnzipProgress(done)), extraSwitch)
+  } catch (error) {
+    console.error('unzip error', error)
+    throw error
+  }
+}
+
+export async function extractWith7z(
+  archive: string,
+  destination: string,
+  onProgress?: (progress: SevenZipProgress) => void,
+  extraSwitch?: string,
+): Promise<void> {
+  const args = ['x', resolve(archive), '-y', `-o${resolve(destination)}`, '-bsp1', LITERAL_NAMES]
+  await run7Zip(sevenZipPath, extraSwitch ? [...args, extraSwitch] : args, onProgress)
+}
+
+/**
+ * Answers the entries of the archive when they are asked for ("l" with "-slt"). Paths among the arguments must be
+ * absolute: 7-Zip takes a leading "-" for a switch and a leading "@" for a list of files.
+ */
+export function run7Zip(
+  program: string,
+  args: string[],
+  onProgress?: (progress: SevenZipProgress) => void,
+): Promise<ArchiveEntry[] | undefined> {
+  return new Promise((done, fail) => {
+    const child = spawn(program, args, {
+      // Without input it asks for no password, but fails.
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true,
+      env: { ...process.env, ...UTF8_NAMES },
+    })
+    let output = ''
+    child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      output += text
+      const progress = parse7ZipProgress(text)
+      if (progress.index !== -1) onProgress?.(progress)
+    })
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      output += text
+    })
+    child.on('error', fail)
+    child.on('close', (code, signal) => {
+      if (code !== 0) fail(new Error(`7-zip exited with code ${code ?? signal}\n${output}`))
+      else done(args[0] === 'l' ? parse7ZipList(output) : undefined)
+    })
+  })
+}
+
+/** In another locale the Linux program writes names from archives of old Windows systems as unusable bytes. */
+const UTF8_NAMES = process.platform === 'linux' ? { LC_ALL: 'C.UTF-8' } : {}
+
+/** Both -1 for text without progress. */
+export function parse7ZipProgress(text: string): SevenZipProgress {
+  const [, progress = -1, index = -1] = /(\d+)% (\d+)/.exec(text) ?? []
+  return { progress: Number(progress), index: Number(index) }
+}
+
+const toUnzipProgress = ({ progress, index }: SevenZipProgress): UnzipProgress => ({
+  total: Math.round((index * 100) / (progress || 1)),
+  current: index,
+  filePath: '',
+  type: 'File',
+  size: 0,
+  percent: progress,
+})
+
+const ENTRY_FIELDS = new Map<string, keyof ArchiveEntry>([
+  ['Path', 'name'],
+  ['Size', 'size'],
+  ['Packed Size', 'compressed'],
+  ['Attributes', 'attr'],
+  ['CRC', 'crc'],
+  ['Method', 'method'],
+  ['Block', 'block'],
+  ['Encrypted', 'encrypted'],
+])
+
+/** Reads the technical listing: a block of "key = value" lines for each entry. */
+export function parse7ZipList(output: string): ArchiveEntry[] {
+  const lines = output.replace(/\r\n?/g, '\n')
+  const entries = lines.split(/^-{10}$/m).at(-1) ?? '' // above that line stands the archive itself
+  return entries
+    .split(/\n\s*\n/)
+    .map(parseEntry)
+    .filter((entry) => Object.keys(entry).length > 0)
+}
+
+function parseEntry(block: string): ArchiveEntry {
+  const entry: ArchiveEntry = {}
+  for (const line of block.split('\n')) {
+    const [key = '', ...rest] = line.split(' = ')
+    const value = rest.join(' = ').trim()
+    const field = ENTRY_FIELDS.get(key.trim())
+    if (field && rest.length) entry[field] = value
+    if (key.trim() === 'Modified') Object.assign(entry, parseTime(value))
+  }
+  return entry
+}
+
+function parseTime(text: string): Pick<ArchiveEntry, 'date' | 'time'> {
+  const [date, time, ...more] = text.split(' ')
+  return time === undefined || more.length ? {} : { date, time }
+}
