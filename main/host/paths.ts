@@ -81,16 +81,22 @@ function currentLibraryPath(): string {
 /** Empty when there is no list, or none that can be read: a damaged list must not keep the host from starting. */
 export function readWorkspaceList(): WorkspaceRecord[] {
   try {
-    const list: unknown = JSON.parse(readFileSync(workspaceListPath(), 'utf8'))
-    return Array.isArray(list) ? list : []
+    return parseWorkspaceList()
   } catch {
     return []
   }
 }
 
+function parseWorkspaceList(): WorkspaceRecord[] {
+  const path = workspaceListPath()
+  const list: unknown = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : []
+  return Array.isArray(list) ? list : []
+}
+
 /** The library of the named workspace; of the current one without a name, or for one that is not listed. */
 export function getWorkspaceLibraryPath(workspaceId?: string): string {
-  const workspaces = readWorkspaceList()
+  // Fails for a damaged list: the default library must not take in what belongs to another one.
+  const workspaces = parseWorkspaceList()
   const named = workspaceId ? workspaces.find((one) => one.workspaceId === workspaceId) : undefined
   const workspace = named ?? workspaces.find((one) => one.isCurrent)
   // A missing folder stays named: on an unplugged drive nothing may be written into another library.

@@ -1,13 +1,14 @@
-// The craft of stored files. A file is written beside its place and renamed into it, so that no crash leaves half of
-// it; the writes of one path stand in a queue, in which the newest whole list replaces one that still waits.
-import { randomBytes } from 'node:crypto'
-import { access, copyFile, mkdir, open, readFile, rename, rm } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+// The craft of stored files. Each write takes its place whole; the writes of one path stand in a queue, in which the
+// newest whole list replaces one that still waits.
+import { access, copyFile, mkdir, open, readFile, writeFile } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import { type Indent, jsonSlices, parseJson } from './json-text'
+import { placeFile, syncFolder } from './place-file'
 
-export type Indent = 0 | 2
+type Content = string | Uint8Array | Iterable<string>
 
 /** Called with the whole content when it is needed, as late as possible. */
-type Produce = () => string | Uint8Array | Promise<string | Uint8Array>
+type Produce = () => Content | Promise<Content>
 
 interface Waiting {
   produce: Produce
@@ -26,13 +27,12 @@ const queues = new Map<string, Queue>()
 /** The parsed content, or the fallback when the file is missing. Waits for writes on their way. */
 export async function readJson<T>(path: string, fallback: T): Promise<T> {
   await settled(path)
-  const text = await readFile(path, 'utf8').catch(missing)
-  return text === undefined ? fallback : parse<T>(path, text)
+  return loadJson(path, fallback)
 }
 
-/** Resolves when this value, or a newer one, is on disk. */
+/** Resolves when this value, or a newer one, is on disk. Until then the value must stay as it is. */
 export const writeJson = (path: string, value: unknown, indent: Indent = 0): Promise<void> =>
-  replaceFile(path, () => JSON.stringify(value, null, indent))
+  replaceFile(path, () => jsonSlices(value, indent))
 
 /** Reads, changes and writes in one step: no other write of this path comes between. */
 export async function updateJson<T>(
@@ -40,12 +40,12 @@ export async function updateJson<T>(
   fallback: T,
   change: (value: T) => T | Promise<T>,
   indent: Indent = 0,
+  load: typeof loadJson = loadJson,
 ): Promise<T> {
   let changed = fallback
   await enqueue(path, false, async () => {
-    const text = await readFile(path, 'utf8').catch(missing)
-    changed = await change(text === undefined ? fallback : await parse<T>(path, text))
-    return JSON.stringify(changed, null, indent)
+    changed = await change(await load(path, fallback))
+    return jsonSlices(changed, indent)
   })
   return changed
 }
@@ -70,7 +70,7 @@ function enqueue(path: string, replaceable: boolean, produce: Produce): Promise<
   const before = queue.tail.catch(() => {}) // who asked for that write has heard of its failure
   waiting.done = before.then(async () => {
     if (queue.waiting === waiting) queue.waiting = undefined
-    await writeBeside(key, await waiting.produce())
+    await write(key, await waiting.produce())
   })
   queue.waiting = waiting
   queue.tail = waiting.done
@@ -82,31 +82,28 @@ function enqueue(path: string, replaceable: boolean, produce: Produce): Promise<
   return waiting.done
 }
 
-/** The leading dot keeps leftovers of a crash out of listings and of what is synced. */
-async function writeBeside(path: string, content: string | Uint8Array): Promise<void> {
-  const beside = join(dirname(path), `.${basename(path)}.${randomBytes(6).toString('hex')}.tmp`)
-  try {
+async function write(path: string, content: Content): Promise<void> {
+  await placeFile(path, async (beside) => {
     const file = await open(beside, 'w')
     try {
-      await file.writeFile(content)
+      await writeFile(file, content) // slices are made one by one, while the one before is written
       await file.sync()
     } finally {
       await file.close()
     }
-    await rename(beside, path)
-    asideDone.delete(path)
-  } catch (error) {
-    await rm(beside, { force: true })
-    throw error
-  }
+  })
+  await syncFolder(dirname(path))
+  asideDone.delete(path)
 }
 
-/** A file that cannot be parsed is copied aside once, before a later write takes away what could be recovered. */
-async function parse<T>(path: string, text: string): Promise<T> {
+/** Like `readJson`, without waiting: for whoever stands in the queue already. */
+export async function loadJson<T>(path: string, fallback: T): Promise<T> {
+  const bytes = await readFile(path).catch(missing)
+  if (!bytes) return fallback
   try {
-    return JSON.parse(text) as T
+    return (await parseJson(bytes)) as T
   } catch (error) {
-    await putAside(path)
+    await putAside(path) // before a later write takes away what could be recovered
     throw error
   }
 }

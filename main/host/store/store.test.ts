@@ -1,9 +1,19 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { inside, removeInside } from './inside'
 import { readJson, replaceFile, updateJson, writeJson } from './json-file'
+import { readKeptJson, updateKeptJson } from './kept-json'
 
 let folder: string
 beforeEach(() => {
@@ -50,6 +60,29 @@ test('a damaged file fails to read and is kept aside before it is replaced', asy
   await writeJson(path, [])
   const aside = readdirSync(folder).filter((name) => name.startsWith('notes.json.damaged-'))
   expect(aside.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['[{"title":"half'])
+})
+
+test('a list that was read is kept, until anybody changes the file', async () => {
+  const path = join(folder, 'file.json')
+  await writeJson(path, [1])
+  const first = await readKeptJson<number[]>(path, [])
+  expect(await readKeptJson(path, [])).toBe(first)
+  await updateKeptJson<number[]>(path, [], (list) => [...list, 2])
+  expect(await readKeptJson(path, [])).toEqual([1, 2])
+  const { size } = statSync(path)
+  writeFileSync(path, '[1,3]') // in place and of the same size, as another program would
+  expect(statSync(path).size).toBe(size)
+  expect(await readKeptJson(path, [])).toEqual([1, 3])
+  rmSync(path)
+  expect(await readKeptJson(path, [])).toEqual([])
+})
+
+test('what a killed host left half written is removed, but nothing that may be in the making', async () => {
+  const [old, young] = ['.file.json.0123456789ab.tmp', '.file.json.ba9876543210.tmp']
+  for (const name of [old, young, '.notes.tmp']) writeFileSync(join(folder, name), '')
+  for (const name of [old, '.notes.tmp']) utimesSync(join(folder, name), 1, 1)
+  await writeJson(join(folder, 'file.json'), [])
+  expect(readdirSync(folder).sort()).toEqual([young, '.notes.tmp', 'file.json'].sort())
 })
 
 test.each([

@@ -1,0 +1,91 @@
+// Long lists become text, and text becomes long lists, a slice at a time: the host goes on answering meanwhile.
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
+export type Indent = 0 | 2
+
+/** A few milliseconds of work; collecting garbage meanwhile takes longer than that. */
+const SLICE_LENGTH = 256 * 1024
+
+/** Together the text of `JSON.stringify(value, null, indent)`. The value must stay as it is until the last slice. */
+export function* jsonSlices(value: unknown, indent: Indent): Iterable<string> {
+  if (!Array.isArray(value) || value.length === 0) {
+    const text = JSON.stringify(value, null, indent)
+    if (text === undefined) throw new TypeError('Nothing was given that JSON could hold')
+    yield text
+    return
+  }
+  const end = indent ? '\n]' : ']'
+  let text = '['
+  for (let i = 0; i < value.length; i++) {
+    if (i > 0) text += ','
+    text += JSON.stringify([value[i]], null, indent).slice(1, -end.length)
+    if (text.length < SLICE_LENGTH) continue
+    yield text
+    text = ''
+  }
+  yield text + end
+}
+
+/** Answers and fails like `JSON.parse`. */
+export async function parseJson(bytes: Buffer): Promise<unknown> {
+  const list = bytes.length > SLICE_LENGTH && bytes[0] === Byte.openingBracket && (await parseList(bytes))
+  return list || JSON.parse(bytes.toString())
+}
+
+/** Undefined when the text is damaged: `JSON.parse` then says how. */
+async function parseList(bytes: Buffer): Promise<unknown[] | undefined> {
+  const list: unknown[] = []
+  for (let start = 1; ; ) {
+    const end = endOfSlice(bytes, start)
+    const items = parseItems(bytes.subarray(start, end))
+    if (!items?.length) return undefined
+    for (const item of items) list.push(item)
+    if (bytes[end] !== Byte.comma) {
+      const isWhole =
+        bytes[end] === Byte.closingBracket && /^[ \t\r\n]*$/.test(bytes.toString('latin1', end + 1))
+      return isWhole ? list : undefined
+    }
+    start = end + 1
+    await nextTurn()
+  }
+}
+
+function parseItems(slice: Buffer): unknown[] | undefined {
+  try {
+    return JSON.parse(`[${slice}]`)
+  } catch {
+    return undefined
+  }
+}
+
+const Byte = {
+  quote: 0x22,
+  comma: 0x2c,
+  openingBracket: 0x5b,
+  backslash: 0x5c,
+  closingBracket: 0x5d,
+  openingBrace: 0x7b,
+  closingBrace: 0x7d,
+} as const
+
+/** Where a comma between two items of the outermost list, or the end of that list, lets a slice end. */
+function endOfSlice(bytes: Buffer, start: number): number {
+  let depth = 0
+  let isText = false
+  for (let at = start; at < bytes.length; at++) {
+    const byte = bytes[at]
+    if (isText) {
+      if (byte === Byte.backslash) at++
+      else if (byte === Byte.quote) isText = false
+    } else if (byte === Byte.quote) {
+      isText = true
+    } else if (byte === Byte.openingBracket || byte === Byte.openingBrace) {
+      depth++
+    } else if (byte === Byte.closingBracket || byte === Byte.closingBrace) {
+      if (depth-- === 0) return at
+    } else if (byte === Byte.comma && depth === 0 && at - start >= SLICE_LENGTH) {
+      return at
+    }
+  }
+  return bytes.length
+}

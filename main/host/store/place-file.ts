@@ -1,0 +1,47 @@
+// A file comes into its place whole or not at all: it is made beside that place and then renamed into it.
+import { randomBytes } from 'node:crypto'
+import { open, readdir, rename, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+
+/** `make` writes the file at the path that it is given. What was at `path` stays when that fails. */
+export async function placeFile(path: string, make: (beside: string) => Promise<void>): Promise<void> {
+  await removeLeftovers(dirname(path))
+  // The leading dot keeps leftovers of a crash out of listings and of what is synced.
+  const beside = join(dirname(path), `.${basename(path)}.${randomBytes(6).toString('hex')}.tmp`)
+  try {
+    await make(beside)
+    await rename(beside, path)
+  } catch (error) {
+    await rm(beside, { force: true })
+    throw error
+  }
+}
+
+/** Makes a rename outlast a power cut. Windows syncs no folders, and needs no such help. */
+export async function syncFolder(path: string): Promise<void> {
+  if (process.platform === 'win32') return
+  const folder = await open(path, 'r')
+  try {
+    await folder.sync()
+  } finally {
+    await folder.close()
+  }
+}
+
+const LEFTOVER = /^\..+\.[0-9a-f]{12}\.tmp$/
+/** Younger ones may be in the making, by a program on another computer that shares the folder. */
+const LEFTOVER_AGE_MS = 60 * 60 * 1000
+
+const tidied = new Set<string>()
+
+/** Once in each folder: a host that was killed while it wrote a large list leaves a file just as large. */
+async function removeLeftovers(folder: string): Promise<void> {
+  if (tidied.has(folder)) return
+  tidied.add(folder)
+  const names = await readdir(folder).catch(() => []) // a folder that is missing fails the write itself
+  for (const name of names.filter((one) => LEFTOVER.test(one))) {
+    const path = join(folder, name)
+    const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Number.POSITIVE_INFINITY }))
+    if (Date.now() - mtimeMs > LEFTOVER_AGE_MS) await rm(path, { force: true })
+  }
+}
