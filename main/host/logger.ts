@@ -1,18 +1,8 @@
 // One text file a day in the user's data folder.
-import {
-  appendFileSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from 'node:fs'
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { createUserDataFolder, resolveUserDataPath } from './paths'
 import { redactSecrets } from './redact'
-import { packWith7z } from './seven-zip'
 
 const LEVELS = ['debug', 'info', 'warn', 'error'] as const
 export type LogLevel = (typeof LEVELS)[number]
@@ -71,13 +61,6 @@ export class FileLogger {
     } catch {
       return ''
     }
-  }
-
-  /** Packs the folder into the archive at the target, and answers the target. */
-  async exportLogs(target: string): Promise<string> {
-    if (!existsSync(this.folder)) throw new Error('Logs directory does not exist')
-    await packWith7z(this.folder, target)
-    return target
   }
 
   clearAllLogs() {

@@ -13,9 +13,9 @@ export function normalizeRequestError(error: string, fallbackText = ''): string 
   const rest = tidy(
     text
       .replace(/^request to\s*/i, '')
-      .replace(/^fetch(?:ing)?\s*/i, '')
-      .replace(/^network error\s*[:：]?\s*/i, '')
-      .replace(/^error\s*[:：]?\s*/i, ''),
+      .replace(/^fetch(?:ing)?\b\s*/i, '')
+      .replace(/^network error\b\s*[:：]?\s*/i, '')
+      .replace(/^error\b\s*[:：]?\s*/i, ''),
   )
   return !rest || /^failed$/i.test(rest) ? fallback : rest
 }

@@ -21,6 +21,7 @@ export type RequestGroup = (context: GroupContext) => Handlers
 
 export class RequestTable {
   readonly #handlers = new Map<string, (...args: never[]) => unknown>()
+  readonly #running = new Set<Promise<unknown>>()
 
   add(handlers: Handlers) {
     for (const [name, handler] of Object.entries(handlers)) {
@@ -34,7 +35,18 @@ export class RequestTable {
   async answer(name: string, args: unknown[]): Promise<unknown> {
     const handler = this.#handlers.get(name)
     if (!handler) throw new Error(`No handler answers "${name}"`)
-    return await handler(...(args as never[]))
+    const answer = Promise.resolve(handler(...(args as never[])))
+    this.#running.add(answer)
+    try {
+      return await answer
+    } finally {
+      this.#running.delete(answer)
+    }
+  }
+
+  /** Resolves when nothing that was asked for is still under way. */
+  async allAnswered() {
+    await Promise.allSettled(this.#running)
   }
 
   /** Names of the bridge's table that no group answers. */

@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import { DeepLinks, linkAmong, parseDeepLink } from './deep-link'
+
+test.each([
+  ['sivu://', '/', {}],
+  ['sivu://#/sivu/home/f1?workspaceId=w&folderId=f1', '/sivu/home/f1', { workspaceId: 'w', folderId: 'f1' }],
+  ['sivu://#/sivu/reader/a?title=A%20b&x=1=2', '/sivu/pdf-reader/a', { title: 'A b', x: '1' }],
+  ['sivu://#/?content=100%&flag', '/', { content: '100%', flag: '' }],
+])('%s leads to %s with %j', (link, route, params) => expect(parseDeepLink(link)).toEqual({ route, params }))
+
+test('the link is found among the arguments of a start', () => {
+  expect(linkAmong(['node', 'index.js', 'sivu://#/a', 'sivu://#/b'])).toBe('sivu://#/a')
+  expect(linkAmong(['node', 'index.js'])).toBeUndefined()
+})
+
+test('a link that comes early is opened once the page has loaded, and not again after a reload', () => {
+  const links = new DeepLinks()
+  const navigate = vi.fn()
+  links.open('sivu://#/first')
+  links.open('sivu://#/second')
+  links.pageLoaded(navigate)
+  links.pageLoaded(navigate)
+  links.open('sivu://#/third')
+  expect(navigate.mock.calls.map(([{ route }]) => route)).toEqual(['/second', '/third'])
+})

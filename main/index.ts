@@ -1,0 +1,36 @@
+// The application's host process. Settings are read first, then the browser starts; all else happens while it comes up.
+import { readFileSync } from 'node:fs'
+import { release } from 'node:os'
+import { join } from 'node:path'
+import { setProcessEnvironment } from './host/environment'
+import { Host } from './host/host'
+import {
+  applicationFolder,
+  developmentServer,
+  resolveResourcePath,
+  resolveUserDataPath,
+  userDataFolder,
+} from './host/paths'
+import { loadSettings } from './host/settings'
+import { logUncaughtErrors } from './host/uncaught-errors'
+import { claimInstance, startPlatform } from './platform'
+import { requestGroups } from './request-groups'
+
+const instance = await claimInstance(userDataFolder(), process.argv)
+if (!instance) process.exit()
+
+logUncaughtErrors()
+setProcessEnvironment()
+loadSettings()
+
+const platform = startPlatform({
+  profileFolder: resolveUserDataPath('browser'),
+  pagesFolder: resolveResourcePath('../window', 'dist/window'),
+  pageScript: readFileSync(join(applicationFolder, 'page-script.js'), 'utf8'),
+  developmentServer,
+  useGpu: !release().startsWith('6.1'), // on these kernels the browser draws without the graphics card
+  onRequest: (name, args) => host.answer(name, args),
+  onMessage: (name, payload, from) => host.hear(name, payload, from),
+})
+const host = new Host(instance, platform, requestGroups)
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.quit())
