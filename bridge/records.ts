@@ -108,7 +108,8 @@ export interface LibraryFileRecord {
   videoInfo?: VideoInfo
   workspaceId?: string
   folderId?: string
-  byteSize?: number
+  /** Megabytes, with two decimals. */
+  byteSize?: string
   bTime?: Time
   mTime?: Time
   coverUrl?: string
@@ -212,7 +213,8 @@ export interface DownloadRequest {
 }
 
 export interface DownloadProgress {
-  fileId: string
+  /** Absent for a download that was cancelled before it began. */
+  fileId?: string
   uuid: string
   progress: number
   status: 'downloading' | 'downloaded' | 'failed' | 'pending'
