@@ -4,10 +4,11 @@ import { open, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
 /** `make` writes the file at the path that it is given. What was at `path` stays when that fails. */
-export async function placeFile(path: string, make: (beside: string) => Promise<void>): Promise<void> {
+export async function placeFile(path: string, make: (beside: string) => Promise<unknown>): Promise<void> {
   await removeLeftovers(dirname(path))
   // The leading dot keeps leftovers of a crash out of listings and of what is synced.
-  const beside = join(dirname(path), `.${basename(path)}.${randomBytes(6).toString('hex')}.tmp`)
+  const name = basename(path).slice(0, NAME_KEPT)
+  const beside = join(dirname(path), `.${name}.${randomBytes(6).toString('hex')}.tmp`)
   try {
     await make(beside)
     await rename(beside, path)
@@ -16,6 +17,8 @@ export async function placeFile(path: string, make: (beside: string) => Promise<
     throw error
   }
 }
+
+const NAME_KEPT = 50 // characters; a name may be as long as the disk allows, and this one is longer
 
 /** Makes a rename outlast a power cut. Windows syncs no folders, and needs no such help. */
 export async function syncFolder(path: string): Promise<void> {
