@@ -3,13 +3,12 @@ import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { dirname, join, posix, relative, sep } from 'node:path'
 import type { PassThrough } from 'node:stream'
-import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { DOMParser } from 'linkedom'
-import yauzl from 'yauzl'
+import type { Entry } from 'yauzl'
 import yazl from 'yazl'
-import { appLogger, inside, pathExists } from '../host'
-import { writeIntoPlace } from './host-files'
+import { appLogger, inside, pathExists, placeFile } from '../host'
+import { readEntry, withPackage, type ZipPackage } from './zip-package'
 
 const EPUB_TYPE = 'application/epub+zip'
 
@@ -32,7 +31,7 @@ export async function zipEpubFolder(folder: string, target: string): Promise<voi
     if (name !== 'mimetype') zip.addFile(path, name, { compressionLevel: 9 })
   }
   zip.end()
-  await writeIntoPlace(target, (path) => pipeline(zip.outputStream, createWriteStream(path)))
+  await placeFile(target, (path) => pipeline(zip.outputStream, createWriteStream(path)))
 }
 
 /** Without links, which may lead to any file of the user's. */
@@ -76,6 +75,19 @@ export async function readEpubCover(epub: string): Promise<Picture | null> {
   }
 }
 
+/** Hands the XHTML of the chapters to `read`, one after the other, and answers what it makes of them. */
+export const readChapters = <T>(epub: string, read: (xhtml: string) => T): Promise<T[]> =>
+  withPackage(epub, async (book) => {
+    const { items, spine } = await readContents(book)
+    const names = new Map(items.map(({ id, name }) => [id, name]))
+    const results: T[] = []
+    for (const id of spine) {
+      const name = names.get(id)
+      if (name) results.push(read((await readEntry(book, name)).toString('utf8')))
+    }
+    return results
+  })
+
 /** The XHTML of the first chapter in reading order. */
 export const readFirstChapter = (epub: string): Promise<string> =>
   withPackage(epub, async (book) => {
@@ -85,38 +97,10 @@ export const readFirstChapter = (epub: string): Promise<string> =>
     return (await readEntry(book, chapter.name)).toString('utf8')
   })
 
-interface EpubPackage {
-  zip: yauzl.ZipFile
-  /** Files by name. */
-  entries: Map<string, yauzl.Entry>
-}
-
-async function withPackage<T>(path: string, use: (book: EpubPackage) => Promise<T>): Promise<T> {
-  const zip = await yauzl.openPromise(path, { autoClose: false, lazyEntries: true })
-  try {
-    const entries = new Map<string, yauzl.Entry>()
-    for await (const entry of zip.eachEntry()) {
-      if (!entry.fileName.endsWith('/')) entries.set(entry.fileName, entry)
-    }
-    return await use({ zip, entries })
-  } finally {
-    zip.close()
-  }
-}
-
 const FILE_TYPE = 0o170000
 const LINK = 0o120000
 
-const isLink = (entry: yauzl.Entry) => ((entry.externalFileAttributes >>> 16) & FILE_TYPE) === LINK
-
-const MAX_BYTES_IN_MEMORY = 64 * 1024 * 1024 // no cover or chapter is larger, but a crafted entry unpacks to anything
-
-async function readEntry({ zip, entries }: EpubPackage, name: string): Promise<Buffer> {
-  const entry = entries.get(name)
-  if (!entry) throw new Error(`The book has no "${name}"`)
-  if (entry.uncompressedSize > MAX_BYTES_IN_MEMORY) throw new Error(`"${name}" is too large`)
-  return buffer(await zip.openReadStreamPromise(entry))
-}
+const isLink = (entry: Entry) => ((entry.externalFileAttributes >>> 16) & FILE_TYPE) === LINK
 
 interface BookItem {
   id: string
@@ -134,7 +118,7 @@ interface BookContents {
   coverId: string
 }
 
-async function readContents(book: EpubPackage): Promise<BookContents> {
+async function readContents(book: ZipPackage): Promise<BookContents> {
   const container = parseXml(await readEntry(book, 'META-INF/container.xml'))
   const packageName = container.all('rootfile')[0]?.getAttribute('full-path') ?? ''
   const contents = parseXml(await readEntry(book, packageName))
