@@ -9,6 +9,7 @@ import { DeepLinks, linkAmong } from './deep-link'
 import { initAppFolders } from './folders'
 import { appLogger } from './logger'
 import { openMainWindow } from './main-window'
+import { hasOwnUserData } from './paths'
 import { push } from './push'
 import { type RequestGroup, RequestTable } from './requests'
 import { onSettingsChange, readSetting } from './settings'
@@ -29,6 +30,7 @@ export class Host {
   readonly #tray: Tray
   /** The main window, once every request has its handler. */
   readonly #mainWindow: Promise<AppWindow>
+  #hasBeenReady = false
   #isEnding = false
   /** The command line of a start that came while this application was ending. */
   #nextStart: string[] | undefined
@@ -43,6 +45,7 @@ export class Host {
       relaunch: () => this.relaunch(),
       quit: () => this.quit(),
     })
+    appLogger.info('app.Ready')
     this.#links.open(linkAmong(process.argv))
     this.#mainWindow = this.#start(requestGroups)
     this.#mainWindow.catch((error) => this.#fail('Sivu could not start.', error))
@@ -57,7 +60,7 @@ export class Host {
 
   async hear(name: string, payload: unknown, from: AppWindow) {
     const window = await this.#mainWindow
-    if (name === 'window-ready' && from === window) console.log('Sivu is ready')
+    if (name === 'window-ready' && from === window) this.#windowReady()
     if (name === 'message-from-child' && from === getChildWindow()) {
       const { type, data } = payload as PushMessage
       push(window, 'renderer-message', { type, data })
@@ -88,6 +91,18 @@ export class Host {
     this.#tray.follow(readSetting())
     onSettingsChange((settings) => this.#tray.follow(settings))
     return window
+  }
+
+  /** The user can work now; what the start has left over comes after. */
+  #windowReady() {
+    console.log('Sivu is ready')
+    if (this.#hasBeenReady) return
+    this.#hasBeenReady = true
+    appLogger.deleteMonthOldLogs()
+    if (hasOwnUserData) return // a trial run must not take the links away from the user's own Sivu
+    this.platform
+      .registerScheme('sivu', [process.execPath, script])
+      .catch((error) => appLogger.warn('sivu:// links do not lead here:', error))
   }
 
   #listen() {

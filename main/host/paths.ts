@@ -14,6 +14,9 @@ export const isPackagedApp = !developmentServer
 /** The folder of the host's own code. Its bundle is flat, so every module of it lies there. */
 export const applicationFolder = import.meta.dirname
 
+/** Tests and trials keep their data apart from the user's. */
+export const hasOwnUserData = Boolean(process.env.SIVU_USER_DATA)
+
 export function userDataFolder(): string {
   if (process.env.SIVU_USER_DATA) return resolve(process.env.SIVU_USER_DATA)
   return join(configurationFolder(), 'Sivu')
