@@ -1,11 +1,12 @@
 // The window's pages. They become a folder that the browser loads as an extension: relative addresses, no inline script.
 import { join } from 'node:path'
 import react from '@vitejs/plugin-react'
+import { fakeHost } from './ui/dev/plugin.js'
 
 export default {
   root: join(import.meta.dirname, 'ui'),
   base: './',
-  plugins: [react()],
+  plugins: [react(), fakeHost],
   build: {
     target: 'chrome140',
     modulePreload: { polyfill: false },

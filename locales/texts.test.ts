@@ -29,9 +29,7 @@ test('keys used in the code have a row', () => {
 })
 
 test('default texts at the calls are the Simplified Chinese rows', () => {
-  const wrong = uses.filter(
-    ({ key, text }) => text && unquote(text) !== zhLocale[key],
-  )
+  const wrong = uses.filter(({ key, text }) => text && unquote(text) !== zhLocale[key])
   expect(wrong.map((use) => ({ ...use, row: zhLocale[use.key] }))).toEqual([])
 })
 

@@ -1,0 +1,36 @@
+// Installed before the window's own scripts run; see `plugin.js`. `?language=zh&theme=dark` chooses the settings, and
+// what pages change lasts until the next load.
+import type { SettingsRecord, ThemeSource } from '../common/types'
+import { fakeHost } from './fake-host'
+
+if (!globalThis.SIVU) {
+  const query = new URLSearchParams(location.search)
+  let settings: SettingsRecord = {
+    language: query.get('language') ?? 'en',
+    themeSource: (query.get('theme') ?? 'system') as ThemeSource,
+  }
+  const change = (changes: SettingsRecord) => {
+    settings = { ...settings, ...changes }
+    return settings
+  }
+
+  const fake = fakeHost({
+    'setting.getSetting': (key) => (key ? settings[key] : settings),
+    'setting.changeSetting'(key, value) {
+      change({ [key]: value })
+      fake.push('renderer-message', { type: 'setting:change', data: settings })
+      return settings
+    },
+    'setting.changeLanguage': (language) => void change({ language }),
+    'setting.changeTray': (tray) => void change({ tray }),
+    'setting.changeTheme'(themeSource) {
+      change({ themeSource })
+      return themeSource === 'dark'
+    },
+    'app.actionTrack': () => undefined,
+    openDialog: () => ({ path: '/home/reader', name: 'reader', extension: '' }),
+    'app.exportLogs': (path) => path,
+  })
+  globalThis.SIVU = fake.host
+  globalThis.hostChannel = fake.hostChannel
+}

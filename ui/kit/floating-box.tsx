@@ -1,0 +1,54 @@
+import { FocusTrap, Portal } from '@mantine/core'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { cn } from '../common/class-names'
+import css from './floating-box.module.css'
+
+interface FloatingBoxProps {
+  /** Pixels from the window's corner. A box that would pass the window's edge moves back into it. */
+  top: number
+  left: number
+  label: string
+  onClose(): void
+  /** On the layer as well, so that presses on it are known to belong to the box. */
+  className?: string
+  style?: CSSProperties
+  children: ReactNode
+}
+
+const MARGIN_PX = 8
+
+/** A box at a point of the window, over a layer that takes every press outside and closes it. */
+export function FloatingBox({ top, left, label, onClose, className, style, children }: FloatingBoxProps) {
+  const box = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const { current } = box
+    if (!current) return
+    const place = (at: number, size: number, room: number) =>
+      `${Math.max(MARGIN_PX, Math.min(at, room - size - MARGIN_PX))}px`
+    current.style.top = place(top, current.offsetHeight, window.innerHeight)
+    current.style.left = place(left, current.offsetWidth, window.innerWidth)
+  }, [top, left])
+
+  return (
+    <Portal>
+      <div className={cn(css.layer, className)} onPointerDown={onClose} aria-hidden />
+      <FocusTrap innerRef={box}>
+        <div
+          role="dialog"
+          aria-label={label}
+          data-state="open"
+          tabIndex={-1}
+          className={cn(css.box, className)}
+          style={style}
+          onKeyDown={(event) => {
+            if (event.key !== 'Escape') return
+            event.stopPropagation()
+            onClose()
+          }}
+        >
+          {children}
+        </div>
+      </FocusTrap>
+    </Portal>
+  )
+}

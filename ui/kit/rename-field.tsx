@@ -1,0 +1,36 @@
+import { TextInput, type TextInputProps } from '@mantine/core'
+import { useRef } from 'react'
+
+interface RenameFieldProps extends TextInputProps {
+  name: string
+  /** The new name, or undefined when the user thought better of it. */
+  onDone(name?: string): void
+}
+
+/** Takes a row's place while its name is changed: Enter or leaving it keeps the name, Escape the old one. */
+export function RenameField({ name, onDone, ...props }: RenameFieldProps) {
+  const isDone = useRef(false) // taking the field away makes it lose the focus once more
+  const finish = (text?: string) => {
+    if (isDone.current) return
+    isDone.current = true
+    const changed = text?.trim()
+    onDone(changed && changed !== name ? changed : undefined)
+  }
+  return (
+    <TextInput
+      size="xs"
+      autoFocus
+      defaultValue={name}
+      onFocus={(event) => event.currentTarget.select()}
+      onBlur={(event) => finish(event.currentTarget.value)}
+      onClick={(event) => event.stopPropagation()}
+      onKeyDown={(event) => {
+        event.stopPropagation() // the row and the page have keys of their own
+        if (event.nativeEvent.isComposing) return
+        if (event.key === 'Enter') finish(event.currentTarget.value)
+        if (event.key === 'Escape') finish()
+      }}
+      {...props}
+    />
+  )
+}

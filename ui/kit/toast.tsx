@@ -1,0 +1,60 @@
+import { Button } from '@mantine/core'
+import { notifications } from '@mantine/notifications'
+
+interface Toast {
+  title?: string
+  description?: string
+  variant?: 'default' | 'success' | 'destructive'
+  className?: string
+  /** Milliseconds; Infinity keeps the notice until it is closed. */
+  duration?: number
+  action?: {
+    label: string
+    /** What the button does, for those who only hear it. */
+    altText?: string
+    onClick(): void
+  }
+}
+
+const colors = { default: 'ink', success: 'green', destructive: 'red' }
+
+const DURATION_MS = 4000
+/** What went wrong takes longer to read, and somebody may want to copy it. */
+const FAILURE_DURATION_MS = 10_000
+
+/** A notice for what has no place on the screen. */
+export function toast({ title, description = '', variant = 'default', className, duration, action }: Toast) {
+  const time = duration ?? (variant === 'destructive' || action ? FAILURE_DURATION_MS : DURATION_MS)
+  const id = notifications.show({
+    title,
+    className,
+    color: colors[variant],
+    autoClose: Number.isFinite(time) ? time : false,
+    message: action ? (
+      <>
+        {description}
+        <Button
+          size="xs"
+          mt={description ? 8 : 4}
+          display="block"
+          aria-label={action.altText}
+          onClick={() => {
+            notifications.hide(id)
+            action.onClick()
+          }}
+        >
+          {action.label}
+        </Button>
+      </>
+    ) : (
+      description
+    ),
+  })
+  return id
+}
+
+toast.success = (title: string, description?: string) => toast({ title, description, variant: 'success' })
+toast.error = (title: string, description?: string) => toast({ title, description, variant: 'destructive' })
+toast.close = (id: string) => {
+  notifications.hide(id)
+}

@@ -1,0 +1,40 @@
+// The route table with absolute paths, and the search in it.
+import { matchPath } from 'react-router'
+import { mergePath } from '../../common/addresses'
+import { type AppRoute, HOME_PARH, mainRoutes } from './table'
+
+export type FormedRoute = Omit<AppRoute, 'children'> & { absolutePath: string; children?: FormedRoute[] }
+
+export const HOME_PAGE = `${HOME_PARH}/home`
+
+export const formedRoutes = traverseRoutes(
+  [{ path: '/' }, { path: HOME_PARH, redirect: HOME_PAGE, children: mainRoutes }],
+  '',
+)
+
+/** The pages alone: the main menu lists some of them. */
+export const formedAdminRoutes = traverseRoutes(mainRoutes, HOME_PARH)
+
+export function traverseRoutes(routes: AppRoute[], parentPath: string): FormedRoute[] {
+  return routes.map(({ children, ...route }) => {
+    const absolutePath = mergePath(parentPath, route.path)
+    return { ...route, absolutePath, ...(children && { children: traverseRoutes(children, absolutePath) }) }
+  })
+}
+
+/** The first route that has this address or, failing that, opens the kind of tab that the state names. */
+export function findRouteByAbsolutePath<State extends { target?: string }>(
+  path: string,
+  state: State = {} as State,
+  routes: FormedRoute[] = formedRoutes,
+): (FormedRoute & State) | undefined {
+  for (const route of routes) {
+    if (isRouteOf(route, path) || (state.target && state.target === route.target))
+      return { ...route, ...state }
+    const found = route.children && findRouteByAbsolutePath(path, state, route.children)
+    if (found) return found
+  }
+}
+
+const isRouteOf = ({ absolutePath }: FormedRoute, path: string) =>
+  absolutePath === path || (absolutePath.includes(':') && matchPath(absolutePath, path) !== null)

@@ -1,0 +1,32 @@
+import { Navigate, Outlet, type RouteObject, useLocation, useRoutes } from 'react-router'
+import { MainLayout } from '../layout/main-layout'
+import { type FormedRoute, formedRoutes, HOME_PAGE } from './lookup'
+import { Page } from './page'
+import { HOME_PARH } from './table'
+
+const routes: RouteObject[] = [
+  ...createRoutes(formedRoutes),
+  // Without these an unknown address would blank the whole window.
+  { path: '*', element: <Navigate to={HOME_PAGE} replace /> },
+]
+
+export const AppRoutes = () => useRoutes(routes)
+
+export function createRoutes(entries: FormedRoute[]): RouteObject[] {
+  return entries.map((entry) => ({
+    path: entry.absolutePath,
+    element: <RouteElement {...entry} />,
+    children: entry.children && [
+      ...createRoutes(entry.children),
+      { path: `${entry.absolutePath}/*`, element: <Navigate to={HOME_PAGE} replace /> },
+    ],
+  }))
+}
+
+function RouteElement({ absolutePath, redirect, component }: FormedRoute) {
+  const { pathname, search } = useLocation()
+  if (pathname === '/') return <Navigate to={HOME_PARH} replace />
+  if (redirect && pathname === absolutePath) return <Navigate to={redirect + search} replace />
+  if (absolutePath === HOME_PARH) return <MainLayout />
+  return component ? <Page code={component} /> : <Outlet />
+}

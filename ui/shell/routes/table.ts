@@ -1,0 +1,39 @@
+// The pages of the window. A new page is a line here.
+import { House, type LucideIcon } from 'lucide-react'
+import type { TextKey } from '../../common/texts'
+import { PageCode } from './page'
+
+export interface AppRoute {
+  /** Relative to the parent; ":name" is a parameter. */
+  path: string
+  component?: PageCode
+  /** The key of a text, or a plain word. */
+  title?: TextKey | (string & {})
+  icon?: LucideIcon
+  /** Menu pages share one tab of the title bar. */
+  isMenu?: boolean
+  /** Listed in the sidebar's main menu. */
+  navMain?: boolean
+  /** The kind of tab that the page opens. */
+  target?: string
+  /** Whether the page stays mounted while others are shown; it does when unset. */
+  cache?: boolean
+  /** Where the route's own address leads. */
+  redirect?: string
+  children?: AppRoute[]
+}
+
+export const HOME_PARH = '/sivu' // spelled so by everybody who imports it
+
+/** In this order, which also decides which of two matching routes counts. */
+export const mainRoutes: AppRoute[] = [
+  {
+    path: 'home',
+    component: new PageCode(async () => (await import('../../library/home-page')).HomePage),
+    title: 'sivu187',
+    icon: House,
+    isMenu: true,
+    navMain: true,
+    target: 'home',
+  },
+]

@@ -1,0 +1,61 @@
+// What happens between the first frame and the first page.
+import { useEffect, useState } from 'react'
+import { customEvents, eventBus } from '../../common/events'
+import { host, hostChannel } from '../../common/host'
+import { session } from '../../library/session'
+import type { Stores } from '../../stores'
+import { findRouteByAbsolutePath, HOME_PAGE } from '../routes/lookup'
+
+type Start = { phase: 'loading' | 'ready' | 'failed'; error?: Error }
+
+const PUSH_KEY = 'APPMSG'
+
+export function useStartUp(stores: Stores): Start & { retry(): void } {
+  const [start, setStart] = useState<Start>({ phase: 'loading' })
+
+  useEffect(() => {
+    // Before anything has loaded: no push may pass unheard.
+    host.handleMessage((_event, { type, data }) => {
+      eventBus.emit(customEvents.RendererMessage, { type, ipcData: data })
+    }, PUSH_KEY)
+    return () => host.removeHandler(PUSH_KEY)
+  }, [])
+
+  useEffect(() => {
+    if (start.phase !== 'loading') return
+    load(stores).then(
+      () => setStart({ phase: 'ready' }),
+      (error: Error) => {
+        console.error('The window could not start:', error)
+        setStart({ phase: 'failed', error })
+      },
+    )
+  }, [start.phase, stores])
+
+  useEffect(() => {
+    if (start.phase !== 'ready') return
+    stores.settingStore.handleChangeSettingMessage()
+    hostChannel.send('window-ready')
+    host.app.actionTrack('App Opened').catch((error) => console.error('Usage event not sent:', error))
+    const saveAll = () => session.flush()
+    window.addEventListener('pagehide', saveAll)
+    return () => {
+      window.removeEventListener('pagehide', saveAll)
+      stores.settingStore.removeChangeSettingHandler()
+    }
+  }, [start.phase, stores])
+
+  return { ...start, retry: () => setStart({ phase: 'loading' }) }
+}
+
+/** All that the first page needs, at the same time. */
+async function load({ settingStore }: Stores) {
+  await Promise.all([settingStore.initSetting(), session.enter(), loadFirstPage()])
+}
+
+/** After a reload the window comes back to the page that it showed. */
+async function loadFirstPage() {
+  const address = location.hash.slice(1).replace(/\?.*/, '')
+  const route = findRouteByAbsolutePath(address) ?? findRouteByAbsolutePath(HOME_PAGE)
+  await route?.component?.load()
+}

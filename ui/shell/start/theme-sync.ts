@@ -1,0 +1,20 @@
+import { useComputedColorScheme, useMantineColorScheme } from '@mantine/core'
+import { useLayoutEffect } from 'react'
+import type { ThemeSource } from '../../common/types'
+
+/** The window follows the settings; others read the theme's name on the document element. */
+export function useThemeOf(source: ThemeSource | undefined) {
+  const { colorScheme, setColorScheme } = useMantineColorScheme({ keepTransitions: true })
+  const shown = useComputedColorScheme('light', { getInitialValueInEffect: false })
+  const wanted = source === 'system' ? 'auto' : source
+
+  useLayoutEffect(() => {
+    if (wanted && wanted !== colorScheme) setColorScheme(wanted)
+  }, [wanted, colorScheme, setColorScheme])
+
+  useLayoutEffect(() => {
+    const { classList } = document.documentElement
+    classList.add(shown)
+    return () => classList.remove(shown)
+  }, [shown])
+}
