@@ -36,10 +36,11 @@ async function build() {
       viteBuild({
         ...common,
         configFile: join(root, 'vite.config.js'),
-        build: { outDir: join(folder, 'window') },
+        build: { outDir: join(folder, 'window'), emptyOutDir: false },
       }),
       viteBuild({ ...common, ...pageScript(join(folder, 'main')) }),
-      viteBuild({ ...common, ...host(join(folder, 'main')) }),
+      viteBuild({ ...common, ...forNode('main/index.ts', join(folder, 'main')) }),
+      viteBuild({ ...common, ...forNode('main/hand-over.ts', join(folder, 'main')) }),
     ])
     copyResources(folder)
     replaceDist(folder)
@@ -64,8 +65,8 @@ const pageScript = (outDir) => ({
   },
 })
 
-/** A flat folder, since the host finds its resources from the place of its modules. */
-const host = (outDir) => ({
+/** Flat folders: the host finds its resources from the place of its modules. */
+const forNode = (input, outDir) => ({
   configFile: false,
   root,
   ssr: {
@@ -82,10 +83,7 @@ const host = (outDir) => ({
     emptyOutDir: false,
     target: 'node20',
     rolldownOptions: {
-      // The start script uses the other two by themselves, to find a running instance within milliseconds.
-      input: ['main/index.ts', 'main/platform/instance.ts', 'main/host/paths.ts'].map((path) =>
-        join(root, path),
-      ),
+      input: join(root, input),
       output: { entryFileNames: '[name].js', chunkFileNames: '[name].js' },
     },
   },

@@ -15,11 +15,7 @@ if (!(await isHandedOver())) {
 }
 
 async function isHandedOver() {
-  if (!existsSync(join(root, 'dist/main'))) return false
-  // Under an address of its own: the build may bring another version of the module, for the host.
-  const { claimInstance } = await import(`${hostModule('instance.js')}?before-build`)
-  const { userDataFolder } = await import(`${hostModule('paths.js')}?before-build`)
-  const instance = await claimInstance(userDataFolder(), process.argv.slice(1))
-  await instance?.release()
-  return !instance
+  if (!existsSync(join(root, 'dist'))) return false
+  const { handOver } = await import(hostModule('hand-over.js'))
+  return handOver(process.argv)
 }

@@ -1,0 +1,130 @@
+// The application as a process, and its window at the other end of the browser's debugging port.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { type Browser, chromium, type Page } from 'playwright-core'
+
+export interface StartOptions {
+  /** What the system's dialogs answer, in order. */
+  dialogs?: DialogAnswer[]
+  /** The command line, for instance a `sivu://` link. */
+  args?: string[]
+  env?: NodeJS.ProcessEnv
+}
+
+/** Null cancels the dialog, a text or list is the chosen path or paths, a number the pressed button. */
+export type DialogAnswer = null | string | string[] | number
+
+const START_TIMEOUT_MS = 20_000 // other tests may be starting browsers too
+const STOP_TIMEOUT_MS = 5000
+
+export class RunningApp {
+  /** The main window. */
+  page!: Page
+  browser!: Browser
+  host!: ChildProcess
+  /** What the host has printed so far. */
+  output = ''
+
+  constructor(
+    private readonly applicationFolder: string,
+    readonly userData: string,
+    private readonly options: StartOptions = {},
+  ) {}
+
+  /** Answers once the main window has loaded its stores. */
+  async open() {
+    const debugPort = await freePort()
+    this.host = this.#run(this.options.args, {
+      ...this.options.env,
+      SIVU_DEBUG_PORT: String(debugPort),
+      SIVU_DIALOGS: this.#writeDialogs(),
+    })
+    for (const stream of [this.host.stdout, this.host.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text) => {
+        this.output += text
+      })
+    }
+    await this.#ready()
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${debugPort}`, {
+      isLocal: true,
+      noDefaults: true, // else it would choose the light theme
+    })
+    const [page] = this.pages()
+    if (!page) throw new Error('Sivu has no window')
+    this.page = page
+  }
+
+  /** The pages of all windows. */
+  pages(): Page[] {
+    const pages = this.browser.contexts().flatMap((context) => context.pages())
+    return pages.filter((page) => page.url().startsWith('chrome-extension:'))
+  }
+
+  /** A stored record, by its path in the user data. */
+  readJson(path: string): unknown {
+    return JSON.parse(readFileSync(join(this.userData, path), 'utf8'))
+  }
+
+  /** Starts the program once more with the same user data, as the system does for a link. Answers its exit code. */
+  async startAgain(...args: string[]): Promise<number | null> {
+    const [code] = await once(this.#run(args), 'exit')
+    return code
+  }
+
+  /** Ends the application as the system would; one that has ended already is left alone. */
+  async stop() {
+    if (this.#hasEnded) return
+    const ended = once(this.host, 'exit')
+    this.host.kill()
+    const timeout = wait(STOP_TIMEOUT_MS, 'timeout', { ref: false })
+    if ((await Promise.race([ended, timeout])) !== 'timeout') return
+    this.host.kill('SIGKILL')
+    throw new Error(`Sivu did not end when it was asked to:\n${this.output}`)
+  }
+
+  /** Shows what a failed test leaves behind. */
+  async report(testName: string) {
+    console.error(`Sivu printed:\n${this.output}`)
+    const path = `tests/failed/${testName.replace(/\W+/g, '-')}.png`
+    await this.page?.screenshot({ path, timeout: 2000 }).then(
+      () => console.error(`Its window: ${path}`),
+      (error) => console.error(`Its window can't be shown: ${error.message}`),
+    )
+  }
+
+  get #hasEnded() {
+    return this.host.exitCode !== null || this.host.signalCode !== null
+  }
+
+  #run(args: string[] = [], env: NodeJS.ProcessEnv = {}): ChildProcess {
+    return spawn(process.execPath, [join(this.applicationFolder, 'main/index.js'), ...args], {
+      env: { ...process.env, ...env, SIVU_USER_DATA: this.userData, SIVU_HEADLESS: '1' },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+  }
+
+  #writeDialogs(): string | undefined {
+    if (!this.options.dialogs) return undefined
+    const path = join(this.userData, 'dialogs.json')
+    writeFileSync(path, JSON.stringify(this.options.dialogs))
+    return path
+  }
+
+  async #ready() {
+    for (const end = Date.now() + START_TIMEOUT_MS; !this.output.includes('Sivu is ready'); await wait(5)) {
+      if (this.#hasEnded || Date.now() > end) throw new Error(`Sivu did not start:\n${this.output}`)
+    }
+  }
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  return port
+}
