@@ -311,7 +311,7 @@ export const requests = {
   >(),
   'workspace.saveFolder': request<[parentId?: string], FolderRecord | undefined>(),
   'workspace.getFolderData': request<[workspace?: WorkspaceRecord], FolderRecord[]>(),
-  'workspace.saveFolderData': request<[list: FolderRecord[]], boolean>(),
+  'workspace.saveFolderData': request<[list: FolderRecord[]], true | undefined>(),
   'workspace.deleteFolder': request<
     [folderId: string],
     { succuss: true; folderData: FolderRecord[]; ids: string[] } | { succuss: false; message: string }

@@ -30,6 +30,7 @@ export { packWith7z, sevenZipPath, type UnzipProgress, unzipWith7z } from './sev
 export { staticServerRequests, stopStaticServer } from './static-server'
 export * from './store/inside'
 export * from './store/json-file'
+export { jsonSlices } from './store/json-text'
 export { readKeptJson, updateKeptJson } from './store/kept-json'
 export { placeFile } from './store/place-file'
 export { application } from './system'

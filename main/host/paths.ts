@@ -90,7 +90,8 @@ export function readWorkspaceList(): WorkspaceRecord[] {
   }
 }
 
-function parseWorkspaceList(): WorkspaceRecord[] {
+/** Fails for a damaged list. */
+export function parseWorkspaceList(): WorkspaceRecord[] {
   const path = workspaceListPath()
   const list: unknown = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : []
   return Array.isArray(list) ? list : []

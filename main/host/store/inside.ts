@@ -1,13 +1,20 @@
-// Paths that arrive from records, packages and pages name places inside a folder of ours. These two functions are how
+// Paths that arrive from records, packages and pages name places inside a folder of ours. These functions are how
 // the host holds them to it.
 import { rm } from 'node:fs/promises'
-import { isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path'
 
 /** `base` joined with the relative path, or undefined when that is not strictly below `base`. */
 export function inside(base: string, path: string): string | undefined {
   if (path.includes('\0')) return undefined
   const target = resolve(join(base, path)) // join: a leading separator does not lead to the root of the disk
   return isStrictlyInside(base, target) ? target : undefined
+}
+
+/** What `base` directly holds under a name. Fails for a name that is empty or leads elsewhere. */
+export function entryOf(base: string, name: string): string {
+  const path = typeof name === 'string' && basename(name) === name ? inside(base, name) : undefined
+  if (!path) throw new Error(`"${name}" is no name for a file or folder`)
+  return path
 }
 
 export function isStrictlyInside(base: string, target: string): boolean {

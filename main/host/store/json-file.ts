@@ -1,11 +1,12 @@
 // The craft of stored files. Each write takes its place whole; the writes of one path stand in a queue, in which the
 // newest whole list replaces one that still waits.
-import { access, copyFile, mkdir, open, readFile, writeFile } from 'node:fs/promises'
+import { access, constants, copyFile, mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { type Indent, jsonSlices, parseJson } from './json-text'
 import { placeFile, syncFolder } from './place-file'
 
-type Content = string | Uint8Array | Iterable<string>
+/** Undefined: there shall be no file. */
+type Content = string | Uint8Array | Iterable<string> | undefined
 
 /** Called with the whole content when it is needed, as late as possible. */
 type Produce = () => Content | Promise<Content>
@@ -53,6 +54,9 @@ export async function updateJson<T>(
 export const replaceFile = (path: string, content: string | Uint8Array | Produce): Promise<void> =>
   enqueue(path, true, typeof content === 'function' ? content : () => content)
 
+/** Stands in the queue like a write: a file that is written and then removed stays away. */
+export const removeFile = (path: string): Promise<void> => enqueue(path, true, () => undefined)
+
 /** Resolves when nothing waits to be written to the path; never fails. */
 export async function settled(path: string): Promise<void> {
   await queues.get(resolve(path))?.tail.catch(() => {})
@@ -83,6 +87,7 @@ function enqueue(path: string, replaceable: boolean, produce: Produce): Promise<
 }
 
 async function write(path: string, content: Content): Promise<void> {
+  if (content === undefined) return rm(path, { force: true })
   await placeFile(path, async (beside) => {
     const file = await open(beside, 'w')
     try {
@@ -93,7 +98,6 @@ async function write(path: string, content: Content): Promise<void> {
     }
   })
   await syncFolder(dirname(path))
-  asideDone.delete(path)
 }
 
 /** Like `readJson`, without waiting: for whoever stands in the queue already. */
@@ -108,13 +112,12 @@ export async function loadJson<T>(path: string, fallback: T): Promise<T> {
   }
 }
 
-const asideDone = new Set<string>()
-
+/** The copy is named by the time of the damage, so that one copy is made however often the file is read. */
 export async function putAside(path: string): Promise<void> {
-  const key = resolve(path)
-  if (asideDone.has(key)) return
-  asideDone.add(key)
-  await copyFile(key, `${key}.damaged-${Date.now()}`)
+  const { mtimeMs } = await stat(path)
+  await copyFile(path, `${path}.damaged-${Math.trunc(mtimeMs)}`, constants.COPYFILE_EXCL).catch((error) => {
+    if (error.code !== 'EEXIST') throw error
+  })
 }
 
 export async function ensureFolder(path: string): Promise<void> {

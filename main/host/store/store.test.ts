@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { inside, removeInside } from './inside'
+import { entryOf, inside, removeInside } from './inside'
 import { readJson, replaceFile, updateJson, writeJson } from './json-file'
 import { readKeptJson, updateKeptJson } from './kept-json'
 
@@ -95,6 +95,10 @@ test.each([
   ['/../../etc/passwd', false],
   ['a\0b', false],
 ])('%j lies inside: %s', (path, isInside) => expect(inside('/lib', path) !== undefined).toBe(isInside))
+
+test.each(['', '.', '..', 'a/b', '/a', 'a/', '../a', 'a\0'])('%j is no name of an entry', (name) =>
+  expect(() => entryOf('/lib', name)).toThrow('is no name'),
+)
 
 test('deletes only below the base', async () => {
   mkdirSync(join(folder, 'lib', 'note', 'n1'), { recursive: true })

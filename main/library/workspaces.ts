@@ -1,0 +1,92 @@
+// Workspaces: each is a library folder on disk, and one of them is current.
+import type { WorkspaceRecord } from '../../bridge/records'
+import {
+  appLogger,
+  createDefaultWorkspace,
+  defaultLibraryPath,
+  ensureFolder,
+  entryOf,
+  type Handlers,
+  isStrictlyInside,
+} from '../host'
+import { eraseLibrary } from './erase'
+import { requireAbsolute } from './files'
+import {
+  getCurrentWorkspaceRecord,
+  leaveMissingLibrary,
+  listWorkspaces,
+  readWorkspaces,
+  updateWorkspaceList,
+  withCurrent,
+  withFolder,
+} from './workspace-list'
+
+export const workspaceListRequests = {
+  'workspace.getWorkspace': listWorkspaces,
+  'workspace.getCurrentWorkspace': async () => {
+    await leaveMissingLibrary()
+    return getCurrentWorkspaceRecord()
+  },
+  'workspace.saveWorkspace': saveWorkspace,
+  'workspace.deleteWorkspace': deleteWorkspace,
+  'workspace.checkSubFolder': (parent, path, countEqual = false) =>
+    parent === path ? countEqual : isStrictlyInside(parent, path),
+} satisfies Handlers
+
+async function saveWorkspace(workspace: WorkspaceRecord) {
+  const { workspaceId, isCurrent } = workspace
+  if (!workspaceId) throw new Error('A workspace needs an id')
+  let existWorkspace: WorkspaceRecord | undefined
+  const workspaceData = await updateWorkspaceList(async (workspaces) => {
+    const isKnown = workspaces.some((one) => one.workspaceId === workspaceId)
+    const saved = isKnown ? workspace : { ...workspace, path: newLibraryPath(workspace) }
+    if (!isKnown) existWorkspace = workspaces.find(({ path }) => path === saved.path)
+    if (existWorkspace) return workspaces
+    if (!isKnown) await ensureFolder(saved.path)
+    const others = isKnown ? workspaces : [...workspaces, saved]
+    const list = others.map((one) => (one.workspaceId === workspaceId ? saved : one))
+    return isCurrent ? withCurrent(list, workspaceId) : list
+  })
+  return existWorkspace
+    ? { success: false as const, message: 'workspace already exist', existWorkspace }
+    : { success: true as const, workspaceData }
+}
+
+/** A new workspace comes with the folder around its library. */
+function newLibraryPath({ path, name }: WorkspaceRecord): string {
+  if (!name?.trim()) throw new Error('A workspace needs a name')
+  return entryOf(requireAbsolute(path), `${name}.library`)
+}
+
+/** Answers the workspaces that remain, or false after any failure. */
+async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRecord[] | false> {
+  try {
+    const workspaces = await readWorkspaces()
+    const deleted = findWorkspace(workspaces, workspace)
+    if (deleted?.path !== workspace.path) throw new Error(`"${workspace.path}" is no workspace's library`)
+    const others = workspaces.filter((one) => one !== deleted)
+    await eraseLibrary(
+      deleted.path,
+      others.map(({ path }) => path),
+    )
+    return await updateWorkspaceList((list) => withoutWorkspace(list, workspace))
+  } catch (error) {
+    appLogger.error('Failed to delete a workspace:', error)
+    return false
+  }
+}
+
+/** The default workspace has a new id each time until the list is stored. */
+const findWorkspace = (workspaces: WorkspaceRecord[], { workspaceId, path }: WorkspaceRecord) =>
+  workspaces.find((one) => one.workspaceId === workspaceId) ?? workspaces.find((one) => one.path === path)
+
+async function withoutWorkspace(workspaces: WorkspaceRecord[], workspace: WorkspaceRecord) {
+  const deleted = findWorkspace(workspaces, workspace)
+  const rest = await withFolder(workspaces.filter((one) => one !== deleted))
+  const [next] = rest
+  if (!next) {
+    await ensureFolder(defaultLibraryPath())
+    return [createDefaultWorkspace(defaultLibraryPath())]
+  }
+  return rest.some((one) => one.isCurrent) ? rest : withCurrent(rest, next.workspaceId)
+}
