@@ -41,6 +41,7 @@ async function build() {
       viteBuild({ ...common, ...pageScript(join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/index.ts', join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/hand-over.ts', join(folder, 'main')) }),
+      viteBuild({ ...common, ...forNode('main/library/documents/pdf-thread.js', join(folder, 'main')) }),
     ])
     copyResources(folder)
     replaceDist(folder)

@@ -1,0 +1,51 @@
+import { Parser } from 'htmlparser2'
+import { readChapters } from '../epub-package'
+import type { LoadedDocument } from './loaded-document'
+
+/** One document for each chapter. */
+export async function loadEpub(path: string): Promise<LoadedDocument[]> {
+  const chapters = await readChapters(path, xhtmlToText)
+  return chapters.map((pageContent) => ({ pageContent, metadata: { source: path } }))
+}
+
+/** The last two hold the readings of Japanese characters, which would double the words. */
+const LEFT_OUT = tags('head script style rt rp')
+const PARAGRAPHS = tags(
+  'address article aside blockquote div dl figure footer h1 h2 h3 h4 h5 h6 header hr nav ol p pre section table ul',
+)
+const LINES = tags('br dd dt figcaption li tr')
+const CELLS = tags('td th')
+
+function tags(names: string) {
+  return new Set(names.split(' '))
+}
+
+/** Paragraphs stand apart by an empty line, so that the text can later be cut between them. */
+export function xhtmlToText(xhtml: string): string {
+  let text = ''
+  let depthLeftOut = 0
+  const parser = new Parser(
+    {
+      onopentagname(name) {
+        if (LEFT_OUT.has(name)) depthLeftOut++
+        if (PARAGRAPHS.has(name)) text += '\n\n'
+        if (LINES.has(name)) text += '\n'
+        if (CELLS.has(name)) text += ' '
+      },
+      ontext(piece) {
+        if (!depthLeftOut) text += piece.replace(/\s+/g, ' ')
+      },
+      onclosetag(name) {
+        if (LEFT_OUT.has(name)) depthLeftOut--
+        if (PARAGRAPHS.has(name)) text += '\n\n'
+      },
+    },
+    { recognizeSelfClosing: true }, // as in any XML, <script/> has no content
+  )
+  parser.end(xhtml)
+  const lines = text.split('\n').map((line) => line.replace(/ +/g, ' ').trim())
+  return lines
+    .filter((line, index) => line || lines[index - 1])
+    .join('\n')
+    .trim()
+}

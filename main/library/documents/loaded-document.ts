@@ -1,0 +1,4 @@
+export interface LoadedDocument {
+  pageContent: string
+  metadata: { source: string; [key: string]: unknown }
+}
