@@ -83,7 +83,8 @@ export const readChapters = <T>(epub: string, read: (xhtml: string) => T): Promi
     const results: T[] = []
     for (const id of spine) {
       const name = names.get(id)
-      if (name) results.push(read((await readEntry(book, name)).toString('utf8')))
+      if (!name || !book.entries.has(name)) continue // some books name chapters that they don't hold
+      results.push(read((await readEntry(book, name)).toString('utf8')))
     }
     return results
   })

@@ -105,8 +105,11 @@ test('a book gives a text for each chapter in its reading order', async () => {
   await makeZip(place('book.epub'), {
     ...files,
     'OEBPS/book.opf': files['OEBPS/book.opf']
-      .replace('</opf:manifest>', '<opf:item id="two" href="text/two.xhtml"/></opf:manifest>')
-      .replace('<opf:itemref', '<opf:itemref idref="two"/><opf:itemref'),
+      .replace(
+        '</opf:manifest>',
+        '<opf:item id="two" href="text/two.xhtml"/><opf:item id="lost" href="lost.xhtml"/></opf:manifest>',
+      )
+      .replace('<opf:itemref', '<opf:itemref idref="two"/><opf:itemref idref="lost"/><opf:itemref'),
     'OEBPS/text/two.xhtml': '<html><head><title>Two</title></head><body>second</body></html>',
   })
   expect(await texts(place('book.epub'))).toEqual(['second', 'One\n\nfirst'])
