@@ -1,6 +1,7 @@
 import { modals } from '@mantine/modals'
 import type { ReactNode } from 'react'
 import { storeMessage } from '../common/texts'
+import { putOnTop } from './dialog-stack'
 
 interface Question {
   title: string
@@ -18,6 +19,7 @@ const atFirst = { 'data-autofocus': true }
 
 /** Asks before something is done. True only when the user pressed the button that does it. */
 export function confirm({ title, text, action, cancel, destructive = true }: Question): Promise<boolean> {
+  const takeOff = putOnTop()
   return new Promise((resolve) => {
     modals.openConfirmModal({
       title,
@@ -27,7 +29,10 @@ export function confirm({ title, text, action, cancel, destructive = true }: Que
       cancelProps: atFirst,
       zIndex: 250, // above dialogs, which may ask too
       onConfirm: () => resolve(true),
-      onClose: () => resolve(false),
+      onClose() {
+        takeOff()
+        resolve(false)
+      },
     })
   })
 }

@@ -2,6 +2,7 @@ import { CloseButton, Modal, type ModalProps } from '@mantine/core'
 import type { CSSProperties } from 'react'
 import { storeMessage } from '../common/texts'
 import css from './dialog.module.css'
+import { useIsOnTop } from './dialog-stack'
 
 interface DialogProps extends Omit<ModalProps, 'title' | 'size'> {
   title: string
@@ -13,10 +14,12 @@ interface DialogProps extends Omit<ModalProps, 'title' | 'size'> {
 
 /** A dialog in front of the page. It closes by Escape, its button and a press outside; a second one may lie over it. */
 export function Dialog({ title, titleHidden, width = 440, height, children, ...props }: DialogProps) {
+  const isOnTop = useIsOnTop(props.opened)
   const name = titleHidden ? { 'aria-label': title } : {}
   return (
     <Modal
       size={width}
+      closeOnEscape={isOnTop}
       title={titleHidden ? undefined : title}
       withCloseButton={!titleHidden}
       closeButtonProps={{ 'aria-label': closeLabel() }}

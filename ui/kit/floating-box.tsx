@@ -1,5 +1,5 @@
 import { FocusTrap, Portal } from '@mantine/core'
-import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '../common/class-names'
 import css from './floating-box.module.css'
 
@@ -18,8 +18,24 @@ interface FloatingBoxProps {
 const MARGIN_PX = 8
 
 /** A box at a point of the window, over a layer that takes every press outside and closes it. */
-export function FloatingBox({ top, left, label, onClose, className, style, children }: FloatingBoxProps) {
+export function FloatingBox(props: FloatingBoxProps) {
+  return (
+    <Portal>
+      <div className={cn(css.layer, props.className)} onPointerDown={props.onClose} aria-hidden />
+      <Box {...props} />
+    </Portal>
+  )
+}
+
+function Box({ top, left, label, onClose, className, style, children }: FloatingBoxProps) {
   const box = useRef<HTMLDivElement>(null)
+  const [before] = useState(() => document.activeElement)
+  useEffect(
+    () => () => {
+      if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+    },
+    [before],
+  )
   useLayoutEffect(() => {
     const { current } = box
     if (!current) return
@@ -30,25 +46,22 @@ export function FloatingBox({ top, left, label, onClose, className, style, child
   }, [top, left])
 
   return (
-    <Portal>
-      <div className={cn(css.layer, className)} onPointerDown={onClose} aria-hidden />
-      <FocusTrap innerRef={box}>
-        <div
-          role="dialog"
-          aria-label={label}
-          data-state="open"
-          tabIndex={-1}
-          className={cn(css.box, className)}
-          style={style}
-          onKeyDown={(event) => {
-            if (event.key !== 'Escape') return
-            event.stopPropagation()
-            onClose()
-          }}
-        >
-          {children}
-        </div>
-      </FocusTrap>
-    </Portal>
+    <FocusTrap innerRef={box}>
+      <div
+        role="dialog"
+        aria-label={label}
+        data-state="open"
+        tabIndex={-1}
+        className={cn(css.box, className)}
+        style={style}
+        onKeyDown={(event) => {
+          if (event.key !== 'Escape') return
+          event.stopPropagation()
+          onClose()
+        }}
+      >
+        {children}
+      </div>
+    </FocusTrap>
   )
 }

@@ -29,8 +29,6 @@ const kitTheme = mergeThemeOverrides(
       PopoverDropdown: { defaultProps: open },
       ComboboxDropdown: { defaultProps: open },
       HoverCardDropdown: { defaultProps: open },
-      Menu: { defaultProps: { position: 'bottom-start', offset: 4, shadow: 'md', width: 'max-content' } },
-      Popover: { defaultProps: { position: 'bottom-start', offset: 4 } },
     },
   }),
 )
