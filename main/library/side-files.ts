@@ -9,11 +9,11 @@ import {
   entryOf,
   getAppPaths,
   type Handlers,
-  inside,
   pathExists,
   readJson,
   removeFile,
   replaceFile,
+  requireName,
   writeJson,
 } from '../host'
 import {
@@ -96,10 +96,7 @@ async function readParts(target: string, names: string | string[]): Promise<Reco
   return parts
 }
 
-function partName(name: string, extension?: string): string {
-  if (!name) throw new Error('A file needs a name')
-  return `${name}.${extension || 'json'}`
-}
+const partName = (name: string, extension?: string) => `${requireName(name)}.${extension || 'json'}`
 
 const partPath = (target: string, file: string) =>
   isDocument(target) ? sideFile(target, file) : entryOf(folderOf(target, getLibraryPath()), file)
@@ -151,8 +148,7 @@ async function copyBeside(path: string, { sourcePath, fileName, ext }: OutsideFi
 
 async function copyIntoSubFolder(sources: string[], { path, workspaceId }: DocumentPlace, name: string) {
   const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
-  const folder = inside(dirPath, name)
-  if (!folder) throw new Error(`"${name}" is no folder beside the document`)
+  const folder = entryOf(dirPath, name)
   try {
     await ensureFolderIn(dataDest, folder)
     for (const source of sources) {

@@ -27,7 +27,7 @@ const toId = (wikiId: unknown) => String(wikiId ?? '').trim()
 
 const wikiFolder = (library = getLibraryPath()) => join(library, 'wiki-data')
 
-const wikiFile = (id: string) => entryOf(wikiFolder(), `${id}.json`)
+const wikiFile = (id: string) => `${entryOf(wikiFolder(), id)}.json`
 
 async function readWikis(): Promise<OpenRecord[]> {
   const folder = wikiFolder(await currentLibrary())

@@ -53,10 +53,7 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
 }
 
 /** A new workspace comes with the folder around its library. */
-function newLibraryPath({ path, name }: WorkspaceRecord): string {
-  if (!name?.trim()) throw new Error('A workspace needs a name')
-  return entryOf(requireAbsolute(path), `${name}.library`)
-}
+const newLibraryPath = ({ path, name }: WorkspaceRecord) => `${entryOf(requireAbsolute(path), name)}.library`
 
 /** Answers the workspaces that remain, or false after any failure. */
 async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRecord[] | false> {

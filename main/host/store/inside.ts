@@ -10,12 +10,15 @@ export function inside(base: string, path: string): string | undefined {
   return isStrictlyInside(base, target) ? target : undefined
 }
 
-/** What `base` directly holds under a name. Fails for a name that is empty or leads elsewhere. */
-export function entryOf(base: string, name: string): string {
-  const path = typeof name === 'string' && basename(name) === name ? inside(base, name) : undefined
-  if (!path) throw new Error(`"${name}" is no name for a file or folder`)
-  return path
+/** Fails for what cannot name a single file or folder, or leads elsewhere. */
+export function requireName(name: string): string {
+  const isName = typeof name === 'string' && basename(name) === name && inside(sep, name) !== undefined
+  if (!isName || !name.trim()) throw new Error(`"${name}" is no name for a file or folder`)
+  return name
 }
+
+/** What `base` directly holds under a name. */
+export const entryOf = (base: string, name: string): string => join(base, requireName(name))
 
 export function isStrictlyInside(base: string, target: string): boolean {
   const way = relative(resolve(base), resolve(target))

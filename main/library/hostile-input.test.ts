@@ -1,0 +1,155 @@
+// Pages, synced lists and imported packages name what is written and deleted. Whatever they say, only the named thing
+// in its own library may change.
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import type { NoteData, PanelState, WorkspaceRecord } from '../../bridge/records'
+import { ask } from './ask'
+import { temporaryLibrary, writeWorkspaces } from './fixtures'
+
+const place = temporaryLibrary()
+
+beforeEach(() => {
+  writeWorkspaces({ A: place.library, B: join(place.root, 'B.library') })
+  const files = [
+    'pdf/a/a.pdf',
+    'pdf/a/cover.png',
+    'note/n/a.png',
+    'wiki-data/w.json',
+    'file.json',
+    'root.pdf',
+  ]
+  for (const library of [place.library, join(place.root, 'B.library')]) {
+    for (const path of files) {
+      mkdirSync(dirname(join(library, path)), { recursive: true })
+      writeFileSync(join(library, path), '[]')
+    }
+  }
+  writeFileSync(join(place.sources, 'a.txt'), 'text')
+})
+
+/** Every file below the place of this test, with its content. */
+function contents() {
+  const paths = readdirSync(place.root, { recursive: true, encoding: 'utf8' }).sort()
+  return paths.map((path) => {
+    const file = join(place.root, path)
+    return [path, statSync(file).isFile() ? readFileSync(file, 'utf8') : 'folder']
+  })
+}
+
+const part = { fileName: 'x', contents: 'text' }
+const file = { fileName: 'x', ext: 'txt', data: 'text' }
+const panel: PanelState = { glossaryDraft: 'a', enabled: true, updatedAt: 1 }
+const document = { path: '/pdf/a/a.pdf' }
+const source = () => join(place.sources, 'a.txt')
+const workspace = (more: Partial<WorkspaceRecord>) =>
+  ({ workspaceId: 'new', name: 'New', path: place.root, ...more }) as WorkspaceRecord
+
+type Attempt = (wrong: string) => Promise<unknown>
+
+/** Each is given a path where that of a record is expected. */
+const byPath: Record<string, Attempt> = {
+  updateTxt: (path) => ask('file.updateTxt', path, 'text'),
+  updatePDFFile: (path) => ask('file.updatePDFFile', Buffer.from('bytes'), path),
+  updateAnnotations: (path) => ask('file.updateAnnotations', [], path),
+  updateTranslateData: (path) => ask('file.updateTranslateData', [], { path }),
+  updateOcrContents: (path) => ask('file.updateOcrContents', [], { path }),
+  saveTranslateWords: (path) => ask('file.saveTranslateWords', [], path),
+  saveTranslatePanelState: (path) => ask('file.saveTranslatePanelState', path, undefined, panel),
+  savePdfTranslatePanelState: (path) => ask('file.savePdfTranslatePanelState', path, undefined, panel),
+  saveFileConversations: (path) => ask('conversation.saveFileConversations', path, undefined, []),
+  saveExtFile: (path) => ask('file.saveExtFile', path, file),
+  copyExtFileFromPath: (path) => ask('file.copyExtFileFromPath', path, { ...file, sourcePath: source() }),
+  copyFile: (path) => ask('file.copyFile', [source()], { path }, 'audios'),
+  deletePluginTranslate: (path) => ask('file.deletePluginTranslate', { path }, 'a'),
+  deleteNoteImg: (path) => ask('file.deleteNoteImg', path),
+}
+
+/** Each is given an id or a name, of which a single folder or file is made. */
+const byName: Record<string, Attempt> = {
+  'note that is removed': (noteId) => ask('file.updateNoteData', [], { noteId }),
+  'note of a picture': (noteId) => ask('file.saveNoteImg', source(), noteId),
+  'learning wiki': (wikiId) => ask('file.saveWikiDataItem', { wikiId: wikiId?.trim() || '..' }),
+  'learning wiki that is deleted': (wikiId) => ask('file.deleteWikiDataItem', wikiId?.trim() || '../w'),
+  translation: (id) => ask('file.deletePluginTranslate', document, id),
+  'part of a document': (fileName) => ask('file.saveFileData', document.path, { ...part, fileName }),
+  'part that is deleted': (fileName) => ask('file.saveFileData', document.path, { fileName }),
+  'second part': (fileName) => ask('file.saveFileData', document.path, [part, { ...part, fileName }]),
+  'part of the library': (fileName) => ask('file.saveFileData', '', { ...part, fileName }),
+  'file beside a document': (fileName) => ask('file.saveExtFile', document.path, { ...file, fileName }),
+  'folder of copies': (name) => ask('file.copyFile', [source()], document, name),
+  'new workspace': (name) => ask('workspace.saveWorkspace', workspace({ name })),
+  'folder on disk': (name) => ask('workspace.renameFolder', place.sources, name),
+}
+
+const wrongPaths = [
+  '',
+  '/',
+  '.',
+  '/pdf/..',
+  '/..',
+  '/../B.library/pdf/a/a.pdf',
+  '../../etc/x',
+  'a\0b',
+  undefined as never,
+]
+const wrongNames = ['', ' ', '..', '../b', '../../pdf', '/', 'a\0b', undefined as never]
+
+test.each([
+  ...Object.entries(byPath).map(([name, attempt]) => [name, attempt, wrongPaths] as const),
+  ...Object.entries(byName).map(([name, attempt]) => [name, attempt, wrongNames] as const),
+])('a wrong path or name fails and changes nothing: %s', async (_, attempt, wrongs) => {
+  const before = contents()
+  for (const wrong of wrongs) {
+    await expect(attempt(wrong), `"${wrong}" must fail`).rejects.toThrow()
+    expect(contents(), `"${wrong}" must change nothing`).toEqual(before)
+  }
+})
+
+/** Requests that take whole places, or answer a failure instead of failing. */
+test.each<[string, () => Promise<unknown>, unknown?]>([
+  ['a list for no library', () => ask('file.updateData', [], place.sources)],
+  ['no list', () => ask('file.updateData', undefined as never)],
+  ['notes that are no list', () => ask('file.updateNoteData', {} as NoteData[])],
+  ['a document instead of a note picture', () => ask('file.deleteNoteImg', '/pdf/a/a.pdf')],
+  ['all pictures of a note', () => ask('file.deleteNoteImg', '/note/n')],
+  ['a relative folder', () => ask('file.deleteFolder', 'sources')],
+  ['no folder', () => ask('file.deleteFolder', '')],
+  ['a folder instead of a file', () => ask('file.deleteFile', place.sources)],
+  ['no file', () => ask('file.deleteFile', '')],
+  ['a relative new folder', () => ask('file.ensureDir', '')],
+  ['text at a relative place', () => ask('file.saveExtFile', 'a.txt', file, true)],
+  ['an empty document', () => ask('file.updatePDFFile', new Uint8Array(), document.path)],
+  ['the root as a translation', () => ask('file.deletePluginTranslate', { path: '/root.pdf' }, 'pdf')],
+  ['a workspace without an id', () => ask('workspace.saveWorkspace', workspace({ workspaceId: '' }))],
+  ['a workspace at a relative place', () => ask('workspace.saveWorkspace', workspace({ path: 'a' }))],
+  ['a library renamed on disk', () => ask('workspace.renameFolder', place.library, 'b')],
+  [
+    'no folder of the tree',
+    () => ask('workspace.deleteFolder', ''),
+    { succuss: false, message: 'folder not exist' },
+  ],
+  ['a wrong workspace', () => ask('workspace.deleteWorkspace', workspace({ path: place.sources })), false],
+])('a request for %s fails and changes nothing', async (_, attempt, answer) => {
+  const before = contents()
+  if (answer === undefined) await expect(attempt()).rejects.toThrow()
+  else expect(await attempt()).toEqual(answer)
+  expect(contents()).toEqual(before)
+})
+
+test.each([
+  '',
+  '/',
+  '/..',
+  '/pdf',
+  '/pdf/a',
+  '/note',
+  '/file.json',
+  '/../B.library/pdf/a/a.pdf',
+  undefined as never,
+])('emptying the trash of a document at %j deletes nothing', async (path) => {
+  await ask('file.saveTrash', [])
+  const before = contents()
+  expect(await ask('file.saveTrash', [], [{ path }])).toBe(false)
+  expect(contents()).toEqual(before)
+})
