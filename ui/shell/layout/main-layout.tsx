@@ -3,6 +3,7 @@ import { Suspense, useEffect, useState } from 'react'
 import { Outlet, useLocation } from 'react-router'
 import { customEvents, eventBus, useBusEvent } from '../../common/events'
 import { LoadingLines, SidebarFrame } from '../../kit'
+import { SessionNotice } from '../../library'
 import { AppSidebar } from '../sidebar/app-sidebar'
 import { PageTabs } from '../tabs/page-tabs'
 import css from './main-layout.module.css'
@@ -17,6 +18,7 @@ export function MainLayout() {
         <header className={css.bar} data-wide={!isOpen || undefined}>
           <PageTabs />
         </header>
+        <SessionNotice />
         <main className={css.page}>
           <Suspense fallback={<LoadingLines />}>
             <Outlet />

@@ -23,9 +23,9 @@ export function traverseRoutes(routes: AppRoute[], parentPath: string): FormedRo
 }
 
 /** The first route that has this address or, failing that, opens the kind of tab that the state names. */
-export function findRouteByAbsolutePath<State extends { target?: string }>(
+export function findRouteByAbsolutePath<State extends object>(
   path: string,
-  state: State = {} as State,
+  state: State & { target?: string } = {} as State,
   routes: FormedRoute[] = formedRoutes,
 ): (FormedRoute & State) | undefined {
   for (const route of routes) {

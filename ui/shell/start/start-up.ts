@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react'
 import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
-import { session } from '../../library/session'
+import { session } from '../../library'
 import type { Stores } from '../../stores'
 import { findRouteByAbsolutePath, HOME_PAGE } from '../routes/lookup'
 
@@ -35,6 +35,7 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
   useEffect(() => {
     if (start.phase !== 'ready') return
     stores.settingStore.handleChangeSettingMessage()
+    performance.mark('window-ready')
     hostChannel.send('window-ready')
     host.app.actionTrack('App Opened').catch((error) => console.error('Usage event not sent:', error))
     const saveAll = () => session.flush()

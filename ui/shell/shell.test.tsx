@@ -1,0 +1,143 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { customEvents, eventBus } from '../common/events'
+import { type Answers, fakeHost } from '../dev/fake-host'
+import { findRouteByAbsolutePath } from './routes/lookup'
+import { restoreStuckBodyPointerEvents } from './start/stuck-pointer-lock'
+import { translateTabTitle } from './tabs/titles'
+
+let fake: ReturnType<typeof fakeHost>
+const answers: Answers = { 'app.actionTrack': () => undefined, 'setting.changeLanguage': () => undefined }
+
+beforeAll(async () => {
+  window.matchMedia = ((media: string) => ({
+    media,
+    matches: false,
+    addEventListener() {},
+    removeEventListener() {},
+  })) as never
+  globalThis.ResizeObserver = class {
+    observe() {}
+    unobserve() {}
+    disconnect() {}
+  }
+})
+
+beforeEach(() => {
+  vi.resetModules()
+  vi.spyOn(console, 'error').mockReturnValue()
+  fake = fakeHost(answers)
+  globalThis.SIVU = fake.host
+  globalThis.hostChannel = fake.hostChannel
+  document.body.innerHTML = '<div class="app-startup-loading"></div>'
+  location.hash = ''
+})
+afterEach(cleanup)
+
+const markIsShown = () =>
+  document.querySelector<HTMLElement>('.app-startup-loading')?.style.display !== 'none'
+
+/** With modules of its own: the window's stores live as long as their page. */
+async function open() {
+  const [{ KitProvider }, { App }] = await Promise.all([import('../kit'), import('./start/app')])
+  render(
+    <KitProvider env="test">
+      <App />
+    </KitProvider>,
+  )
+}
+
+test('the start mark stays until the stores have loaded; then the home page comes, and the host hears of it once', async () => {
+  let answer = (_: object) => {}
+  answers['setting.getSetting'] = () => new Promise((resolve) => (answer = resolve))
+  await open()
+  await vi.waitFor(() => expect(fake.asked).toEqual([['setting.getSetting']]))
+  expect(markIsShown()).toBe(true)
+  expect(fake.said).toEqual([])
+
+  answer({ language: 'zh', themeSource: 'dark' })
+  await screen.findByText('暂无文档')
+  expect(markIsShown()).toBe(false)
+  expect(location.hash).toBe('#/sivu/home')
+  expect(document.documentElement.className).toBe('dark')
+  expect(fake.said).toEqual([['window-ready']])
+  expect(fake.asked.slice(1)).toEqual([['app.actionTrack', 'App Opened']])
+
+  fake.push('renderer-message', { type: 'setting:change', data: { language: 'ja', themeSource: 'light' } })
+  await screen.findByText('ドキュメントがありません')
+  expect(document.documentElement.className).toBe('light')
+  expect(fake.said).toHaveLength(1)
+})
+
+test('a failed start says so and can be tried again', async () => {
+  answers['setting.getSetting'] = () => Promise.reject(new Error('The host is gone'))
+  await open()
+  await screen.findByText('The host is gone')
+  expect(markIsShown()).toBe(false)
+  answers['setting.getSetting'] = () => ({ language: 'en' })
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  await screen.findByText('No documents')
+})
+
+test.each(['#/sivu/nowhere', '#/elsewhere', '#/sivu/home/a/b', '#/sivu?x=1'])(
+  '%s leads home',
+  async (hash) => {
+    answers['setting.getSetting'] = () => ({ language: 'en' })
+    location.hash = hash
+    await open()
+    await screen.findByText('No documents')
+    expect(location.hash).toBe(hash.includes('?') ? '#/sivu/home?x=1' : '#/sivu/home')
+    expect(screen.getByRole('link', { name: 'Home' }).getAttribute('aria-current')).toBe('page')
+  },
+)
+
+test('routes are found by address, then by the kind of tab; the state lies over them', () => {
+  expect(findRouteByAbsolutePath('/sivu/home', { title: 'Mine' })).toMatchObject({
+    target: 'home',
+    title: 'Mine',
+  })
+  expect(findRouteByAbsolutePath('/sivu/other', { target: 'home' })?.absolutePath).toBe('/sivu/home')
+  expect(findRouteByAbsolutePath('/sivu')?.children).toBeDefined()
+  expect(findRouteByAbsolutePath('/sivu/unknown')).toBeUndefined()
+})
+
+test.each([
+  ['home', true, 'Home'],
+  ['sivu190', true, 'Trash'],
+  ['Wiki', true, 'Wiki'],
+  ['sivu99999', true, 'sivu99999'],
+  ['', true, 'Untitled'],
+  ['home', false, 'home'],
+  ['  ', false, 'Untitled'],
+])('tab title %j, menu %s', async (title, isMenu, expected) => {
+  const { storeMessage } = await import('../common/texts')
+  expect(translateTabTitle(storeMessage, title, isMenu)).toBe(expected)
+})
+
+test('a pointer lock goes only when no open layer needs it', () => {
+  const { body } = document
+  body.style.pointerEvents = 'none'
+  body.innerHTML = '<div role="dialog" data-state="open"></div>'
+  restoreStuckBodyPointerEvents()
+  expect(body.style.pointerEvents).toBe('none')
+  body.innerHTML = '<div role="dialog" data-state="closed"></div>'
+  restoreStuckBodyPointerEvents()
+  expect(body.style.pointerEvents).toBe('')
+})
+
+test('one broken listener does not keep the next from hearing', () => {
+  vi.stubGlobal('reportError', vi.fn())
+  const heard = vi.fn()
+  const broken = () => {
+    throw new Error('broken')
+  }
+  eventBus.on(customEvents.HideSideBar, broken)
+  eventBus.on(customEvents.HideSideBar, heard)
+  eventBus.emit(customEvents.HideSideBar, { hide: true })
+  eventBus.off(customEvents.HideSideBar, broken)
+  eventBus.off(customEvents.HideSideBar, heard)
+  eventBus.emit(customEvents.HideSideBar, { hide: true })
+  expect(heard).toHaveBeenCalledExactlyOnceWith({ hide: true })
+  expect(reportError).toHaveBeenCalledOnce()
+})
