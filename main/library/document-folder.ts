@@ -10,8 +10,11 @@ import { inside } from '../host'
 export async function makeDocumentFolder(library: string, kind: string, id: string) {
   if (!isPlainName(kind) || !isPlainName(id)) throw new Error(`"${kind}/${id}" is no place for a document`)
   const folder = join(library, kind, id)
-  await makeFolder(join(library, kind))
-  return { folder, isNew: await makeFolder(folder) }
+  const isNew = await makeFolder(folder).catch(async () => {
+    await makeFolder(join(library, kind)) // missing only for the first document of its kind
+    return makeFolder(folder)
+  })
+  return { folder, isNew }
 }
 
 const isPlainName = (name: string) => basename(name) === name && inside(sep, name) !== undefined

@@ -1,12 +1,14 @@
 // What the tests of the library work on: real files, made on the spot.
 import { execFileSync } from 'node:child_process'
 import { createWriteStream, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { afterEach, beforeEach } from 'vitest'
+import { afterEach, beforeEach, onTestFinished } from 'vitest'
 import yazl from 'yazl'
-import { defaultLibraryPath, workspaceListPath } from '../host'
+import { defaultLibraryPath, resolveUserDataPath, workspaceListPath } from '../host'
 import { ffmpegPath } from './media'
 
 /** Gives each test of the file an empty place of its own, with the library "Sivu.library" and a folder for sources. */
@@ -17,7 +19,9 @@ export function temporaryLibrary() {
     process.env.SIVU_USER_DATA = join(place.root, 'user-data')
     place.library = defaultLibraryPath()
     place.sources = join(place.root, 'sources')
-    for (const folder of [place.library, place.sources]) mkdirSync(folder, { recursive: true })
+    for (const folder of [place.library, place.sources, resolveUserDataPath('SivuData')]) {
+      mkdirSync(folder, { recursive: true })
+    }
   })
   afterEach(() => rmSync(place.root, { recursive: true, force: true }))
   return place
@@ -61,7 +65,10 @@ export async function makeZip(path: string, entries: Record<string, string | Uin
 /** Gives entries names that no honest program writes; both names are of the same length. */
 export function renameZipEntries(path: string, names: Record<string, string>) {
   let bytes = readFileSync(path, 'latin1')
-  for (const [from, to] of Object.entries(names)) bytes = bytes.replaceAll(from, to)
+  for (const [from, to] of Object.entries(names)) {
+    if (from.length !== to.length) throw new Error(`"${from}" and "${to}" differ in length`)
+    bytes = bytes.replaceAll(from, to)
+  }
   writeFileSync(path, bytes, 'latin1')
 }
 
@@ -92,3 +99,14 @@ export const bookFiles = ({ metadata = '', items = '', chapter = '', pictures = 
   'OEBPS/text/one.xhtml': `<html><body>${chapter}</body></html>`,
   ...Object.fromEntries(Object.entries(pictures).map(([name, bytes]) => [`OEBPS/${name}`, bytes])),
 })
+
+/** Answers on a free port until the test has ended. */
+export async function serve(answer: RequestListener): Promise<string> {
+  const server = createServer(answer)
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    server.close()
+    server.closeAllConnections()
+  })
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}

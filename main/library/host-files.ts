@@ -1,10 +1,18 @@
 // File work that several areas of the host share, and where the files that ship with the application lie.
-import { createHash, randomUUID } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { constants, createReadStream, createWriteStream } from 'node:fs'
-import { copyFile, readFile, rename, rm, stat } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { copyFile, readFile, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { appLogger, type Handlers, inside, pathExists, resolveResourcePath, unzipWith7z } from '../host'
+import {
+  appLogger,
+  type Handlers,
+  inside,
+  pathExists,
+  placeFile,
+  resolveResourcePath,
+  unzipWith7z,
+} from '../host'
 
 export const hostFileRequests = {
   'file.getRealPath': (path, resourceFolder = 'apps') =>
@@ -23,18 +31,6 @@ async function readFont(fileName: string): Promise<string> {
   }
 }
 
-/** Has the file written under a passing name beside its place, so that it never appears half done. */
-export async function writeIntoPlace(target: string, write: (path: string) => Promise<unknown>) {
-  const beside = join(dirname(target), `.${randomUUID()}.tmp`)
-  try {
-    await write(beside)
-    await rename(beside, target)
-  } catch (error) {
-    await rm(beside, { force: true })
-    throw error
-  }
-}
-
 interface CopyOptions {
   /** Otherwise a target that exists stays as it is. */
   overwrite?: boolean
@@ -48,7 +44,7 @@ export async function copyFileWithProgress(
   { overwrite, onProgress }: CopyOptions = {},
 ): Promise<void> {
   if (!overwrite && (await pathExists(target))) return
-  await writeIntoPlace(target, (beside) =>
+  await placeFile(target, (beside) =>
     onProgress
       ? copyInChunks(source, beside, onProgress)
       : copyFile(source, beside, constants.COPYFILE_FICLONE),

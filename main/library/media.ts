@@ -4,9 +4,9 @@ import { once } from 'node:events'
 import { basename, dirname, extname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { DocumentPlace, VideoInfo } from '../../bridge/records'
-import { appLogger, type Handlers, pathExists, resolveResourcePath } from '../host'
+import { appLogger, type Handlers, pathExists, placeFile, resolveResourcePath } from '../host'
 import { resolveWorkspaceFilePath } from './files'
-import { cleanFileName, writeIntoPlace } from './host-files'
+import { cleanFileName } from './host-files'
 import { ensureTempFolder } from './temp-files'
 
 export const mediaRequests = {
@@ -72,7 +72,7 @@ export const readFrame = (video: string): Promise<Buffer> =>
 
 /** What speech recognition wants: 16 kHz, one channel. */
 const convertToWav = (source: string, target: string): Promise<void> =>
-  writeIntoPlace(target, (path) =>
+  placeFile(target, (path) =>
     run(ffmpegPath, [
       '-i',
       source,

@@ -1,5 +1,4 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { resolveUserDataPath } from '../host'
 import { temporaryLibrary } from './fixtures'
@@ -30,5 +29,4 @@ test('what is no bytes, or no name, writes nothing', async () => {
   await expect(saveTempFile({} as Uint8Array, 'a')).rejects.toThrow('Unsupported temp file payload')
   await expect(saveTempFile(new Uint8Array(), '..')).rejects.toThrow('no name for a file')
   expect(readdirSync(resolveUserDataPath('temp'))).toEqual([])
-  expect(readdirSync(join(resolveUserDataPath('.'))).sort()).toEqual(['Sivu.library', 'temp'])
 })

@@ -1,0 +1,124 @@
+// How documents on disk come into the library: each is copied into a folder of its own, with its record beside it.
+import { constants, type Stats } from 'node:fs'
+import { chmod, copyFile, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { basename, extname, join, parse, resolve } from 'node:path'
+import type { Classify, ImportReply, LibraryFileRecord, SaveFileOptions } from '../../bridge/records'
+import { appLogger, type Handlers } from '../host'
+import { createEpubCover, createMediaCover } from './cover'
+import { makeDocumentFolder } from './document-folder'
+import { zipEpubFolder } from './epub-package'
+import { classifyExtension, getLibraryPath, toLibraryRelative } from './files'
+import { JobLimit } from './job-limit'
+import { readVideoInfo } from './media'
+import { backUpDocument, createRecord, METADATA, readFacts, writeMetadata } from './stored-document'
+
+/** The window sends a whole batch at once; without a limit it would run out of file handles. */
+const imports = new JobLimit(8)
+
+export const importRequests = {
+  'file.saveFile': (source: string, fileId: string, options?: SaveFileOptions) =>
+    imports.run(() => saveFile(source, fileId, options)),
+} satisfies Handlers
+
+async function saveFile(path: string, fileId: string, options: SaveFileOptions = {}): Promise<ImportReply> {
+  const source = await findSource(resolve(path))
+  if (!source) return { metadata: null }
+  const library = getLibraryPath()
+  const ext = extname(source.fileName).toLowerCase()
+  const folder = await createDocumentFolder(library, classifyExtension(ext), fileId)
+  const id = basename(folder)
+  const target = join(folder, id + ext)
+  const stats = await storeSource(source, target).catch(async (error) => {
+    await rm(folder, { recursive: true, force: true })
+    throw error
+  })
+  const name = options.fileName || parse(source.fileName).name
+  const record = createRecord({ fileId: id, name, ext, path: target, library, stats })
+  await writeFile(join(folder, METADATA), JSON.stringify(record)) // new like its folder: nothing can be lost
+  await backUpDocument(target, library, source.fileName, options.worspaceName)
+  return describe(record, target, library, options.coverUrl)
+}
+
+interface Source {
+  path: string
+  fileName: string
+  stats: Stats
+}
+
+async function findSource(path: string): Promise<Source | undefined> {
+  const stats = await stat(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error
+  })
+  if (!stats) return undefined
+  const fileName = basename(path)
+  // A folder is an unpacked book, which need not be called one.
+  return { path, stats, fileName: stats.isDirectory() ? fileName.replace(/(\.epub)?$/i, '.epub') : fileName }
+}
+
+/** An id that is taken grows by "-1" until it is free. */
+async function createDocumentFolder(library: string, classify: Classify, fileId: string): Promise<string> {
+  for (let id = fileId; ; id += '-1') {
+    const { folder, isNew } = await makeDocumentFolder(library, classify, id)
+    if (isNew) return folder
+  }
+}
+
+/** Answers the facts of the original; those of the new file where a folder was packed. */
+async function storeSource({ path, stats }: Source, target: string): Promise<Stats> {
+  if (stats.isDirectory()) {
+    await zipEpubFolder(path, target)
+    return stat(target)
+  }
+  if (!stats.isFile()) throw new Error(`"${path}" is no file`) // reading a pipe or a device might never end
+  await copyFile(path, target, constants.COPYFILE_FICLONE) // no list names the target before it is whole
+  const isReadOnly = (stats.mode & 0o200) === 0
+  if (isReadOnly) await chmod(target, 0o644) // the user will write notes into it
+  return stats
+}
+
+/** The record with what the document itself tells, for the window's list. */
+async function describe(
+  record: LibraryFileRecord,
+  path: string,
+  library: string,
+  coverUrl?: string,
+): Promise<ImportReply> {
+  if (record.ext === '.docx') return { metadata: record, fileBuffer: await readFile(path) }
+  if (record.classify === 'media') return describeMedia(record, path, library, coverUrl?.trim())
+  if (record.classify === 'epub') return describeBook(record, path, library)
+  return { metadata: { ...record, ...(await readFacts(path, record.classify)) } }
+}
+
+async function describeBook(record: LibraryFileRecord, path: string, library: string): Promise<ImportReply> {
+  try {
+    const cover = await createEpubCover(path)
+    if (cover) return { metadata: record, coverUrl: toLibraryRelative(library, cover) }
+  } catch (error) {
+    appLogger.warn('Failed to find the cover of a book:', error)
+  }
+  return { metadata: record }
+}
+
+const NO_VIDEO_INFO = { duration: 0, bitrate: 0, format: '', codec: '' }
+
+async function describeMedia(
+  record: LibraryFileRecord,
+  path: string,
+  library: string,
+  coverUrl?: string,
+): Promise<ImportReply> {
+  const videoInfo = await readVideoInfo(path).catch((error) => {
+    appLogger.warn('Failed to read the facts of a media file:', error)
+    return NO_VIDEO_INFO
+  })
+  const metadata = { ...record, videoInfo }
+  try {
+    const cover = await createMediaCover(path, coverUrl)
+    if (!cover) return { metadata }
+    await writeMetadata(path, metadata)
+    return { metadata, coverUrl: toLibraryRelative(library, cover) }
+  } catch (error) {
+    appLogger.warn('处理视频信息或封面时出错:', error)
+    return { metadata: record }
+  }
+}
