@@ -18,21 +18,15 @@ interface SidebarFrameProps {
 /** A sidebar that slides out whole beside the main column; in a narrow window it lies over it. */
 export function SidebarFrame({ id, isOpen, onToggle, sidebar, children }: SidebarFrameProps) {
   const t = useText()
-  const hide = t('sivu2303', '隐藏侧边栏')
   return (
     <div id={id} className={css.frame}>
       <div className={css.place} data-state={isOpen ? 'expanded' : 'collapsed'} inert={!isOpen}>
         {sidebar}
-        <button
-          type="button"
-          className={css.rail}
-          tabIndex={-1}
-          aria-label={hide}
-          onClick={() => onToggle(false)}
-        />
       </div>
+      {/* A second way for the pointer; the button below serves everybody. */}
+      <div className={css.rail} onClick={() => onToggle(!isOpen)} aria-hidden />
       <IconButton
-        label={isOpen ? hide : t('sivu2302', '显示侧边栏')}
+        label={isOpen ? t('sivu2303', '隐藏侧边栏') : t('sivu2302', '显示侧边栏')}
         className={css.toggle}
         onClick={() => onToggle(!isOpen)}
       >

@@ -1,28 +1,15 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { customEvents, eventBus } from '../common/events'
 import { type Answers, fakeHost } from '../dev/fake-host'
+import '../dev/test-dom'
 import { findRouteByAbsolutePath } from './routes/lookup'
 import { restoreStuckBodyPointerEvents } from './start/stuck-pointer-lock'
 import { translateTabTitle } from './tabs/titles'
 
 let fake: ReturnType<typeof fakeHost>
 const answers: Answers = { 'app.actionTrack': () => undefined, 'setting.changeLanguage': () => undefined }
-
-beforeAll(async () => {
-  window.matchMedia = ((media: string) => ({
-    media,
-    matches: false,
-    addEventListener() {},
-    removeEventListener() {},
-  })) as never
-  globalThis.ResizeObserver = class {
-    observe() {}
-    unobserve() {}
-    disconnect() {}
-  }
-})
 
 beforeEach(() => {
   vi.resetModules()

@@ -1,0 +1,113 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { type ReactNode, useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import '../dev/test-dom'
+import { confirm, Dialog, KitProvider, RenameField, SidebarResizer, toast, useDropTarget } from '.'
+
+afterEach(cleanup)
+
+const show = (page: ReactNode) => render(<KitProvider env="test">{page}</KitProvider>)
+
+function Workspace() {
+  const [isOpen, setOpen] = useState(true)
+  return (
+    <Dialog title="Workspace" opened={isOpen} onClose={() => setOpen(false)}>
+      Its name
+    </Dialog>
+  )
+}
+
+test('a question above a dialog is answered alone, by its button or in any other way', async () => {
+  show(<Workspace />)
+  const ask = () => confirm({ title: 'Remove?', text: 'It cannot be undone.', action: 'Remove' })
+  const openDialogs = () => document.querySelectorAll('[role="dialog"][data-state="open"]').length
+
+  const first = ask()
+  fireEvent.click(await screen.findByRole('button', { name: 'Remove' }))
+  expect(await first).toBe(true)
+
+  const second = ask()
+  await screen.findByText('It cannot be undone.')
+  expect(openDialogs()).toBe(2)
+  fireEvent.keyDown(window, { key: 'Escape' })
+  expect(await second).toBe(false)
+  await vi.waitFor(() => expect(openDialogs()).toBe(1))
+  expect(screen.getByText('Its name')).toBeTruthy()
+  await vi.waitFor(() => {
+    fireEvent.keyDown(window, { key: 'Escape' })
+    expect(openDialogs()).toBe(0)
+  })
+})
+
+test('a notice offers its action once', async () => {
+  show(null)
+  const undo = vi.fn()
+  toast({ title: 'Moved to the trash', action: { label: 'Undo', altText: 'Bring it back', onClick: undo } })
+  fireEvent.click(await screen.findByRole('button', { name: 'Bring it back' }))
+  await vi.waitFor(() => expect(screen.queryByText('Moved to the trash')).toBeNull())
+  expect(undo).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['a left panel beside the open sidebar', { x: 400 }, 'expanded', 180],
+  ['a left panel beside the closed one', { x: 400 }, 'collapsed', 400],
+  ['a right panel', { x: 600, dir: 'rtl' as const }, 'expanded', 424],
+  ['a panel of at most half the window', { x: 900 }, 'collapsed', 512],
+  ['a least width above the largest', { x: 900, minWidth: 600 }, 'collapsed', 600],
+])('the width of %s', (_name, { x, ...props }, sidebar, expected) => {
+  const onResize = vi.fn()
+  show(
+    <div id="main-siderbar">
+      <div data-state={sidebar} />
+      <SidebarResizer onResize={onResize} {...props} />
+    </div>,
+  )
+  fireEvent.pointerMove(window, { clientX: 300 })
+  fireEvent.pointerDown(screen.getByRole('separator'))
+  fireEvent.pointerMove(window, { clientX: x })
+  fireEvent.pointerUp(window)
+  fireEvent.pointerMove(window, { clientX: 300 })
+  expect(onResize.mock.calls).toEqual([[expected]])
+})
+
+test.each([
+  ['Enter', 'Optics', 'Optics'],
+  ['Enter', '  ', undefined],
+  ['Escape', 'Optics', undefined],
+])('a name ended by %s with %j', (key, typed, expected) => {
+  const onDone = vi.fn()
+  show(<RenameField name="Old" onDone={onDone} />)
+  const field = screen.getByRole('textbox')
+  fireEvent.change(field, { target: { value: typed } })
+  fireEvent.keyDown(field, { key })
+  fireEvent.blur(field)
+  expect(onDone.mock.calls).toEqual([[expected]])
+})
+
+function Target({ accepts, onDrop, children }: { accepts: string; onDrop(): void; children?: ReactNode }) {
+  const { isOver, dropProps } = useDropTarget({ accepts: (types) => types.includes(accepts), onDrop })
+  return (
+    <div data-testid={accepts} data-over={isOver} {...dropProps}>
+      {children}
+    </div>
+  )
+}
+
+test('of nested targets the innermost that wants the thing gets it', () => {
+  const drops = { Files: vi.fn(), 'text/plain': vi.fn() }
+  show(
+    <Target accepts="Files" onDrop={drops.Files}>
+      <Target accepts="text/plain" onDrop={drops['text/plain']} />
+    </Target>,
+  )
+  const inner = screen.getByTestId('text/plain')
+  for (const type of ['Files', 'text/plain'] as const) {
+    const dataTransfer = { types: [type] }
+    fireEvent.dragEnter(inner, { dataTransfer })
+    fireEvent.dragOver(inner, { dataTransfer })
+    expect(screen.getByTestId(type).dataset.over).toBe('true')
+    fireEvent.drop(inner, { dataTransfer })
+    expect(drops[type]).toHaveBeenCalledOnce()
+  }
+})
