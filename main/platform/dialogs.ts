@@ -1,6 +1,31 @@
+import { KDialog } from './dialogs/kdialog'
+import { MacDialogs } from './dialogs/macos'
+import { ScriptedDialogs } from './dialogs/scripted'
+import { WindowsDialogs } from './dialogs/windows'
+import { Zenity } from './dialogs/zenity'
+import { isInstalled } from './programs'
 import type { Dialogs } from './types'
 
 export function createDialogs(): Dialogs {
-  const missing = () => Promise.reject(new Error('Dialogs are not built yet'))
-  return { open: missing, save: missing, message: missing }
+  const answers = process.env.SIVU_DIALOGS
+  if (answers) return new ScriptedDialogs(answers)
+  if (process.platform === 'darwin') return new MacDialogs()
+  if (process.platform === 'win32') return new WindowsDialogs()
+  return {
+    open: async (options) => linuxDialogs().open(options),
+    save: async (options) => linuxDialogs().save(options),
+    message: async (options) => linuxDialogs().message(options),
+  }
+}
+
+/** Looked up for each dialog: the user may install the missing program without starting anew. */
+function linuxDialogs(): Dialogs {
+  const { DISPLAY, WAYLAND_DISPLAY, XDG_CURRENT_DESKTOP } = process.env
+  if (!DISPLAY && !WAYLAND_DISPLAY) throw new Error('There is no display to show a dialog on')
+
+  const hasZenity = isInstalled('zenity')
+  const prefersKde = XDG_CURRENT_DESKTOP?.includes('KDE') || !hasZenity
+  if (prefersKde && isInstalled('kdialog')) return new KDialog()
+  if (hasZenity) return new Zenity()
+  throw new Error('Dialogs need the program "zenity" (or "kdialog" on KDE). Please install it.')
 }

@@ -166,6 +166,7 @@ export interface MessageDialog {
   title: string
   message: string
   detail?: string
+  /** Three at most: some systems show no more. Without any there is "OK". */
   buttons?: string[]
 }
 

@@ -1,0 +1,33 @@
+// What the system's dialog programs have in common.
+import { statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, dirname, resolve } from 'node:path'
+import type { MessageDialog } from '../types'
+
+export interface Place {
+  /** Exists, as the programs expect. */
+  folder: string
+  /** Empty when the default path was a folder. */
+  name: string
+}
+
+/** Where a dialog begins. A bare name means a file in the user's home. */
+export function placeOf(defaultPath: string): Place {
+  const path = resolve(homedir(), defaultPath)
+  if (isFolder(path)) return { folder: path, name: '' }
+  const folder = dirname(path)
+  return { folder: isFolder(folder) ? folder : homedir(), name: basename(path) }
+}
+
+function isFolder(path: string): boolean {
+  return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
+}
+
+export function buttonsOf({ buttons }: MessageDialog): string[] {
+  return buttons?.length ? buttons : ['OK']
+}
+
+/** Printed one a line. A file name may hold a line break, but each path begins with a slash. */
+export function pathsIn(output: string): string[] {
+  return output === '' ? [] : output.replace(/\n$/, '').split(/\n(?=\/)/)
+}
