@@ -48,7 +48,7 @@ describe('the proxy for an address', () => {
     [{ https_proxy: 'web.example:1', no_proxy: 'a.example, .b.example' }, 'https://x.b.example', 'DIRECT'],
     [{ https_proxy: 'web.example:1', no_proxy: 'a.example' }, 'https://xa.example', 'PROXY web.example:1'],
     [{ https_proxy: 'web.example:1', no_proxy: '*' }, 'https://site.example', 'DIRECT'],
-    [{ https_proxy: 'web.example:1', no_proxy: 'site.example:8443' }, 'https://site.example:8443', 'DIRECT'],
+    [{ https_proxy: 'web.example:1', no_proxy: 'site.example:443' }, 'https://site.example', 'DIRECT'],
     [{ https_proxy: 'web.example:1', no_proxy: '10.0.0.0/8' }, 'https://10.9.8.7', 'DIRECT'],
     [{ https_proxy: 'web.example:1' }, 'https://127.0.0.1:9000', 'DIRECT'],
     [{ https_proxy: 'web.example:1' }, 'https://[::1]:9000', 'DIRECT'],

@@ -15,12 +15,14 @@ const THIS_MACHINE = ['localhost', '*.localhost', '127.0.0.0/8', '::1']
 
 export function proxyFor(url: string, settings: ProxySettings): string {
   const { protocol, hostname, port } = new URL(url)
+  const isSecure = protocol === 'https:'
   const host = hostname.replace(/^\[|\]$/g, '')
+  const usedPort = port || (isSecure ? '443' : '80')
   const isException = [...THIS_MACHINE, ...settings.exceptions].some((pattern) =>
-    matches(pattern, host, port),
+    matches(pattern, host, usedPort),
   )
   if (isException) return 'DIRECT'
-  return (protocol === 'https:' ? settings.https : settings.http) ?? settings.others ?? 'DIRECT'
+  return (isSecure ? settings.https : settings.http) ?? settings.others ?? 'DIRECT'
 }
 
 function matches(pattern: string, host: string, port: string): boolean {

@@ -28,14 +28,12 @@ async function registerOnLinux(scheme: string, command: string[], icon: string):
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications')
   const file = join(folder, name)
   const entry = desktopEntry(scheme, command, icon)
-  if ((await readFile(file, 'utf8').catch(() => undefined)) !== entry) {
-    await mkdir(folder, { recursive: true })
-    await writeFile(file, entry)
-  }
-
   const type = `x-scheme-handler/${scheme}`
-  const { output } = await xdgMime('query', 'default', type)
-  if (output.trim() === name) return
+  const isWritten = (await readFile(file, 'utf8').catch(() => undefined)) === entry
+  if (isWritten && (await xdgMime('query', 'default', type)).output.trim() === name) return
+
+  await mkdir(folder, { recursive: true })
+  await writeFile(file, entry)
   const { code, errors } = await xdgMime('default', name, type)
   if (code !== 0) throw new Error(`xdg-mime refused ${type}: ${errors}`)
 }

@@ -37,8 +37,8 @@ export interface Platform {
   readonly tray: TrayHost
   readonly hiddenPages: HiddenPages
   /** Registers this application with the system as the one that opens `scheme://` links. False where it can't. */
-  registerScheme(scheme: string, command: string[]): Promise<boolean>
-  /** The proxy that the system would use for an address, as "DIRECT" or "PROXY host:port". */
+  registerScheme(scheme: string, command: string[], icon?: string): Promise<boolean>
+  /** The proxy that the system would use for an address: "DIRECT", "PROXY host:port" or "SOCKS host:port". */
   resolveProxy(url: string): Promise<string>
   graphicsCards(): Promise<GraphicsCard[]>
   userAgent(): Promise<string>
