@@ -1,0 +1,71 @@
+import { createReadStream } from 'node:fs'
+import { realpath, stat } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { isAbsolute, relative } from 'node:path'
+import { lookup } from 'mrmime'
+import type { FileAddresses } from '../types'
+
+/** Sends local files to the application's pages, with byte ranges so that media can seek. */
+export class LocalFiles implements FileAddresses {
+  readonly #folders = new Set<string>()
+
+  allow(folder: string) {
+    this.#folders.add(folder)
+  }
+
+  async send(path: string, request: IncomingMessage, response: ServerResponse) {
+    const file = await this.#allowedFile(path)
+    if (!file) return response.writeHead(404).end()
+
+    const range = parseRange(request.headers.range, file.size)
+    if (range === 'unsatisfiable') {
+      return response.writeHead(416, { 'content-range': `bytes */${file.size}` }).end()
+    }
+    const { start, end } = range ?? { start: 0, end: file.size - 1 }
+    response.writeHead(range ? 206 : 200, {
+      'accept-ranges': 'bytes',
+      'content-length': end - start + 1,
+      'content-type': typeOf(file.path),
+      ...(range && { 'content-range': `bytes ${start}-${end}/${file.size}` }),
+    })
+    if (request.method === 'HEAD' || file.size === 0) return response.end()
+    createReadStream(file.path, { start, end })
+      .on('error', () => response.destroy())
+      .pipe(response)
+  }
+
+  /** Links are followed first, so none leads out of the allowed folders. */
+  async #allowedFile(path: string) {
+    const real = await realpath(path).catch(() => undefined)
+    if (!real) return undefined
+    for (const folder of this.#folders) {
+      const realFolder = await realpath(folder).catch(() => undefined)
+      if (!realFolder || !isInside(realFolder, real)) continue
+      const stats = await stat(real)
+      return stats.isFile() ? { path: real, size: stats.size } : undefined
+    }
+  }
+}
+
+function isInside(folder: string, path: string): boolean {
+  const way = relative(folder, path)
+  return way !== '' && !isAbsolute(way) && way.split(/[\\/]/)[0] !== '..'
+}
+
+/** Undefined for the whole file, also when the header asks for what nobody needs, such as several ranges. */
+function parseRange(header: string | undefined, size: number) {
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (!first && !last) return undefined
+  const start = first ? Number(first) : Math.max(0, size - Number(last))
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+  return start <= end ? { start, end } : 'unsatisfiable'
+}
+
+const moreTypes: Record<string, string> = {
+  avi: 'video/x-msvideo',
+  flac: 'audio/flac',
+  mkv: 'video/x-matroska',
+}
+
+const typeOf = (path: string) =>
+  lookup(path) ?? moreTypes[path.slice(path.lastIndexOf('.') + 1).toLowerCase()] ?? 'application/octet-stream'

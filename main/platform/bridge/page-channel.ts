@@ -1,0 +1,72 @@
+import { WebSocket } from 'ws'
+import { decode, encode } from '../../../bridge/wire/encoding'
+import type { HostMessage, PageMessage } from '../../../bridge/wire/messages'
+
+export interface PageListener {
+  request(name: string, args: unknown[]): Promise<unknown>
+  message(name: string, payload: unknown): void
+}
+
+const KEEP_MS = 10_000 // a page connects while its head is read, so this is long even for a slow start
+
+/** The host's end of one window's wire. A reload brings a new socket; the window's channel stays. */
+export class PageChannel {
+  #socket: WebSocket | undefined
+  #kept: { message: HostMessage; until: number }[] = []
+  #isClosed = false
+
+  constructor(private readonly listener: PageListener) {}
+
+  connect(socket: WebSocket) {
+    this.#socket?.terminate()
+    this.#socket = socket
+    socket.on('message', (data, isBinary) => this.#receive(socket, data as Buffer, isBinary))
+    socket.on('close', () => {
+      if (this.#socket === socket) this.#socket = undefined
+    })
+    socket.on('error', () => socket.terminate())
+    this.#dropOutdated()
+    for (const { message } of this.#kept.splice(0)) send(socket, message)
+  }
+
+  /** Kept for a moment when the page is just loading. */
+  push(name: string, payload: unknown) {
+    if (this.#isClosed) return
+    const message: HostMessage = { kind: 'push', name, payload }
+    if (this.#socket?.readyState === WebSocket.OPEN) return send(this.#socket, message)
+    this.#dropOutdated()
+    this.#kept.push({ message, until: Date.now() + KEEP_MS })
+  }
+
+  close() {
+    this.#isClosed = true
+    this.#kept = []
+    this.#socket?.terminate()
+  }
+
+  #dropOutdated() {
+    const now = Date.now()
+    while (this.#kept[0] && this.#kept[0].until < now) this.#kept.shift()
+  }
+
+  #receive(socket: WebSocket, data: Buffer, isBinary: boolean) {
+    const message = decode(isBinary ? data : data.toString()) as PageMessage
+    if (message.kind === 'send') this.listener.message(message.name, message.payload)
+    else this.#answer(socket, message)
+  }
+
+  async #answer(socket: WebSocket, { id, name, args }: PageMessage & { kind: 'request' }) {
+    try {
+      const answer = await this.listener.request(name, args)
+      send(socket, { kind: 'answer', id, answer }) // throws what cannot cross the bridge
+    } catch (error) {
+      send(socket, { kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
+    }
+  }
+}
+
+/** A page that has gone meanwhile needs no answer. */
+function send(socket: WebSocket, message: HostMessage) {
+  const data = encode(message)
+  if (socket.readyState === WebSocket.OPEN) socket.send(data)
+}

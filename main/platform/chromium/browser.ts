@@ -1,0 +1,92 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { statfsSync } from 'node:fs'
+import type { Readable, Writable } from 'node:stream'
+import { Connection } from './connection'
+import { findBrowser } from './find-browser'
+
+export interface BrowserOptions {
+  profileFolder: string
+  isHeadless: boolean
+  args?: string[]
+}
+
+export interface BrowserExit {
+  code: number | null
+  signal: NodeJS.Signals | null
+}
+
+const END_TIMEOUT_MS = 5000
+
+const quietArgs = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--no-pings',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--disable-search-engine-choice-screen',
+  '--hide-crash-restore-bubble',
+]
+
+/** A browser process of our own. It ends by itself when this process ends, since its pipe closes. */
+export class Browser {
+  readonly connection: Connection
+  readonly exited: Promise<BrowserExit>
+  readonly #process: ChildProcess
+
+  constructor({ profileFolder, isHeadless, args = [] }: BrowserOptions) {
+    this.#process = spawn(
+      findBrowser(),
+      [
+        '--remote-debugging-pipe',
+        `--user-data-dir=${profileFolder}`,
+        ...quietArgs,
+        ...(isHeadless ? ['--headless=new', '--screen-info={1600x1000}'] : []),
+        ...machineArgs(),
+        ...args,
+      ],
+      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    )
+    this.connection = new Connection(this.#process.stdio[3] as Writable, this.#process.stdio[4] as Readable)
+    this.exited = new Promise((resolve) => {
+      this.#process.once('exit', (code, signal) => resolve({ code, signal }))
+      this.#process.once('error', () => resolve({ code: null, signal: null }))
+    })
+    this.connection.ended.then(() => this.#killUnlessEnded())
+  }
+
+  async close(): Promise<void> {
+    this.connection.browser.send('Browser.close').catch(() => {}) // no answer comes from a browser that has ended
+    this.#killUnlessEnded()
+    await this.exited
+  }
+
+  /** A browser whose pipe broke would go on for ever without its host. */
+  #killUnlessEnded() {
+    const timer = setTimeout(() => this.#process.kill('SIGKILL'), END_TIMEOUT_MS)
+    this.exited.then(() => clearTimeout(timer))
+  }
+}
+
+/** Windows appear on a display; without one the browser runs headless. */
+export const isHeadlessHere = () =>
+  process.env.SIVU_HEADLESS === '1' ||
+  (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+
+const NEEDED_SHARED_MEMORY_BYTES = 1 << 30
+
+function machineArgs(): string[] {
+  const args: string[] = []
+  // As root, in a container for instance, the sandbox can't start; --test-type hides the warning about it.
+  if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type')
+  if (process.platform === 'linux') {
+    const { bavail, bsize } = statfsSync('/dev/shm')
+    if (bavail * bsize < NEEDED_SHARED_MEMORY_BYTES) args.push('--disable-dev-shm-usage')
+  }
+  return args
+}

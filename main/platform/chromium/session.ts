@@ -1,0 +1,47 @@
+import type { Protocol } from 'devtools-protocol'
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
+import { Emitter } from '../emitter'
+
+export type Commands = ProtocolMapping.Commands
+type EventDetails = { [Event in keyof ProtocolMapping.Events]: ProtocolMapping.Events[Event][0] }
+
+export type SendRaw = (method: string, params: unknown, sessionId: string | undefined) => Promise<unknown>
+
+/** One conversation with the browser, or with one page, frame or worker of it. */
+export class Session extends Emitter<EventDetails> {
+  constructor(
+    readonly id: string | undefined,
+    private readonly sendRaw: SendRaw,
+  ) {
+    super()
+  }
+
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...[params]: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']> {
+    return this.sendRaw(method, params, this.id) as Promise<Commands[Method]['returnType']>
+  }
+
+  /** For commands that fail only when their page or the browser has gone, which its owner hears elsewhere. */
+  post<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']) {
+    this.send(method, ...params).catch(() => {})
+  }
+
+  /** Runs source text and gives its value; a promise is awaited. */
+  async evaluate<T>(
+    expression: string,
+    options: Omit<Protocol.Runtime.EvaluateRequest, 'expression'> = {},
+  ): Promise<T> {
+    const { result, exceptionDetails } = await this.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      ...options,
+    })
+    if (exceptionDetails) {
+      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    }
+    return result.value
+  }
+}
