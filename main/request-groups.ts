@@ -9,6 +9,7 @@ import {
   staticServerRequests,
   windowRequests,
 } from './host'
+import { libraryRequests, workspaceRequests } from './library'
 
 export const requestGroups: readonly RequestGroup[] = [
   windowRequests,
@@ -18,4 +19,6 @@ export const requestGroups: readonly RequestGroup[] = [
   proxyRequests,
   hostedModelRequests,
   appInfoRequests,
+  libraryRequests,
+  workspaceRequests,
 ]

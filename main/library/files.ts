@@ -200,7 +200,7 @@ function listedPlaces(index: Index): Promise<Set<string>> {
   return places
 }
 
-const PATHS_AT_ONCE = 5000 // some 10 ms of work
+const PATHS_AT_ONCE = 1000 // a few milliseconds of work
 
 async function findPlaces(index: Index): Promise<Set<string>> {
   const places = new Set<string>()

@@ -37,7 +37,7 @@ async function parseList(bytes: Buffer): Promise<unknown[] | undefined> {
   const list: unknown[] = []
   for (let start = 1; ; ) {
     const end = endOfSlice(bytes, start)
-    const items = parseItems(bytes.subarray(start, end))
+    const items = parseItems(bytes, start, end)
     if (!items?.length) return undefined
     for (const item of items) list.push(item)
     if (bytes[end] !== Byte.comma) {
@@ -50,11 +50,19 @@ async function parseList(bytes: Buffer): Promise<unknown[] | undefined> {
   }
 }
 
-function parseItems(slice: Buffer): unknown[] | undefined {
+/** For the moment the bytes around the slice become its brackets: putting them on as text would copy all of it. */
+function parseItems(bytes: Buffer, start: number, end: number): unknown[] | undefined {
+  const before = bytes[start - 1] as number
+  const after = bytes[end] as number
+  bytes[start - 1] = Byte.openingBracket
+  bytes[end] = Byte.closingBracket
   try {
-    return JSON.parse(`[${slice}]`)
+    return JSON.parse(bytes.toString('utf8', start - 1, end + 1))
   } catch {
     return undefined
+  } finally {
+    bytes[start - 1] = before
+    bytes[end] = after
   }
 }
 
