@@ -1,11 +1,5 @@
 // All that the window can ask about libraries, by the module that answers.
-import {
-  appLogger,
-  type GroupContext,
-  type RequestGroup,
-  readWorkspaceList,
-  userDataFolder,
-} from '../host'
+import { appLogger, type GroupContext, type RequestGroup, readWorkspaceList, userDataFolder } from '../host'
 import { conversationRequests } from './conversations'
 import { coverRequests } from './cover'
 import { downloadRequests } from './downloads'
