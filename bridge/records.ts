@@ -188,6 +188,8 @@ export interface SaveFileOptions {
   coverUrl?: string
   /** The spelling is that of the callers. */
   worspaceName?: string
+  /** Whose library takes the file; that of the current workspace without it. */
+  workspaceId?: string
 }
 
 export interface ImportReply {

@@ -205,7 +205,7 @@ export const requests = {
     string | Uint8Array | null
   >(),
   'file.readDocx': request<[document: DocumentPlace], Uint8Array | null>(),
-  'file.saveFileData': request<[target: string, parts: DataPart | DataPart[]]>(),
+  'file.saveFileData': request<[target: string, parts: DataPart | DataPart[], workspaceId?: string]>(),
   'file.readFileData': request<[target: string, names: string | string[]], Record<string, unknown>>(),
   'file.deletePluginTranslate': request<[document: DocumentPlace, translateId: string]>(),
   'file.saveExtFile':

@@ -21,9 +21,9 @@ export const importRequests = {
 } satisfies Handlers
 
 async function saveFile(path: string, fileId: string, options: SaveFileOptions = {}): Promise<ImportReply> {
+  const library = getLibraryPath(options.workspaceId)
   const source = await findSource(resolve(path))
   if (!source) return { metadata: null }
-  const library = getLibraryPath()
   const ext = extname(source.fileName).toLowerCase()
   const folder = await createDocumentFolder(library, classifyExtension(ext), fileId)
   const id = basename(folder)

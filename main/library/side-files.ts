@@ -69,10 +69,10 @@ const write = async (path: string, name: string, content: unknown, workspaceId?:
   writeJson(sideFile(path, name, workspaceId), content)
 
 /** A single part is written for people to read, its text quoted; of a list, texts are written as they are. */
-async function saveParts(target: string, parts: DataPart | DataPart[]): Promise<void> {
+async function saveParts(target: string, parts: DataPart | DataPart[], workspaceId?: string): Promise<void> {
   const isList = Array.isArray(parts)
   const files = (isList ? parts : [parts]).map(({ fileName, ext, contents }) => ({
-    path: partPath(target, partName(fileName, ext)),
+    path: partPath(target, partName(fileName, ext), workspaceId),
     contents,
   }))
   // All are asked for at once: what is saved under the same name later must not be overtaken.
@@ -98,8 +98,10 @@ async function readParts(target: string, names: string | string[]): Promise<Reco
 
 const partName = (name: string, extension?: string) => `${requireName(name)}.${extension || 'json'}`
 
-const partPath = (target: string, file: string) =>
-  isDocument(target) ? sideFile(target, file) : entryOf(folderOf(target, getLibraryPath()), file)
+const partPath = (target: string, file: string, workspaceId?: string) =>
+  isDocument(target)
+    ? sideFile(target, file, workspaceId)
+    : entryOf(folderOf(target, getLibraryPath(workspaceId)), file)
 
 /** The others name one of the host's folders, or a list in the library's root. */
 const isDocument = (target: string) => /[\\/]/.test(target)

@@ -2,6 +2,7 @@
 // what pages change lasts until the next load.
 import type { SettingsRecord, ThemeSource } from '../common/types'
 import { fakeHost } from './fake-host'
+import { FakeLibrary } from './fake-library'
 
 if (!globalThis.SIVU) {
   const query = new URLSearchParams(location.search)
@@ -15,6 +16,7 @@ if (!globalThis.SIVU) {
   }
 
   const fake = fakeHost({
+    ...new FakeLibrary('Research', 'Reading').answers,
     'setting.getSetting': (key) => (key ? settings[key] : settings),
     'setting.changeSetting'(key, value) {
       change({ [key]: value })

@@ -3,13 +3,18 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { customEvents, eventBus } from '../common/events'
 import { type Answers, fakeHost } from '../dev/fake-host'
+import { FakeLibrary } from '../dev/fake-library'
 import '../dev/test-dom'
 import { findRouteByAbsolutePath } from './routes/lookup'
 import { restoreStuckBodyPointerEvents } from './start/stuck-pointer-lock'
 import { translateTabTitle } from './tabs/titles'
 
 let fake: ReturnType<typeof fakeHost>
-const answers: Answers = { 'app.actionTrack': () => undefined, 'setting.changeLanguage': () => undefined }
+const answers: Answers = {
+  ...new FakeLibrary().answers,
+  'app.actionTrack': () => undefined,
+  'setting.changeLanguage': () => undefined,
+}
 
 beforeEach(() => {
   vi.resetModules()
@@ -39,7 +44,7 @@ test('the start mark stays until the stores have loaded; then the home page come
   let answer = (_: object) => {}
   answers['setting.getSetting'] = () => new Promise((resolve) => (answer = resolve))
   await open()
-  await vi.waitFor(() => expect(fake.asked).toEqual([['setting.getSetting']]))
+  await vi.waitFor(() => expect(fake.asked).toContainEqual(['file.getData']))
   expect(markIsShown()).toBe(true)
   expect(fake.said).toEqual([])
 
@@ -49,7 +54,7 @@ test('the start mark stays until the stores have loaded; then the home page come
   expect(location.hash).toBe('#/sivu/home')
   expect(document.documentElement.className).toBe('dark')
   expect(fake.said).toEqual([['window-ready']])
-  expect(fake.asked.slice(1)).toEqual([['app.actionTrack', 'App Opened']])
+  expect(fake.asked.at(-1)).toEqual(['app.actionTrack', 'App Opened'])
 
   fake.push('renderer-message', { type: 'setting:change', data: { language: 'ja', themeSource: 'light' } })
   await screen.findByText('ドキュメントがありません')

@@ -50,8 +50,8 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
 }
 
 /** All that the first page needs, at the same time. */
-async function load({ settingStore }: Stores) {
-  await Promise.all([settingStore.initSetting(), session.enter(), loadFirstPage()])
+async function load({ settingStore, dataStore }: Stores) {
+  await Promise.all([settingStore.initSetting(), dataStore.initData(), loadFirstPage()])
 }
 
 /** After a reload the window comes back to the page that it showed. */

@@ -1,0 +1,52 @@
+// New documents, on their way into the list of the workspace in whose folder the host has put them. The user may show
+// another workspace by the time they are there.
+import { when } from 'mobx'
+import type { Sivu } from '../../common/host'
+import type { LibraryFileRecord, WorkspaceRecord } from '../../common/types'
+import type { WorkspaceSession } from '../session'
+import type { LibraryLists } from './library-lists'
+
+export class Arrivals {
+  /** One after the other: each reads and writes a whole list. */
+  #elsewhere: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly host: Sivu,
+    private readonly session: WorkspaceSession,
+    private readonly lists: LibraryLists,
+  ) {
+    // A workspace must not be loaded while a document is being added to its list on the disk.
+    session.register({ flush: () => this.#elsewhere })
+  }
+
+  /** Resolves when the list is stored. */
+  async add(records: LibraryFileRecord[], workspace: WorkspaceRecord): Promise<void> {
+    while (this.#isSwitching()) await when(() => !this.#isSwitching())
+    const { files, workspaces } = this.lists
+    if (workspaces.value.current?.workspaceId === workspace.workspaceId)
+      return this.session.change(files, (list) => withFirst(list, records))
+    const adding = this.#elsewhere.then(() => this.#addElsewhere(records, workspace))
+    this.#elsewhere = adding.catch(() => {})
+    return adding
+  }
+
+  async #addElsewhere(records: LibraryFileRecord[], { workspaceId, path }: WorkspaceRecord) {
+    const list = await this.host.file.getData(workspaceId)
+    await this.host.file.updateData(withFirst(list, records), path)
+  }
+
+  #isSwitching() {
+    const { isOpen, failure } = this.lists.files
+    return !isOpen && !failure
+  }
+}
+
+/** A document that is listed already keeps its place and takes the new facts. */
+export function withFirst(list: LibraryFileRecord[], records: LibraryFileRecord[]): LibraryFileRecord[] {
+  const added = new Map(records.map((record) => [record.fileId, record]))
+  const known = list.map((file) => {
+    const record = added.get(file.fileId)
+    return record && added.delete(file.fileId) ? { ...file, ...record } : file
+  })
+  return [...added.values(), ...known]
+}

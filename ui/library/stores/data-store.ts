@@ -1,0 +1,285 @@
+// The library of the workspace that the window shows: its documents, trash and notes, and what is kept for each document.
+// Every change shows at once and goes to the host as a whole list; the promises tell when it is stored.
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { eventBus } from '../../common/events'
+import { bytesToMegabytes } from '../../common/formats'
+import type { Sivu } from '../../common/host'
+import type {
+  DeepLinkNavigation,
+  DownloadProgress,
+  LibraryFileRecord,
+  NoteData,
+  OpenRecord,
+  PushMessage,
+  Time,
+  TrashEntry,
+  WorkspaceRecord,
+} from '../../common/types'
+import { isBlankNoteData } from '../../notes'
+import type { WorkspaceList, WorkspaceSession } from '../session'
+import { Arrivals, withFirst } from './arrivals'
+import type { LibraryLists } from './library-lists'
+import { changesBetween, withSavedNote } from './notes'
+import { LibraryTrash } from './trash'
+
+interface AnnotatedFile extends LibraryFileRecord {
+  annotations: OpenRecord[]
+}
+
+const PUSH_KEY = 'DataMessage'
+
+export class DataStore {
+  /** The note that was saved last, and the editor that did it: an editor ignores its own echo. */
+  updateNoteId: string | null = null
+  editorId: string | null = null
+  /** Documents whose annotations were saved in this run. */
+  annotations: AnnotatedFile[] = []
+  /** A link from outside that waits for its page. */
+  deepLinkData: DeepLinkNavigation | null = null
+  /** For a reader whose document is not in the list. */
+  deepLinkFile: LibraryFileRecord | null = null
+
+  readonly #host: Sivu
+  readonly #session: WorkspaceSession
+  readonly #lists: LibraryLists
+  readonly #trash: LibraryTrash
+  readonly #arrivals: Arrivals
+
+  constructor(host: Sivu, session: WorkspaceSession, lists: LibraryLists) {
+    this.#host = host
+    this.#session = session
+    this.#lists = lists
+    this.#trash = new LibraryTrash(host, session, lists)
+    this.#arrivals = new Arrivals(host, session, lists)
+    makeObservable(this, {
+      updateNoteId: observableRef,
+      editorId: observableRef,
+      annotations: observableRef,
+      deepLinkData: observableRef,
+      deepLinkFile: observableRef,
+    })
+  }
+
+  /** Newest first, as the trash is. */
+  get originFileData(): LibraryFileRecord[] {
+    return this.#lists.files.value
+  }
+
+  get trashData(): TrashEntry[] {
+    return this.#lists.trash.value
+  }
+
+  /** Last changed first. */
+  get noteData(): NoteData[] {
+    return this.#lists.notes.value
+  }
+
+  get mindMapData(): Map<string, unknown> {
+    return this.#lists.mindMaps.value
+  }
+
+  get summaryData(): Map<string, unknown> {
+    return this.#lists.summaries.value
+  }
+
+  get arxivData(): OpenRecord[] {
+    return this.#lists.arxiv.value
+  }
+
+  /** Listens for new documents and loads everything that belongs to the workspace, folders and tags included. */
+  initData(): Promise<void> {
+    this.#host.handleMessage(this.messageHandler, PUSH_KEY)
+    return this.#session.reload()
+  }
+
+  getFileData(fileId: string | undefined): LibraryFileRecord | undefined {
+    return fileId ? filesById(this.originFileData).get(fileId) : undefined
+  }
+
+  getMindMapData = (fileId: string) => this.mindMapData.get(fileId)
+  getSummaryData = (fileId: string) => this.summaryData.get(fileId)
+
+  // Documents
+
+  /** Adds a new document to the workspace into which it was imported; to the present one when none is named. */
+  async setFileData(file: LibraryFileRecord, folderId = '', workspace = this.#currentWorkspace()) {
+    if (!file.fileId) return undefined
+    const record = toListed(file, folderId, workspace)
+    await this.#arrivals.add([record], workspace)
+    return record
+  }
+
+  /** Adds a whole batch with one write. */
+  async addFiles(files: LibraryFileRecord[], folderId = '', workspace = this.#currentWorkspace()) {
+    const records = files.filter(({ fileId }) => fileId).map((file) => toListed(file, folderId, workspace))
+    if (records.length) await this.#arrivals.add(records, workspace)
+    return records
+  }
+
+  /** Lays the fields over one document, or over many with one write. */
+  async updateFileData(patch: Partial<LibraryFileRecord>, fileId: string | string[]) {
+    await this.#changeFiles([fileId].flat(), (file) => ({ ...file, ...patch }))
+  }
+
+  async updateFile(file: LibraryFileRecord) {
+    await this.#changeFiles([file.fileId], () => file)
+  }
+
+  /** Takes a deleted tag off all documents. */
+  async removeTagFromFiles(uuid: string) {
+    const tagged = this.originFileData.filter(({ tags }) => tags?.includes(uuid)).map(({ fileId }) => fileId)
+    await this.#changeFiles(tagged, (file) => ({ ...file, tags: file.tags?.filter((tag) => tag !== uuid) }))
+  }
+
+  async #changeFiles(fileIds: string[], change: (file: LibraryFileRecord) => LibraryFileRecord) {
+    const ids = new Set(fileIds.filter((fileId) => this.getFileData(fileId)))
+    if (!ids.size) return
+    await this.#session.change(this.#lists.files, (list) =>
+      list.map((file) => (ids.has(file.fileId) ? change(file) : file)),
+    )
+  }
+
+  // Trash
+
+  /** Moves entries to the trash; `toTrashEntry` makes that of a document. A folder entry names its folders. */
+  deleteFile = (entries: TrashEntry[], folderIds?: ReadonlySet<string>) =>
+    this.#trash.moveIn(entries, folderIds)
+  revertFile = (entries: TrashEntry[]) => this.#trash.restore(entries)
+  /** Deletes for good. Answers whether all files are gone from the disk. */
+  removeCompletelyFile = (entries: TrashEntry[]) => this.#trash.erase(entries)
+
+  // Notes
+
+  /** A new note that nobody has written into is not stored. */
+  async updateNote(note: NoteData, editorId: string | null = null): Promise<true> {
+    const isKnown = this.noteData.some(({ noteId }) => noteId === note.noteId)
+    if (!isKnown && isBlankNoteData(note)) return true
+    const now = Date.now()
+    const { workspaceId } = this.#currentWorkspace()
+    const saving = this.#session.change(this.#lists.notes, (list) =>
+      withSavedNote(list, note, workspaceId, now),
+    )
+    this.#sayWhoSaved(note.noteId, editorId)
+    await saving
+    return true
+  }
+
+  /** For a screen that has changed its copy of the list. The host removes the pictures of a deleted note. */
+  async updateNoteData(list: NoteData[], deleted?: NoteData, editorId?: string) {
+    const saving = this.#session.change(this.#lists.notes, changesBetween(this.noteData, list), (notes) =>
+      this.#host.file.updateNoteData(notes, deleted),
+    )
+    this.#sayWhoSaved(deleted?.noteId ?? null, editorId ?? this.editorId)
+    await saving
+  }
+
+  #sayWhoSaved(noteId: string | null, editorId: string | null) {
+    runInAction(() => {
+      this.updateNoteId = noteId
+      this.editorId = editorId
+    })
+  }
+
+  // What is kept for each document
+
+  async updateAnnotations(annotations: OpenRecord[], file: LibraryFileRecord) {
+    const { fileId, path, workspaceId } = file
+    if (!path || !workspaceId) {
+      console.error('文件缺少必要的路径信息:', file)
+      return
+    }
+    try {
+      await this.#host.file.updateAnnotations(annotations, path, workspaceId)
+    } catch (error) {
+      console.error('更新标注数据失败:', error)
+      throw error
+    }
+    const others = this.annotations.filter((one) => one.fileId !== fileId)
+    runInAction(() => {
+      this.annotations = annotations.length ? [...others, { ...file, annotations }] : others
+    })
+  }
+
+  setMindMapData = (fileId: string, data: OpenRecord) => this.#merge(this.#lists.mindMaps, fileId, data)
+  setSummaryData = (fileId: string, data: OpenRecord) => this.#merge(this.#lists.summaries, fileId, data)
+
+  #merge(list: WorkspaceList<Map<string, unknown>>, fileId: string, data: OpenRecord) {
+    return this.#session.change(list, (records) =>
+      new Map(records).set(fileId, { ...(records.get(fileId) as OpenRecord | undefined), ...data }),
+    )
+  }
+
+  // arXiv favourites
+
+  async getArxivPapers(): Promise<OpenRecord[]> {
+    return this.arxivData
+  }
+
+  async updateArxivPaper(paper: OpenRecord, isRemoved = false) {
+    const isSame = ({ arxivId }: OpenRecord) => arxivId === paper.arxivId
+    await this.#session.change(this.#lists.arxiv, (list) => {
+      if (isRemoved) return list.filter((other) => !isSame(other))
+      return list.some(isSame) ? list : [...list, { ...paper, isFavorate: true }]
+    })
+  }
+
+  // Links from outside
+
+  setDeepLinkData(link: DeepLinkNavigation | null) {
+    runInAction(() => {
+      this.deepLinkData = link
+    })
+  }
+
+  setDeepLinkFile(file: LibraryFileRecord | null) {
+    runInAction(() => {
+      this.deepLinkFile = file
+    })
+  }
+
+  // What the host says
+
+  messageHandler = (_event: unknown, { type, data }: PushMessage) => {
+    if (type === 'download-file-progress')
+      eventBus.emit('update:download:file:progress', data as DownloadProgress)
+    if (type === 'agent:file-stored') this.#showStoredFile((data as { file?: LibraryFileRecord }).file)
+  }
+
+  /** The host has written its list already. */
+  #showStoredFile(file: LibraryFileRecord | undefined) {
+    const { workspaceId } = this.#currentWorkspace()
+    if (!file?.fileId || (file.workspaceId && file.workspaceId !== workspaceId)) return
+    const record = { ...file, folderId: file.folderId ?? '', workspaceId }
+    this.#session.adopt(this.#lists.files, (list) => withFirst(list, [record]))
+  }
+
+  #currentWorkspace(): WorkspaceRecord {
+    const { current } = this.#lists.workspaces.value
+    if (!current) throw new Error('No workspace is loaded')
+    return current
+  }
+}
+
+/** What the list keeps of a document beyond the host's facts. */
+function toListed(
+  file: LibraryFileRecord,
+  folderId: string,
+  { workspaceId }: WorkspaceRecord,
+): LibraryFileRecord {
+  const { size, stat, cTime = Date.now() } = file
+  return {
+    ...file,
+    ...{ workspaceId, folderId, cTime },
+    ...(size && { byteSize: bytesToMegabytes(size) }),
+    ...(stat && { bTime: stat.birthtimeMs as Time, mTime: stat.mtimeMs as Time }),
+  }
+}
+
+const indexes = new WeakMap<LibraryFileRecord[], Map<string, LibraryFileRecord>>()
+
+/** Lists are replaced, never changed in place, so each needs its index only once. */
+function filesById(files: LibraryFileRecord[]): Map<string, LibraryFileRecord> {
+  const index = indexes.get(files) ?? new Map(files.map((file) => [file.fileId, file]))
+  indexes.set(files, index)
+  return index
+}

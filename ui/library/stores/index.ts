@@ -1,0 +1,26 @@
+import type { Sivu } from '../../common/host'
+import type { WorkspaceSession } from '../session'
+import { DataStore } from './data-store'
+import { createLibraryLists } from './library-lists'
+import { SyncStore } from './sync-store'
+import { TagStore } from './tag-store'
+import { WorkspaceStore } from './workspace-store'
+
+export type { DataStore } from './data-store'
+export { convertFilesToTree, type FolderNode, type TreeItem } from './folder-tree'
+export type { SyncSettings, SyncStore } from './sync-store'
+export type { TagStore } from './tag-store'
+export { tagUuid } from './tags'
+export { readerAddress, toTrashEntry } from './trash'
+export type { FolderListType, WorkspaceStore } from './workspace-store'
+
+export function createLibraryStores(host: Sivu, session: WorkspaceSession) {
+  const lists = createLibraryLists(session, host)
+  const dataStore = new DataStore(host, session, lists)
+  return {
+    dataStore,
+    workspaceStore: new WorkspaceStore(host, session, lists),
+    tagStore: new TagStore(session, lists, dataStore),
+    syncStore: new SyncStore(host),
+  }
+}

@@ -1,0 +1,78 @@
+// The lists that the host keeps for each workspace, as the window shows them. All stores of the library share them, and
+// they change through the session only.
+import type { Sivu } from '../../common/host'
+import type { FolderRecord, LibraryFileRecord, OpenRecord, Tag, WorkspaceRecord } from '../../common/types'
+import type { WorkspaceSession } from '../session'
+import { sortNoteData } from './notes'
+import { tagsById } from './tags'
+
+interface Workspaces {
+  all: WorkspaceRecord[]
+  current: WorkspaceRecord | undefined
+}
+
+export type LibraryLists = ReturnType<typeof createLibraryLists>
+
+export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
+  const { file, workspace } = host
+  return {
+    /** Loaded with the others, so that no screen ever takes one workspace's documents for another's. */
+    workspaces: session.list<Workspaces>({
+      name: 'workspaces',
+      initial: { all: [], current: undefined },
+      load: async () => {
+        const [all, current] = await Promise.all([workspace.getWorkspace(), workspace.getCurrentWorkspace()])
+        return { all, current }
+      },
+      save: () => Promise.reject(new Error('Workspaces are saved one by one')),
+    }),
+    folders: session.list<FolderRecord[]>({
+      name: 'folders',
+      initial: [],
+      load: async () => (await workspace.getFolderData()) ?? [],
+      save: (list) => workspace.saveFolderData(list),
+    }),
+    files: session.list<LibraryFileRecord[]>({
+      name: 'files',
+      initial: [],
+      load: () => file.getData(),
+      save: (list) => file.updateData(list),
+    }),
+    trash: session.list({
+      name: 'trash',
+      initial: [],
+      load: () => file.getTrash(),
+      save: (list) => file.saveTrash(list),
+    }),
+    notes: session.list({
+      name: 'notes',
+      initial: [],
+      load: async () => sortNoteData(await file.getNoteData()),
+      save: (list) => file.updateNoteData(list),
+    }),
+    tags: session.list<Map<string, Tag>>({
+      name: 'tags',
+      initial: new Map(),
+      load: async () => tagsById(await file.getTags()),
+      save: (tags) => file.saveTags([...tags].map(([uuid, tag]) => ({ ...tag, uuid }))),
+    }),
+    mindMaps: session.list<Map<string, unknown>>({
+      name: 'mind maps',
+      initial: new Map(),
+      load: async () => new Map(await file.getMindMapData()),
+      save: (records) => file.saveMindMapData([...records]),
+    }),
+    summaries: session.list<Map<string, unknown>>({
+      name: 'summaries',
+      initial: new Map(),
+      load: async () => new Map(await file.getSummaryData()),
+      save: (records) => file.saveSummaryData([...records]),
+    }),
+    arxiv: session.list<OpenRecord[]>({
+      name: 'arXiv favourites',
+      initial: [],
+      load: () => file.getArxivPapers(),
+      save: (list) => file.updateArxivPapers(list),
+    }),
+  }
+}

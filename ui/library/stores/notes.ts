@@ -1,0 +1,36 @@
+import type { NoteData } from '../../common/types'
+
+/** Sorts in place, the note that was changed last first. */
+export const sortNoteData = (notes: NoteData[]): NoteData[] =>
+  notes.sort((a, b) => (b.updateTime ?? b.createTime) - (a.updateTime ?? a.createTime))
+
+/** The list with a saved note: its text, and its link to a document when the note says anything about it. */
+export function withSavedNote(notes: NoteData[], note: NoteData, workspaceId: string, now: number) {
+  const { noteId, content, title, quotes } = note
+  const known = notes.find((one) => one.noteId === noteId)
+  const saved: NoteData = known
+    ? { ...known, content, title, quotes, ...linkOf(note), updateTime: now }
+    : { ...note, workspaceId, createTime: now, updateTime: now }
+  return sortNoteData([...notes.filter((one) => one !== known), saved])
+}
+
+/** A field without a value clears the link, a missing field keeps it. */
+const linkOf = (note: NoteData) =>
+  Object.fromEntries(
+    ['linkedFileId', 'linkedFileName'].filter((key) => key in note).map((key) => [key, note[key]]),
+  )
+
+/**
+ * What a screen has changed in its copy of the list, to be done to the list as it is by then: another editor may have
+ * saved its note meanwhile.
+ */
+export function changesBetween(before: NoteData[], after: NoteData[]): (notes: NoteData[]) => NoteData[] {
+  const kept = new Set(after.map(({ noteId }) => noteId))
+  const removed = new Set(before.map(({ noteId }) => noteId).filter((noteId) => !kept.has(noteId)))
+  const unchanged = new Set(before)
+  const changed = new Map(after.filter((note) => !unchanged.has(note)).map((note) => [note.noteId, note]))
+  return (notes) => {
+    const others = notes.filter(({ noteId }) => !removed.has(noteId) && !changed.has(noteId))
+    return sortNoteData([...others, ...changed.values()])
+  }
+}

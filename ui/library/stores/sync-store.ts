@@ -1,0 +1,70 @@
+// Asks the host to synchronise a workspace with a WebDAV server. It never fails: false or null stands for a request that
+// did not get through, and what went wrong in a sync is in its answer.
+import { eventBus } from '../../common/events'
+import type { Sivu } from '../../common/host'
+import type { OpenRecord } from '../../common/types'
+
+export interface SyncSettings {
+  url: string
+  username: string
+  password: string
+  /** The library folder. */
+  path: string
+  /** Empty: a folder named after the library. */
+  remotePath: string
+  strategy: 'push' | 'pull' | 'both'
+  conflictStrategy: 'newer' | 'local' | 'remote'
+}
+
+export class SyncStore {
+  readonly #host: Sivu
+
+  constructor(host: Sivu) {
+    this.#host = host
+  }
+
+  /** Passes the host's progress on to the window. Answers a function that ends it. */
+  init() {
+    return this.#host.sync.handleSyncProgress((progress) => eventBus.emit('update:sync:progress', progress))
+  }
+
+  /** Takes as long as the sync. For the workspace on the screen, wrap it in `session.whileHostWrites`. */
+  syncSpace(settings: SyncSettings, workspaceId: string) {
+    const config = toConfig(`sync-${Date.now()}`, settings)
+    return this.#host.sync.start(config, workspaceId).catch(failedWith('同步失败:', false))
+  }
+
+  connect(settings: SyncSettings) {
+    const { path, ...rest } = settings
+    const config = toConfig('test-connection', {
+      ...rest,
+      ...{ path, remotePath: path, conflictStrategy: 'remote' },
+    })
+    return this.#host.sync.connection(config).catch(failedWith('连接失败:', false))
+  }
+
+  async cancelSync(syncId: string): Promise<boolean> {
+    this.#host.sync.cancel(syncId).catch(failedWith('取消同步失败:', false))
+    return true
+  }
+
+  getSyncStatus(syncId: string) {
+    return this.#host.sync.getStatus(syncId).catch(failedWith('获取同步状态失败:', null))
+  }
+}
+
+function toConfig(id: string, settings: SyncSettings): OpenRecord {
+  const { url, username, password, path, remotePath, strategy, conflictStrategy } = settings
+  return {
+    ...{ id, type: 'webdav', strategy, localPath: path, remotePath },
+    credentials: { url, username, password },
+    options: { conflictStrategy },
+  }
+}
+
+const failedWith =
+  <Value>(message: string, value: Value) =>
+  (error: unknown) => {
+    console.error(message, error)
+    return value
+  }

@@ -1,0 +1,220 @@
+// All workspaces, the current one, and its folders.
+import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import { eventBus } from '../../common/events'
+import type { Sivu } from '../../common/host'
+import type { FolderRecord, WorkspaceRecord } from '../../common/types'
+import type { WorkspaceSession } from '../session'
+import { buildFolderTree, type FolderNode } from './folder-tree'
+import type { LibraryLists } from './library-lists'
+import { LibraryTrash } from './trash'
+import { readCopy, writeCopy } from './workspace-copy'
+
+/** The list of the sidebar from which the shown folder was opened. */
+export type FolderListType = 'homeFolder' | 'favoriteFolder'
+
+const COPY_DELAY_MS = 200
+
+export class WorkspaceStore {
+  selectFolderType: FolderListType = 'homeFolder'
+  importing = false
+  exporting = false
+
+  readonly #host: Sivu
+  readonly #session: WorkspaceSession
+  readonly #lists: LibraryLists
+  readonly #trash: LibraryTrash
+
+  constructor(host: Sivu, session: WorkspaceSession, lists: LibraryLists) {
+    this.#host = host
+    this.#session = session
+    this.#lists = lists
+    this.#trash = new LibraryTrash(host, session, lists)
+    makeObservable(this, {
+      selectFolderType: observableRef,
+      importing: observableRef,
+      exporting: observableRef,
+    })
+    this.#showCopy()
+    reaction(() => this.#copy(), writeCopy, { delay: COPY_DELAY_MS })
+  }
+
+  get spaceList(): WorkspaceRecord[] {
+    return this.#lists.workspaces.value.all
+  }
+
+  get curWorkspace(): WorkspaceRecord | undefined {
+    return this.#lists.workspaces.value.current
+  }
+
+  /** Newest first. */
+  get allFolderList(): FolderRecord[] {
+    return this.#lists.folders.value
+  }
+
+  initData = () => this.#session.reload()
+
+  getWorkspaceFromId = (workspaceId: string) => this.spaceList.find((one) => one.workspaceId === workspaceId)
+
+  /** Stored paths begin with a separator. */
+  getFullPath = (workspaceId: string, relativePath: string) =>
+    (this.getWorkspaceFromId(workspaceId)?.path ?? '') + relativePath
+
+  getFolder = (folderId: string) => this.allFolderList.find((folder) => folder.folderId === folderId)
+
+  getFolderList = (parentId = '') =>
+    structuredClone(this.allFolderList.filter(({ pid }) => (pid ?? '') === parentId))
+
+  /** Two levels, with the documents in each. */
+  getFolderTree = (): FolderNode[] => buildFolderTree(this.allFolderList, this.#lists.files.value)
+
+  setCurWorkspace(workspace: WorkspaceRecord) {
+    this.#lists.workspaces.show({ all: this.spaceList, current: workspace })
+  }
+
+  setSelectFolderType(type: FolderListType) {
+    runInAction(() => {
+      this.selectFolderType = type
+    })
+  }
+
+  // Workspaces
+
+  /** Saves the present workspace, loads the other one's lists and closes all documents. */
+  async selectCurrentWorkspace(workspace: WorkspaceRecord) {
+    const left = this.curWorkspace
+    await this.#session.leave()
+    try {
+      await this.#makeCurrent(this.getWorkspaceFromId(workspace.workspaceId) ?? workspace)
+      eventBus.emit('need:change:tab', null)
+    } catch (error) {
+      if (left) await this.#makeCurrent(left)
+      throw error
+    } finally {
+      await this.#session.enter()
+    }
+  }
+
+  async #makeCurrent(workspace: WorkspaceRecord) {
+    const answer = await this.#host.workspace.saveWorkspace({ ...workspace, isCurrent: true })
+    if (!answer.success) throw new Error(answer.message)
+  }
+
+  /** Creates a workspace, or changes one that has this id. A new one is not shown until it is selected. */
+  async createWorkspace(workspace: WorkspaceRecord) {
+    const { workspaceId } = workspace
+    if (this.getWorkspaceFromId(workspaceId)) return this.#changeWorkspace(workspace)
+    // The host writes into whatever workspace is current: it must not become another one while this one is shown.
+    const answer = await this.#host.workspace.saveWorkspace({ ...workspace, isCurrent: false })
+    if (answer.success) this.#lists.workspaces.show({ all: answer.workspaceData, current: this.curWorkspace })
+    return answer
+  }
+
+  /** Shown at once, so that one can type into a field that is saved with each letter. */
+  async #changeWorkspace(workspace: WorkspaceRecord) {
+    const { workspaceId } = workspace
+    const saved = { ...workspace, isCurrent: workspaceId === this.curWorkspace?.workspaceId }
+    const replaced = (one?: WorkspaceRecord) => (one?.workspaceId === workspaceId ? saved : one)
+    let answer: Awaited<ReturnType<Sivu['workspace']['saveWorkspace']>> | undefined
+    await this.#session.change(
+      this.#lists.workspaces,
+      ({ all, current }) => ({ all: all.map((one) => replaced(one) ?? one), current: replaced(current) }),
+      async () => {
+        answer = await this.#host.workspace.saveWorkspace(saved)
+      },
+    )
+    return answer
+  }
+
+  /** Deletes the workspace's folder from the disk. Answers the workspace that is current then. */
+  async deleteWorkspace(workspace: WorkspaceRecord) {
+    const isCurrent = workspace.workspaceId === this.curWorkspace?.workspaceId
+    await this.#session.leave({ discard: isCurrent })
+    try {
+      const remaining = await this.#host.workspace.deleteWorkspace(workspace)
+      if (!remaining) throw new Error(`"${workspace.name}" could not be deleted`)
+      eventBus.emit('need:change:tab', null)
+    } finally {
+      await this.#session.enter()
+    }
+    return this.curWorkspace
+  }
+
+  async exportWorkspace(workspace: WorkspaceRecord) {
+    this.#setFlag('exporting', true)
+    try {
+      await this.#session.flush()
+      return await this.#host.workspace.exportWorkspace(workspace)
+    } finally {
+      this.#setFlag('exporting', false)
+    }
+  }
+
+  async importWorkspace(target: WorkspaceRecord) {
+    const importInto = () => this.#host.workspace.importWorkspace(target)
+    this.#setFlag('importing', true)
+    try {
+      const isCurrent = target.workspaceId === this.curWorkspace?.workspaceId
+      return await (isCurrent ? this.#session.whileHostWrites(importInto) : importInto())
+    } finally {
+      this.#setFlag('importing', false)
+    }
+  }
+
+  // Folders
+
+  /** The host makes the record, without a name, and lists it. */
+  async addFolder(parentId = ''): Promise<FolderRecord | undefined> {
+    const folder = await this.#host.workspace.saveFolder(parentId)
+    if (!folder?.folderId) return undefined
+    this.#session.adopt(this.#lists.folders, (list) => [
+      folder,
+      ...list.filter(({ folderId }) => folderId !== folder.folderId),
+    ])
+    return { ...folder }
+  }
+
+  /** A move is a change of `pid`. */
+  updateFolder(folder: FolderNode) {
+    const { fileList: _, children: __, ...record } = folder
+    return this.#changeFolder(folder.folderId, () => record)
+  }
+
+  updateFolderName(folderId: string, name: string) {
+    return this.#changeFolder(folderId, (folder) => ({ ...folder, name }))
+  }
+
+  async #changeFolder(folderId: string, change: (folder: FolderRecord) => FolderRecord) {
+    if (!this.getFolder(folderId)) return
+    await this.#session.change(this.#lists.folders, (list) =>
+      list.map((folder) => (folder.folderId === folderId ? change(folder) : folder)),
+    )
+  }
+
+  /** Moves the folder with all that is in it to the trash. */
+  softDeleteFolder = (folder: FolderRecord) => this.#trash.moveFolderIn(folder)
+
+  /** Deletes folders for good, with all that is in them. */
+  async deleteFolder(folderId: string | string[]) {
+    const answers = await this.#trash.eraseFolders([folderId].flat())
+    return Array.isArray(folderId) ? undefined : answers[0]
+  }
+
+  #setFlag(flag: 'importing' | 'exporting', value: boolean) {
+    runInAction(() => {
+      this[flag] = value
+    })
+  }
+
+  #copy() {
+    const { spaceList, curWorkspace, allFolderList, selectFolderType } = this
+    return { spaceList, curWorkspace, allFolderList, selectFolderType }
+  }
+
+  #showCopy() {
+    const copy = readCopy()
+    if (!copy) return
+    this.selectFolderType = copy.selectFolderType as FolderListType
+    this.#lists.workspaces.show({ all: copy.spaceList, current: copy.curWorkspace })
+    this.#lists.folders.show(copy.allFolderList)
+  }
+}
