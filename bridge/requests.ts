@@ -218,6 +218,7 @@ export const requests = {
   'file.updateTxt': request<[path: string, text: string], string>(),
   'file.saveFileCover': request<[path: string, dataUrl: string, workspaceId?: string], string>(),
   'file.saveFile': request<[source: string, fileId: string, options?: SaveFileOptions], ImportReply>(),
+  'file.cancelImport': request<[fileIds: string[]]>(),
   'file.backupFiles': request<[workspaces: WorkspaceRecord[]], BackupResult>(),
   'file.backupAll': request<[workspaces: WorkspaceRecord[]], BackupResult>(),
   'file.saveLink': request<

@@ -9,8 +9,9 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, type Mock, test, vi } from 'vitest'
 import { storeSetting } from '../host'
+import type { AppWindow } from '../platform'
 import { makePdf } from './documents/pdf-fixture'
 import {
   bookFiles,
@@ -24,7 +25,8 @@ import {
 import { importRequests } from './import'
 
 const place = temporaryLibrary()
-const { 'file.saveFile': saveFile } = importRequests
+const window = { push: vi.fn() } as unknown as AppWindow & { push: Mock }
+const { 'file.saveFile': saveFile, 'file.cancelImport': cancelImport } = importRequests({ window })
 
 function source(name: string, content: string | Uint8Array = 'text') {
   const path = join(place.sources, name)
@@ -167,4 +169,18 @@ test('a plain copy goes to the backup folder; what is wrong with that never fail
   expect(readFileSync(join(backup.targetPath, 'Other_files/a.md'), 'utf8')).toBe('first')
   expect((await saveFile(source('c.md'), 'd', { worspaceName: '../../x' })).metadata?.fileId).toBe('d')
   await storeSetting('backup', undefined)
+})
+
+test('a large file tells its progress, and leaves nothing behind when it is cancelled', async () => {
+  const path = source('large.bin', new Uint8Array(40 * 1024 * 1024))
+  expect((await saveFile(path, 'kept')).metadata?.size).toBe(40 * 1024 * 1024)
+  const [stream, message] = window.push.mock.lastCall ?? []
+  expect([stream, message]).toEqual([
+    'renderer-message',
+    { type: 'file-import-progress', data: { fileId: 'kept', progress: 100 } },
+  ])
+
+  window.push.mockImplementationOnce(() => cancelImport(['cancelled']))
+  await expect(saveFile(path, 'cancelled')).rejects.toThrow('abort')
+  expect(readdirSync(join(place.library, 'unknown'))).toEqual(['kept'])
 })

@@ -1,9 +1,10 @@
 // How documents on disk come into the library: each is copied into a folder of its own, with its record beside it.
-import { constants, type Stats } from 'node:fs'
+import { constants, createReadStream, createWriteStream, type Stats } from 'node:fs'
 import { chmod, copyFile, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, extname, join, parse, resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import type { Classify, ImportReply, LibraryFileRecord, SaveFileOptions } from '../../bridge/records'
-import { appLogger, type Handlers } from '../host'
+import { appLogger, type GroupContext, type Handlers, notify } from '../host'
 import { createEpubCover, createMediaCover } from './cover'
 import { makeDocumentFolder } from './document-folder'
 import { zipEpubFolder } from './epub-package'
@@ -12,15 +13,38 @@ import { JobLimit } from './job-limit'
 import { readVideoInfo } from './media'
 import { backUpDocument, createRecord, METADATA, readFacts, writeMetadata } from './stored-document'
 
-/** The window sends a whole batch at once; without a limit it would run out of file handles. */
+/** The window may send many files at once; without a limit it would run out of file handles. */
 const imports = new JobLimit(8)
 
-export const importRequests = {
-  'file.saveFile': (source: string, fileId: string, options?: SaveFileOptions) =>
-    imports.run(() => saveFile(source, fileId, options)),
-} satisfies Handlers
+export const importRequests = ({ window }: Pick<GroupContext, 'window'>) => {
+  const running = new Map<string, AbortController>()
+  return {
+    async 'file.saveFile'(source: string, fileId: string, options?: SaveFileOptions) {
+      const cancelled = new AbortController()
+      running.set(fileId, cancelled)
+      const onProgress = (progress: number) => notify(window, 'file-import-progress', { fileId, progress })
+      try {
+        return await imports.run(() =>
+          saveFile(source, fileId, options, { onProgress, signal: cancelled.signal }),
+        )
+      } finally {
+        if (running.get(fileId) === cancelled) running.delete(fileId)
+      }
+    },
+    /** Their requests fail, and nothing of the files stays in the library. */
+    'file.cancelImport'(fileIds: string[]) {
+      for (const fileId of fileIds) running.get(fileId)?.abort()
+    },
+  } satisfies Handlers
+}
 
-async function saveFile(path: string, fileId: string, options: SaveFileOptions = {}): Promise<ImportReply> {
+async function saveFile(
+  path: string,
+  fileId: string,
+  options: SaveFileOptions = {},
+  copying: CopyOptions = {},
+): Promise<ImportReply> {
+  copying.signal?.throwIfAborted()
   const library = getLibraryPath(options.workspaceId)
   const source = await findSource(resolve(path))
   if (!source) return { metadata: null }
@@ -28,7 +52,7 @@ async function saveFile(path: string, fileId: string, options: SaveFileOptions =
   const folder = await createDocumentFolder(library, classifyExtension(ext), fileId)
   const id = basename(folder)
   const target = join(folder, id + ext)
-  const stats = await storeSource(source, target).catch(async (error) => {
+  const stats = await storeSource(source, target, copying).catch(async (error) => {
     await rm(folder, { recursive: true, force: true })
     throw error
   })
@@ -36,7 +60,10 @@ async function saveFile(path: string, fileId: string, options: SaveFileOptions =
   const record = createRecord({ fileId: id, name, ext, path: target, library, stats })
   await writeFile(join(folder, METADATA), JSON.stringify(record)) // new like its folder: nothing can be lost
   await backUpDocument(target, library, source.fileName, options.worspaceName)
-  return describe(record, target, library, options.coverUrl)
+  const reply = await describe(record, target, library, options.coverUrl)
+  if (copying.signal?.aborted) await rm(folder, { recursive: true, force: true })
+  copying.signal?.throwIfAborted()
+  return reply
 }
 
 interface Source {
@@ -64,16 +91,47 @@ async function createDocumentFolder(library: string, classify: Classify, fileId:
 }
 
 /** Answers the facts of the original; those of the new file where a folder was packed. */
-async function storeSource({ path, stats }: Source, target: string): Promise<Stats> {
+async function storeSource({ path, stats }: Source, target: string, copying: CopyOptions): Promise<Stats> {
   if (stats.isDirectory()) {
     await zipEpubFolder(path, target)
     return stat(target)
   }
   if (!stats.isFile()) throw new Error(`"${path}" is no file`) // reading a pipe or a device might never end
-  await copyFile(path, target, constants.COPYFILE_FICLONE) // no list names the target before it is whole
+  await copyWithProgress(path, target, stats.size, copying) // no list names the target before it is whole
   const isReadOnly = (stats.mode & 0o200) === 0
   if (isReadOnly) await chmod(target, 0o644) // the user will write notes into it
   return stats
+}
+
+interface CopyOptions {
+  /** Percent. */
+  onProgress?(progress: number): void
+  signal?: AbortSignal
+}
+
+const SMALL_BYTES = 16 * 1024 * 1024 // copied before anybody could press a button
+const CHUNK_BYTES = 1024 * 1024
+
+async function copyWithProgress(
+  source: string,
+  target: string,
+  size: number,
+  { onProgress, signal }: CopyOptions,
+) {
+  if (size <= SMALL_BYTES) return copyFile(source, target, constants.COPYFILE_FICLONE)
+  try {
+    return await copyFile(source, target, constants.COPYFILE_FICLONE_FORCE) // at once, where the disk can do it
+  } catch {
+    let copied = 0
+    let reported = 0
+    const chunks = createReadStream(source, { highWaterMark: CHUNK_BYTES }).on('data', (chunk) => {
+      copied += chunk.length
+      const progress = Math.min(100, Math.floor((copied * 100) / size))
+      if (progress > reported) onProgress?.(progress)
+      reported = progress
+    })
+    await pipeline(chunks, createWriteStream(target), { signal })
+  }
 }
 
 /** The record with what the document itself tells, for the window's list. */

@@ -30,7 +30,7 @@ export const libraryRequests: RequestGroup = (context) => ({
   ...trashRequests,
   ...sideFileRequests,
   ...conversationRequests,
-  ...importRequests,
+  ...importRequests(context),
   ...coverRequests,
   ...archiveRequests(context),
   ...downloadRequests(context),
