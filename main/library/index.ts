@@ -1,5 +1,6 @@
 // What the other areas of the host use of the library.
 export { type LoadedDocument, loadDocuments } from './documents'
+export { downloadToFile, type FileDownload } from './download-to-file'
 export * from './files'
 export {
   copyFileWithProgress,
@@ -7,5 +8,6 @@ export {
   sanitizeFileName,
   sha256File,
 } from './host-files'
+export { ffmpegPath, ffprobePath } from './media'
 export { libraryRequests, workspaceRequests } from './register'
 export { getCurrentWorkspaceRecord, listWorkspaces, updateWorkspaceList } from './workspace-list'

@@ -68,26 +68,13 @@ export async function readVideoInfo(path: string): Promise<VideoInfo> {
 
 /** The picture at one second as PNG; empty for a video that is shorter. */
 export const readFrame = (video: string): Promise<Buffer> =>
-  run(ffmpegPath, ['-ss', '1', '-i', video, '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'])
+  run(ffmpegPath, ['-ss', '1', '-i', video, ...'-frames:v 1 -c:v png -f image2pipe -'.split(' ')])
 
-/** What speech recognition wants: 16 kHz, one channel. */
+/** What speech recognition wants. */
+const SPEECH_FORMAT = '-vn -ar 16000 -ac 1 -c:a pcm_s16le -f wav'.split(' ')
+
 const convertToWav = (source: string, target: string): Promise<void> =>
-  placeFile(target, (path) =>
-    run(ffmpegPath, [
-      '-i',
-      source,
-      '-vn',
-      '-ar',
-      '16000',
-      '-ac',
-      '1',
-      '-c:a',
-      'pcm_s16le',
-      '-f',
-      'wav',
-      path,
-    ]),
-  )
+  placeFile(target, (path) => run(ffmpegPath, ['-i', source, ...SPEECH_FORMAT, path]))
 
 interface ProbedMedia {
   /** Numbers come as text. */
