@@ -19,7 +19,7 @@ export const SessionNotice = observer(({ session = ownSession }: { session?: Wor
     >
       <div className={css.content}>
         <span>{failed.failure?.message}</span>
-        <Button size="xs" onClick={() => session.enter()}>
+        <Button size="xs" onClick={() => session.reload()}>
           {t('sivu331', '重试')}
         </Button>
       </div>

@@ -78,7 +78,7 @@ test('a list that did not load is never written; the others are, and a second tr
   expect(disk.lists.B).toEqual({ files: ['b1'], tags: ['blue'] })
 
   disk.broken.clear()
-  await session.enter()
+  await session.reload()
   expect([files.value, session.failed]).toEqual([['b1'], []])
 })
 
@@ -99,10 +99,10 @@ test('an editor saves before its workspace is left, and cannot write into the ne
 test('a change made while the same workspace is loaded anew is neither lost nor made twice', async () => {
   disk.delay = 3
   session.change(files, add('sent before'))
-  const entering = session.enter()
+  const loading = session.reload()
   const change = session.change(files, (list) => [...list, 'meanwhile'])
   expect(files.value).toEqual(['sent before', 'a1', 'a2', 'meanwhile'])
-  await entering
+  await loading
   await change
   expect(files.value).toEqual(['sent before', 'a1', 'a2', 'meanwhile'])
   expect(disk.lists.A?.files).toEqual(files.value)
@@ -120,6 +120,21 @@ test('changes wait while the host rewrites the lists, and are then made on what 
   await session.flush()
   expect(disk.lists.A).toEqual({ files: ['mine', 'a1', 'from elsewhere'], tags: ['green'] })
   expect(files.value).toEqual(['mine', 'a1', 'from elsewhere'])
+})
+
+test('a change that no longer fits the fresh list is given up alone', async () => {
+  const sync = session.whileHostWrites(async () => {
+    const lost = session.change(files, (list) => {
+      if (!list.includes('a2')) throw new Error('a2 is gone')
+      return list
+    })
+    session.change(files, add('a3'))
+    disk.lists.A = { files: ['a1'], tags: [] }
+    return { lost }
+  })
+  await expect((await sync).lost).rejects.toThrow('a2 is gone')
+  await session.flush()
+  expect(disk.lists.A?.files).toEqual(['a3', 'a1'])
 })
 
 test('a record that the host stored by itself survives a list that was on its way', async () => {
@@ -153,7 +168,7 @@ test('what cannot be saved keeps the workspace open, and is saved with the next 
   await expect(session.leave()).rejects.toThrow('could not be saved')
 
   disk.broken.clear()
-  await session.enter()
+  await session.reload()
   await switchTo('B')
   expect(disk.lists.A?.files).toEqual(['a3', 'a1', 'a2'])
 })

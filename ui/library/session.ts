@@ -3,18 +3,10 @@
 // The window sends whole lists, and the host writes them into whatever workspace is current when they arrive. Therefore
 // a list goes out only while the window shows the workspace that the list was loaded from: not before it has loaded,
 // not if loading failed, and not between leaving one workspace and having loaded the next.
-import { makeObservable, observableRef, runInAction } from 'mobx'
+import { runInAction } from 'mobx'
+import { type Change, heard, type ListSource, type Save, WorkspaceList } from './workspace-list'
 
-interface ListSource<T> {
-  /** For messages in the log. */
-  name: string
-  /** Shown until the list has loaded, and when another workspace's list cannot be loaded. */
-  initial: T
-  load(): Promise<T>
-  save: Save<T>
-}
-
-type Save<T> = (list: T) => Promise<unknown>
+export type { WorkspaceList }
 
 /** What has timers, editors or loads of its own. It may do without either. */
 interface SessionPart {
@@ -22,13 +14,6 @@ interface SessionPart {
   flush?(): unknown
   /** Called when the lists of the workspace are there. */
   reload?(): unknown
-}
-
-interface Change<T> {
-  apply(list: T): T
-  save: Save<T>
-  /** Called with the answer to its first sending, also when that had to wait. */
-  settle(sending: Promise<void>): void
 }
 
 /** Rounds of `flush`; an editor may save while others are being waited for, but not for ever. */
@@ -40,6 +25,8 @@ export class WorkspaceSession {
   /** Changes are shown and kept, but not sent: the lists are being loaded, or the host rewrites them. */
   #isHeld = false
   #hostWrites = 0
+  /** Workspaces that were left without one being entered yet; a second switch may overtake the first. */
+  #leaves = 0
   #changeCount = 0
   /** The load that counts; an earlier one that is still under way is forgotten. */
   #loading: Promise<void> | undefined
@@ -69,6 +56,85 @@ export class WorkspaceSession {
       console.warn(refusal.message)
       return heard(Promise.reject(refusal))
     }
+    return this.#make(list, apply, save)
+  }
+
+  /**
+   * Shows what the host has already stored by itself. A list that was on its way meanwhile lacks it and would take it
+   * off the disk again, and so may a list that is being loaded; only then it is sent once more.
+   */
+  adopt<T>(list: WorkspaceList<T>, apply: (list: T) => T) {
+    const isBeingLoaded = this.#isHeld && !this.#leaves
+    if (!list.isOpen && !isBeingLoaded) return // the next load finds it on the disk
+    if (isBeingLoaded || list.isUnsaved) this.#make(list, apply, list.source.save)
+    else list.show(apply(list.value))
+  }
+
+  /** Saves everything that waits for it. Fails when a part fails; lists that fail stay unsaved. */
+  async flush() {
+    for (let round = 0, before = -1; round < FLUSH_ROUNDS && before !== this.#changeCount; round++) {
+      before = this.#changeCount
+      await Promise.all([...this.#parts].map((part) => part.flush?.()))
+      await this.#loading // changes wait for it
+      await this.#answers()
+    }
+  }
+
+  /**
+   * Before another workspace becomes current on the host. Fails when something could not be saved, and the workspace
+   * stays open; with `discard` that is lost, as when the workspace itself is deleted. Else `enter` must follow, also
+   * when the host refused.
+   */
+  async leave({ discard = false } = {}) {
+    this.#refuseWhileHostWrites()
+    if (!discard && this.#lists.some((list) => list.isOpen || list.isUnsaved)) {
+      await this.flush()
+      const unsaved = this.#lists.find((list) => list.isUnsaved)
+      if (unsaved) throw new Error(`"${unsaved.source.name}" could not be saved`, { cause: unsaved.failure })
+    }
+    this.#refuseWhileHostWrites() // which may have begun meanwhile
+    this.#leaves++
+    this.#loading = undefined
+    for (const list of this.#lists) list.close()
+  }
+
+  /** At the start, and after `leave`: loads the lists of the workspace that is now current on the host. */
+  enter(): Promise<void> {
+    this.#leaves = Math.max(0, this.#leaves - 1)
+    return this.reload()
+  }
+
+  /**
+   * Loads all lists anew, each on its own, because the host has changed them or one of them failed. Changes that the
+   * host has not stored yet are then made on the fresh lists and sent.
+   */
+  async reload() {
+    if (this.#leaves) return // a workspace is being left; `enter` loads what comes next
+    const loading: Promise<void> = this.#load(() => loading === this.#loading)
+    this.#loading = loading
+    await loading
+  }
+
+  /** While the host itself rewrites the lists of this workspace: a sync, an import. Ends with `reload`. */
+  async whileHostWrites<T>(work: () => Promise<T>): Promise<T> {
+    await this.flush()
+    if (this.#leaves) throw new Error('The workspace has been left')
+    this.#isHeld = true
+    this.#hostWrites++
+    try {
+      return await work()
+    } finally {
+      this.#hostWrites--
+      await this.reload()
+    }
+  }
+
+  /** Lists that could not be loaded or saved. `reload` tries both again. */
+  get failed(): readonly WorkspaceList<unknown>[] {
+    return this.#lists.filter((list) => list.failure)
+  }
+
+  #make<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T>): Promise<void> {
     this.#changeCount++
     return heard(
       new Promise((resolve) => {
@@ -79,66 +145,8 @@ export class WorkspaceSession {
     )
   }
 
-  /**
-   * Shows what the host has already stored by itself. A list that was on its way meanwhile lacks it and would take it
-   * off the disk again; only then the list is sent once more.
-   */
-  adopt<T>(list: WorkspaceList<T>, apply: (list: T) => T) {
-    if (this.#isHeld || list.isUnsaved) this.change(list, apply)
-    else if (list.isOpen) list.show(apply(list.value))
-  }
-
-  /** Saves everything that waits for it. Fails when a part fails; lists that fail stay unsaved. */
-  async flush() {
-    for (let round = 0, before = -1; round < FLUSH_ROUNDS && before !== this.#changeCount; round++) {
-      before = this.#changeCount
-      await Promise.all([...this.#parts].map((part) => part.flush?.()))
-      await this.#answers()
-    }
-  }
-
-  /**
-   * Before another workspace becomes current on the host. Fails when something could not be saved, and the workspace
-   * stays open; with `discard` that is lost, as when the workspace itself is deleted. Always followed by `enter`.
-   */
-  async leave({ discard = false } = {}) {
+  #refuseWhileHostWrites() {
     if (this.#hostWrites) throw new Error('The workspace is being synchronised and cannot be left now')
-    if (!discard && this.#lists.some((list) => list.isOpen)) {
-      await this.#loading
-      await this.flush()
-      const unsaved = this.#lists.find((list) => list.isUnsaved)
-      if (unsaved) throw new Error(`"${unsaved.source.name}" could not be saved`, { cause: unsaved.failure })
-    }
-    this.#loading = undefined
-    for (const list of this.#lists) list.close()
-  }
-
-  /**
-   * Loads all lists anew, each on its own: at the start, in another workspace, and whenever the host has changed the
-   * lists. In the same workspace, changes that the host had not stored yet are applied to the fresh lists and sent.
-   */
-  enter(): Promise<void> {
-    const loading: Promise<void> = this.#load(() => loading === this.#loading)
-    this.#loading = loading
-    return loading
-  }
-
-  /** While the host itself rewrites the lists of this workspace: a sync, an import. Ends with `enter`. */
-  async whileHostWrites<T>(work: () => Promise<T>): Promise<T> {
-    await this.flush()
-    this.#isHeld = true
-    this.#hostWrites++
-    try {
-      return await work()
-    } finally {
-      this.#hostWrites--
-      await this.enter()
-    }
-  }
-
-  /** Lists that could not be loaded or saved. `enter` tries both again. */
-  get failed(): readonly WorkspaceList<unknown>[] {
-    return this.#lists.filter((list) => list.failure)
   }
 
   async #load(isCurrent: () => boolean) {
@@ -165,106 +173,11 @@ export class WorkspaceSession {
       if (reload.status === 'rejected') console.error('Reload failed:', reload.reason)
   }
 
+  /** Until no list is on its way to the host. */
   async #answers() {
-    await Promise.allSettled(this.#lists.flatMap((list) => [...list.underWay]))
+    const underWay = () => this.#lists.flatMap((list) => [...list.underWay])
+    for (let sendings = underWay(); sendings.length; sendings = underWay()) await Promise.allSettled(sendings)
   }
 }
-
-/** What screens read: `value`, observable and replaced whole. Changed only through the session. */
-export class WorkspaceList<T> {
-  value: T
-  /** Why the list could not be loaded, or the last change not be saved. */
-  failure: Error | undefined = undefined
-  /** Loaded from the workspace that the window shows. */
-  isOpen = false
-  readonly underWay = new Set<Promise<void>>()
-  /** Changes that the host has not stored, oldest first. */
-  #unsaved: Change<T>[] = []
-  #isOfLeftWorkspace = false
-
-  constructor(readonly source: ListSource<T>) {
-    this.value = source.initial
-    makeObservable(this, { value: observableRef, failure: observableRef, isOpen: observableRef })
-  }
-
-  get isUnsaved() {
-    return this.#unsaved.length > 0
-  }
-
-  show(value: T) {
-    runInAction(() => {
-      this.value = value
-    })
-  }
-
-  apply(change: Change<T>) {
-    this.show(change.apply(this.value))
-    this.#unsaved.push(change)
-  }
-
-  send(change: Change<T>) {
-    const sending = this.#send(change).finally(() => this.underWay.delete(sending))
-    this.underWay.add(sending)
-    change.settle(heard(sending))
-  }
-
-  sendUnsaved() {
-    if (this.isOpen) for (const change of [...this.#unsaved]) this.send(change)
-  }
-
-  take(load: PromiseSettledResult<T>) {
-    this.isOpen = load.status === 'fulfilled'
-    if (load.status === 'fulfilled') {
-      this.failure = undefined
-      this.value = this.#unsaved.reduce((list, change) => change.apply(list), load.value)
-    } else {
-      this.failure = toError(load.reason)
-      if (this.#isOfLeftWorkspace) this.value = this.source.initial
-      console.error(`"${this.source.name}" could not be loaded:`, load.reason)
-    }
-    this.#isOfLeftWorkspace = false
-  }
-
-  close() {
-    runInAction(() => {
-      this.isOpen = false
-      this.failure = undefined
-    })
-    this.#isOfLeftWorkspace = true
-    for (const change of this.#unsaved.splice(0)) {
-      change.settle(
-        heard(Promise.reject(new Error(`The workspace was left before "${this.source.name}" was saved`))),
-      )
-    }
-  }
-
-  async #send(change: Change<T>) {
-    try {
-      await change.save(this.value)
-    } catch (error) {
-      // Not a loss when a newer list has been stored meanwhile.
-      if (this.#unsaved.includes(change)) this.#fail(toError(error))
-      throw error
-    }
-    // The list carried all changes up to this one.
-    this.#unsaved.splice(0, this.#unsaved.indexOf(change) + 1)
-    if (!this.isUnsaved) this.#fail(undefined)
-  }
-
-  #fail(failure: Error | undefined) {
-    runInAction(() => {
-      this.failure = failure
-    })
-    if (failure) console.error(`"${this.source.name}" could not be saved:`, failure)
-  }
-}
-
-/** Whoever waits for the promise hears of its failure; for all others `failed` tells. */
-function heard<T>(promise: Promise<T>): Promise<T> {
-  promise.catch(() => {})
-  return promise
-}
-
-const toError = (reason: unknown) => (reason instanceof Error ? reason : new Error(String(reason)))
 
 export const session = new WorkspaceSession()

@@ -1,0 +1,136 @@
+// One list of the current workspace: what screens show of it, and what the host has not stored yet.
+import { makeObservable, observableRef, runInAction } from 'mobx'
+
+export interface ListSource<T> {
+  /** For messages in the log. */
+  name: string
+  /** Shown until the list has loaded, and when another workspace's list cannot be loaded. */
+  initial: T
+  load(): Promise<T>
+  save: Save<T>
+}
+
+export type Save<T> = (list: T) => Promise<unknown>
+
+export interface Change<T> {
+  apply(list: T): T
+  save: Save<T>
+  /** Called with the answer to its first sending, also when that had to wait. */
+  settle(sending: Promise<void>): void
+}
+
+/** What screens read: `value`, observable and replaced whole. Changed only through the session. */
+export class WorkspaceList<T> {
+  value: T
+  /** Why the list could not be loaded, or the last change not be saved. */
+  failure: Error | undefined = undefined
+  /** Loaded from the workspace that the window shows. */
+  isOpen = false
+  readonly underWay = new Set<Promise<void>>()
+  /** Changes that the host has not stored, oldest first. */
+  #unsaved: Change<T>[] = []
+  #isOfLeftWorkspace = false
+
+  constructor(readonly source: ListSource<T>) {
+    this.value = source.initial
+    makeObservable(this, { value: observableRef, failure: observableRef, isOpen: observableRef })
+  }
+
+  get isUnsaved() {
+    return this.#unsaved.length > 0
+  }
+
+  show(value: T) {
+    runInAction(() => {
+      this.value = value
+    })
+  }
+
+  apply(change: Change<T>) {
+    if (this.isOpen) this.show(change.apply(this.value))
+    this.#unsaved.push(change)
+  }
+
+  send(change: Change<T>) {
+    const sending = this.#send(change).finally(() => this.underWay.delete(sending))
+    this.underWay.add(sending)
+    change.settle(heard(sending))
+  }
+
+  sendUnsaved() {
+    if (this.isOpen) for (const change of [...this.#unsaved]) this.send(change)
+  }
+
+  take(load: PromiseSettledResult<T>) {
+    this.isOpen = load.status === 'fulfilled'
+    if (load.status === 'fulfilled') {
+      this.failure = undefined
+      this.value = this.#changed(load.value)
+    } else {
+      this.failure = toError(load.reason)
+      if (this.#isOfLeftWorkspace) this.value = this.source.initial
+      this.#settleUnsaved(this.failure)
+      console.error(`"${this.source.name}" could not be loaded:`, load.reason)
+    }
+    this.#isOfLeftWorkspace = false
+  }
+
+  /** The fresh list with the changes that the host lacks. One that no longer makes sense there is given up. */
+  #changed(list: T): T {
+    let changed = list
+    this.#unsaved = this.#unsaved.filter((change) => {
+      try {
+        changed = change.apply(changed)
+        return true
+      } catch (error) {
+        console.error(`A change of "${this.source.name}" does not fit the list any more:`, error)
+        change.settle(heard(Promise.reject(toError(error))))
+        return false
+      }
+    })
+    return changed
+  }
+
+  close() {
+    runInAction(() => {
+      this.isOpen = false
+      this.failure = undefined
+    })
+    this.#isOfLeftWorkspace = true
+    this.#settleUnsaved(new Error(`The workspace was left before "${this.source.name}" was saved`))
+    this.#unsaved = []
+  }
+
+  /** Nobody shall wait for ever for a change that was held back. One that was sent has its own answer. */
+  #settleUnsaved(failure: Error) {
+    for (const change of this.#unsaved) change.settle(heard(Promise.reject(failure)))
+  }
+
+  async #send(change: Change<T>) {
+    try {
+      await change.save(this.value)
+    } catch (error) {
+      // Not a loss when a newer list has been stored meanwhile.
+      if (this.#unsaved.includes(change)) this.#fail(toError(error))
+      throw error
+    }
+    // The list carried all changes up to this one.
+    this.#unsaved.splice(0, this.#unsaved.indexOf(change) + 1)
+    if (!this.isUnsaved) this.#fail(undefined)
+  }
+
+  #fail(failure: Error | undefined) {
+    runInAction(() => {
+      this.failure = failure
+    })
+    if (failure) console.error(`"${this.source.name}" could not be saved:`, failure)
+  }
+}
+
+/** Whoever waits for the promise hears of its failure; for all others `failed` tells. */
+export function heard<T>(promise: Promise<T>): Promise<T> {
+  promise.catch(() => {})
+  return promise
+}
+
+const toError = (reason: unknown) => (reason instanceof Error ? reason : new Error(String(reason)))
