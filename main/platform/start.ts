@@ -4,6 +4,7 @@ import { ApplicationPages } from './chromium/application-pages'
 import { Browser, isHeadlessHere } from './chromium/browser'
 import { createClipboard } from './clipboard'
 import { createDialogs } from './dialogs'
+import { HeadlessPages } from './hidden-pages'
 import { resolveProxy } from './proxy'
 import { registerScheme } from './scheme'
 import { createShell } from './shell'
@@ -20,6 +21,7 @@ export function startPlatform(options: PlatformOptions): Platform {
   const files = new LocalFiles()
   const bridge = new BridgeServer(files)
   const theme = new PageTheme()
+  const hiddenPages = new HeadlessPages()
   let isClosing = false
 
   return {
@@ -30,7 +32,7 @@ export function startPlatform(options: PlatformOptions): Platform {
     clipboard: createClipboard(),
     shell: createShell(),
     tray: createTrayHost(),
-    hiddenPages: { open: () => Promise.reject(new Error('Hidden pages are not built yet')) },
+    hiddenPages,
     registerScheme,
     resolveProxy,
     async graphicsCards() {
@@ -53,7 +55,7 @@ export function startPlatform(options: PlatformOptions): Platform {
     async close() {
       isClosing = true
       bridge.close()
-      await (await browser).close()
+      await Promise.all([hiddenPages.close(), browser.then((browser) => browser.close())])
     },
   }
 }

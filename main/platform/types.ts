@@ -199,7 +199,13 @@ export interface TrayHost {
 
 /** Pages that nobody sees: captures, printing, cards for video export. They run in a browser of their own. */
 export interface HiddenPages {
-  open(url: string, options?: { size?: Size; userAgent?: string }): Promise<HiddenPage>
+  /** Answers once the page has loaded. Fails when it can't be reached, or takes more than half a minute. */
+  open(url: string, options?: HiddenPageOptions): Promise<HiddenPage>
+}
+
+export interface HiddenPageOptions {
+  size?: Size
+  userAgent?: string
 }
 
 export interface HiddenPage {
