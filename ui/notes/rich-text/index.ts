@@ -1,1 +1,5 @@
+export * from './build'
 export * from './document'
+export { parseInlineMarkdown } from './inline'
+export { convertMarkdownToRichTextJson } from './markdown'
+export * from './table'

@@ -1,0 +1,79 @@
+// Whole documents, and pieces to put into one, out of Markdown, plain text or JSON.
+import { buildTitleHeading, type RichTextDocument, type RichTextNode, UNTITLED } from './document'
+import { buildCodeBlock, convertMarkdownToRichTextJson } from './markdown'
+
+/** A note's title is its only heading of the first level; a Markdown file keeps the levels that it has. */
+export type MarkdownMode = 'note' | 'markdown-file'
+
+export function parseMarkdownToRichTextFragment(
+  markdown: string,
+  { mode = 'note' }: { mode?: MarkdownMode } = {},
+): RichTextNode[] {
+  const text = normalize(markdown)
+  return text ? convertMarkdownToRichTextJson(text, { reserveTitleHeading: mode === 'note' }).content : []
+}
+
+interface MarkdownDocumentOptions {
+  title?: string
+  fallbackTitle?: string
+  /** Takes the title from the text when that begins with a heading of the first level. */
+  extractTitle?: boolean
+  mode?: MarkdownMode
+}
+
+export function buildMarkdownRichTextDocument(
+  markdown: string,
+  { title, fallbackTitle, extractTitle, mode }: MarkdownDocumentOptions = {},
+): RichTextDocument {
+  const [, ownTitle, rest = ''] = (extractTitle && TITLE_LINE.exec(normalize(markdown))) || []
+  const body = parseMarkdownToRichTextFragment(ownTitle ? rest : markdown, { mode })
+  const heading = buildTitleHeading(ownTitle || title || fallbackTitle || UNTITLED)
+  return { type: 'doc', content: [heading, ...(body.length ? body : [{ type: 'paragraph', content: [] }])] }
+}
+
+const TITLE_LINE = /^#[^\S\n]+(\S[^\n]*?)[^\S\n]*(?:\n([\s\S]*))?$/
+
+export const buildCodeBlockNoteDocument = (
+  code: string,
+  title = UNTITLED,
+  language?: string,
+): RichTextDocument => ({ type: 'doc', content: [buildTitleHeading(title), buildCodeBlock(code, language)] })
+
+/** `format` is the file's extension without its dot. */
+export function buildRichTextFileDocument(text: string, title = UNTITLED, format = 'md'): RichTextDocument {
+  switch (format.toLowerCase()) {
+    case 'json':
+      return buildCodeBlockNoteDocument(text, title, 'json')
+    case 'txt':
+    case 'text':
+      return buildCodeBlockNoteDocument(text, title, 'plaintext')
+    default:
+      return buildMarkdownRichTextDocument(text, {
+        ...{ mode: 'markdown-file', fallbackTitle: title, extractTitle: true },
+      })
+  }
+}
+
+/** What a line can begin with that nobody writes in plain text. */
+const MARKDOWN_LIKE_REGEX = new RegExp(
+  [
+    '#{1,6}\\s+\\S',
+    '>\\s+\\S',
+    '[-*+]\\s+\\S',
+    '\\d+\\.\\s+\\S',
+    '```|~~~',
+    '\\|.+\\|',
+    '!?\\[[^\\]]*\\]\\([^)]*\\)',
+    '`[^`]+`',
+    '\\*\\*[^*]+\\*\\*',
+    '~~[^~]+~~',
+  ]
+    .map((start) => `^(?:${start})`)
+    .join('|'),
+  'm',
+)
+
+/** Whether a pasted text is meant as Markdown. */
+export const looksLikeMarkdownContent = (text: string) => MARKDOWN_LIKE_REGEX.test(normalize(text))
+
+const normalize = (text: string) => text.replace(/\r\n?/g, '\n').trim()
