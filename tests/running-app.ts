@@ -26,6 +26,7 @@ export class RunningApp {
   page!: Page
   browser!: Browser
   host!: ChildProcess
+  ended!: Promise<{ code: number | null; signal: NodeJS.Signals | null }>
   /** What the host has printed so far. */
   output = ''
 
@@ -43,6 +44,7 @@ export class RunningApp {
       SIVU_DEBUG_PORT: String(debugPort),
       SIVU_DIALOGS: this.#writeDialogs(),
     })
+    this.ended = once(this.host, 'exit').then(([code, signal]) => ({ code, signal }))
     for (const stream of [this.host.stdout, this.host.stderr]) {
       stream?.setEncoding('utf8').on('data', (text) => {
         this.output += text
@@ -78,10 +80,9 @@ export class RunningApp {
   /** Ends the application as the system would; one that has ended already is left alone. */
   async stop() {
     if (this.#hasEnded) return
-    const ended = once(this.host, 'exit')
     this.host.kill()
     const timeout = wait(STOP_TIMEOUT_MS, 'timeout', { ref: false })
-    if ((await Promise.race([ended, timeout])) !== 'timeout') return
+    if ((await Promise.race([this.ended, timeout])) !== 'timeout') return
     this.host.kill('SIGKILL')
     throw new Error(`Sivu did not end when it was asked to:\n${this.output}`)
   }
