@@ -13,7 +13,13 @@ import type {
 export interface Notifications {
   'setting:change': SettingsRecord
   'download-file-progress': DownloadProgress
-  'download-file-done': { metadata: LibraryFileRecord; fileBuffer?: Uint8Array; folderId: string }
+  'download-file-done': {
+    metadata: LibraryFileRecord
+    fileBuffer?: Uint8Array
+    folderId: string
+    /** Where the download was asked for. */
+    workspaceId?: string
+  }
   /** Of a large file, in percent; by the id that came with it. */
   'file-import-progress': { fileId: string; progress: number }
   'from-translate-window': unknown

@@ -23,6 +23,15 @@ export function secondsToHMS(duration: number): string {
 
 export const bytesToMegabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2)
 
+const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
+
+/** "1.5 KB": at most two decimals. */
+export function formatFileSize(bytes?: number): string {
+  if (!bytes || bytes < 1) return '0 B'
+  const unit = Math.min(Math.floor(Math.log(bytes) / Math.log(1024)), UNITS.length - 1)
+  return `${Number((bytes / 1024 ** unit).toFixed(2))} ${UNITS[unit]}`
+}
+
 /** The text of an AI answer without the Markdown fences that services put around it. */
 export function removeCodeBlock(text: string): string {
   return text

@@ -121,7 +121,9 @@ export class FakeLibrary {
     'file.fileExist': ({ path, workspaceId }) => this.disk.has(`${workspaceId}${path}`),
     'file.pathExist': (path) => this.workspaces.some((workspace) => workspace.path === path),
     'file.unZipFolder': () => [],
-    'file.readFile': () => '',
+    'file.readFileUint8': () => new TextEncoder().encode('# Title'),
+    'file.cancelImport': () => undefined,
+    'app.actionTrack': () => undefined,
     'file.saveFileCover': () => '',
     'file.saveFileData': () => undefined,
     'file.saveFile': (source, fileId, options) => {

@@ -1,8 +1,9 @@
 // New documents, on their way into the list of the workspace in whose folder the host has put them. The user may show
 // another workspace by the time they are there.
 import { when } from 'mobx'
+import { bytesToMegabytes } from '../../common/formats'
 import type { Sivu } from '../../common/host'
-import type { LibraryFileRecord, WorkspaceRecord } from '../../common/types'
+import type { LibraryFileRecord, Time, WorkspaceRecord } from '../../common/types'
 import type { WorkspaceSession } from '../session'
 import type { LibraryLists } from './library-lists'
 
@@ -19,25 +20,43 @@ export class Arrivals {
     session.register({ flush: () => this.#elsewhere })
   }
 
-  /** Resolves when the list is stored. */
+  /** Adds the documents in front, with one write; resolves when they are stored. */
   async add(records: LibraryFileRecord[], workspace: WorkspaceRecord): Promise<void> {
+    if (!records.length) return
     while (this.#isSwitching()) await when(() => !this.#isSwitching())
     const { files, workspaces } = this.lists
     if (workspaces.value.current?.workspaceId === workspace.workspaceId)
       return this.session.change(files, (list) => withFirst(list, records))
-    const adding = this.#elsewhere.then(() => this.#addElsewhere(records, workspace))
-    this.#elsewhere = adding.catch(() => {})
-    return adding
+    return this.#addElsewhere(records, workspace)
   }
 
-  async #addElsewhere(records: LibraryFileRecord[], { workspaceId, path }: WorkspaceRecord) {
-    const list = await this.host.file.getData(workspaceId)
-    await this.host.file.updateData(withFirst(list, records), path)
+  #addElsewhere(records: LibraryFileRecord[], { workspaceId, path }: WorkspaceRecord): Promise<void> {
+    const adding = this.#elsewhere.then(async () => {
+      const list = await this.host.file.getData(workspaceId)
+      await this.host.file.updateData(withFirst(list, records), path)
+    })
+    this.#elsewhere = adding.catch(() => {})
+    return adding
   }
 
   #isSwitching() {
     const { isOpen, failure } = this.lists.files
     return !isOpen && !failure
+  }
+}
+
+/** What the list keeps of a document beyond the host's facts. */
+export function toListed(
+  file: LibraryFileRecord,
+  folderId: string,
+  { workspaceId }: WorkspaceRecord,
+): LibraryFileRecord {
+  const { size, stat, cTime = Date.now() } = file
+  return {
+    ...file,
+    ...{ workspaceId, folderId, cTime },
+    ...(size && { byteSize: bytesToMegabytes(size) }),
+    ...(stat && { bTime: stat.birthtimeMs as Time, mTime: stat.mtimeMs as Time }),
   }
 }
 

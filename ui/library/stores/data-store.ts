@@ -2,7 +2,6 @@
 // Every change shows at once and goes to the host as a whole list; the promises tell when it is stored.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { eventBus } from '../../common/events'
-import { bytesToMegabytes } from '../../common/formats'
 import type { Sivu } from '../../common/host'
 import type {
   DeepLinkNavigation,
@@ -11,14 +10,17 @@ import type {
   NoteData,
   OpenRecord,
   PushMessage,
-  Time,
   TrashEntry,
-  WorkspaceRecord,
 } from '../../common/types'
 import { isBlankNoteData } from '../../notes'
+import { type DownloadItem, Downloads, type FinishedDownload } from '../import/downloads'
+import { FileImport, type ImportSource } from '../import/file-import'
+import type { ImportQueue } from '../import/import-queue'
+import { type ImportOptions, Intake } from '../import/intake'
+import { LinkImport } from '../import/link-import'
 import type { WorkspaceList, WorkspaceSession } from '../session'
-import { Arrivals, withFirst } from './arrivals'
-import type { LibraryLists } from './library-lists'
+import { Arrivals, toListed, withFirst } from './arrivals'
+import { currentWorkspace, type LibraryLists } from './library-lists'
 import { changesBetween, withSavedNote } from './notes'
 import { LibraryTrash } from './trash'
 
@@ -44,6 +46,10 @@ export class DataStore {
   readonly #lists: LibraryLists
   readonly #trash: LibraryTrash
   readonly #arrivals: Arrivals
+  readonly #intake: Intake
+  readonly #fileImport: FileImport
+  readonly #linkImport: LinkImport
+  readonly #downloads: Downloads
 
   constructor(host: Sivu, session: WorkspaceSession, lists: LibraryLists) {
     this.#host = host
@@ -51,6 +57,10 @@ export class DataStore {
     this.#lists = lists
     this.#trash = new LibraryTrash(host, session, lists)
     this.#arrivals = new Arrivals(host, session, lists)
+    this.#intake = new Intake(host)
+    this.#fileImport = new FileImport(host, session, lists, this.#arrivals, this.#intake)
+    this.#linkImport = new LinkImport(host, lists, this.#arrivals)
+    this.#downloads = new Downloads(host, lists, this.#arrivals, this.#intake)
     makeObservable(this, {
       updateNoteId: observableRef,
       editorId: observableRef,
@@ -101,19 +111,13 @@ export class DataStore {
 
   // Documents
 
-  /** Adds a new document to the workspace into which it was imported; to the present one when none is named. */
-  async setFileData(file: LibraryFileRecord, folderId = '', workspace = this.#currentWorkspace()) {
+  /** Adds a new document that the host has already stored in the present workspace. */
+  async setFileData(file: LibraryFileRecord, folderId = '') {
     if (!file.fileId) return undefined
+    const workspace = currentWorkspace(this.#lists)
     const record = toListed(file, folderId, workspace)
     await this.#arrivals.add([record], workspace)
     return record
-  }
-
-  /** Adds a whole batch with one write. */
-  async addFiles(files: LibraryFileRecord[], folderId = '', workspace = this.#currentWorkspace()) {
-    const records = files.filter(({ fileId }) => fileId).map((file) => toListed(file, folderId, workspace))
-    if (records.length) await this.#arrivals.add(records, workspace)
-    return records
   }
 
   /** Lays the fields over one document, or over many with one write. */
@@ -139,6 +143,41 @@ export class DataStore {
     )
   }
 
+  // Import
+
+  /** What is being imported, with progress and a way to stop it. */
+  get importQueue(): ImportQueue {
+    return this.#fileImport.queue
+  }
+
+  /** Imports one file for another feature, quietly. */
+  createFile = (source: ImportSource, folderId?: string, options?: ImportOptions) =>
+    this.#fileImport.createFile(source, folderId, options)
+
+  /** Imports all files and opens the reader when there is only one. Fails when one could not be imported. */
+  checkFile = (sources?: ImportSource[], folderId?: string) => this.#fileImport.checkFile(sources, folderId)
+
+  /** Shows the open dialog; the import goes on by itself. */
+  selectFile = (folderId?: string) => this.#fileImport.selectFile(folderId)
+  openFileDialog = () => this.#fileImport.openFileDialog()
+
+  /** For files from the system. Take them out of the event before anything else is awaited. */
+  dropFile = (files: File[], folderId?: string) => this.#fileImport.dropFile(files, folderId)
+
+  /** Keeps a web page. An address that is there already gives its document. */
+  addLink = (address: string, folderId?: string, title?: string) =>
+    this.#linkImport.add(address, folderId, title)
+
+  downloadFile = (items: DownloadItem[], folderId?: string) => this.#downloads.start(items, folderId)
+
+  /** Makes the document on which the reader of a Markdown, text or JSON file works; null for other files. */
+  async initializeMarkdownFileContent(file: LibraryFileRecord, text?: string) {
+    if (!file.path || file.classify !== 'md') return null
+    const { document, parseData } = await this.#intake.storeContent(file, text)
+    await this.updateFileData({ parseData }, file.fileId)
+    return document
+  }
+
   // Trash
 
   /** Moves entries to the trash; `toTrashEntry` makes that of a document. A folder entry names its folders. */
@@ -155,7 +194,7 @@ export class DataStore {
     const isKnown = this.noteData.some(({ noteId }) => noteId === note.noteId)
     if (!isKnown && isBlankNoteData(note)) return true
     const now = Date.now()
-    const { workspaceId } = this.#currentWorkspace()
+    const { workspaceId } = currentWorkspace(this.#lists)
     const saving = this.#session.change(this.#lists.notes, (list) =>
       withSavedNote(list, note, workspaceId, now),
     )
@@ -240,38 +279,31 @@ export class DataStore {
   // What the host says
 
   messageHandler = (_event: unknown, { type, data }: PushMessage) => {
-    if (type === 'download-file-progress')
-      eventBus.emit('update:download:file:progress', data as DownloadProgress)
-    if (type === 'agent:file-stored') this.#showStoredFile((data as { file?: LibraryFileRecord }).file)
+    switch (type) {
+      case 'download-file-progress':
+        eventBus.emit('update:download:file:progress', data as DownloadProgress)
+        break
+      case 'download-file-done':
+        this.#downloads.finish(data as FinishedDownload).catch((error) => {
+          console.error('A downloaded document was not listed:', error)
+        })
+        break
+      case 'file-import-progress': {
+        const { fileId, progress } = data as { fileId: string; progress: number }
+        this.importQueue.get(fileId)?.report(progress)
+        break
+      }
+      case 'agent:file-stored':
+        this.#showStoredFile((data as { file?: LibraryFileRecord }).file)
+    }
   }
 
   /** The host has written its list already. */
   #showStoredFile(file: LibraryFileRecord | undefined) {
-    const { workspaceId } = this.#currentWorkspace()
+    const { workspaceId } = currentWorkspace(this.#lists)
     if (!file?.fileId || (file.workspaceId && file.workspaceId !== workspaceId)) return
     const record = { ...file, folderId: file.folderId ?? '', workspaceId }
     this.#session.adopt(this.#lists.files, (list) => withFirst(list, [record]))
-  }
-
-  #currentWorkspace(): WorkspaceRecord {
-    const { current } = this.#lists.workspaces.value
-    if (!current) throw new Error('No workspace is loaded')
-    return current
-  }
-}
-
-/** What the list keeps of a document beyond the host's facts. */
-function toListed(
-  file: LibraryFileRecord,
-  folderId: string,
-  { workspaceId }: WorkspaceRecord,
-): LibraryFileRecord {
-  const { size, stat, cTime = Date.now() } = file
-  return {
-    ...file,
-    ...{ workspaceId, folderId, cTime },
-    ...(size && { byteSize: bytesToMegabytes(size) }),
-    ...(stat && { bTime: stat.birthtimeMs as Time, mTime: stat.mtimeMs as Time }),
   }
 }
 

@@ -76,3 +76,9 @@ export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
     }),
   }
 }
+
+export function currentWorkspace({ workspaces }: Pick<LibraryLists, 'workspaces'>): WorkspaceRecord {
+  const { current } = workspaces.value
+  if (!current) throw new Error('No workspace is loaded')
+  return current
+}

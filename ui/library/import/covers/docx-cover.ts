@@ -1,0 +1,46 @@
+// The cover of a DOCX file: the first picture on its first page, else that page itself.
+import { validateBase64 } from './base64'
+import { capture, convertBlobImageToBase64, onHiddenPage } from './page-picture'
+
+export function getDocxCover(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
+  return onHiddenPage({}, async (container) => {
+    const { renderAsync } = await import('docx-preview')
+    await renderAsync(new Blob([bytes]), container, undefined, {
+      inWrapper: true,
+      hideWrapperOnPrint: true,
+      experimental: true,
+      ignoreLastRenderedPageBreak: false,
+      renderFooters: false,
+      // Parts written in HTML would run their scripts in this window, with all its rights.
+      renderAltChunks: false,
+    })
+    const picture = await readFirstPicture(container)
+    if (picture) return picture
+    const [cover] = await renderDocxThumbnails(container, 1)
+    const { isValid, error } = validateBase64(cover)
+    if (!cover || !isValid) throw new Error(`封面图base64格式无效: ${error}`)
+    return cover
+  })
+}
+
+const PAGES = '.docx-wrapper > section'
+
+async function readFirstPicture(container: HTMLElement): Promise<string | undefined> {
+  const image = container.querySelector(PAGES)?.querySelector<HTMLImageElement>('img[src^="blob:"]')
+  if (!image) return undefined
+  try {
+    const picture = await convertBlobImageToBase64(image)
+    const { isValid, error } = validateBase64(picture)
+    if (isValid) return picture
+    console.warn('blob图片转换后格式无效:', error)
+  } catch (error) {
+    console.warn('blob图片转换失败:', error) // an old vector format, for instance
+  }
+  return undefined
+}
+
+/** Pictures of the pages that the renderer has drawn into the container, or of one of them, counted from 1. */
+export async function renderDocxThumbnails(container: HTMLElement, pageNumber?: number): Promise<string[]> {
+  const pages = [...container.querySelectorAll<HTMLElement>(PAGES)]
+  return Promise.all((pageNumber ? pages.slice(pageNumber - 1, pageNumber) : pages).map(capture))
+}

@@ -1,0 +1,31 @@
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { capture, onHiddenPage } from './page-picture'
+
+/** More never stands on one page, and a long text would hold the window up. */
+const PAGE_CHARACTERS = 20_000
+
+/** A PNG data URL of the first page. */
+export function getMdCover(markdown: string): Promise<string> {
+  const page = { padding: '20px', background: 'white', color: 'black', overflow: 'hidden' }
+  return onHiddenPage(page, async (container) => {
+    const [{ default: Markdown }, { default: remarkGfm }, { default: rehypeSanitize }] = await Promise.all([
+      import('react-markdown'),
+      import('remark-gfm'),
+      import('rehype-sanitize'),
+    ])
+    const root = createRoot(container)
+    try {
+      flushSync(() =>
+        root.render(
+          <Markdown remarkPlugins={[remarkGfm]} rehypePlugins={[rehypeSanitize]} skipHtml>
+            {markdown.slice(0, PAGE_CHARACTERS)}
+          </Markdown>,
+        ),
+      )
+      return await capture(container)
+    } finally {
+      root.unmount()
+    }
+  })
+}

@@ -1,0 +1,72 @@
+// Pictures of pages that are laid out where nobody sees them.
+
+export const A4_WIDTH = 210 // millimetres
+export const A4_HEIGHT = 297
+export const MM_TO_PX = 3.7795275591 // 96 a inch
+
+/** Enough for a page on the screen, and far from every window. */
+const OUT_OF_SIGHT_PX = -9999
+
+/** Lends a container of the size of a page, and takes it away again. */
+export async function onHiddenPage<T>(
+  style: Partial<CSSStyleDeclaration>,
+  draw: (page: HTMLElement) => Promise<T>,
+) {
+  const page = document.createElement('div')
+  Object.assign(page.style, {
+    position: 'absolute',
+    top: `${OUT_OF_SIGHT_PX}px`,
+    left: `${OUT_OF_SIGHT_PX}px`,
+    width: `${A4_WIDTH * MM_TO_PX}px`,
+    height: `${A4_HEIGHT * MM_TO_PX}px`,
+    ...style,
+  })
+  // Neither the keyboard nor a screen reader may find it.
+  page.inert = true
+  document.body.append(page)
+  try {
+    return await draw(page)
+  } finally {
+    page.remove()
+  }
+}
+
+/** A PNG as data URL. */
+export async function capture(element: HTMLElement): Promise<string> {
+  const { domToPng } = await import('modern-screenshot')
+  return domToPng(element, { scale: 2, backgroundColor: undefined })
+}
+
+const LOAD_TIMEOUT_MS = 10_000
+
+/** The picture as a PNG data URL, in its own size. */
+export async function convertBlobImageToBase64(image: HTMLImageElement): Promise<string> {
+  if (!image.complete || !image.naturalWidth) await loaded(image)
+  const canvas = document.createElement('canvas')
+  canvas.width = image.naturalWidth || image.width
+  canvas.height = image.naturalHeight || image.height
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('无法获取canvas上下文')
+  try {
+    context.drawImage(image, 0, 0, canvas.width, canvas.height)
+    return canvas.toDataURL('image/png')
+  } catch (cause) {
+    throw new Error(`绘制图片失败: ${(cause as Error).message}`, { cause })
+  }
+}
+
+function loaded(image: HTMLImageElement): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timeout = setTimeout(() => reject(new Error('图片加载超时')), LOAD_TIMEOUT_MS)
+    const settle = (end: () => void) => () => {
+      clearTimeout(timeout)
+      end()
+    }
+    image.addEventListener('load', settle(resolve), { once: true })
+    image.addEventListener(
+      'error',
+      settle(() => reject(new Error('图片加载失败'))),
+      { once: true },
+    )
+  })
+}

@@ -1,0 +1,181 @@
+// Files that the user chooses or drops, archives unpacked first. A document belongs to the workspace in which its import
+// began, and a whole batch comes into the list with one write.
+import type { Sivu } from '../../common/host'
+import { generatepid } from '../../common/ids'
+import { navigate } from '../../common/navigate'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord, PickedPath } from '../../common/types'
+import type { WorkspaceSession } from '../session'
+import { type Arrivals, toListed } from '../stores/arrivals'
+import { currentWorkspace, type LibraryLists } from '../stores/library-lists'
+import { readerAddress } from '../stores/trash'
+import { IMPORT_EXTENSIONS, isArchive, isSupportedFileType } from './file-kinds'
+import { type ImportJob, ImportQueue } from './import-queue'
+import type { ImportOptions, Intake } from './intake'
+
+/** A file on the disk. */
+export interface ImportSource {
+  path?: string
+  name?: string
+}
+
+interface Entry {
+  source: ImportSource
+  job: ImportJob
+}
+
+/** As many as the host works on; what waits here can be cancelled without a trace. */
+const IMPORTS_AT_ONCE = 8
+
+export class FileImport {
+  readonly queue: ImportQueue
+  /** Dropped files whose import still runs: dropping them again changes nothing. */
+  readonly pendingDroppedPaths = new Set<string>()
+
+  constructor(
+    private readonly host: Sivu,
+    private readonly session: WorkspaceSession,
+    private readonly lists: LibraryLists,
+    private readonly arrivals: Arrivals,
+    private readonly intake: Intake,
+  ) {
+    this.queue = new ImportQueue((id) => {
+      host.file.cancelImport([id]).catch((error) => console.error('An import was not cancelled:', error))
+    })
+  }
+
+  /** Imports one file for another feature, without showing it among the imports. */
+  async createFile({ path }: ImportSource, folderId = '', options: ImportOptions = {}) {
+    if (!path) return undefined
+    const workspace = currentWorkspace(this.lists)
+    const record = await this.intake.store(path, generatepid(), workspace, options)
+    const listed = toListed(record, folderId, workspace)
+    await this.arrivals.add([listed], workspace)
+    return listed
+  }
+
+  /** Imports all files and opens the reader when there is only one. */
+  async checkFile(sources: ImportSource[] = [], folderId = ''): Promise<(LibraryFileRecord | undefined)[]> {
+    const entries = this.#enqueue(sources)
+    const records = await this.#import(entries, folderId)
+    throwFirstError(entries)
+    return records
+  }
+
+  /** Resolves when the files are chosen. How their import goes stands in the queue. */
+  async selectFile(folderId = '') {
+    const entries = this.#enqueue(await this.#pick())
+    void this.#unpack(entries).then((unpacked) => this.#import(unpacked, folderId))
+  }
+
+  /** The chosen files, archives replaced by what they hold; undefined when the user cancels. */
+  async openFileDialog(): Promise<PickedPath[] | undefined> {
+    const picked = await this.#pick()
+    if (!picked.length) return undefined
+    const files = picked.map((file) =>
+      isArchive(file.name) ? this.host.file.unZipFolder(file.path) : [file],
+    )
+    return (await Promise.all(files)).flat()
+  }
+
+  async #pick(): Promise<PickedPath[]> {
+    const filters = [{ name: storeMessage('sivu1375', '支持的文件'), extensions: IMPORT_EXTENSIONS }]
+    const properties = ['openFile' as const, 'multiSelections' as const]
+    const picked = await this.host.openDialog('showOpenDialogSync', { properties, filters }, true)
+    return picked ? [picked].flat() : []
+  }
+
+  /** Answers the files that were handed to the import. */
+  async dropFile(files: File[], folderId = ''): Promise<ImportSource[]> {
+    const supported = files.filter(isSupportedFileType)
+    const entries = this.#enqueue(supported)
+    const paths = await Promise.all(supported.map((file) => this.host.getPathForFile(file)))
+    const fresh = entries.filter(({ job, source }, index) => {
+      source.path = paths[index]
+      if (!source.path || !this.pendingDroppedPaths.has(source.path)) return true
+      this.queue.replace(job, [])
+      return false
+    })
+    const pending = fresh.flatMap(({ source }) => source.path ?? [])
+    for (const path of pending) this.pendingDroppedPaths.add(path)
+    try {
+      const unpacked = await this.#unpack(fresh)
+      await this.#import(unpacked, folderId)
+      throwFirstError([...fresh, ...unpacked])
+      return unpacked.map(({ source }) => source)
+    } finally {
+      for (const path of pending) this.pendingDroppedPaths.delete(path)
+    }
+  }
+
+  #enqueue(sources: ImportSource[]): Entry[] {
+    return this.queue.add(sources.map(nameOf)).map((job, index) => {
+      const { path } = sources[index] ?? {}
+      return { job, source: { name: job.name, path } }
+    })
+  }
+
+  /** Archives give way to what they hold. */
+  async #unpack(entries: Entry[]): Promise<Entry[]> {
+    const unpacked = entries.map(async (entry) => {
+      const { path } = entry.source
+      if (!path || !isArchive(path)) return entry
+      const files = await entry.job.run(() => this.host.file.unZipFolder(path))
+      if (!files) return []
+      const jobs = this.queue.replace(entry.job, files.map(nameOf))
+      return jobs.map((job, index) => ({ job, source: files[index] ?? {} }))
+    })
+    return (await Promise.all(unpacked)).flat()
+  }
+
+  /** Never fails: what goes wrong stands in the jobs. */
+  async #import(entries: Entry[], folderId: string): Promise<(LibraryFileRecord | undefined)[]> {
+    const workspace = currentWorkspace(this.lists)
+    const records = new Map<Entry, LibraryFileRecord>()
+    const arrived: LibraryFileRecord[] = []
+    const list = () => this.arrivals.add(arrived.splice(0), workspace)
+    // Who leaves the workspace or closes the window before the end has in the list what came by then.
+    const unregister = this.session.register({ flush: list })
+    await inLanes(entries, IMPORTS_AT_ONCE, async (entry) => {
+      const { job, source } = entry
+      const record = await job.run(() => this.intake.store(source.path ?? '', job.id, workspace))
+      if (!record) return
+      const listed = toListed(record, folderId, workspace)
+      records.set(entry, listed)
+      arrived.unshift(listed)
+    })
+    unregister()
+    await list().catch((error) => {
+      for (const { job } of entries) if (!job.isCancelled) job.fail(error)
+    })
+    const results = entries.map((entry) => records.get(entry))
+    this.#openOnly(results)
+    return results
+  }
+
+  /** Unless the user has gone to another workspace meanwhile. */
+  #openOnly([record, ...others]: (LibraryFileRecord | undefined)[]) {
+    if (!record || others.length) return
+    if (record.workspaceId !== currentWorkspace(this.lists).workspaceId) return
+    const { fileId, classify, name: title } = record
+    navigate(readerAddress(record), { state: { target: `${classify}-reader`, title, fileId, classify } })
+  }
+}
+
+const nameOf = ({ name, path = '' }: ImportSource) => name ?? path.replace(/^.*[\\/]/, '')
+
+function throwFirstError(entries: Entry[]) {
+  const failed = entries.find(({ job }) => job.error)
+  if (!failed) return
+  console.error('check file failed', failed.job.error)
+  throw failed.job.error
+}
+
+/** Each lane takes the next item when it is free. */
+async function inLanes<T>(items: T[], lanes: number, work: (item: T) => Promise<void>) {
+  const waiting = items.values()
+  const lane = async () => {
+    for (const item of waiting) await work(item)
+  }
+  await Promise.all(Array.from({ length: lanes }, lane))
+}

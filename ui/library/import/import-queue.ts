@@ -1,0 +1,109 @@
+// What is being imported, for the screens to show: a name, how far it is, and a way to stop it.
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { generatepid } from '../../common/ids'
+
+export type ImportState = 'waiting' | 'running' | 'done' | 'failed' | 'cancelled'
+
+export class ImportJob {
+  state: ImportState = 'waiting'
+  /** Percent; only large files report what lies between 0 and 100. */
+  progress = 0
+  error: Error | undefined = undefined
+  /** Becomes the document's id. */
+  readonly id = generatepid()
+
+  constructor(
+    readonly name: string,
+    private readonly stop: (id: string) => void,
+  ) {
+    makeObservable(this, { state: observableRef, progress: observableRef, error: observableRef })
+  }
+
+  get hasEnded() {
+    return this.state !== 'waiting' && this.state !== 'running'
+  }
+
+  /** What has been copied already is removed again. */
+  cancel() {
+    if (this.hasEnded) return
+    const wasRunning = this.state === 'running'
+    this.#set({ state: 'cancelled' })
+    if (wasRunning) this.stop(this.id)
+  }
+
+  report(progress: number) {
+    this.#set({ progress })
+  }
+
+  /** Never fails: undefined when the job was cancelled or has an `error`. */
+  async run<T>(work: () => Promise<T>): Promise<T | undefined> {
+    if (this.hasEnded) return undefined
+    this.#set({ state: 'running' })
+    try {
+      const result = await work()
+      if (this.isCancelled) return undefined
+      this.#set({ state: 'done', progress: 100 })
+      return result
+    } catch (error) {
+      if (!this.isCancelled) this.fail(error)
+      return undefined
+    }
+  }
+
+  fail(error: unknown) {
+    this.#set({ state: 'failed', error: error instanceof Error ? error : new Error(String(error)) })
+  }
+
+  get isCancelled() {
+    return this.state === 'cancelled'
+  }
+
+  #set(changes: Partial<Pick<ImportJob, 'state' | 'progress' | 'error'>>) {
+    runInAction(() => Object.assign(this, changes))
+  }
+}
+
+export class ImportQueue {
+  /** In the order in which they were chosen. Those that have ended stay until the next import begins. */
+  jobs: ImportJob[] = []
+
+  constructor(private readonly stop: (id: string) => void) {
+    makeObservable(this, { jobs: observableRef })
+  }
+
+  get isRunning(): boolean {
+    return this.jobs.some((job) => !job.hasEnded)
+  }
+
+  get(id: string): ImportJob | undefined {
+    return this.jobs.find((job) => job.id === id)
+  }
+
+  add(names: string[]): ImportJob[] {
+    const jobs = names.map((name) => new ImportJob(name, this.stop))
+    this.#show([...(this.isRunning ? this.jobs : []), ...jobs])
+    return jobs
+  }
+
+  /** An archive gives way to what it holds. */
+  replace(job: ImportJob, names: string[]): ImportJob[] {
+    const jobs = names.map((name) => new ImportJob(name, this.stop))
+    this.#show(this.jobs.flatMap((one) => (one === job ? jobs : one)))
+    return jobs
+  }
+
+  cancelAll() {
+    for (const job of this.jobs) job.cancel()
+  }
+
+  /** Forgets what has ended. */
+  clear() {
+    this.#show(this.jobs.filter((job) => !job.hasEnded))
+  }
+
+  #show(jobs: ImportJob[]) {
+    runInAction(() => {
+      this.jobs = jobs
+    })
+  }
+}

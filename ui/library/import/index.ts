@@ -1,0 +1,6 @@
+export { validateBase64, validatePureBase64 } from './covers/base64'
+export type { DownloadItem } from './downloads'
+export type { ImportSource } from './file-import'
+export { isSupportedFileType } from './file-kinds'
+export type { ImportJob, ImportQueue, ImportState } from './import-queue'
+export type { ImportOptions } from './intake'

@@ -1,0 +1,96 @@
+// From a file on the disk to a complete record: the host copies the file, the window draws its cover and makes the document
+// that the editor of Markdown files works on. Listing the record is left to others.
+import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord, WorkspaceRecord } from '../../common/types'
+import { storeMarkdownContent } from './markdown-content'
+
+export interface ImportOptions {
+  /** Instead of the file's own name. */
+  fileName?: string
+  /** For media: a web address or a path. */
+  coverUrl?: string
+  /** Where the file came from. */
+  link?: string
+  templateId?: string
+}
+
+export class Intake {
+  /** Pages are laid out one after the other, so that the window stays quick. */
+  #drawing: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly host: Sivu) {}
+
+  /** `id` becomes the document's, unless it is taken. The host tells by it how far the copy is. */
+  async store(path: string, id: string, workspace: WorkspaceRecord, options: ImportOptions = {}) {
+    this.host.app.actionTrack('Create File').catch((error) => console.error('Usage event not sent:', error))
+    const { fileName, coverUrl, link, templateId } = options
+    const { name: worspaceName, workspaceId } = workspace
+    const reply = await this.host.file.saveFile(path, id, { fileName, coverUrl, worspaceName, workspaceId })
+    if (!reply.metadata) throw new Error(storeMessage('sivu1377', '创建文件失败'))
+    const record: LibraryFileRecord = {
+      ...reply.metadata,
+      ...{ workspaceId, coverUrl: reply.coverUrl || coverUrl || '' },
+      ...(link && { link }),
+      ...(templateId && { templateId }),
+    }
+    if (record.classify === 'md') return this.#withText(record)
+    return this.withCover(record, reply.fileBuffer)
+  }
+
+  /** Only DOCX files come with their bytes; the host finds the covers of other kinds. */
+  async withCover(record: LibraryFileRecord, bytes?: Uint8Array): Promise<LibraryFileRecord> {
+    if (record.classify !== 'document' || !bytes) return record
+    return this.#cover(record, async () => {
+      const { getDocxCover } = await import('./covers/docx-cover')
+      return getDocxCover(bytes as Uint8Array<ArrayBuffer>)
+    })
+  }
+
+  /** For a Markdown, text or JSON file: the document that its reader edits. Without one the reader makes it. */
+  async withContent(record: LibraryFileRecord, text?: string): Promise<LibraryFileRecord> {
+    if (record.classify !== 'md') return record
+    try {
+      const { parseData } = await this.storeContent(record, text)
+      return { ...record, parseData }
+    } catch (error) {
+      console.error('The content of a text file was not stored:', record.path, error)
+      return record
+    }
+  }
+
+  async storeContent(record: LibraryFileRecord, text?: string) {
+    return storeMarkdownContent(this.host, record, text ?? (await this.#readText(record)))
+  }
+
+  async #withText(record: LibraryFileRecord): Promise<LibraryFileRecord> {
+    const text = await this.#readText(record)
+    const covered = text.trim()
+      ? await this.#cover(record, async () => {
+          const { getMdCover } = await import('./covers/markdown-cover')
+          return getMdCover(text)
+        })
+      : record
+    return this.withContent(covered, text)
+  }
+
+  /** Of the copy in the library, whichever workspace is current by now. */
+  async #readText({ path, workspaceId }: LibraryFileRecord): Promise<string> {
+    const bytes = await this.host.file.readFileUint8(path, false, workspaceId)
+    return new TextDecoder().decode(bytes ?? new Uint8Array())
+  }
+
+  /** An import never fails for want of a cover. */
+  async #cover(record: LibraryFileRecord, draw: () => Promise<string>): Promise<LibraryFileRecord> {
+    const { fileId, classify, path, workspaceId } = record
+    const drawing = this.#drawing.then(draw)
+    this.#drawing = drawing.catch(() => {})
+    try {
+      const coverUrl = await this.host.file.saveFileCover(path, await drawing, workspaceId)
+      return coverUrl ? { ...record, coverUrl } : record
+    } catch (error) {
+      console.error('[CreateFile][cover-failed]', { fileId, classify, path, error })
+      return record
+    }
+  }
+}
