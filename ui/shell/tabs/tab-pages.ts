@@ -1,0 +1,74 @@
+// Opening and closing tabs. The page that is shown follows the window's address, and the tabs follow the page.
+import { customEvents, eventBus } from '../../common/events'
+import { navigate } from '../../common/navigate'
+import { findRouteByAbsolutePath, HOME_PAGE } from '../routes/lookup'
+import { keptPages } from './kept-pages'
+import { type TabPage, tabsStore } from './tabs-store'
+
+/** What a tab of this kind has unless it says otherwise. */
+export function getTabPage(target?: string): TabPage {
+  if (target === 'home') return { title: 'sivu187', url: HOME_PAGE, isMenu: true, navMain: true }
+  if (target === 'trash') return { title: 'sivu190', url: '/sivu/trash', isMenu: true, navMain: true }
+  return { title: '', url: '', isMenu: target === 'homeFolder', navMain: false }
+}
+
+/** Adds or activates the tab of the page that is being shown. To open a page, `navigate` to it. */
+export function openTabPage(tab: TabPage) {
+  const record = { ...getTabPage(tab.target), ...tab }
+  const { url, title, isMenu } = record
+  if (isMenu) eventBus.emit(customEvents.HideSideBar, { hide: false })
+  const { activeTab, lastActiveKey, tabPages } = tabsStore
+  if (lastActiveKey === url && activeTab?.title === title) return
+
+  tabsStore.setLastActiveKey(url)
+  if (isMenu && tabPages.length) replaceMenuTab(record)
+  else if (!hasTab(url) && !isParentRoute(url)) tabsStore.addTabPage(record)
+  eventBus.emit(customEvents.openTabPage, record)
+}
+
+/** Closes one tab. The active one stays if it can, else the last of the others is shown. */
+export function closeTabPage(url: string) {
+  if (!hasTab(url)) return
+  removeTabs([url])
+  if (!tabsStore.activeTab) showTab(tabsStore.tabPages.at(-1))
+}
+
+/** Closes the tabs of documents that are gone, and shows the home page if there were any. */
+export function closeTabPages(urls: string[]) {
+  if (!urls.some(hasTab)) return
+  removeTabs(urls)
+  navigate(HOME_PAGE, { replace: true })
+}
+
+/** Puts a new page, in a new tab, in the place of the page at `url`. */
+export function updateTabPage(url: string, tab: TabPage) {
+  const wasOpen = hasTab(url)
+  removeTabs([url])
+  if (wasOpen) showTab({ ...getTabPage(tab.target), ...tab })
+}
+
+/** Closes everything that belongs to a workspace, and shows the home page. */
+export function initTabPages() {
+  removeTabs(tabsStore.tabPages.filter(({ navMain }) => !navMain).map(({ url }) => url))
+  tabsStore.setTabPages(() => [getTabPage('home')])
+  navigate(HOME_PAGE, { replace: true })
+}
+
+function replaceMenuTab(record: TabPage) {
+  const menuTab = tabsStore.tabPages.find(({ isMenu }) => isMenu)
+  if (menuTab) tabsStore.replaceTabPage(menuTab.url, record)
+}
+
+/** The pages go with their tabs. A page that stayed would come back without its place in the layout. */
+function removeTabs(urls: string[]) {
+  for (const url of urls) keptPages.removeCache(url)
+  tabsStore.setTabPages((tabs) => tabs.filter(({ url }) => !urls.includes(url)))
+}
+
+const showTab = (tab: TabPage = getTabPage('home')) => navigate(tab.url, { state: tab, replace: true })
+
+const hasTab = (url: string) => tabsStore.tabPages.some((tab) => tab.url === url)
+
+/** An address that only leads on to one of its pages never gets a tab. */
+const isParentRoute = (url: string) => Boolean(findRouteByAbsolutePath(pathOf(url))?.children)
+const pathOf = (address: string) => address.replace(/\?.*/, '')
