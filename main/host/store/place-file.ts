@@ -20,15 +20,11 @@ export async function placeFile(path: string, make: (beside: string) => Promise<
 
 const NAME_KEPT = 50 // characters; a name may be as long as the disk allows, and this one is longer
 
-/** Makes a rename outlast a power cut. Windows syncs no folders, and needs no such help. */
+/** Makes a rename outlast a power cut, where the system can: Windows and some network drives sync no folders. */
 export async function syncFolder(path: string): Promise<void> {
-  if (process.platform === 'win32') return
-  const folder = await open(path, 'r')
-  try {
-    await folder.sync()
-  } finally {
-    await folder.close()
-  }
+  const folder = await open(path, 'r').catch(() => undefined)
+  await folder?.sync().catch(() => {})
+  await folder?.close()
 }
 
 const LEFTOVER = /^\..+\.[0-9a-f]{12}\.tmp$/
