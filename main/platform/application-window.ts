@@ -2,6 +2,7 @@ import type { PageChannel } from './bridge/page-channel'
 import type { Session } from './chromium/session'
 import { Emitter } from './emitter'
 import type { AppWindow, Bounds, WebView, WindowEvents } from './types'
+import type { WebViews } from './web-view'
 
 export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindow {
   #isClosed = false
@@ -10,6 +11,7 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     readonly id: number,
     private readonly page: Session,
     private readonly channel: PageChannel,
+    private readonly webViews: WebViews,
   ) {
     super()
     page.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
@@ -61,8 +63,8 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     return path || undefined
   }
 
-  webView(_frameElementId: string): Promise<WebView> {
-    return Promise.reject(new Error('Web views are not built yet'))
+  webView(frameElementId: string): Promise<WebView> {
+    return this.webViews.open(frameElementId)
   }
 
   /** Called by its maker once the window has gone. */

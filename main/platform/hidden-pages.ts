@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { Browser } from './chromium/browser'
 import type { Connection } from './chromium/connection'
 import type { Session } from './chromium/session'
+import { readStream } from './chromium/stream'
 import type { HiddenPage, HiddenPageOptions, HiddenPages } from './types'
 
 const IDLE_MS = 30_000 // a start takes half a second, and captures often come in groups
@@ -116,14 +117,7 @@ class HeadlessPage implements HiddenPage {
       preferCSSPageSize: true,
       transferMode: 'ReturnAsStream',
     })
-    const pieces: Buffer[] = []
-    for (let isAtEnd = false; !isAtEnd; ) {
-      const piece = await session.send('IO.read', { handle: stream })
-      pieces.push(Buffer.from(piece.data, piece.base64Encoded ? 'base64' : 'utf8'))
-      isAtEnd = piece.eof
-    }
-    session.post('IO.close', { handle: stream })
-    return Buffer.concat(pieces)
+    return readStream(session, stream)
   }
 
   async close(): Promise<void> {

@@ -100,25 +100,29 @@ export interface AppWindow {
 }
 
 export interface WebViewEvents {
+  startedLoading: undefined
+  stoppedLoading: undefined
+  /** The document is complete; its pictures may still be loading. */
+  domReady: undefined
+  /** A new document is shown; its address. */
   navigated: string
-  title: string
+  /** The document has taken another address. */
+  navigatedInPage: string
+  /** This address is out of reach. The view shows the browser's own page about it. */
+  loadFailed: string
   /** The page wanted a new window at this address; none was opened. */
   newWindow: string
-  /** What an injected script said with `tellHost(text)`. */
-  message: string
 }
 
 export interface WebView {
+  /** Web addresses only. What comes of it, the events tell. */
   load(url: string): Promise<void>
   back(): Promise<void>
   forward(): Promise<void>
   reload(): Promise<void>
-  /** Runs at the start of each document, in a world of its own: the site's scripts don't see it. */
-  atDocumentStart(source: string): Promise<void>
-  /** Runs in that same world. */
+  canGo(): Promise<{ back: boolean; forward: boolean }>
+  /** Runs source text in a world of its own: it sees the document, the site's scripts don't see it. */
   run<T>(source: string): Promise<T>
-  png(): Promise<Uint8Array>
-  mhtml(): Promise<string>
   on<Event extends keyof WebViewEvents>(
     event: Event,
     listener: (detail: WebViewEvents[Event]) => void,

@@ -6,6 +6,7 @@ import type { ApplicationPages } from './chromium/application-pages'
 import { Emitter } from './emitter'
 import type { PageTheme } from './theme'
 import type { AppWindow, PlatformOptions, WindowOptions, Windows } from './types'
+import { WebViews } from './web-view'
 
 export class ApplicationWindows implements Windows {
   readonly #events = new Emitter<{ allClosed: undefined }>()
@@ -39,7 +40,7 @@ export class ApplicationWindows implements Windows {
       message: (name, payload) => this.options.onMessage(name, payload, window),
     })
     const { socketAddress, filesAddress, dismiss } = await this.bridge.admit(origin, channel)
-    const window = new ApplicationWindow(id, session, channel)
+    const window = new ApplicationWindow(id, session, channel, new WebViews(session, pages.connection))
     this.#open.add(window)
     session.on('Inspector.detached', () => {})
 

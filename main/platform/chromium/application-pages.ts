@@ -12,7 +12,7 @@ export class ApplicationPages {
   readonly #openings: { url: string; resolve(session: Session): void }[] = []
 
   constructor(
-    private readonly connection: Connection,
+    readonly connection: Connection,
     folder: string,
   ) {
     const { browser } = connection

@@ -1,0 +1,56 @@
+import type { Protocol } from 'devtools-protocol'
+import type { Session } from '../chromium/session'
+import { readStream } from '../chromium/stream'
+
+type Paused = Protocol.Fetch.RequestPausedEvent
+type Headers = Protocol.Fetch.HeaderEntry[]
+
+const LONGEST_DOCUMENT_BYTES = 50_000_000 // more would not pass the browser's pipe in one message
+const ABOUT_THE_BODY = ['content-encoding', 'content-length', 'transfer-encoding'] // it goes on decoded
+
+/**
+ * Lets frames of the session's page show sites that forbid to be framed. Only the ban is taken from their answers, and
+ * only for the frames meant: what a site forbids to the frames inside it stays forbidden.
+ */
+export async function allowFraming(session: Session, isMeant: (frameId: string) => boolean): Promise<void> {
+  session.on('Fetch.requestPaused', (paused) => {
+    const { requestId, frameId } = paused
+    const headers = isMeant(frameId) ? headersWithoutBan(paused) : undefined
+    if (!headers) return session.post('Fetch.continueRequest', { requestId })
+    answerWith(headers, session, paused).catch(() => {
+      session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+    })
+  })
+  const documents = { resourceType: 'Document', requestStage: 'Response' } as const
+  await session.send('Fetch.enable', { patterns: [documents] })
+}
+
+/** Undefined when there is no ban. */
+function headersWithoutBan({ responseStatusCode: code, responseHeaders = [] }: Paused): Headers | undefined {
+  const isRedirect = code !== undefined && code >= 300 && code < 400
+  if (code === undefined || isRedirect) return undefined
+  const headers = responseHeaders.flatMap(withoutBan)
+  const isChanged = headers.some((header, index) => header !== responseHeaders[index])
+  return isChanged || headers.length < responseHeaders.length ? headers : undefined
+}
+
+function withoutBan(header: Protocol.Fetch.HeaderEntry): Headers {
+  const name = header.name.toLowerCase()
+  if (name === 'x-frame-options') return []
+  if (name !== 'content-security-policy') return [header]
+  const value = header.value.replace(/\bframe-ancestors\b[^;,]*/gi, '')
+  return value === header.value ? [header] : [{ name: header.name, value }]
+}
+
+/** The headers of a paused answer can only be changed along with its body: changed alone, they don't count for framing. */
+async function answerWith(headers: Headers, session: Session, paused: Paused): Promise<void> {
+  const { requestId, responseStatusCode = 200 } = paused
+  const { stream } = await session.send('Fetch.takeResponseBodyAsStream', { requestId })
+  const body = await readStream(session, stream, LONGEST_DOCUMENT_BYTES)
+  await session.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: responseStatusCode,
+    responseHeaders: headers.filter(({ name }) => !ABOUT_THE_BODY.includes(name.toLowerCase())),
+    body: body.toString('base64'),
+  })
+}
