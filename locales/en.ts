@@ -41,4 +41,6 @@ export const enLocale = {
   sivu2305: 'Could not be opened',
   sivu2306: 'Close tab',
   sivu2307: 'Open tabs',
+  sivu2308: 'Hide side panel',
+  sivu2309: 'New',
 }

@@ -41,4 +41,6 @@ export const jaLocale: LocaleTable = {
   sivu2305: '開けませんでした',
   sivu2306: 'タブを閉じる',
   sivu2307: '開いているタブ',
+  sivu2308: 'サイドパネルを隠す',
+  sivu2309: '新規',
 }

@@ -41,4 +41,6 @@ export const zhTwLocale: LocaleTable = {
   sivu2305: '無法開啟',
   sivu2306: '關閉分頁',
   sivu2307: '開啟的分頁',
+  sivu2308: '隱藏側面板',
+  sivu2309: '新增',
 }

@@ -41,4 +41,6 @@ export const zhLocale: LocaleTable = {
   sivu2305: '无法打开',
   sivu2306: '关闭标签页',
   sivu2307: '打开的标签页',
+  sivu2308: '隐藏侧面板',
+  sivu2309: '新建',
 }

@@ -30,6 +30,7 @@ if (!globalThis.SIVU) {
       return themeSource === 'dark'
     },
     'app.actionTrack': () => undefined,
+    'app.startServer': () => '',
     openDialog: () => ({ path: '/home/reader', name: 'reader', extension: '' }),
     'app.exportLogs': (path) => path,
   })

@@ -13,6 +13,7 @@ let fake: ReturnType<typeof fakeHost>
 const answers: Answers = {
   ...new FakeLibrary().answers,
   'app.actionTrack': () => undefined,
+  'app.startServer': () => '',
   'setting.changeLanguage': () => undefined,
 }
 
@@ -54,7 +55,7 @@ test('the start mark stays until the stores have loaded; then the home page come
   expect(location.hash).toBe('#/sivu/home')
   expect(document.documentElement.className).toBe('dark')
   expect(fake.said).toEqual([['window-ready']])
-  expect(fake.asked.at(-1)).toEqual(['app.actionTrack', 'App Opened'])
+  expect(fake.asked).toContainEqual(['app.actionTrack', 'App Opened'])
 
   fake.push('renderer-message', { type: 'setting:change', data: { language: 'ja', themeSource: 'light' } })
   await screen.findByText('ドキュメントがありません')

@@ -1,44 +1,67 @@
 import { useMediaQuery } from '@mantine/hooks'
-import { Suspense, useEffect, useState } from 'react'
-import { Outlet, useLocation } from 'react-router'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
 import { customEvents, eventBus, useBusEvent } from '../../common/events'
-import { LoadingLines, SidebarFrame } from '../../kit'
+import { SidebarFrame } from '../../kit'
 import { SessionNotice } from '../../library'
+import { useDeepLinks } from '../deep-link'
 import { AppSidebar } from '../sidebar/app-sidebar'
+import { KeepAliveArea } from '../tabs/keep-alive-area'
 import { PageTabs } from '../tabs/page-tabs'
+import { tabsStore } from '../tabs/tabs-store'
+import { aiPanes } from './ai-panes'
+import { AISidebar } from './ai-sidebar'
+import { LayoutProvider } from './layout-context'
 import css from './main-layout.module.css'
+import { ReaderContainers } from './reader-containers'
 
-/** The frame of the window: the sidebar, the title bar with the tabs, and the page below it. */
-export function MainLayout() {
-  const [isOpen, setOpen] = useSidebar()
+/** As long as nothing about them changes, changing the page draws neither anew. */
+const sidebar = <AppSidebar />
+
+/** The frame of the window: the sidebar, the title bar with the tabs, the page below it, and the panel beside that. */
+export const MainLayout = observer(() => {
+  const isNarrow = useNarrowWindow()
+  const [isSidebarOpen, setSidebarOpen] = useSidebar(isNarrow)
+  const [isPanelOpen, setPanelOpen] = useState(!isNarrow)
+  const isDocument = tabsStore.activeTab ? !tabsStore.activeTab.isMenu : false
+  const hasPanel = isDocument && aiPanes.length > 0
+  const togglePanel = () => setPanelOpen(!isPanelOpen)
+  useBusEvent(customEvents.openMediaSubtitlePanel, () => setPanelOpen(true))
   useResizeEvent()
+  useDeepLinks()
   return (
-    <SidebarFrame id="main-siderbar" isOpen={isOpen} onToggle={setOpen} sidebar={<AppSidebar />}>
-      <div className={css.column}>
-        <header className={css.bar} data-wide={!isOpen || undefined}>
-          <PageTabs />
-        </header>
-        <SessionNotice />
-        <main className={css.page}>
-          <Suspense fallback={<LoadingLines />}>
-            <Outlet />
-          </Suspense>
-        </main>
-      </div>
-    </SidebarFrame>
+    <LayoutProvider>
+      <SidebarFrame id="main-siderbar" isOpen={isSidebarOpen} onToggle={setSidebarOpen} sidebar={sidebar}>
+        <div className={css.column}>
+          <header className={css.bar} data-wide={!isSidebarOpen || undefined}>
+            <PageTabs />
+          </header>
+          <SessionNotice />
+          <div className={css.row}>
+            <main className={css.page}>
+              <ReaderContainers />
+              <KeepAliveArea />
+            </main>
+            {aiPanes.length > 0 && (
+              <AISidebar panes={aiPanes} sidebarOpen={hasPanel && isPanelOpen} onToggle={togglePanel} />
+            )}
+          </div>
+        </div>
+      </SidebarFrame>
+    </LayoutProvider>
   )
-}
+})
+
+const useNarrowWindow = () =>
+  useMediaQuery('(width < 700px)', undefined, { getInitialValueInEffect: false }) ?? false
 
 /** Open beside the page where there is room for both; in a narrow window only for as long as it takes to choose. */
-function useSidebar() {
-  const isNarrow = useMediaQuery('(width < 700px)', undefined, { getInitialValueInEffect: false })
+function useSidebar(isNarrow: boolean) {
   const [isOpen, setOpen] = useState(!isNarrow)
-  const { pathname } = useLocation()
   useEffect(() => setOpen(!isNarrow), [isNarrow])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: choosing a page is what closes it
-  useEffect(() => {
+  useBusEvent(customEvents.activeTab, () => {
     if (isNarrow) setOpen(false)
-  }, [pathname])
+  })
   useBusEvent(customEvents.HideSideBar, ({ hide }) => {
     if (hide || !isNarrow) setOpen(!hide)
   })

@@ -1,11 +1,9 @@
-import { Button, EmptyState } from '@mantine/core'
-import { CircleAlert } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useLayoutEffect } from 'react'
 import { HashRouter, useNavigate } from 'react-router'
 import { StoresProvider } from '../../common/inject'
 import { setNavigate } from '../../common/navigate'
-import { useText } from '../../common/texts'
+import { LoadFailure } from '../../kit'
 import { stores } from '../../stores'
 import { AppRoutes } from '../routes/routes'
 import { AppStartupLoading } from './start-mark'
@@ -20,10 +18,11 @@ export const App = observer(() => {
   useStuckPointerLockGuard()
   useStrayDropGuard()
   return (
-    <HashRouter>
+    // Not in a transition, which would change the tabs before the page.
+    <HashRouter useTransitions={false}>
       <StoresProvider value={stores}>
         {phase === 'loading' && <AppStartupLoading />}
-        {phase === 'failed' && <StartFailure error={error} onRetry={retry} />}
+        {phase === 'failed' && <LoadFailure error={error} onRetry={retry} />}
         {phase === 'ready' && (
           <FunctionRegistry>
             <AppRoutes />
@@ -39,23 +38,4 @@ function FunctionRegistry({ children }: { children: ReactNode }) {
   const navigate = useNavigate()
   useLayoutEffect(() => setNavigate(navigate), [navigate])
   return children
-}
-
-function StartFailure({ error, onRetry }: { error?: Error; onRetry(): void }) {
-  const t = useText()
-  return (
-    <EmptyState
-      h="100%"
-      style={{ justifyContent: 'center' }}
-      icon={<CircleAlert size={32} />}
-      title={t('sivu1087', '加载失败')}
-      description={error?.message}
-    >
-      <EmptyState.Actions>
-        <Button variant="filled" onClick={onRetry}>
-          {t('sivu331', '重试')}
-        </Button>
-      </EmptyState.Actions>
-    </EmptyState>
-  )
 }

@@ -18,8 +18,14 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     host.handleMessage((_event, { type, data }) => {
       eventBus.emit(customEvents.RendererMessage, { type, ipcData: data })
     }, PUSH_KEY)
-    return () => host.removeHandler(PUSH_KEY)
-  }, [])
+    const stopListening = host.handleOpenUrl((link) => {
+      if (link.route) stores.dataStore.setDeepLinkData(link)
+    })
+    return () => {
+      host.removeHandler(PUSH_KEY)
+      stopListening()
+    }
+  }, [stores])
 
   useEffect(() => {
     if (start.phase !== 'loading') return

@@ -1,21 +1,45 @@
-import { useLocation } from 'react-router'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useRef } from 'react'
+import { customEvents, useBusEvent } from '../../common/events'
 import { useText } from '../../common/texts'
-import { findRouteByAbsolutePath } from '../routes/lookup'
+import { NewTabMenu } from './new-tab-menu'
+import { PageTab } from './page-tab'
 import css from './page-tabs.module.css'
-import { translateTabTitle } from './titles'
+import { useTabDrag } from './tab-drag'
+import { useTabKeys } from './tab-keys'
+import { closeTabPages, initTabPages } from './tab-pages'
+import { useTabTitles } from './tab-titles'
+import { tabsStore } from './tabs-store'
 
-/** Menu pages share one tab, which says where one is. */
-export function PageTabs() {
+/** The open tabs: the one that menu pages share, then the documents. What has no room scrolls. */
+export const PageTabs = observer(() => {
   const t = useText()
-  const { pathname } = useLocation()
-  const route = findRouteByAbsolutePath(pathname)
+  const { tabPages, lastActiveKey } = tabsStore
+  const strip = useRef<HTMLDivElement>(null)
+  const dragProps = useTabDrag()
+  useTabKeys()
+  useTabTitles()
+  useBusEvent(customEvents.needChangeTab, (urls) => (urls ? closeTabPages(urls) : initTabPages()))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is active, or stands elsewhere
+  useEffect(() => {
+    const active = strip.current?.querySelector('[data-active]')
+    active?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [lastActiveKey, tabPages])
+
   return (
-    <div className={css.tabs}>
-      {route?.isMenu && (
-        <div className={css.tab} data-active>
-          <span>{translateTabTitle(t, route.title, true)}</span>
-        </div>
-      )}
+    <div className={css.strip}>
+      <div ref={strip} className={css.tabs} role="tablist" aria-label={t('sivu2307', '打开的标签页')}>
+        {tabPages.map((tab) => (
+          <PageTab
+            key={tab.isMenu ? 'menu' : tab.url}
+            tab={tab}
+            isActive={tab.url === lastActiveKey}
+            dragProps={tab.isMenu ? undefined : dragProps(tab.url)}
+          />
+        ))}
+      </div>
+      <NewTabMenu />
     </div>
   )
-}
+})

@@ -30,7 +30,7 @@ export function openTabPage(tab: TabPage) {
 export function closeTabPage(url: string) {
   if (!hasTab(url)) return
   removeTabs([url])
-  if (!tabsStore.activeTab) showTab(tabsStore.tabPages.at(-1))
+  if (!tabsStore.activeTab) showTab(tabsStore.tabPages.at(-1) ?? getTabPage('home'), { replace: true })
 }
 
 /** Closes the tabs of documents that are gone, and shows the home page if there were any. */
@@ -44,7 +44,7 @@ export function closeTabPages(urls: string[]) {
 export function updateTabPage(url: string, tab: TabPage) {
   const wasOpen = hasTab(url)
   removeTabs([url])
-  if (wasOpen) showTab({ ...getTabPage(tab.target), ...tab })
+  if (wasOpen) showTab({ ...getTabPage(tab.target), ...tab }, { replace: true })
 }
 
 /** Closes everything that belongs to a workspace, and shows the home page. */
@@ -53,6 +53,21 @@ export function initTabPages() {
   tabsStore.setTabPages(() => [getTabPage('home')])
   navigate(HOME_PAGE, { replace: true })
 }
+
+/** To the place that the other tab has now: behind it when that lies to the right, else before it. */
+export function moveTabPage(url: string, targetUrl: string) {
+  tabsStore.setTabPages((tabs) => {
+    const from = tabs.findIndex((tab) => tab.url === url)
+    const to = tabs.findIndex((tab) => tab.url === targetUrl)
+    if (from < 0 || to < 0) return tabs
+    const moved = tabs.toSpliced(from, 1)
+    return moved.toSpliced(to, 0, tabs[from] as TabPage)
+  })
+}
+
+/** As a click on the tab does. */
+export const showTab = (tab: TabPage, options?: { replace: boolean }) =>
+  navigate(tab.url, { state: tab, ...options })
 
 function replaceMenuTab(record: TabPage) {
   const menuTab = tabsStore.tabPages.find(({ isMenu }) => isMenu)
@@ -64,8 +79,6 @@ function removeTabs(urls: string[]) {
   for (const url of urls) keptPages.removeCache(url)
   tabsStore.setTabPages((tabs) => tabs.filter(({ url }) => !urls.includes(url)))
 }
-
-const showTab = (tab: TabPage = getTabPage('home')) => navigate(tab.url, { state: tab, replace: true })
 
 const hasTab = (url: string) => tabsStore.tabPages.some((tab) => tab.url === url)
 

@@ -1,0 +1,64 @@
+// Links of the form sivu://… from other programs, and those that the application's own menus copy.
+import { reaction } from 'mobx'
+import { useEffect } from 'react'
+import { useStores } from '../common/inject'
+import { navigate } from '../common/navigate'
+import { storeMessage } from '../common/texts'
+import type { DeepLinkNavigation } from '../common/types'
+import { toast } from '../kit'
+import type { Stores } from '../stores'
+import { HOME_PARH } from './routes/table'
+import { navigateToReader } from './tabs/navigate-to-reader'
+
+type Library = Pick<Stores, 'dataStore' | 'workspaceStore'>
+
+/** Follows each link that arrives, also the one that the application was started with. */
+export function useDeepLinks() {
+  const { dataStore, workspaceStore } = useStores()
+  useEffect(() => {
+    const follow = async (link: DeepLinkNavigation | null) => {
+      if (!link) return
+      await handleDeepLink(link, { dataStore, workspaceStore }).catch(reportError)
+      if (dataStore.deepLinkData === link) dataStore.setDeepLinkData(null)
+    }
+    return reaction(() => dataStore.deepLinkData, follow, { fireImmediately: true })
+  }, [dataStore, workspaceStore])
+}
+
+/** What a link leads to is told by its parameters. One that leads to nothing known has opened the window, that is all. */
+export async function handleDeepLink({ params }: DeepLinkNavigation, library: Library) {
+  if (params.fileId) await openDocument(params, library)
+  else if (params.folderId) openFolder(params.folderId, library)
+}
+
+async function openDocument(params: Record<string, string>, { dataStore, workspaceStore }: Library) {
+  const isHere = params.workspaceId === workspaceStore.curWorkspace?.workspaceId
+  const file = dataStore.getFileData(params.fileId)
+  if (!isHere) {
+    const workspaceName = workspaceStore.getWorkspaceFromId(params.workspaceId ?? '')?.name ?? ''
+    toast.error(
+      storeMessage('sivu171', '文件不在当前空间下'),
+      storeMessage('sivu172', '文件所在空间: {{workspaceName}}', { workspaceName }),
+    )
+  } else if (!file) {
+    toast.error(storeMessage('sivu170', '当前空间下未找到文件'))
+  } else if (!(await navigateToReader(file, forReader(params)))) {
+    toast.error(storeMessage('sivu13', '文件不存在'), storeMessage('sivu14', '请检查文件是否存在'))
+  }
+}
+
+function openFolder(folderId: string, { workspaceStore }: Library) {
+  const folder = workspaceStore.getFolder(folderId)
+  if (!folder) {
+    toast.error(storeMessage('sivu173', '未找到文件夹'))
+    return
+  }
+  const title = folder.name || storeMessage('sivu106', '未命名')
+  navigate(`${HOME_PARH}/home/${folderId}`, { state: { target: 'homeFolder', title, folderId } })
+}
+
+/** The reader gets the link's parameters, but no link may say what its tab is. */
+function forReader(params: Record<string, string>) {
+  const { url, isMenu, navMain, target, classify, title, ...rest } = params
+  return rest
+}

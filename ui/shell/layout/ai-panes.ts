@@ -1,0 +1,21 @@
+// What the panel beside a document offers. A new pane is an entry here; without one there is no panel.
+import type { LucideIcon } from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { EventName } from '../../common/events'
+import type { TextPair } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+
+export interface AIPane {
+  name: string
+  text: TextPair
+  icon: LucideIcon
+  /** Stays mounted while others are shown. */
+  component: ComponentType<{ file?: LibraryFileRecord }>
+  /** Whether it has something to offer for the document, or without one; it always has when unset. */
+  isOffered?(file?: LibraryFileRecord): boolean
+  /** Events that bring it to the front. */
+  shownOn?: EventName[]
+}
+
+/** In the order of their tabs. */
+export const aiPanes: AIPane[] = []

@@ -1,0 +1,82 @@
+import { Tabs } from '@mantine/core'
+import { PanelRight } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { cn } from '../../common/class-names'
+import { type EventName, eventBus } from '../../common/events'
+import { AISidebarWidth } from '../../common/layout'
+import { useText } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { IconButton, SidebarResizer } from '../../kit'
+import type { AIPane } from './ai-panes'
+import css from './ai-sidebar.module.css'
+import { useCurrentDocument } from './current-document'
+
+interface AISidebarProps {
+  panes: AIPane[]
+  sidebarOpen: boolean
+  onToggle(): void
+}
+
+/** The panel at the right of a document. It follows the active one, and slides out whole. */
+export const AISidebar = observer(({ panes, sidebarOpen, onToggle }: AISidebarProps) => {
+  const t = useText()
+  const file = useCurrentDocument()
+  const [width, setWidth] = useState(AISidebarWidth)
+  const [chosen, choose] = useState<string | null>(null)
+  const offered = panes.filter(({ isOffered }) => isOffered?.(file) ?? true)
+  const active = offered.find(({ name }) => name === chosen) ?? offered[0]
+  useShownOn(panes, file, choose)
+  return (
+    <aside
+      id="ai-sidebar"
+      className={cn(css.place, 'handle-click')}
+      style={{ width: sidebarOpen ? width : 0 }}
+      inert={!sidebarOpen}
+    >
+      <Tabs
+        className={css.panel}
+        style={{ width }}
+        value={active?.name ?? null}
+        onChange={choose}
+        keepMounted
+      >
+        <div className={css.head}>
+          <Tabs.List className={css.tabs}>
+            {offered.map(({ name, icon: Icon, text }) => (
+              <Tabs.Tab key={name} value={name} leftSection={<Icon size={16} />}>
+                {t(...text)}
+              </Tabs.Tab>
+            ))}
+          </Tabs.List>
+          <IconButton id="sidebarToggle" label={t('sivu2308', '隐藏侧面板')} onClick={onToggle}>
+            <PanelRight size={16} />
+          </IconButton>
+        </div>
+        {offered.map(({ name, component: Pane }) => (
+          <Tabs.Panel key={name} value={name} className={css.pane}>
+            <Pane file={file} />
+          </Tabs.Panel>
+        ))}
+      </Tabs>
+      <SidebarResizer dir="rtl" minWidth={AISidebarWidth} onResize={setWidth} />
+    </aside>
+  )
+})
+
+/** What happens in a reader may bring a pane to the front; what happens to another document may not. */
+function useShownOn(panes: AIPane[], file: LibraryFileRecord | undefined, show: (name: string) => void) {
+  const hear = useEffectEvent((name: string, payload: unknown) => {
+    const { fileId = file?.fileId } = (payload ?? {}) as { fileId?: string }
+    if (fileId === file?.fileId) show(name)
+  })
+  useEffect(() => {
+    const listeners = panes.flatMap(({ name, shownOn = [] }) =>
+      shownOn.map((event) => ({ event, listener: (payload: unknown) => hear(name, payload) })),
+    )
+    for (const { event, listener } of listeners) eventBus.on<EventName>(event, listener)
+    return () => {
+      for (const { event, listener } of listeners) eventBus.off<EventName>(event, listener)
+    }
+  }, [panes])
+}

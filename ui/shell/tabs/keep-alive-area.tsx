@@ -1,0 +1,54 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, Suspense, useContext, useLayoutEffect } from 'react'
+import { UNSAFE_LocationContext as LocationContext, useOutlet } from 'react-router'
+import { customEvents, eventBus } from '../../common/events'
+import { LoadingLines } from '../../kit'
+import { findRouteByAbsolutePath } from '../routes/lookup'
+import css from './keep-alive-area.module.css'
+import { keptPages } from './kept-pages'
+import { PageBoundary } from './page-boundary'
+import { openTabPage } from './tab-pages'
+
+/** Shows the page of the window's address and opens its tab. The pages shown before stay beneath it. */
+export const KeepAliveArea = observer(() => {
+  const outlet = useOutlet()
+  const place = useContext(LocationContext)
+  const { pathname, search, state } = place.location
+  const route = findRouteByAbsolutePath(pathname)
+
+  // The page mounts after its tab is there, since readers draw into what the layout holds for each tab.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the place changes with everything that counts
+  useLayoutEffect(() => {
+    if (!route) return
+    const address = pathname + search
+    const { title, isMenu, navMain, target, cache = true } = route
+    eventBus.emit(customEvents.activeTab, { cacheKey: address })
+    openTabPage({ url: address, title, isMenu, navMain, target, ...state })
+    // A page that is not shown must go on seeing its own address.
+    const element = <LocationContext value={place}>{outlet}</LocationContext>
+    keptPages.show({ address, cache, element })
+  }, [place])
+
+  return (
+    <>
+      {!route && outlet}
+      {keptPages.pages.map(({ address, element }) => (
+        <Page key={address} isActive={address === keptPages.activeAddress}>
+          {element}
+        </Page>
+      ))}
+    </>
+  )
+})
+
+function Page({ isActive, children }: { isActive: boolean; children: ReactNode }) {
+  return (
+    <div className={css.page} data-active={isActive || undefined}>
+      <div className={css.scroll}>
+        <PageBoundary>
+          <Suspense fallback={<LoadingLines />}>{children}</Suspense>
+        </PageBoundary>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,58 @@
+import { X } from 'lucide-react'
+import type { MouseEvent } from 'react'
+import { cn } from '../../common/class-names'
+import { useText } from '../../common/texts'
+import { IconButton, KindIcon } from '../../kit'
+import css from './page-tabs.module.css'
+import type { TabDragProps } from './tab-drag'
+import { handleKeysOnTab } from './tab-keys'
+import { closeTabPage, showTab } from './tab-pages'
+import type { TabPage } from './tabs-store'
+import { translateTabTitle } from './titles'
+
+interface PageTabProps {
+  tab: TabPage
+  isActive: boolean
+  dragProps?: TabDragProps
+}
+
+/** Documents can be closed and moved, the tab of the menu pages cannot. */
+export function PageTab({ tab, isActive, dragProps }: PageTabProps) {
+  const t = useText()
+  const { url, isMenu, classify } = tab
+  const title = isMenu ? translateTabTitle(t, tab.title, true) : tab.title
+  const close = (event: MouseEvent) => {
+    event.stopPropagation()
+    closeTabPage(url)
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: for the pointer alone; the button within serves everybody
+    <div
+      className={cn(css.tab, 'handle-click')}
+      data-active={isActive || undefined}
+      role="presentation"
+      title={title}
+      onMouseDown={(event) => event.button === 1 && event.preventDefault()} // else scrolling by the wheel begins
+      onAuxClick={(event) => event.button === 1 && !isMenu && close(event)}
+      {...dragProps}
+    >
+      <button
+        type="button"
+        role="tab"
+        className={css.title}
+        aria-selected={isActive}
+        tabIndex={isActive ? 0 : -1}
+        onClick={() => (isMenu || !isActive) && showTab(tab)}
+        onKeyDown={(event) => handleKeysOnTab(event, tab)}
+      >
+        {!isMenu && <KindIcon kind={classify} />}
+        <span>{title}</span>
+      </button>
+      {!isMenu && (
+        <IconButton label={t('sivu2306', '关闭标签页')} className={css.close} tabIndex={-1} onClick={close}>
+          <X size={14} />
+        </IconButton>
+      )}
+    </div>
+  )
+}

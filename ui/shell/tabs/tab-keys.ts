@@ -1,0 +1,58 @@
+import { createScopedKeydownHandler } from '@mantine/core'
+import { type KeyboardEvent as ReactKeyboardEvent, useEffect } from 'react'
+import { host } from '../../common/host'
+import { closeTabPage, moveTabPage, showTab } from './tab-pages'
+import { type TabPage, tabsStore } from './tabs-store'
+
+/** Ctrl+Tab goes through the tabs, Ctrl+W (Cmd+W) closes the active one, wherever the focus is. */
+export function useTabKeys() {
+  useEffect(() => {
+    window.addEventListener('keydown', handleTabKeys)
+    return () => window.removeEventListener('keydown', handleTabKeys)
+  }, [])
+}
+
+function handleTabKeys(event: KeyboardEvent) {
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event
+  const isClose = key.toLowerCase() === 'w' && (host.isMac ? metaKey : ctrlKey) && !altKey && !shiftKey
+  const isSwitch = key === 'Tab' && ctrlKey
+  if (!isClose && !isSwitch) return
+  event.preventDefault() // the browser would close the whole window
+  if (document.querySelector('[aria-modal="true"]')) return
+
+  const { activeTab } = tabsStore
+  if (isClose) {
+    if (activeTab && !activeTab.isMenu) closeTabPage(activeTab.url)
+    return
+  }
+  const next = neighbour(activeTab, shiftKey ? -1 : 1)
+  if (next && next !== activeTab) showTab(next)
+}
+
+/** For a tab that has the focus: arrows go to the others, with Ctrl+Shift they move it, and Delete closes it. */
+export function handleKeysOnTab(event: ReactKeyboardEvent<HTMLButtonElement>, tab: TabPage) {
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+  if (step && event.ctrlKey && event.shiftKey) {
+    const other = neighbour(tab, step)
+    if (other && !other.isMenu && !tab.isMenu) moveTabPage(tab.url, other.url)
+  } else if (event.key === 'Delete' && !tab.isMenu) {
+    closeTabPage(tab.url)
+  } else {
+    moveFocus(event)
+  }
+}
+
+const moveFocus = createScopedKeydownHandler({
+  parentSelector: '[role="tablist"]',
+  siblingSelector: '[role="tab"]',
+  orientation: 'horizontal',
+  activateOnFocus: false,
+  loop: true,
+})
+
+/** Round the ends. */
+function neighbour(tab: TabPage | undefined, step: number): TabPage | undefined {
+  const { tabPages } = tabsStore
+  const at = tabPages.findIndex(({ url }) => url === tab?.url)
+  return tabPages.at((at + step) % tabPages.length)
+}
