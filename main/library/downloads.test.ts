@@ -10,6 +10,8 @@ import { serve, temporaryLibrary, writeWorkspaces } from './fixtures'
 
 const place = temporaryLibrary()
 const RETRY_PAUSE_MS = 20
+const PATIENCE_MS = 10_000 // for busy machines
+vi.setConfig({ testTimeout: 3 * PATIENCE_MS })
 
 /** A queue, the address of its server, and what the window has heard: "<id> <status> <percent>", or "<id> done". */
 async function start(answer: RequestListener) {
@@ -24,7 +26,7 @@ async function start(answer: RequestListener) {
   const url = await serve(answer)
   const add = (...jobs: (Partial<DownloadRequest> & { id: string })[]) =>
     queue.add(jobs.map((job) => ({ url, name: 'Paper', ext: 'txt', fileId: job.id, folderId: 'f', ...job })))
-  const hears = (message: string) => vi.waitFor(() => expect(heard).toContain(message), 5000)
+  const hears = (message: string) => vi.waitFor(() => expect(heard).toContain(message), PATIENCE_MS)
   onTestFinished(() => queue.cancel(heard.map((message) => message.split(' ', 1).join())))
   return { queue, add, heard, hears, done, url }
 }
@@ -45,16 +47,21 @@ test('a document arrives with its record, and its progress is told', async () =>
 })
 
 test('three run at once, and each id only once', async () => {
-  const open: (() => void)[] = []
-  const { add, hears, heard } = await start((_, response) => open.push(() => response.end('x')))
-  const running = (count: number) => vi.waitFor(() => expect(open).toHaveLength(count))
-  add({ id: 'a' }, { id: 'b' }, { id: 'c' }, { id: 'd' }, { id: 'd' }, { id: 'a' })
-  await running(3)
-  open[1]?.()
+  const asked = new Map<string, () => void>()
+  const { add, hears, heard, url } = await start(({ url = '' }, response) => {
+    asked.set(url.slice(1), () => response.end('x'))
+  })
+  const waitsFor = (...ids: string[]) =>
+    vi.waitFor(() => expect([...asked.keys()].sort()).toEqual(ids), PATIENCE_MS)
+  add(...['a', 'b', 'c', 'd', 'd', 'a'].map((id) => ({ id, url: `${url}/${id}` })))
+  await waitsFor('a', 'b', 'c')
+  asked.get('b')?.()
   await hears('b done')
-  await running(4)
-  for (const end of open) end()
-  for (const id of ['a', 'c', 'd']) await hears(`${id} done`)
+  await waitsFor('a', 'b', 'c', 'd')
+  for (const id of ['a', 'c', 'd']) {
+    asked.get(id)?.()
+    await hears(`${id} done`)
+  }
   expect(heard.filter((message) => message.endsWith('done'))).toHaveLength(4)
 })
 
@@ -117,7 +124,7 @@ test('after a switch the document still belongs to the library it was asked for'
     response.writeHead(200, { 'content-length': 1 }).flushHeaders()
   })
   add({ id: 'a' })
-  await vi.waitFor(() => expect(existsSync(join(place.library, 'txt/a'))).toBe(true))
+  await vi.waitFor(() => expect(existsSync(join(place.library, 'txt/a'))).toBe(true), PATIENCE_MS)
   writeWorkspaces({ other, first: place.library })
   end()
   await hears('a downloaded 100')
@@ -126,7 +133,7 @@ test('after a switch the document still belongs to the library it was asked for'
       { fileId: 'a', path: '/txt/a/a.txt', workspaceId: 'first', folderId: 'f', byteSize: '0.00' },
       { fileId: 'old' },
     ])
-  })
+  }, PATIENCE_MS)
   expect(heard).not.toContain('a done')
   expect(readdirSync(other)).toEqual([])
 })

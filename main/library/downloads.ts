@@ -11,6 +11,7 @@ import { getLibraryPath, updateLibraryFileIndex } from './files'
 import { sanitizeFileName } from './host-files'
 import { downloadRemoteFile } from './remote-file'
 import { backUpDocument, createRecord, readFacts, workspaceOf, writeMetadata } from './stored-document'
+import { wholePercents } from './whole-percents'
 
 export const downloadRequests: RequestGroup = ({ window }) => {
   const queue = new DownloadQueue((type, data) => notify(window, type, data))
@@ -94,9 +95,11 @@ export class DownloadQueue {
   async #fetch(job: Job, cancelled: AbortSignal, report: Report): Promise<string> {
     const { folder } = await makeDocumentFolder(job.library, job.ext, job.fileId)
     const path = join(folder, job.fileId + extensionOf(job))
+    const reportPercent = (percent: number) => report(percent === 100 ? 'downloaded' : 'downloading', percent)
     for (let attempt = 0; ; attempt++) {
       try {
-        await downloadRemoteFile(job.url, path, { signal: cancelled, onProgress: inPercent(report) })
+        const onProgress = wholePercents(reportPercent)
+        await downloadRemoteFile(job.url, path, { signal: cancelled, onProgress })
         return path
       } catch (error) {
         if (cancelled.aborted || attempt === RETRIES) throw error
@@ -117,7 +120,8 @@ export class DownloadQueue {
     if (getLibraryPath() !== library)
       return addToIndex(library, { ...metadata, ...listFacts(stats), folderId })
     const fileBuffer = record.classify === 'document' ? await readFile(path) : undefined
-    this.notify('download-file-done', { metadata, folderId, ...(fileBuffer && { fileBuffer }) })
+    const workspaceId = workspaceOf(library)?.workspaceId
+    this.notify('download-file-done', { metadata, folderId, workspaceId, ...(fileBuffer && { fileBuffer }) })
   }
 }
 
@@ -126,17 +130,6 @@ const BACKUP_NAME_LENGTH = 80 // characters: in any script they fit the 255 byte
 const extensionOf = ({ ext }: Job) => (ext.startsWith('.') ? ext : `.${ext}`)
 
 type Report = (status: DownloadProgress['status'], progress: number) => void
-
-/** Reports each percent once, and 100 for a body of unknown length. */
-function inPercent(report: Report) {
-  let last = -1
-  return (received: number, total: number) => {
-    const percent = total ? Math.min(100, Math.floor((received * 100) / total)) : 100
-    if (percent === last) return
-    last = percent
-    report(percent === 100 ? 'downloaded' : 'downloading', percent)
-  }
-}
 
 /** What the window adds to a record when it lists it. */
 const listFacts = ({ size, birthtimeMs, mtimeMs }: Stats) => ({

@@ -17,14 +17,14 @@ test.each([
 
 test('a copy tells its progress, and leaves what is there unless told otherwise', async () => {
   const [source, target] = [join(place.sources, 'a'), join(place.sources, 'b')]
-  writeFileSync(source, Buffer.alloc(300 * 1024, 'new'))
+  writeFileSync(source, Buffer.alloc(2.5 * 1024 * 1024, 'new'))
   writeFileSync(target, 'old')
   await copyFileWithProgress(source, target)
   expect(readFileSync(target, 'utf8')).toBe('old')
 
   const progress: number[] = []
   await copyFileWithProgress(source, target, { overwrite: true, onProgress: (done) => progress.push(done) })
-  expect(progress).toEqual([42.66, 85.33, 100])
+  expect(progress).toEqual([40, 80, 100])
   expect(await sha256File(target)).toBe(await sha256File(source))
 })
 

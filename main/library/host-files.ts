@@ -1,7 +1,7 @@
 // File work that several areas of the host share, and where the files that ship with the application lie.
 import { createHash } from 'node:crypto'
-import { constants, createReadStream, createWriteStream } from 'node:fs'
-import { copyFile, readFile, stat } from 'node:fs/promises'
+import { constants, createReadStream } from 'node:fs'
+import { copyFile, type FileHandle, open, readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import {
@@ -13,6 +13,7 @@ import {
   resolveResourcePath,
   unzipWith7z,
 } from '../host'
+import { wholePercents } from './whole-percents'
 
 export const hostFileRequests = {
   'file.getRealPath': (path, resourceFolder = 'apps') =>
@@ -31,37 +32,56 @@ async function readFont(fileName: string): Promise<string> {
   }
 }
 
-interface CopyOptions {
-  /** Otherwise a target that exists stays as it is. */
-  overwrite?: boolean
-  /** Percent, with two decimals. */
+export interface CopyOptions {
+  /** Each percent once. */
   onProgress?(percent: number): void
+  signal?: AbortSignal
 }
 
+/** The copy takes its place when it is whole. Unless told otherwise, a target that exists stays as it is. */
 export async function copyFileWithProgress(
   source: string,
   target: string,
-  { overwrite, onProgress }: CopyOptions = {},
+  { overwrite, ...options }: CopyOptions & { overwrite?: boolean } = {},
 ): Promise<void> {
   if (!overwrite && (await pathExists(target))) return
-  await placeFile(target, (beside) =>
-    onProgress
-      ? copyInChunks(source, beside, onProgress)
-      : copyFile(source, beside, constants.COPYFILE_FICLONE),
-  )
+  await placeFile(target, (beside) => copyInto(source, beside, options))
 }
 
-const CHUNK_BYTES = 128 * 1024
+/** Leaves what it has copied when it fails. */
+export async function copyInto(source: string, target: string, options: CopyOptions = {}): Promise<void> {
+  if (!options.onProgress && !options.signal) return copyFile(source, target, constants.COPYFILE_FICLONE)
+  if (await shareContent(source, target)) return
+  const from = await open(source)
+  try {
+    const to = await open(target, 'w')
+    await copyInChunks(from, to, options).finally(() => to.close())
+  } finally {
+    await from.close()
+  }
+}
 
-async function copyInChunks(source: string, target: string, onProgress: (percent: number) => void) {
-  const { size } = await stat(source)
-  let copied = 0
-  const chunks = createReadStream(source, { highWaterMark: CHUNK_BYTES })
-  chunks.on('data', (chunk) => {
-    copied += chunk.length
-    onProgress(Math.floor((copied * 10_000) / size) / 100)
-  })
-  await pipeline(chunks, createWriteStream(target))
+/** Some disks can give both files the same blocks, at once. False for the others. */
+const shareContent = (source: string, target: string): Promise<boolean> =>
+  copyFile(source, target, constants.COPYFILE_FICLONE_FORCE).then(
+    () => true,
+    () => false,
+  )
+
+const CHUNK_BYTES = 1024 * 1024
+
+/** Fills the same memory again and again, which takes half the time of a stream. */
+async function copyInChunks(from: FileHandle, to: FileHandle, { onProgress, signal }: CopyOptions) {
+  const chunk = Buffer.allocUnsafe(CHUNK_BYTES)
+  const report = wholePercents((percent) => onProgress?.(percent))
+  const { size } = await from.stat()
+  for (let copied = 0; copied < size; report(copied, size)) {
+    signal?.throwIfAborted()
+    const { bytesRead } = await from.read(chunk, 0, CHUNK_BYTES)
+    if (bytesRead === 0) throw new Error('The file has shrunk while it was copied')
+    await to.writeFile(chunk.subarray(0, bytesRead))
+    copied += bytesRead
+  }
 }
 
 export const extractArchive = (

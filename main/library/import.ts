@@ -1,14 +1,14 @@
 // How documents on disk come into the library: each is copied into a folder of its own, with its record beside it.
-import { constants, createReadStream, createWriteStream, type Stats } from 'node:fs'
-import { chmod, copyFile, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import type { Stats } from 'node:fs'
+import { chmod, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, extname, join, parse, resolve } from 'node:path'
-import { pipeline } from 'node:stream/promises'
 import type { Classify, ImportReply, LibraryFileRecord, SaveFileOptions } from '../../bridge/records'
 import { appLogger, type GroupContext, type Handlers, notify } from '../host'
 import { createEpubCover, createMediaCover } from './cover'
 import { makeDocumentFolder } from './document-folder'
 import { zipEpubFolder } from './epub-package'
 import { classifyExtension, getLibraryPath, toLibraryRelative } from './files'
+import { type CopyOptions, copyInto } from './host-files'
 import { JobLimit } from './job-limit'
 import { readVideoInfo } from './media'
 import { backUpDocument, createRecord, METADATA, readFacts, writeMetadata } from './stored-document'
@@ -90,6 +90,8 @@ async function createDocumentFolder(library: string, classify: Classify, fileId:
   }
 }
 
+const SMALL_BYTES = 16 * 1024 * 1024 // copied before anybody could press a button
+
 /** Answers the facts of the original; those of the new file where a folder was packed. */
 async function storeSource({ path, stats }: Source, target: string, copying: CopyOptions): Promise<Stats> {
   if (stats.isDirectory()) {
@@ -97,41 +99,11 @@ async function storeSource({ path, stats }: Source, target: string, copying: Cop
     return stat(target)
   }
   if (!stats.isFile()) throw new Error(`"${path}" is no file`) // reading a pipe or a device might never end
-  await copyWithProgress(path, target, stats.size, copying) // no list names the target before it is whole
+  // No list names the target before it is whole.
+  await copyInto(path, target, stats.size > SMALL_BYTES ? copying : {})
   const isReadOnly = (stats.mode & 0o200) === 0
   if (isReadOnly) await chmod(target, 0o644) // the user will write notes into it
   return stats
-}
-
-interface CopyOptions {
-  /** Percent. */
-  onProgress?(progress: number): void
-  signal?: AbortSignal
-}
-
-const SMALL_BYTES = 16 * 1024 * 1024 // copied before anybody could press a button
-const CHUNK_BYTES = 1024 * 1024
-
-async function copyWithProgress(
-  source: string,
-  target: string,
-  size: number,
-  { onProgress, signal }: CopyOptions,
-) {
-  if (size <= SMALL_BYTES) return copyFile(source, target, constants.COPYFILE_FICLONE)
-  try {
-    return await copyFile(source, target, constants.COPYFILE_FICLONE_FORCE) // at once, where the disk can do it
-  } catch {
-    let copied = 0
-    let reported = 0
-    const chunks = createReadStream(source, { highWaterMark: CHUNK_BYTES }).on('data', (chunk) => {
-      copied += chunk.length
-      const progress = Math.min(100, Math.floor((copied * 100) / size))
-      if (progress > reported) onProgress?.(progress)
-      reported = progress
-    })
-    await pipeline(chunks, createWriteStream(target), { signal })
-  }
 }
 
 /** The record with what the document itself tells, for the window's list. */
