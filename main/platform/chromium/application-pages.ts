@@ -1,3 +1,4 @@
+import type { Protocol } from 'devtools-protocol'
 import type { Size } from '../types'
 import type { Connection } from './connection'
 import type { Session } from './session'
@@ -20,7 +21,7 @@ export class ApplicationPages {
       browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
         const session = connection.session(sessionId)
         if (targetInfo.type === 'service_worker') startWorker(session, () => resolve(session))
-        else this.#meetPage(session, targetInfo.url)
+        else this.#meetPage(session, targetInfo)
       })
     })
     browser.post('Target.setAutoAttach', {
@@ -49,11 +50,15 @@ export class ApplicationPages {
     })
   }
 
-  #meetPage(session: Session, url: string) {
+  #meetPage(session: Session, { targetId, url, canAccessOpener }: Protocol.Target.TargetInfo) {
     const index = this.#openings.findIndex((opening) => opening.url === url)
     const [opening] = index === -1 ? [] : this.#openings.splice(index, 1)
-    if (opening) opening.resolve(session)
-    else session.post('Runtime.runIfWaitingForDebugger')
+    if (opening) return opening.resolve(session)
+
+    // Nobody but the host opens windows: this one comes from a link, a script or a key of the browser. An opener in the
+    // same process stands still along with it, and would for ever if it were closed before it goes on.
+    if (canAccessOpener) session.post('Runtime.runIfWaitingForDebugger')
+    this.connection.browser.post('Target.closeTarget', { targetId })
   }
 }
 
