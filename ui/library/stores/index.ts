@@ -21,6 +21,6 @@ export function createLibraryStores(host: Sivu, session: WorkspaceSession) {
     dataStore,
     workspaceStore: new WorkspaceStore(host, session, lists),
     tagStore: new TagStore(session, lists, dataStore),
-    syncStore: new SyncStore(host),
+    syncStore: new SyncStore(host, session, lists),
   }
 }

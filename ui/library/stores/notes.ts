@@ -22,15 +22,19 @@ const linkOf = (note: NoteData) =>
 
 /**
  * What a screen has changed in its copy of the list, to be done to the list as it is by then: another editor may have
- * saved its note meanwhile.
+ * saved its note after the copy was taken.
  */
 export function changesBetween(before: NoteData[], after: NoteData[]): (notes: NoteData[]) => NoteData[] {
+  const known = new Map(before.map((note) => [note.noteId, note]))
   const kept = new Set(after.map(({ noteId }) => noteId))
-  const removed = new Set(before.map(({ noteId }) => noteId).filter((noteId) => !kept.has(noteId)))
-  const unchanged = new Set(before)
-  const changed = new Map(after.filter((note) => !unchanged.has(note)).map((note) => [note.noteId, note]))
+  const isChanged = (note: NoteData) => {
+    const present = known.get(note.noteId)
+    return note !== present && !(present && note.updateTime < present.updateTime)
+  }
+  const changed = new Map(after.filter(isChanged).map((note) => [note.noteId, note]))
   return (notes) => {
-    const others = notes.filter(({ noteId }) => !removed.has(noteId) && !changed.has(noteId))
+    const isDropped = ({ noteId }: NoteData) => known.has(noteId) && !kept.has(noteId)
+    const others = notes.filter((note) => !isDropped(note) && !changed.has(note.noteId))
     return sortNoteData([...others, ...changed.values()])
   }
 }

@@ -3,6 +3,8 @@
 import { eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import type { OpenRecord } from '../../common/types'
+import type { WorkspaceSession } from '../session'
+import type { LibraryLists } from './library-lists'
 
 export interface SyncSettings {
   url: string
@@ -18,9 +20,13 @@ export interface SyncSettings {
 
 export class SyncStore {
   readonly #host: Sivu
+  readonly #session: WorkspaceSession
+  readonly #lists: LibraryLists
 
-  constructor(host: Sivu) {
+  constructor(host: Sivu, session: WorkspaceSession, lists: LibraryLists) {
     this.#host = host
+    this.#session = session
+    this.#lists = lists
   }
 
   /** Passes the host's progress on to the window. Answers a function that ends it. */
@@ -28,10 +34,12 @@ export class SyncStore {
     return this.#host.sync.handleSyncProgress((progress) => eventBus.emit('update:sync:progress', progress))
   }
 
-  /** Takes as long as the sync. For the workspace on the screen, wrap it in `session.whileHostWrites`. */
+  /** Takes as long as the sync. The workspace on the screen is loaded anew, and what was changed meanwhile is kept. */
   syncSpace(settings: SyncSettings, workspaceId: string) {
     const config = toConfig(`sync-${Date.now()}`, settings)
-    return this.#host.sync.start(config, workspaceId).catch(failedWith('同步失败:', false))
+    const sync = () => this.#host.sync.start(config, workspaceId)
+    const isShown = this.#lists.workspaces.value.current?.workspaceId === workspaceId
+    return (isShown ? this.#session.whileHostWrites(sync) : sync()).catch(failedWith('同步失败:', false))
   }
 
   connect(settings: SyncSettings) {

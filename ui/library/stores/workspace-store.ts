@@ -87,7 +87,8 @@ export class WorkspaceStore {
       await this.#makeCurrent(this.getWorkspaceFromId(workspace.workspaceId) ?? workspace)
       eventBus.emit('need:change:tab', null)
     } catch (error) {
-      if (left) await this.#makeCurrent(left)
+      // The host may have taken the other one already; its lists must not go there.
+      if (left) await this.#makeCurrent(left).catch((cause) => console.error('No way back:', cause))
       throw error
     } finally {
       await this.#session.enter()

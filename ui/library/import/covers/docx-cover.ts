@@ -2,18 +2,15 @@
 import { validateBase64 } from './base64'
 import { capture, convertBlobImageToBase64, onHiddenPage } from './page-picture'
 
+/** More never stands on the first page; a thesis drawn whole would hold the window up for seconds. */
+const PAGE_BLOCKS = 100
+
 export function getDocxCover(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
   return onHiddenPage({}, async (container) => {
-    const { renderAsync } = await import('docx-preview')
-    await renderAsync(new Blob([bytes]), container, undefined, {
-      inWrapper: true,
-      hideWrapperOnPrint: true,
-      experimental: true,
-      ignoreLastRenderedPageBreak: false,
-      renderFooters: false,
-      // Parts written in HTML would run their scripts in this window, with all its rights.
-      renderAltChunks: false,
-    })
+    const { parseAsync, renderDocument } = await import('docx-preview')
+    const document = await parseAsync(new Blob([bytes]), OPTIONS)
+    document.documentPart.body.children.splice(PAGE_BLOCKS)
+    container.append(...(await renderDocument(document, OPTIONS)))
     const picture = await readFirstPicture(container)
     if (picture) return picture
     const [cover] = await renderDocxThumbnails(container, 1)
@@ -21,6 +18,16 @@ export function getDocxCover(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
     if (!cover || !isValid) throw new Error(`封面图base64格式无效: ${error}`)
     return cover
   })
+}
+
+const OPTIONS = {
+  inWrapper: true,
+  hideWrapperOnPrint: true,
+  experimental: true,
+  ignoreLastRenderedPageBreak: false,
+  renderFooters: false,
+  // Parts written in HTML would run their scripts in this window, with all its rights.
+  renderAltChunks: false,
 }
 
 const PAGES = '.docx-wrapper > section'

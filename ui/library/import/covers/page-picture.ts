@@ -31,11 +31,35 @@ export async function onHiddenPage<T>(
   }
 }
 
-/** A PNG as data URL. */
+/** What pages are drawn with. To copy every property of every element would hold the window up for seconds. */
+const COPIED_STYLES = [
+  ...['display', 'position', 'inset', 'float', 'box-sizing', 'overflow', 'flex', 'align-items', 'gap'],
+  ...['width', 'height', 'min-height', 'max-width', 'margin', 'padding', 'border', 'border-radius'],
+  ...['border-collapse', 'border-spacing', 'table-layout', 'vertical-align', 'list-style', 'column-count'],
+  ...['font', 'color', 'background', 'opacity', 'text-align', 'text-indent', 'text-decoration'],
+  ...['text-transform', 'line-height', 'letter-spacing', 'white-space', 'word-break', 'transform'],
+]
+
+/** A PNG of the element as data URL. What is longer than a page is cut off. */
 export async function capture(element: HTMLElement): Promise<string> {
-  const { domToPng } = await import('modern-screenshot')
-  return domToPng(element, { scale: 2, backgroundColor: undefined })
+  const { domToBlob } = await import('modern-screenshot')
+  const { top } = element.getBoundingClientRect()
+  const height = Math.min(element.offsetHeight, A4_HEIGHT * MM_TO_PX)
+  const isOnPage = (node: Node) => !(node instanceof HTMLElement) || node.getBoundingClientRect().top - top < height
+  const picture = await domToBlob(element, {
+    ...{ type: 'image/png', scale: 2, height, filter: isOnPage },
+    ...{ font: false, includeStyleProperties: COPIED_STYLES },
+  })
+  return toDataUrl(picture)
 }
+
+const toDataUrl = (blob: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.addEventListener('load', () => resolve(reader.result as string))
+    reader.addEventListener('error', () => reject(reader.error))
+    reader.readAsDataURL(blob)
+  })
 
 const LOAD_TIMEOUT_MS = 10_000
 
