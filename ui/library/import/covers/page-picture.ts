@@ -45,7 +45,8 @@ export async function capture(element: HTMLElement): Promise<string> {
   const { domToBlob } = await import('modern-screenshot')
   const { top } = element.getBoundingClientRect()
   const height = Math.min(element.offsetHeight, A4_HEIGHT * MM_TO_PX)
-  const isOnPage = (node: Node) => !(node instanceof HTMLElement) || node.getBoundingClientRect().top - top < height
+  const isOnPage = (node: Node) =>
+    !(node instanceof HTMLElement) || node.getBoundingClientRect().top - top < height
   const picture = await domToBlob(element, {
     ...{ type: 'image/png', scale: 2, height, filter: isOnPage },
     ...{ font: false, includeStyleProperties: COPIED_STYLES },

@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { getLocalFileUrl, isHttpUrl } from '../../common/addresses'
+import { cn } from '../../common/class-names'
+import { inject } from '../../common/inject'
+import type { LibraryFileRecord } from '../../common/types'
+import { KindIcon } from '../../kit'
+import type { WorkspaceStore } from '../stores'
+import css from './document-cover.module.css'
+
+interface DocumentCoverProps {
+  workspaceStore: WorkspaceStore
+  file: LibraryFileRecord
+  className?: string
+}
+
+/** A small portrait: the document's cover or, without one, a blank sheet with the sign of its kind. */
+export const DocumentCover = inject('workspaceStore')(function DocumentCover({
+  workspaceStore,
+  file,
+  className,
+}: DocumentCoverProps) {
+  const address = coverAddress(file, workspaceStore)
+  const [broken, setBroken] = useState('')
+  return (
+    <span className={cn(css.cover, className)}>
+      {address && address !== broken ? (
+        <img src={address} alt="" decoding="async" draggable={false} onError={() => setBroken(address)} />
+      ) : (
+        <KindIcon kind={file.classify} size={24} />
+      )}
+    </span>
+  )
+})
+
+/** Covers lie in the document's workspace; those of media may be on the web. */
+export function coverAddress(
+  { coverUrl, workspaceId = '' }: LibraryFileRecord,
+  workspaceStore: WorkspaceStore,
+) {
+  if (!coverUrl) return ''
+  return getLocalFileUrl(isHttpUrl(coverUrl) ? coverUrl : workspaceStore.getFullPath(workspaceId, coverUrl))
+}

@@ -1,0 +1,5 @@
+// What every list of documents shares.
+export { type DocumentActions, useDocumentActions } from './document-actions'
+export { coverAddress, DocumentCover } from './document-cover'
+export { documentDate, documentName, lastUsed } from './document-facts'
+export { DocumentMenu, type EntryName, favouriteText } from './document-menu'

@@ -1,0 +1,226 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { setNavigate } from '../../common/navigate'
+import type { ImportableEntry, LibraryFileRecord, WorkspaceRecord } from '../../common/types'
+import { fakeHost } from '../../dev/fake-host'
+import { FakeLibrary } from '../../dev/fake-library'
+import { WorkspaceSession } from '../session'
+import { createLibraryStores } from '../stores'
+import { validateBase64 } from './covers/base64'
+import { normalizeLink } from './link-import'
+
+let library: FakeLibrary
+let fake: ReturnType<typeof fakeHost>
+let stores: ReturnType<typeof createLibraryStores>
+const navigate = vi.fn()
+
+beforeEach(async () => {
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  navigate.mockReset()
+  setNavigate(navigate)
+  library = new FakeLibrary('A', 'B')
+  library.answers['get-file-path'] = (slot) =>
+    `/drop/${(globalThis as unknown as Record<string, File>)[slot]?.name}`
+  fake = fakeHost(library.answers)
+  stores = createLibraryStores(fake.host, new WorkspaceSession())
+  await stores.dataStore.initData()
+})
+
+const names = (workspaceId = 'A') => library.shelf(workspaceId).files.map(({ name }) => name)
+const asked = (name: string) => fake.asked.filter(([one]) => one === name)
+const file = (name: string, type = '') => new File([], name, { type })
+const files = (count: number) => Array.from({ length: count }, (_, index) => file(`${index}.pdf`))
+
+/** Lets the host work on files until they are released, by the names of the sources. */
+function holdImports() {
+  const saveFile = library.answers['file.saveFile']
+  const waiting: (() => void)[] = []
+  library.answers['file.saveFile'] = async (...args) => {
+    await new Promise<void>((resolve) => waiting.push(resolve))
+    return saveFile?.(...args) ?? { metadata: null }
+  }
+  return {
+    started: () => asked('file.saveFile').length,
+    release: (count = waiting.length) => {
+      for (const go of waiting.splice(0, count)) go()
+    },
+  }
+}
+
+test('many dropped files are shown at once and listed with one write; none is opened', async () => {
+  const dropping = stores.dataStore.dropFile(files(30), 'folder')
+  expect(stores.dataStore.importQueue.jobs.map(({ state }) => state)).toEqual(Array(30).fill('waiting'))
+  await dropping
+  expect(names()).toHaveLength(30)
+  expect(asked('file.updateData')).toHaveLength(1)
+  expect(library.shelf('A').files[0]).toMatchObject({
+    folderId: 'folder',
+    workspaceId: 'A',
+    byteSize: '0.95',
+  })
+  expect(stores.dataStore.importQueue.isRunning).toBe(false)
+  expect(navigate).not.toHaveBeenCalled()
+})
+
+test('a single file opens in its reader', async () => {
+  await stores.dataStore.dropFile([file('Report.PDF')])
+  const { fileId } = library.shelf('A').files[0] as LibraryFileRecord
+  expect(navigate).toHaveBeenCalledExactlyOnceWith(`/sivu/pdf-reader/${fileId}`, {
+    state: { target: 'pdf-reader', title: 'Report', fileId, classify: 'pdf' },
+  })
+})
+
+test('a cancelled import leaves out what has not come yet', async () => {
+  const { importQueue, dropFile } = stores.dataStore
+  const host = holdImports()
+  const dropping = dropFile(files(20))
+  await vi.waitFor(() => expect(host.started()).toBe(8))
+  fake.push('renderer-message', {
+    type: 'file-import-progress',
+    data: { fileId: importQueue.jobs[0]?.id, progress: 40 },
+  })
+  expect(importQueue.jobs[0]?.progress).toBe(40)
+  host.release(1)
+  await vi.waitFor(() => expect(importQueue.jobs[0]?.state).toBe('done'))
+  importQueue.cancelAll()
+  host.release()
+  await dropping
+  expect(names()).toEqual(['0'])
+  expect(asked('file.cancelImport').length).toBeGreaterThanOrEqual(7)
+  expect(host.started()).toBe(9)
+})
+
+test('one file that fails keeps no other out, and says why', async () => {
+  const saveFile = library.answers['file.saveFile']
+  library.answers['file.saveFile'] = (path, ...rest) => {
+    if (path.includes('1.pdf')) throw new Error('No space left')
+    return saveFile?.(path, ...rest) as never
+  }
+  await expect(stores.dataStore.dropFile(files(3))).rejects.toThrow('No space left')
+  expect(names().sort()).toEqual(['0', '2'])
+  expect(stores.dataStore.importQueue.jobs.map(({ error }) => error?.message)).toEqual([
+    ...[undefined, 'No space left', undefined],
+  ])
+})
+
+test('the same file dropped again while it is imported comes once', async () => {
+  const host = holdImports()
+  const drops = [stores.dataStore.dropFile([file('a.pdf')])]
+  await vi.waitFor(() => expect(host.started()).toBe(1))
+  expect(await stores.dataStore.dropFile([file('a.pdf')])).toEqual([])
+  host.release()
+  await Promise.all(drops)
+  expect(names()).toEqual(['a'])
+  library.answers['file.saveFile'] = new FakeLibrary().answers['file.saveFile']
+  await stores.dataStore.dropFile([file('a.pdf')])
+  expect(names()).toEqual(['a', 'a'])
+})
+
+test('archives give way to what they hold; a broken one keeps nothing else out', async () => {
+  const entry = (name: string): ImportableEntry => ({ name, extension: 'pdf', path: `/unpacked/${name}` })
+  library.answers['file.unZipFolder'] = (path) => {
+    if (path.includes('broken')) throw new Error('no archive')
+    return [entry('x.pdf'), entry('y.pdf')]
+  }
+  const dropped = [
+    file('a.pdf'),
+    file('b.zip', 'application/x-zip-compressed'),
+    file('broken.zip'),
+    file('c.exe'),
+  ]
+  await expect(stores.dataStore.dropFile(dropped)).rejects.toThrow('no archive')
+  expect(names().sort()).toEqual(['a', 'x', 'y'])
+  expect(stores.dataStore.importQueue.jobs.map(({ name }) => name)).toEqual([
+    'a.pdf',
+    'x.pdf',
+    'y.pdf',
+    'broken.zip',
+  ])
+
+  library.answers.openDialog = () => [{ name: 'b.zip', extension: 'zip', path: '/b.zip' }]
+  expect(await stores.dataStore.openFileDialog()).toEqual([entry('x.pdf'), entry('y.pdf')])
+  library.answers.openDialog = () => undefined
+  expect(await stores.dataStore.openFileDialog()).toBeUndefined()
+})
+
+test('documents come into the workspace in which their import began', async () => {
+  const { workspaceStore, dataStore } = stores
+  const [a, b] = workspaceStore.spaceList as [WorkspaceRecord, WorkspaceRecord]
+  const host = holdImports()
+  const dropping = dataStore.dropFile(files(3))
+  await vi.waitFor(() => expect(host.started()).toBe(3))
+  host.release(1)
+  await vi.waitFor(() => expect(dataStore.importQueue.jobs[0]?.state).toBe('done'))
+  await workspaceStore.selectCurrentWorkspace(b)
+  expect(names('A')).toEqual(['0']) // what had come is listed before the workspace is left
+  host.release()
+  await dropping
+  expect([names('A'), names('B')]).toEqual([['2', '1', '0'], []])
+  expect(asked('file.saveFile').map(([, , , options]) => options)).toMatchObject(
+    Array(3).fill({ workspaceId: 'A' }),
+  )
+  await workspaceStore.selectCurrentWorkspace(a)
+  expect(dataStore.originFileData).toHaveLength(3)
+})
+
+test('a text file gets the document that its reader edits', async () => {
+  await stores.dataStore.createFile({ path: '/a.MD' }, '', {
+    fileName: 'Mine',
+    link: 'https://a.b/',
+    templateId: 't',
+  })
+  const [record] = library.shelf('A').files as [LibraryFileRecord]
+  expect(record).toMatchObject({
+    ...{ link: 'https://a.b/', templateId: 't' },
+    parseData: {
+      storageType: 'rich-text-file',
+      exportFormat: 'md',
+      contentFileName: 'content',
+      contentVersion: 1,
+    },
+  })
+  expect(asked('file.saveFileData')).toEqual([
+    ['file.saveFileData', record.path, { fileName: 'content', contents: expect.any(Object) }, 'A'],
+  ])
+  expect(stores.dataStore.importQueue.jobs).toEqual([])
+})
+
+test('a web page is kept once, however its address is typed', async () => {
+  library.answers['file.saveLink'] = (fileId, link) => ({
+    ...{ fileId, link, path: '/link/x/page.mhtml', name: 'Page', classify: 'link' },
+  })
+  const { addLink } = stores.dataStore
+  const [first, second] = await Promise.all([
+    addLink('example.org '),
+    addLink('https://example.org/', '', 'Other'),
+  ])
+  expect(second).toBe(first)
+  expect(await addLink('https://example.org')).toMatchObject({ name: 'Page', workspaceId: 'A' })
+  expect([asked('file.saveLink').length, names()]).toEqual([1, ['Page']])
+
+  library.answers['file.saveLink'] = () => ({ success: false, error: 'No page' })
+  await expect(addLink('example.com')).rejects.toThrow('No page')
+})
+
+test.each([
+  [' example.org ', 'https://example.org/'],
+  ['HTTP://Example.org/a', 'http://example.org/a'],
+  ['mailto:a@b.c', 'mailto:a@b.c'],
+  ['not an address', 'not an address'],
+  [' ', ''],
+])('%j is the address %j', (typed, address) => {
+  expect(normalizeLink(typed)).toBe(address)
+})
+
+test.each([
+  ['data:image/png;base64,AAAA', { isValid: true, isDataUrl: true, mimeType: 'image/png', format: 'png' }],
+  ['data:image/svg+xml;base64,AAAA', { isValid: true, format: 'svg' }],
+  ['AAAA', { isValid: true, isDataUrl: false }],
+  ['', { isValid: false, error: '输入不是有效的字符串' }],
+  ['data:text/html;base64,AAAA', { error: '不支持的MIME类型: text/html' }],
+  ['data:image/png;base64,', { error: 'base64数据无效: base64字符串为空' }],
+  ['AAA', { error: 'base64长度必须是4的倍数' }],
+  ['A?AA', { error: '包含非base64字符' }],
+])('the picture text %j', (text, expected) => {
+  expect(validateBase64(text)).toMatchObject(expected)
+})
