@@ -117,7 +117,10 @@ function recordToPlain(record: Record<string, unknown>, path: Path, parts: Parts
 
 /** The common case, told without building a path. */
 const isPlainLeaf = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'boolean' || value === null
+  typeof value === 'string' ||
+  typeof value === 'boolean' ||
+  value === null ||
+  (Number.isFinite(value) && !Object.is(value, -0))
 
 function pack(text: string, bytes: Uint8Array[]): Uint8Array<ArrayBuffer> {
   const head = new TextEncoder().encode(text)

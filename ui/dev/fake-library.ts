@@ -42,7 +42,8 @@ export class FakeLibrary {
   addFiles(workspaceId: string, ...files: (Partial<LibraryFileRecord> & { fileId: string })[]) {
     const records = files.map((file) => ({ ...toRecord(file.fileId, '.pdf'), workspaceId, ...file }))
     for (const { path } of records) this.disk.add(`${workspaceId}${path}`)
-    this.shelf(workspaceId).files.push(...records)
+    const shelf = this.shelf(workspaceId)
+    shelf.files = [...shelf.files, ...records]
   }
 
   readonly answers: Answers = {
