@@ -2,4 +2,5 @@
 export { type DocumentActions, useDocumentActions } from './document-actions'
 export { coverAddress, DocumentCover } from './document-cover'
 export { documentDate, documentName, lastUsed } from './document-facts'
+export { type DocumentFilters, documentsIn, filterDocuments, noFilters } from './document-filters'
 export { DocumentMenu, type EntryName, favouriteText } from './document-menu'

@@ -1,0 +1,40 @@
+// Which documents a page lists.
+import type { Classify, FolderRecord, LibraryFileRecord } from '../../common/types'
+
+/** What the list view shows, of the documents and of its own controls. Its page keeps it while the cards are shown. */
+export interface DocumentFilters {
+  search: string
+  kind: Classify | 'all'
+  /** Any one of them is enough. */
+  tags: string[]
+  /** The top level has an empty id. */
+  folder?: Pick<FolderRecord, 'folderId' | 'name'>
+  isFilterRowOpen: boolean
+  isSearchOpen: boolean
+}
+
+export const noFilters: DocumentFilters = {
+  ...{ search: '', kind: 'all', tags: [] },
+  ...{ isFilterRowOpen: false, isSearchOpen: false },
+}
+
+/** Those of a folder and of the folders right below it; without a folder all. */
+export function documentsIn(files: LibraryFileRecord[], folders: FolderRecord[], folderId?: string) {
+  if (!folderId) return files
+  const ids = new Set([folderId])
+  for (const folder of folders) if (folder.pid === folderId) ids.add(folder.folderId)
+  return files.filter((file) => file.folderId && ids.has(file.folderId))
+}
+
+export function filterDocuments(files: LibraryFileRecord[], filters: DocumentFilters): LibraryFileRecord[] {
+  const { kind, folder } = filters
+  const search = filters.search.toLowerCase()
+  const tags = new Set(filters.tags)
+  return files.filter(
+    (file) =>
+      (!search || file.name?.toLowerCase().includes(search)) &&
+      (kind === 'all' || file.classify === kind) &&
+      (!tags.size || file.tags?.some((tag) => tags.has(tag))) &&
+      (!folder || (file.folderId ?? '') === folder.folderId),
+  )
+}
