@@ -25,15 +25,18 @@ export interface AppRoute {
 
 export const HOME_PARH = '/sivu' // spelled so by everybody who imports it
 
+const homePage = new PageCode(async () => (await import('../../library/home')).HomePage)
+
 /** In this order, which also decides which of two matching routes counts. */
 export const mainRoutes: AppRoute[] = [
   {
     path: 'home',
-    component: new PageCode(async () => (await import('../../library/home-page')).HomePage),
+    component: homePage,
     title: 'sivu187',
     icon: House,
     isMenu: true,
     navMain: true,
     target: 'home',
   },
+  { path: 'home/:folderId', component: homePage, isMenu: true, target: 'homeFolder' },
 ]

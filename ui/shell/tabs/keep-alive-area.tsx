@@ -1,3 +1,4 @@
+import { compareStructural } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, Suspense, useContext, useLayoutEffect } from 'react'
 import { UNSAFE_LocationContext as LocationContext, useOutlet } from 'react-router'
@@ -8,6 +9,7 @@ import css from './keep-alive-area.module.css'
 import { keptPages } from './kept-pages'
 import { PageBoundary } from './page-boundary'
 import { openTabPage } from './tab-pages'
+import { tabsStore } from './tabs-store'
 
 /** Shows the page of the window's address and opens its tab. The pages shown before stay beneath it. */
 export const KeepAliveArea = observer(() => {
@@ -22,10 +24,13 @@ export const KeepAliveArea = observer(() => {
     if (!route) return
     const address = pathname + search
     const { title, isMenu, navMain, target, cache = true } = route
+    // Who comes back by the tab finds the page as it was left; who opens it again may want something new of it.
+    const isReturn = tabsStore.tabPages.some((tab) => compareStructural(tab, state))
+    const left = isReturn ? keptPages.get(address)?.element : undefined
     eventBus.emit(customEvents.activeTab, { cacheKey: address })
     openTabPage({ url: address, title, isMenu, navMain, target, ...state })
     // A page that is not shown must go on seeing its own address.
-    const element = <LocationContext value={place}>{outlet}</LocationContext>
+    const element = left ?? <LocationContext value={place}>{outlet}</LocationContext>
     keptPages.show({ address, cache, element })
   }, [place])
 

@@ -25,15 +25,18 @@ export class KeptPages {
     makeObservable(this, { pages: observableRef, activeAddress: observableRef })
   }
 
-  show(page: Omit<KeptPage, 'shown'>) {
-    const shownPage = { ...page, shown: ++this.#showings }
-    const others = this.pages.filter(({ address, cache }) => cache || address === page.address)
-    const isKnown = others.some(({ address }) => address === page.address)
+  get(address: string): KeptPage | undefined {
+    return this.pages.find((page) => page.address === address)
+  }
+
+  show({ address, cache, element }: Omit<KeptPage, 'shown'>) {
+    const page = { address, cache, element, shown: ++this.#showings }
+    const others = this.pages.filter((other) => other.cache || other.address === address)
     runInAction(() => {
-      this.activeAddress = page.address
-      this.pages = isKnown
-        ? others.map((other) => (other.address === page.address ? shownPage : other))
-        : [...withoutOldest(others), shownPage]
+      this.activeAddress = address
+      this.pages = this.get(address)
+        ? others.map((other) => (other.address === address ? page : other))
+        : [...withoutOldest(others), page]
     })
   }
 

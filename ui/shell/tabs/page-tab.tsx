@@ -49,7 +49,13 @@ export function PageTab({ tab, isActive, dragProps }: PageTabProps) {
         <span>{title}</span>
       </button>
       {!isMenu && (
-        <IconButton label={t('sivu2306', '关闭标签页')} className={css.close} tabIndex={-1} onClick={close}>
+        <IconButton
+          label={t('sivu2306', '关闭标签页')}
+          className={css.close}
+          size={24}
+          tabIndex={-1}
+          onClick={close}
+        >
           <X size={14} />
         </IconButton>
       )}
