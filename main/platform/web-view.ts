@@ -9,10 +9,11 @@ import { Visits } from './web-view/visits'
 // Without "allow-top-navigation" no site can replace the application's page.
 const PERMISSIONS = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
 
-/** Outside pages in frames of one window. Each site runs in a process of its own, out of the application's reach. */
+/** Outside pages in frames of one window. They run in processes of their own, out of the application's reach. */
 export class WebViews {
-  readonly #views = new Map<string, FramedSite>()
-  #isReady: Promise<unknown> | undefined
+  /** Frames that are about to get a session of their own. */
+  readonly #movingOut = new Map<string, (site: Session) => void>()
+  #isWatching: Promise<unknown> | undefined
 
   constructor(
     private readonly page: Session,
@@ -20,50 +21,78 @@ export class WebViews {
   ) {}
 
   async open(frameElementId: string): Promise<WebView> {
-    this.#isReady ??= this.#prepare()
-    await this.#isReady
-    const { element, frameId } = await this.#takeOver(frameElementId)
-    const view = new FramedSite(this.page, element, frameId, () => this.#views.delete(frameId))
-    this.#views.set(frameId, view)
-    return view
+    this.#isWatching ??= this.#watchFrames()
+    await this.#isWatching
+    const frame = await FrameElement.find(this.page, frameElementId)
+    const site = await this.#moveOut(frame)
+    await allowFraming(site, frame.id)
+    await frame.set({ sandbox: PERMISSIONS, allow: 'fullscreen' })
+    return new FramedSite(frame, site)
   }
 
-  #prepare() {
-    this.page.on('Page.frameStartedLoading', ({ frameId }) =>
-      this.#views.get(frameId)?.emit('startedLoading', undefined),
-    )
-    this.page.on('Page.frameStoppedLoading', ({ frameId }) =>
-      this.#views.get(frameId)?.emit('stoppedLoading', undefined),
-    )
+  #watchFrames() {
     this.page.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
-      const session = this.connection.session(sessionId)
-      this.#views.get(targetId)?.enter(session)
-      session.post('Runtime.runIfWaitingForDebugger')
+      const site = this.connection.session(sessionId)
+      this.#movingOut.get(targetId)?.(site)
+      site.post('Runtime.runIfWaitingForDebugger')
     })
-    return Promise.all([
-      allowFraming(this.page, (frameId) => this.#views.has(frameId)),
-      this.page.send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true, // or the first events of a site would be missed
-        flatten: true,
-        filter: [{ type: 'iframe' }],
-      }),
-    ])
+    return this.page.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    })
   }
 
-  async #takeOver(id: string) {
-    const { result } = await this.page.send('Runtime.evaluate', {
-      expression: `document.getElementById(${JSON.stringify(id)})`,
+  /** A document without any rights leaves the page's process. So the first site already finds everything in place. */
+  async #moveOut(frame: FrameElement): Promise<Session> {
+    const site = new Promise<Session>((resolve) => {
+      this.#movingOut.set(frame.id, (site) => {
+        site.on('Page.frameStoppedLoading', () => resolve(site))
+        site.post('Page.enable')
+      })
     })
-    if (!result.objectId) throw new Error(`The page has no frame "${id}"`)
-    const { node } = await this.page.send('DOM.describeNode', { objectId: result.objectId })
-    if (!node.frameId) throw new Error(`"${id}" is no frame`)
-    await this.page.send('Runtime.callFunctionOn', {
-      objectId: result.objectId,
-      functionDeclaration: 'function (permissions) { this.sandbox = permissions; this.allow = "fullscreen" }',
-      arguments: [{ value: PERMISSIONS }],
+    await frame.set({ sandbox: '', src: 'data:text/html,' })
+    await site
+    this.#movingOut.delete(frame.id)
+    return site
+  }
+}
+
+/** The frame as the application's page sees it. */
+class FrameElement {
+  static async find(page: Session, elementId: string): Promise<FrameElement> {
+    const { result } = await page.send('Runtime.evaluate', {
+      expression: `document.getElementById(${JSON.stringify(elementId)})`,
     })
-    return { element: result.objectId, frameId: node.frameId }
+    if (!result.objectId) throw new Error(`The page has no frame "${elementId}"`)
+    const { node } = await page.send('DOM.describeNode', { objectId: result.objectId })
+    if (!node.frameId) throw new Error(`"${elementId}" is no frame`)
+    return new FrameElement(page, result.objectId, node.frameId)
+  }
+
+  private constructor(
+    private readonly page: Session,
+    private readonly objectId: string,
+    readonly id: string,
+  ) {}
+
+  set(properties: { sandbox?: string; allow?: string; src?: string }) {
+    return this.#call('function (properties) { Object.assign(this, properties) }', properties)
+  }
+
+  /** Asked for by our page, a site gets its cookies; and replacing leaves no trace in the window's history. */
+  show(url: string) {
+    return this.#call('function (url) { this.contentWindow.location.replace(url) }', url)
+  }
+
+  async #call(functionDeclaration: string, value: unknown): Promise<void> {
+    const { exceptionDetails } = await this.page.send('Runtime.callFunctionOn', {
+      objectId: this.objectId,
+      functionDeclaration,
+      arguments: [{ value }],
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
   }
 }
 
@@ -71,22 +100,41 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   readonly #visits = new Visits()
   /** Visits are noted one after the other. */
   #isNoted: Promise<void> = Promise.resolve()
-  #site: Session | undefined
 
   constructor(
-    private readonly page: Session,
-    private readonly element: string,
-    private readonly frameId: string,
-    private readonly disposed: () => void,
+    private readonly frame: FrameElement,
+    private readonly site: Session,
   ) {
     super()
+    const isOurs = (frameId: string) => frameId === frame.id // the session also tells of frames inside the site
+    site.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (isOurs(frameId)) this.emit('startedLoading', undefined)
+    })
+    site.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (isOurs(frameId)) this.emit('stoppedLoading', undefined)
+    })
+    site.on('Page.frameNavigated', ({ frame: { id, url, urlFragment = '', unreachableUrl } }) => {
+      if (isOurs(id))
+        this.#arrive(unreachableUrl ? 'loadFailed' : 'navigated', unreachableUrl ?? url + urlFragment)
+    })
+    site.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (isOurs(frameId)) this.#arrive('navigatedInPage', url)
+    })
+    site.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
+    site.on('Page.windowOpen', ({ url, userGesture }) => {
+      if (userGesture) this.emit('newWindow', url)
+    })
+    site.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
+      const isNewWindow = disposition === 'newTab' || disposition === 'newWindow' // a click with the middle button, say
+      if (isNewWindow) this.emit('newWindow', url)
+    })
   }
 
   async load(url: string) {
     const { protocol, href } = new URL(url)
     if (protocol !== 'https:' && protocol !== 'http:') throw new Error(`A web view can't show "${url}"`)
     this.#visits.startNewPlace()
-    await this.#show(href)
+    await this.frame.show(href)
   }
 
   async back() {
@@ -106,69 +154,29 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
     return { back: this.#visits.canGoBack, forward: this.#visits.canGoForward }
   }
 
-  /** In a world of its own, which is made anew for each document. */
   async run<T>(source: string): Promise<T> {
-    if (!this.#site) throw new Error('The web view shows no page yet')
-    const { executionContextId } = await this.#site.send('Page.createIsolatedWorld', {
-      frameId: this.frameId,
+    const { executionContextId } = await this.site.send('Page.createIsolatedWorld', {
+      frameId: this.frame.id,
       worldName: 'sivu',
     })
-    return this.#site.evaluate<T>(source, { contextId: executionContextId })
+    return this.site.evaluate<T>(source, { contextId: executionContextId })
   }
 
   async dispose() {
-    this.disposed()
-    await this.#show('about:blank')
-  }
-
-  /** Called with each session that is opened for the frame's site. */
-  enter(site: Session) {
-    this.#site = site
-    const isOurs = (frameId: string) => frameId === this.frameId
-    site.on(
-      'Page.frameStartedLoading',
-      ({ frameId }) => isOurs(frameId) && this.emit('startedLoading', undefined),
-    )
-    site.on(
-      'Page.frameStoppedLoading',
-      ({ frameId }) => isOurs(frameId) && this.emit('stoppedLoading', undefined),
-    )
-    site.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
-    site.on('Page.windowOpen', ({ url }) => this.emit('newWindow', url))
-    site.on('Page.frameNavigated', ({ frame }) => {
-      if (!isOurs(frame.id)) return
-      const url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
-      this.#noteVisit(url)
-      this.emit(frame.unreachableUrl ? 'loadFailed' : 'navigated', url)
-    })
-    site.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (!isOurs(frameId)) return
-      this.#noteVisit(url)
-      this.emit('navigatedInPage', url)
-    })
-    site.post('Page.enable')
-    allowFraming(site, isOurs).catch(() => {}) // the site has gone already
+    await this.frame.show('about:blank')
   }
 
   async #step(direction: -1 | 1) {
     await this.#isNoted
     const url = this.#visits.step(direction)
-    if (url) await this.#show(url)
+    if (url) await this.frame.show(url)
   }
 
-  #noteVisit(url: string) {
+  #arrive(event: 'navigated' | 'navigatedInPage' | 'loadFailed', url: string) {
     this.#isNoted = this.#isNoted.then(async () => {
       const key = await this.run<string>('navigation.currentEntry.key').catch(() => undefined) // none in an error page
       this.#visits.arrive({ key, url })
     })
-  }
-
-  /** From the application's page, so that sites get their cookies; and without a trace in the window's history. */
-  async #show(url: string) {
-    await this.page.send('Runtime.callFunctionOn', {
-      objectId: this.element,
-      functionDeclaration: 'function (url) { this.contentWindow.location.replace(url) }',
-      arguments: [{ value: url }],
-    })
+    this.emit(event, url)
   }
 }

@@ -9,20 +9,19 @@ const LONGEST_DOCUMENT_BYTES = 50_000_000 // more would not pass the browser's p
 const ABOUT_THE_BODY = ['content-encoding', 'content-length', 'transfer-encoding'] // it goes on decoded
 
 /**
- * Lets frames of the session's page show sites that forbid to be framed. Only the ban is taken from their answers, and
- * only for the frames meant: what a site forbids to the frames inside it stays forbidden.
+ * Lets a frame show sites that forbid to be framed. Only the ban is taken from their answers, and only for this frame:
+ * what a site forbids to the frames inside it stays forbidden.
  */
-export async function allowFraming(session: Session, isMeant: (frameId: string) => boolean): Promise<void> {
-  session.on('Fetch.requestPaused', (paused) => {
-    const { requestId, frameId } = paused
-    const headers = isMeant(frameId) ? headersWithoutBan(paused) : undefined
-    if (!headers) return session.post('Fetch.continueRequest', { requestId })
-    answerWith(headers, session, paused).catch(() => {
-      session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+export async function allowFraming(site: Session, frameId: string): Promise<void> {
+  site.on('Fetch.requestPaused', (paused) => {
+    const { requestId } = paused
+    const headers = paused.frameId === frameId ? headersWithoutBan(paused) : undefined
+    if (!headers) return site.post('Fetch.continueRequest', { requestId })
+    answerWith(headers, site, paused).catch(() => {
+      site.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
     })
   })
-  const documents = { resourceType: 'Document', requestStage: 'Response' } as const
-  await session.send('Fetch.enable', { patterns: [documents] })
+  await site.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] })
 }
 
 /** Undefined when there is no ban. */
@@ -43,11 +42,11 @@ function withoutBan(header: Protocol.Fetch.HeaderEntry): Headers {
 }
 
 /** The headers of a paused answer can only be changed along with its body: changed alone, they don't count for framing. */
-async function answerWith(headers: Headers, session: Session, paused: Paused): Promise<void> {
+async function answerWith(headers: Headers, site: Session, paused: Paused): Promise<void> {
   const { requestId, responseStatusCode = 200 } = paused
-  const { stream } = await session.send('Fetch.takeResponseBodyAsStream', { requestId })
-  const body = await readStream(session, stream, LONGEST_DOCUMENT_BYTES)
-  await session.send('Fetch.fulfillRequest', {
+  const { stream } = await site.send('Fetch.takeResponseBodyAsStream', { requestId })
+  const body = await readStream(site, stream, LONGEST_DOCUMENT_BYTES)
+  await site.send('Fetch.fulfillRequest', {
     requestId,
     responseCode: responseStatusCode,
     responseHeaders: headers.filter(({ name }) => !ABOUT_THE_BODY.includes(name.toLowerCase())),
