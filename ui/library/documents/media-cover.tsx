@@ -1,0 +1,47 @@
+import { useState } from 'react'
+import { hashCode } from '../../common/ids'
+import { inject } from '../../common/inject'
+import type { LibraryFileRecord } from '../../common/types'
+import type { WorkspaceStore } from '../stores'
+import { coverAddress } from './document-cover'
+import css from './document-cover.module.css'
+
+interface MediaCoverProps {
+  workspaceStore: WorkspaceStore
+  file: LibraryFileRecord
+}
+
+/** Fills its place with a still of the film or, without one, with a row of strokes as loud as a sound might be. */
+export const MediaCover = inject('workspaceStore')(function MediaCover({
+  workspaceStore,
+  file,
+}: MediaCoverProps) {
+  const address = coverAddress(file, workspaceStore)
+  const [broken, setBroken] = useState('')
+  if (!address || address === broken) return <SoundStrokes seed={hashCode(file.fileId) % 100} />
+  return (
+    <img
+      className={css.still}
+      src={address}
+      alt=""
+      decoding="async"
+      draggable={false}
+      onError={() => setBroken(address)}
+    />
+  )
+})
+
+const STROKES = Array.from({ length: 34 }, (_, stroke) => 28 + stroke * 8)
+
+/** Each sound has its own row, always the same. */
+function SoundStrokes({ seed }: { seed: number }) {
+  const strokes = STROKES.map((x) => {
+    const half = 4 + 21 * Math.abs(Math.sin(x * (0.1 + seed * 0.009) + seed) * Math.cos(x * 0.024 + seed))
+    return `M${x} ${(90 - half).toFixed(1)}V${(90 + half).toFixed(1)}`
+  })
+  return (
+    <svg className={css.still} viewBox="0 0 320 180" aria-hidden="true">
+      <path d={strokes.join('')} stroke="var(--ink-soft)" strokeWidth="3" strokeLinecap="round" />
+    </svg>
+  )
+}

@@ -1,0 +1,93 @@
+import { Loader } from '@mantine/core'
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { type ComponentType, useLayoutEffect, useRef, useState } from 'react'
+import { useText } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import css from './card-grid.module.css'
+import { useGrowingLimit } from './use-growing-limit'
+
+/** Cards of one kind: all are equally high, so that only those in sight have to be in the page. */
+export interface CardForm {
+  Card: ComponentType<{ file: LibraryFileRecord }>
+  /** Pixels. A narrower card loses a column. */
+  minWidth: number
+  heightFor(width: number): number
+}
+
+interface CardGridProps extends CardForm {
+  files: LibraryFileRecord[]
+}
+
+const MAX_COLUMNS = 4
+const COLUMN_GAP_PX = 32
+const ROW_GAP_PX = 28
+/** From the head to the first row, and at the sides, where the scroll bar has its place. */
+const TOP_PX = 24
+const SIDE_PX = 32
+const ROWS_BEYOND_SIGHT = 3
+
+export function CardGrid({ files, Card, minWidth, heightFor }: CardGridProps) {
+  const t = useText()
+  const scroller = useRef<HTMLDivElement>(null)
+  const { limit, isGrowing, growNearEnd } = useGrowingLimit(scroller, files.length)
+  const width = useWidth(scroller) - 2 * SIDE_PX
+  const fitting = Math.floor((width + COLUMN_GAP_PX) / (minWidth + COLUMN_GAP_PX))
+  const columns = Math.min(Math.max(fitting, 1), MAX_COLUMNS)
+  const columnWidth = (width - (columns - 1) * COLUMN_GAP_PX) / columns
+  const rowHeight = heightFor(columnWidth) + ROW_GAP_PX
+  const shown = files.slice(0, limit)
+
+  const rows = useVirtualizer({
+    count: Math.ceil(shown.length / columns),
+    getScrollElement: () => scroller.current,
+    estimateSize: () => rowHeight,
+    paddingStart: TOP_PX,
+    overscan: ROWS_BEYOND_SIGHT,
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the heights again
+  useLayoutEffect(() => rows.measure(), [rowHeight])
+
+  return (
+    <div ref={scroller} className={css.scroller} onScroll={growNearEnd}>
+      <div className={css.grid} style={{ width, height: rows.getTotalSize() }}>
+        {rows.getVirtualItems().map(({ index, start }) => (
+          <div
+            key={index}
+            className={css.row}
+            style={{
+              transform: `translateY(${start}px)`,
+              gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+            }}
+          >
+            {shown.slice(index * columns, (index + 1) * columns).map((file) => (
+              <Card key={file.fileId} file={file} />
+            ))}
+          </div>
+        ))}
+      </div>
+      {limit < files.length && (
+        <div className={css.more} role="status">
+          {isGrowing && (
+            <>
+              <Loader size="xs" /> {t('sivu139', '加载中')}
+            </>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}
+
+function useWidth(element: { current: HTMLElement | null }) {
+  const [width, setWidth] = useState(0)
+  useLayoutEffect(() => {
+    const { current } = element
+    if (!current) return
+    const measure = () => setWidth(current.offsetWidth)
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(current)
+    return () => observer.disconnect()
+  }, [element])
+  return width
+}

@@ -1,0 +1,26 @@
+import { observer } from 'mobx-react-lite'
+import { useMemo } from 'react'
+import { useParams } from 'react-router'
+import { useStores } from '../../common/inject'
+import { documentsIn } from '../documents'
+import { EnhancedHomePage } from './enhanced-home-page'
+import css from './home-page.module.css'
+import { useDocumentDrop } from './use-document-drop'
+
+/** All documents of the workspace, or those of one folder. Whatever is dropped here comes into the place that is shown. */
+export const HomePage = observer(function HomePage() {
+  const { folderId } = useParams()
+  const { dataStore, workspaceStore } = useStores()
+  const { originFileData } = dataStore
+  const { allFolderList } = workspaceStore
+  const files = useMemo(
+    () => documentsIn(originFileData, allFolderList, folderId),
+    [originFileData, allFolderList, folderId],
+  )
+  const { isOver, dropProps } = useDocumentDrop(folderId)
+  return (
+    <div className={css.page} data-over={isOver || undefined} {...dropProps}>
+      <EnhancedHomePage files={files} folderId={folderId} />
+    </div>
+  )
+})

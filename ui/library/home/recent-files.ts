@@ -1,0 +1,29 @@
+// What the cards show: documents and media apart, the last used first.
+import type { Classify, LibraryFileRecord, Tag } from '../../common/types'
+import { lastUsed } from '../documents'
+
+export type RecentTab = 'documents' | 'media'
+
+/** Documents of other kinds stand in the list view only. */
+const tabOf: Partial<Record<Classify, RecentTab>> = {
+  ...{ pdf: 'documents', epub: 'documents', document: 'documents', md: 'documents', link: 'documents' },
+  media: 'media',
+}
+
+export function recentByTab(files: LibraryFileRecord[]): Record<RecentTab, LibraryFileRecord[]> {
+  const timed = files.map((file) => ({ file, tab: tabOf[file.classify], time: lastUsed(file) }))
+  timed.sort((one, other) => other.time - one.time)
+  const of = (name: RecentTab) => timed.filter(({ tab }) => tab === name).map(({ file }) => file)
+  return { documents: of('documents'), media: of('media') }
+}
+
+/** By what stands in the name or in one of the tags. */
+export function searchFiles(files: LibraryFileRecord[], search: string, tags: Map<string, Tag>) {
+  const text = search.toLowerCase()
+  if (!text) return files
+  const found = new Set<string>()
+  for (const [uuid, tag] of tags) if (tag.text?.toLowerCase().includes(text)) found.add(uuid)
+  return files.filter(
+    (file) => file.name?.toLowerCase().includes(text) || file.tags?.some((uuid) => found.has(uuid)),
+  )
+}
