@@ -18,7 +18,7 @@ class Run {
   current = 'A'
   /** What somebody was told is stored. */
   readonly stored: string[] = []
-  readonly session = new WorkspaceSession()
+  readonly session = new WorkspaceSession({ next: () => this.aWhile(), skip() {} })
   readonly list = this.session.list<string[]>({
     name: 'records',
     initial: [],

@@ -177,7 +177,7 @@ test('a workspace that is deleted is left without saving', async () => {
   disk.broken.add('files')
   const lost = session.change(files, add('a3'))
   await session.leave({ discard: true })
-  await expect(lost).rejects.toThrow('files is broken')
+  await expect(lost).rejects.toThrow('was left')
   disk.current = 'B'
   disk.broken.clear()
   await session.enter()

@@ -4,6 +4,7 @@
 // a list goes out only while the window shows the workspace that the list was loaded from: not before it has loaded,
 // not if loading failed, and not between leaving one workspace and having loaded the next.
 import { runInAction } from 'mobx'
+import { AfterPaint } from './after-paint'
 import { type Change, heard, type ListSource, type Save, WorkspaceList } from './workspace-list'
 
 export type { WorkspaceList }
@@ -31,9 +32,11 @@ export class WorkspaceSession {
   /** The load that counts; an earlier one that is still under way is forgotten. */
   #loading: Promise<void> | undefined
 
+  constructor(private readonly painted: Pick<AfterPaint, 'next' | 'skip'> = new AfterPaint()) {}
+
   /** A list that the host keeps for each workspace. */
   list<T>(source: ListSource<T>): WorkspaceList<T> {
-    const list = new WorkspaceList(source)
+    const list = new WorkspaceList(source, this.painted)
     this.#lists.push(list as WorkspaceList<unknown>)
     return list
   }
@@ -74,7 +77,10 @@ export class WorkspaceSession {
   async flush() {
     for (let round = 0, before = -1; round < FLUSH_ROUNDS && before !== this.#changeCount; round++) {
       before = this.#changeCount
-      await Promise.all([...this.#parts].map((part) => part.flush?.()))
+      const flushes = [...this.#parts].map((part) => part.flush?.())
+      this.painted.skip() // the window may be closing
+      await Promise.all(flushes)
+      this.painted.skip()
       await this.#loading // changes wait for it
       await this.#answers()
     }

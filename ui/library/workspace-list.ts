@@ -1,5 +1,6 @@
 // One list of the current workspace: what screens show of it, and what the host has not stored yet.
 import { makeObservable, observableRef, runInAction } from 'mobx'
+import type { AfterPaint } from './after-paint'
 
 export interface ListSource<T> {
   /** For messages in the log. */
@@ -30,9 +31,19 @@ export class WorkspaceList<T> {
   /** Changes that the host has not stored, oldest first. */
   #unsaved: Change<T>[] = []
   #isOfLeftWorkspace = false
+  /** Which workspace's list this is: what waits to be sent must not go out for another one. */
+  #opening = 0
+  /** Changes that follow each other quickly go out together. */
+  #nextSave: Promise<unknown> | undefined
+  /** Without what is changed while the list is being loaded. */
+  #unsent: T
 
-  constructor(readonly source: ListSource<T>) {
+  constructor(
+    readonly source: ListSource<T>,
+    private readonly painted: Pick<AfterPaint, 'next'>,
+  ) {
     this.value = source.initial
+    this.#unsent = source.initial
     makeObservable(this, { value: observableRef, failure: observableRef, isOpen: observableRef })
   }
 
@@ -97,6 +108,8 @@ export class WorkspaceList<T> {
       this.failure = undefined
     })
     this.#isOfLeftWorkspace = true
+    this.#opening++
+    this.#nextSave = undefined
     this.#settleUnsaved(new Error(`The workspace was left before "${this.source.name}" was saved`))
     this.#unsaved = []
   }
@@ -108,7 +121,7 @@ export class WorkspaceList<T> {
 
   async #send(change: Change<T>) {
     try {
-      await change.save(this.value)
+      await this.#save(change.save)
     } catch (error) {
       // Not a loss when a newer list has been stored meanwhile.
       if (this.#unsaved.includes(change)) this.#fail(toError(error))
@@ -117,6 +130,22 @@ export class WorkspaceList<T> {
     // The list carried all changes up to this one.
     this.#unsaved.splice(0, this.#unsaved.indexOf(change) + 1)
     if (!this.isUnsaved) this.#fail(undefined)
+  }
+
+  #save(save: Save<T>): Promise<unknown> {
+    this.#unsent = this.value
+    if (save !== this.source.save) return this.#saveAfterPaint(save)
+    this.#nextSave ??= this.#saveAfterPaint(save)
+    return this.#nextSave
+  }
+
+  async #saveAfterPaint(save: Save<T>) {
+    const opening = this.#opening
+    await this.painted.next()
+    if (opening !== this.#opening)
+      throw new Error(`The workspace was left before "${this.source.name}" was sent`)
+    if (save === this.source.save) this.#nextSave = undefined
+    await save(this.#unsent)
   }
 
   #fail(failure: Error | undefined) {
