@@ -128,6 +128,7 @@ export class WorkspaceSession {
     this.#isHeld = true
     this.#hostWrites++
     try {
+      await this.#answers() // what was changed since still waits for the screen
       return await work()
     } finally {
       this.#hostWrites--
