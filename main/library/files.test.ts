@@ -2,14 +2,9 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
-import {
-  readSideFile,
-  removeDocument,
-  resolveWorkspaceFilePath,
-  sideFile,
-  updateLibraryFileIndex,
-} from './files'
+import { readSideFile, resolveWorkspaceFilePath, sideFile, updateLibraryFileIndex } from './files'
 import { temporaryLibrary, writeWorkspaces } from './fixtures'
+import { removeDocument } from './remove-document'
 
 const place = temporaryLibrary()
 
@@ -53,6 +48,7 @@ test.each([
     '/a.pdf',
     ['a.pdf', 'a.pdf.annotations.json'],
   ],
+  ['the root, named like a list', ['tags', 'tags.json'], [], '/tags', ['tags']],
   ['still listed', ['pdf/a/a.pdf'], ['/pdf/a/a.pdf'], '/pdf/a/a.pdf', []],
   ['still listed in another spelling', ['pdf/a/a.pdf'], ['pdf//A/a.pdf'], '/pdf/a/a.pdf', []],
   ['never there', ['pdf/b/b.pdf'], [], '/pdf/a/a.pdf', []],

@@ -1,10 +1,9 @@
 // Where the documents of a library lie, which class they belong to, and the index that lists them. Paths come from
 // records that were synced, imported or sent by a page: none of them leads out of its library.
 import { existsSync } from 'node:fs'
-import { access, readdir, rm } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, parse, relative, sep } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { Classify, DocumentPlace, LibraryFileRecord } from '../../bridge/records'
+import { access } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
+import type { Classify, LibraryFileRecord } from '../../bridge/records'
 import {
   ensureFolder,
   entryOf,
@@ -12,7 +11,6 @@ import {
   inside,
   readJson,
   readKeptJson,
-  removeInside,
   updateKeptJson,
 } from '../host'
 
@@ -24,7 +22,7 @@ export const mediaExtensions = [
   ...['.mp3', '.wav', '.ogg', '.m4a', '.flac', '.aac'],
 ]
 
-const classes: Partial<Record<Classify, string[]>> = {
+const extensions: Partial<Record<Classify, string[]>> = {
   media: mediaExtensions,
   md: ['.json', '.md', '.txt'],
   image: ['.jpg', '.jpeg', '.png', '.gif', '.bmp', '.webp', '.svg', '.ico'],
@@ -36,8 +34,11 @@ const classes: Partial<Record<Classify, string[]>> = {
 }
 
 const classOfExtension = new Map(
-  Object.entries(classes).flatMap(([name, extensions]) => extensions.map((one) => [one, name as Classify])),
+  Object.entries(extensions).flatMap(([name, all]) => all.map((one) => [one, name as Classify])),
 )
+
+/** The folders in the library's root below which imported documents lie. */
+export const documentFolders: readonly string[] = [...Object.keys(extensions), 'unknown', 'link']
 
 /** The extension comes with its dot, in lower case. */
 export const classifyExtension = (extension: string): Classify => classOfExtension.get(extension) ?? 'unknown'
@@ -107,19 +108,21 @@ export const libraryLists: Readonly<Record<string, string | undefined>> = {
   'questions.json': undefined,
 }
 
-const isLibraryList = (name: string) => Object.hasOwn(libraryLists, name)
+export const isLibraryList = (name: string) => Object.hasOwn(libraryLists, name)
 
 const indexPath = (library: string) => join(library, 'file.json')
 
-type Index = readonly LibraryFileRecord[]
+export type FileIndex = readonly LibraryFileRecord[]
 
 /** Shared with other readers: never change it. */
-export const readLibraryFileIndex = (workspaceId?: string): Promise<Index> =>
-  readKeptJson<Index>(indexPath(getLibraryPath(workspaceId)), [])
+export const readLibraryFileIndex = (workspaceId?: string): Promise<FileIndex> =>
+  readKeptJson<FileIndex>(indexPath(getLibraryPath(workspaceId)), [])
 
 /** Reads, changes and writes in one step. The change answers a new list and leaves the one it is given alone. */
-export const updateLibraryFileIndex = (library: string, change: (records: Index) => Index): Promise<Index> =>
-  updateKeptJson<Index>(indexPath(library), [], change)
+export const updateLibraryFileIndex = (
+  library: string,
+  change: (records: FileIndex) => FileIndex,
+): Promise<FileIndex> => updateKeptJson<FileIndex>(indexPath(library), [], change)
 
 /**
  * The file beside a document that holds its annotations, chats and the like. Documents in the library's root share
@@ -146,72 +149,3 @@ export async function readSideFile<T>(
     ? readJson<T | null>(shared, null)
     : content
 }
-
-/** Deletes the files of a document that has left its index; one that is still listed there is kept. */
-export async function removeDocument(record: DocumentPlace): Promise<void> {
-  const { path, dataDest, dirPath } = resolveWorkspaceFilePath(record.path, record.workspaceId)
-  const document = relative(dataDest, path)
-  if (isLibraryList(document)) throw new Error(`"${record.path}" is no document`)
-  await access(dataDest) // on an unplugged drive nothing would be deleted
-  const listed = await listedPlaces(await readLibraryFileIndex(record.workspaceId))
-  if (listed.has(placeKey(document))) return
-  const folder = relative(dataDest, dirPath)
-  if (isDocumentFolder(folder, document) && !listed.has(placeKey(folder))) {
-    await removeInside(dataDest, folder)
-    return
-  }
-  await rm(path, { force: true }) // fails for a folder
-  if (dirPath === dataDest) await removeRootSideFiles(path, listed)
-}
-
-/** Otherwise the next document of that name would inherit them. */
-async function removeRootSideFiles(path: string, listed: Set<string>) {
-  const library = dirname(path)
-  const isSideFile = (name: string) => name.startsWith(`${basename(path)}.`) && name.endsWith('.json')
-  for (const name of await readdir(library)) {
-    if (isSideFile(name) && !listed.has(placeKey(name))) await rm(join(library, name), { force: true })
-  }
-}
-
-/** Folders of the library's root that are not a plugin's to make or to remove. */
-export async function isLibraryFolder(name: string, workspaceId?: string): Promise<boolean> {
-  if ([...documentKinds, 'note', 'wiki-data', 'temporary-folder'].includes(name)) return true
-  const listed = await listedPlaces(await readLibraryFileIndex(workspaceId))
-  return listed.has(placeKey(name))
-}
-
-const documentKinds = [...Object.keys(classes), 'unknown', 'link']
-
-/** Whether an import made this folder for this one document: `<class>/<id>/<id>.<ext>`, or a saved link. */
-function isDocumentFolder(folder: string, document: string): boolean {
-  const [kind = '', id, ...deeper] = folder.split(sep)
-  if (!id || deeper.length > 0) return false
-  if (kind === 'link') return true
-  const { name, ext } = parse(document)
-  return [...documentKinds, ext, ext.slice(1)].includes(kind) && id === name
-}
-
-const placesOfIndex = new WeakMap<Index, Promise<Set<string>>>()
-
-/** The paths of all documents, and every folder in which at least one of them lies. */
-function listedPlaces(index: Index): Promise<Set<string>> {
-  const places = placesOfIndex.get(index) ?? findPlaces(index)
-  placesOfIndex.set(index, places)
-  return places
-}
-
-const PATHS_AT_ONCE = 1000 // a few milliseconds of work
-
-async function findPlaces(index: Index): Promise<Set<string>> {
-  const places = new Set<string>()
-  for (const [i, { path }] of index.entries()) {
-    if (i % PATHS_AT_ONCE === PATHS_AT_ONCE - 1) await nextTurn()
-    if (typeof path !== 'string') continue
-    for (let place = placeKey(path); place !== '.' && !places.has(place); place = dirname(place))
-      places.add(place)
-  }
-  return places
-}
-
-/** One spelling for all that name the same file, also where the disk ignores letter case. */
-const placeKey = (path: string) => join('/', path).replaceAll('\\', '/').slice(1).toLowerCase()

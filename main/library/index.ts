@@ -10,4 +10,5 @@ export {
 } from './host-files'
 export { ffmpegPath, ffprobePath } from './media'
 export { libraryRequests, workspaceRequests } from './register'
+export { removeDocument } from './remove-document'
 export { getCurrentWorkspaceRecord, listWorkspaces, updateWorkspaceList } from './workspace-list'

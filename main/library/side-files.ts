@@ -19,13 +19,13 @@ import {
 import {
   ensureFolderIn,
   getLibraryPath,
-  isLibraryFolder,
   readSideFile,
   requireAbsolute,
   resolveWorkspaceFilePath,
   sideFile,
 } from './files'
 import { copyFileWithProgress } from './host-files'
+import { isLibraryFolder } from './remove-document'
 import { currentLibrary } from './workspace-list'
 
 const PANEL = 'translate-panel.json'

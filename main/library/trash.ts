@@ -2,8 +2,8 @@
 import { join } from 'node:path'
 import type { DocumentPlace, TrashEntry } from '../../bridge/records'
 import { appLogger, getAppPaths, type Handlers } from '../host'
-import { removeDocument } from './files'
 import { adoptOldList, readList, writeList } from './lists'
+import { removeDocument } from './remove-document'
 
 export const trashRequests = {
   'file.getTrash': async () => {

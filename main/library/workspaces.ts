@@ -38,14 +38,17 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
   if (!workspaceId) throw new Error('A workspace needs an id')
   let existWorkspace: WorkspaceRecord | undefined
   const workspaceData = await updateWorkspaceList(async (workspaces) => {
-    const isKnown = workspaces.some((one) => one.workspaceId === workspaceId)
-    const saved = isKnown ? workspace : { ...workspace, path: newLibraryPath(workspace) }
-    if (!isKnown) existWorkspace = workspaces.find(({ path }) => path === saved.path)
-    if (existWorkspace) return workspaces
-    if (!isKnown) await ensureFolder(saved.path)
-    const others = isKnown ? workspaces : [...workspaces, saved]
-    const list = others.map((one) => (one.workspaceId === workspaceId ? saved : one))
-    return isCurrent ? withCurrent(list, workspaceId) : list
+    const position = workspaces.findIndex((one) => one.workspaceId === workspaceId)
+    if (position === -1) {
+      const path = newLibraryPath(workspace)
+      existWorkspace = workspaces.find((one) => one.path === path)
+      if (existWorkspace) return workspaces
+      await ensureFolder(path)
+      workspaces.push({ ...workspace, path })
+    } else {
+      workspaces[position] = workspace
+    }
+    return isCurrent ? withCurrent(workspaces, workspaceId) : workspaces
   })
   return existWorkspace
     ? { success: false as const, message: 'workspace already exist', existWorkspace }
