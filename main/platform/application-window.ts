@@ -1,25 +1,32 @@
 import type { PageChannel } from './bridge/page-channel'
 import type { Session } from './chromium/session'
 import { Emitter } from './emitter'
-import type { AppWindow, Bounds, WebView, WindowEvents } from './types'
+import { watchHeartbeat } from './heartbeat'
+import type { AppWindow, Bounds, Size, WebView, WindowEvents } from './types'
 import type { WebViews } from './web-view'
+
+const RESIZE_SETTLED_MS = 200 // the window must not fight back while the user still drags its edge
+
+/** The browser gives the name of an error, not its number. */
+const errorCodes: Record<string, number> = {
+  'net::ERR_ABORTED': -3,
+  'net::ERR_FILE_NOT_FOUND': -6,
+  'net::ERR_CONNECTION_REFUSED': -102,
+}
+const OTHER_ERROR_CODE = -2
 
 export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindow {
   #isClosed = false
+  #resizeTimer: NodeJS.Timeout | undefined
 
   constructor(
     readonly id: number,
     private readonly page: Session,
     private readonly channel: PageChannel,
     private readonly webViews: WebViews,
+    private readonly minimumSize: Size = { width: 0, height: 0 },
   ) {
     super()
-    page.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
-    page.on('Page.loadEventFired', () => this.emit('loaded', undefined))
-    page.on('Inspector.targetCrashed', () => this.emit('crashed', { reason: 'crashed', exitCode: 0 }))
-    page.on('Console.messageAdded', ({ message: { level, text, line = 0, url = '' } }) => {
-      if (level === 'error') this.emit('consoleError', { message: text, line, sourceId: url })
-    })
   }
 
   get isClosed() {
@@ -50,7 +57,10 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   }
 
   async close() {
-    if (!this.#isClosed) await this.page.send('Page.close')
+    if (this.#isClosed) return
+    const isClosed = new Promise<void>((resolve) => this.on('closed', resolve))
+    await this.page.send('Page.close')
+    await isClosed
   }
 
   async pathOfFile(slot: string): Promise<string | undefined> {
@@ -67,9 +77,54 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     return this.webViews.open(frameElementId)
   }
 
-  /** Called by its maker once the window has gone. */
-  noteClosed() {
-    this.#isClosed = true
-    this.emit('closed', undefined)
+  /** False when the page may not, since the user works elsewhere. */
+  async writeClipboard(text: string): Promise<boolean> {
+    const write = `document.hasFocus() && navigator.clipboard.writeText(${JSON.stringify(text)}).then(() => true)`
+    return this.page.evaluate<boolean>(write, { userGesture: true }).catch(() => false)
+  }
+
+  /** Called by the window's maker, before there is a page. */
+  async watch() {
+    const { page } = this
+    page.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
+    page.on('Page.loadEventFired', () => this.emit('loaded', undefined))
+    page.on('Page.frameResized', () => this.#keepMinimumSize())
+    page.on('Target.targetCrashed', ({ status, errorCode }) =>
+      this.emit('crashed', { reason: status, exitCode: errorCode }),
+    )
+    page.on('Console.messageAdded', ({ message: { level, text, line = 0, url = '' } }) => {
+      if (level === 'error') this.emit('consoleError', { message: text, line, sourceId: url })
+    })
+    const stopHeartbeat = watchHeartbeat(page, () => this.emit('unresponsive', undefined))
+    page.on('Target.detachedFromTarget', () => {
+      stopHeartbeat()
+      clearTimeout(this.#resizeTimer)
+      this.#isClosed = true
+      this.emit('closed', undefined)
+    })
+    await Promise.all([page.send('Page.enable'), page.send('Console.enable')])
+  }
+
+  /** Called by the window's maker, once everything is in place. */
+  async load(url: string) {
+    const { errorText } = await this.page.send('Page.navigate', { url })
+    if (errorText) {
+      const errorCode = errorCodes[errorText] ?? OTHER_ERROR_CODE
+      this.emit('loadFailed', { errorCode, errorDescription: errorText, validatedURL: url })
+    }
+    await this.page.send('Page.resetNavigationHistory') // nothing leads back to the blank page
+  }
+
+  #keepMinimumSize() {
+    clearTimeout(this.#resizeTimer)
+    this.#resizeTimer = setTimeout(async () => {
+      const { width, height } = await this.bounds()
+      const minimum = this.minimumSize
+      if (width >= minimum.width && height >= minimum.height) return
+      await this.setBounds({
+        width: Math.max(width, minimum.width),
+        height: Math.max(height, minimum.height),
+      })
+    }, RESIZE_SETTLED_MS)
   }
 }

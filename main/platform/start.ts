@@ -22,14 +22,15 @@ export function startPlatform(options: PlatformOptions): Platform {
   const bridge = new BridgeServer(files)
   const theme = new PageTheme()
   const hiddenPages = new HeadlessPages()
+  const windows = new ApplicationWindows(options, pages, bridge, theme)
   let isClosing = false
 
   return {
-    windows: new ApplicationWindows(options, pages, bridge, theme),
+    windows,
     theme,
     files,
     dialogs: createDialogs(),
-    clipboard: createClipboard(),
+    clipboard: createClipboard((text) => windows.writeClipboard(text)),
     shell: createShell(),
     tray: createTrayHost(),
     hiddenPages,

@@ -2,12 +2,13 @@ import type { Session } from './chromium/session'
 import { Emitter } from './emitter'
 import type { Theme, ThemeSource } from './types'
 
-/** Tells each page which colours to use; what the system uses, only a page knows. */
+/** Which colours the system uses, only a page knows; so the pages are told the source, and tell what they see. */
 export class PageTheme implements Theme {
   readonly #events = new Emitter<{ change: boolean }>()
   readonly #pages = new Set<Session>()
   #source: ThemeSource = 'system'
-  #isSystemDark = false
+  #isSeenDark = false
+  #wasDark = false
 
   get source() {
     return this.#source
@@ -15,14 +16,13 @@ export class PageTheme implements Theme {
 
   set source(source: ThemeSource) {
     if (!['light', 'dark', 'system'].includes(source)) throw new TypeError(`Unknown theme "${source}"`)
-    this.#change(() => {
-      this.#source = source
-    })
+    this.#source = source
     for (const page of this.#pages) this.#apply(page).catch(() => {}) // a page that is just closing
+    this.#noteChange()
   }
 
   get isDark() {
-    return this.#source === 'system' ? this.#isSystemDark : this.#source === 'dark'
+    return this.#source === 'system' ? this.#isSeenDark : this.#source === 'dark'
   }
 
   onChange(listener: (isDark: boolean) => void) {
@@ -31,11 +31,9 @@ export class PageTheme implements Theme {
 
   async add(page: Session) {
     this.#pages.add(page)
-    if (this.#source !== 'system') await this.#apply(page)
-  }
-
-  remove(page: Session) {
-    this.#pages.delete(page)
+    page.on('Target.detachedFromTarget', () => this.#pages.delete(page))
+    page.on('Page.domContentEventFired', () => this.#follow(page))
+    await this.#apply(page)
   }
 
   async #apply(page: Session) {
@@ -43,9 +41,32 @@ export class PageTheme implements Theme {
     await page.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
-  #change(change: () => void) {
-    const before = this.isDark
-    change()
-    if (this.isDark !== before) this.#events.emit('change', this.isDark)
+  /** Until the page goes away or is loaded again. */
+  async #follow(page: Session) {
+    try {
+      for (let isDark: boolean | undefined; ; ) {
+        isDark = await page.evaluate<boolean>(`(${nextColours})(${isDark})`)
+        this.#isSeenDark = isDark
+        this.#noteChange()
+      }
+    } catch {
+      // Its next document is followed in turn.
+    }
   }
+
+  #noteChange() {
+    if (this.isDark === this.#wasDark) return
+    this.#wasDark = this.isDark
+    this.#events.emit('change', this.isDark)
+  }
+}
+
+/** Runs in the page: whether it is dark, as soon as that differs from what is known. */
+function nextColours(known: boolean | undefined): Promise<boolean> {
+  const query = matchMedia('(prefers-color-scheme: dark)')
+  return new Promise((resolve) => {
+    const answer = () => query.matches !== known && resolve(query.matches)
+    query.addEventListener('change', answer)
+    answer()
+  })
 }

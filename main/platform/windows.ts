@@ -3,7 +3,9 @@ import { ApplicationWindow } from './application-window'
 import type { BridgeServer } from './bridge/bridge-server'
 import { PageChannel } from './bridge/page-channel'
 import type { ApplicationPages } from './chromium/application-pages'
+import type { Session } from './chromium/session'
 import { Emitter } from './emitter'
+import { guardScript, refuseLeaving } from './page-guard'
 import type { PageTheme } from './theme'
 import type { AppWindow, PlatformOptions, WindowOptions, Windows } from './types'
 import { WebViews } from './web-view'
@@ -28,55 +30,66 @@ export class ApplicationWindows implements Windows {
     return this.#events.on('allClosed', listener)
   }
 
-  async open({ page, size }: WindowOptions): Promise<AppWindow> {
-    const pages = await this.pages
-    const base = this.options.developmentServer ?? (await pages.origin)
-    const { origin } = base.startsWith('chrome-extension:') ? { origin: base } : new URL(base)
-    const session = await pages.open(new URL(page, `${base}/`).href, size)
-
+  async open({ page, size, minimumSize }: WindowOptions): Promise<AppWindow> {
     const id = this.#nextId++
+    const pages = await this.pages
+    const { developmentServer } = this.options
+    const origin = developmentServer ? new URL(developmentServer).origin : await pages.origin
+    const session = await pages.openBlank(id, size)
     const channel = new PageChannel({
       request: (name, args) => this.options.onRequest(name, args, window),
       message: (name, payload) => this.options.onMessage(name, payload, window),
     })
-    const { socketAddress, filesAddress, dismiss } = await this.bridge.admit(origin, channel)
-    const window = new ApplicationWindow(id, session, channel, new WebViews(session, pages.connection))
-    this.#open.add(window)
-    session.on('Inspector.detached', () => {})
-
-    const facts = {
-      socketAddress,
-      filesAddress,
-      windowId: id,
-      platform: process.platform,
-      arch: process.arch,
-    }
-    // All must be answered before the page goes on: it may go on in another process, which gets what was answered.
+    const window = new ApplicationWindow(
+      id,
+      session,
+      channel,
+      new WebViews(session, pages.connection),
+      minimumSize,
+    )
+    this.#keep(window)
     await Promise.all([
-      session.send('Page.enable'),
-      session.send('Console.enable'),
-      session.send('Inspector.enable'),
-      session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: this.#firstScript(origin, facts),
-        runImmediately: true, // under load the page stands still only once it has its document
-      }),
+      window.watch(),
       this.theme.add(session),
+      refuseLeaving(session, origin, (address) => window.emit('outsideAddress', address)),
+      this.#buildBridge(window, session, channel, origin),
     ])
-    session.post('Runtime.runIfWaitingForDebugger')
-
-    pages.onClosed(session, () => {
-      dismiss()
-      this.theme.remove(session)
-      this.#open.delete(window)
-      window.noteClosed()
-      if (this.#open.size === 0) this.#events.emit('allClosed', undefined)
-    })
+    window.load(new URL(page, `${developmentServer ?? origin}/`).href).catch(() => {}) // closed meanwhile
     return window
   }
 
-  /** The browser runs it in every frame that shares the page's process. */
+  /** Whether the text could be written: only the page that has the focus may. */
+  async writeClipboard(text: string): Promise<boolean> {
+    const written = await Promise.all([...this.#open].map((window) => window.writeClipboard(text)))
+    return written.includes(true)
+  }
+
+  #keep(window: ApplicationWindow) {
+    this.#open.add(window)
+    window.on('closed', () => {
+      this.#open.delete(window)
+      if (this.#open.size === 0) this.#events.emit('allClosed', undefined)
+    })
+  }
+
+  async #buildBridge(window: ApplicationWindow, page: Session, channel: PageChannel, origin: string) {
+    const { socketAddress, filesAddress, dismiss } = await this.bridge.admit(origin, channel)
+    window.on('closed', dismiss)
+    const { platform, arch } = process
+    const source = this.#firstScript(origin, {
+      socketAddress,
+      filesAddress,
+      windowId: window.id,
+      platform,
+      arch,
+    })
+    await page.send('Page.addScriptToEvaluateOnNewDocument', { source })
+  }
+
+  /** The browser runs it in the frames of the page too; only the top one gets the bridge. */
   #firstScript(origin: string, facts: PageFacts): string {
-    return `if (window === window.top && !globalThis.SIVU && location.origin === ${JSON.stringify(origin)}) {
+    return `${guardScript};
+if (window === window.top && location.origin === ${JSON.stringify(origin)}) {
 globalThis[${JSON.stringify(FACTS_KEY)}] = ${JSON.stringify(facts)};
 ${this.options.pageScript}
 }`

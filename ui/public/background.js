@@ -1,2 +1,24 @@
-// The host opens windows through this worker, and gives it this function to say that it has started.
+// Only this worker can open windows without an address bar. The host calls the function and does everything else itself.
+globalThis.openWindow = async (url, wanted) => {
+  const displays = await chrome.system.display.getInfo()
+  const { workArea } = displays.find((display) => display.isPrimary) ?? displays[0]
+  const width = Math.min(wanted.width, workArea.width)
+  const height = Math.min(wanted.height, workArea.height)
+  const left = workArea.left + Math.round((workArea.width - width) / 2)
+  const top = workArea.top + Math.round((workArea.height - height) / 2)
+  const isLoaded = whenLoaded(url)
+  await chrome.windows.create({ url, type: 'popup', left, top, width, height })
+  await isLoaded
+}
+
+function whenLoaded(url) {
+  return new Promise((resolve) => {
+    chrome.tabs.onUpdated.addListener(function listen(_id, { status }, tab) {
+      if (tab.url !== url || status !== 'complete') return
+      chrome.tabs.onUpdated.removeListener(listen)
+      resolve()
+    })
+  })
+}
+
 globalThis.tellHost?.('started')

@@ -18,7 +18,6 @@ export class PageChannel {
   constructor(private readonly listener: PageListener) {}
 
   connect(socket: WebSocket) {
-    this.#socket?.terminate()
     this.#socket = socket
     socket.on('message', (data, isBinary) => this.#receive(socket, data as Buffer, isBinary))
     socket.on('close', () => {
@@ -38,10 +37,10 @@ export class PageChannel {
     this.#kept.push({ message, until: Date.now() + KEEP_MS })
   }
 
+  /** The window has gone. Its last words may still be on their way, so the socket ends by itself. */
   close() {
     this.#isClosed = true
     this.#kept = []
-    this.#socket?.terminate()
   }
 
   #dropOutdated() {

@@ -1,16 +1,16 @@
-import type { Protocol } from 'devtools-protocol'
 import type { Size } from '../types'
 import type { Connection } from './connection'
 import type { Session } from './session'
 
 /**
- * Shows the pages of a folder in windows of their own. The folder is loaded as an extension, since only the pages of an
- * extension get windows without an address bar, and a lasting origin. Its service worker makes the windows.
+ * Opens windows without an address bar. Only the pages of an extension get them, so the folder of pages is loaded as one;
+ * that also gives the pages an origin that lasts. A page that anybody else opens is closed before it has loaded anything.
  */
 export class ApplicationPages {
   readonly origin: Promise<string>
   readonly #worker: Promise<Session>
-  readonly #openings: { url: string; resolve(session: Session): void }[] = []
+  readonly #pages = new Map<string, Session>()
+  readonly #expected = new Map<string, (page: Session) => void>()
 
   constructor(
     readonly connection: Connection,
@@ -18,53 +18,67 @@ export class ApplicationPages {
   ) {
     const { browser } = connection
     this.#worker = new Promise((resolve) => {
-      browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId } }) => {
         const session = connection.session(sessionId)
-        if (targetInfo.type === 'service_worker') startWorker(session, () => resolve(session))
-        else this.#meetPage(session, targetInfo)
+        if (type === 'service_worker') this.#startWorker(session, resolve)
+        else if (this.#expected.has(url)) this.#welcome(session, targetId, url)
+        else browser.post('Target.closeTarget', { targetId })
       })
     })
-    browser.post('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true, // no page may run before its bridge is in place
-      flatten: true,
-      filter: [{ type: 'page' }, { type: 'service_worker' }],
-    })
+    browser.on('Target.targetCrashed', (event) =>
+      this.#pages.get(event.targetId)?.emit('Target.targetCrashed', event),
+    )
+    browser.post('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+    this.#attachTo('page', 'service_worker')
     this.origin = browser
       .send('Extensions.loadUnpacked', { path: folder })
       .then(({ id }) => `chrome-extension://${id}`)
+    this.origin.catch(() => {}) // whoever opens a window hears of it
   }
 
-  /** The page stands still until it is sent `Runtime.runIfWaitingForDebugger`. */
-  async open(url: string, size: Size): Promise<Session> {
+  /**
+   * Answers once the blank page has loaded. The browser doesn't reliably hold back the first page of such a window, so
+   * what must be in place before a page's scripts is put there now, before the window is sent to its real page.
+   */
+  async openBlank(id: number, size: Size): Promise<Session> {
+    const url = `${await this.origin}/blank.html#${id}`
     const worker = await this.#worker
-    const opened = new Promise<Session>((resolve) => this.#openings.push({ url, resolve }))
-    const window = JSON.stringify({ url, type: 'popup', ...size })
-    await worker.evaluate(`chrome.windows.create(${window}).then(() => true)`)
-    return opened
+    const page = new Promise<Session>((resolve) => this.#expected.set(url, resolve))
+    const opened = worker.evaluate(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(size)})`)
+    await Promise.race([opened, page.then(failWhenClosed)])
+    return page
   }
 
-  onClosed(page: Session, listener: () => void) {
-    this.connection.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
-      if (sessionId === page.id) listener()
+  #attachTo(...types: ('page' | 'service_worker')[]) {
+    this.connection.browser.post('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: types.map((type) => ({ type })),
     })
   }
 
-  #meetPage(session: Session, { targetId, url, canAccessOpener }: Protocol.Target.TargetInfo) {
-    const index = this.#openings.findIndex((opening) => opening.url === url)
-    const [opening] = index === -1 ? [] : this.#openings.splice(index, 1)
-    if (opening) return opening.resolve(session)
+  /** The worker says itself when it is ready: before that, it has nothing to open windows with. */
+  #startWorker(worker: Session, resolve: (worker: Session) => void) {
+    worker.on('Runtime.bindingCalled', () => {
+      this.#attachTo('page') // the workers of outside sites would never end while we are attached to them
+      resolve(worker)
+    })
+    worker.post('Runtime.addBinding', { name: 'tellHost' })
+    worker.post('Runtime.runIfWaitingForDebugger')
+  }
 
-    // Nobody but the host opens windows: this one comes from a link, a script or a key of the browser. An opener in the
-    // same process stands still along with it, and would for ever if it were closed before it goes on.
-    if (canAccessOpener) session.post('Runtime.runIfWaitingForDebugger')
-    this.connection.browser.post('Target.closeTarget', { targetId })
+  #welcome(page: Session, targetId: string, url: string) {
+    this.#pages.set(targetId, page)
+    page.on('Target.detachedFromTarget', () => this.#pages.delete(targetId))
+    page.post('Runtime.runIfWaitingForDebugger')
+    this.#expected.get(url)?.(page)
+    this.#expected.delete(url)
   }
 }
 
-/** The worker says itself when it has started: before that, the browser's interface for windows is missing. */
-function startWorker(worker: Session, started: () => void) {
-  worker.on('Runtime.bindingCalled', started)
-  worker.post('Runtime.addBinding', { name: 'tellHost' })
-  worker.post('Runtime.runIfWaitingForDebugger')
+function failWhenClosed(page: Session): Promise<never> {
+  return new Promise((_resolve, reject) =>
+    page.on('Target.detachedFromTarget', () => reject(new Error('The window was closed while it opened'))),
+  )
 }

@@ -1,10 +1,13 @@
 import type { Readable, Writable } from 'node:stream'
+import type { Protocol } from 'devtools-protocol'
 import { Session } from './session'
+
+type DetachedEvent = Protocol.Target.DetachedFromTargetEvent
 
 interface Message {
   id?: number
   method?: string
-  params?: { sessionId?: string }
+  params?: unknown
   result?: unknown
   error?: { message: string; data?: string }
   sessionId?: string
@@ -88,8 +91,14 @@ export class Connection {
     if (message.id !== undefined) return this.#settle(message.id, message)
     const { method, params, sessionId } = message
     const session = sessionId === undefined ? this.browser : this.session(sessionId)
-    session.emit(method as 'Target.detachedFromTarget', params as never)
-    if (method === 'Target.detachedFromTarget') this.#sessions.delete(params?.sessionId)
+    session.emit(method as 'Target.attachedToTarget', params as never)
+    if (method === 'Target.detachedFromTarget') this.#endSession(params as DetachedEvent)
+  }
+
+  /** The session hears of its own end too. */
+  #endSession(event: DetachedEvent) {
+    this.#sessions.get(event.sessionId)?.emit('Target.detachedFromTarget', event)
+    this.#sessions.delete(event.sessionId)
   }
 
   #settle(id: number, { result, error }: Message) {

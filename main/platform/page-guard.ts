@@ -1,0 +1,71 @@
+import type { Session } from './chromium/session'
+
+/**
+ * Keeps a page of the application in its window: it can't be led to an outside address, however that is tried. The
+ * page's own guard sends what would open a new window along the way of a plain link, and here that way ends.
+ */
+export async function refuseLeaving(page: Session, origin: string, refused: (address: string) => void) {
+  const { frameTree } = await page.send('Page.getFrameTree')
+  page.on('Fetch.requestPaused', ({ requestId, frameId, request: { url } }) => {
+    const isLeaving = frameId === frameTree.frame.id && new URL(url).origin !== origin
+    if (!isLeaving) return page.post('Fetch.continueRequest', { requestId })
+    page.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) // the page doesn't notice
+    refused(url)
+  })
+  await page.send('Fetch.enable', { patterns: [{ urlPattern: 'http*', resourceType: 'Document' }] })
+}
+
+/** Source text for the start of each document. */
+export const guardScript = `(${guard})()`
+
+/** Runs in the page, so it can use nothing from outside itself. */
+function guard() {
+  const leave = (address: string) => window.top?.location.assign(address)
+
+  // Addresses of the web go on to the host, which refuses and reports them. The rest ends here: a link to a file that
+  // doesn't exist, for instance, would replace the application by an error page.
+  const refuseOtherPages = (event: NavigateEvent) => {
+    const { destination, navigationType, downloadRequest } = event
+    const isStaying = destination.sameDocument || navigationType === 'reload' || downloadRequest !== null
+    const { protocol, origin } = new URL(destination.url)
+    const isOutside = /^https?:$/.test(protocol) && origin !== location.origin
+    if (!isStaying && !isOutside) event.preventDefault()
+  }
+
+  const refuseNewWindow = (event: MouseEvent) => {
+    const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement)
+    if (!link?.href || link.hasAttribute('download') || event.defaultPrevented || event.button === 2) return
+    const isWanted = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    if (!isWanted && ['', '_self', '_top', '_parent'].includes(link.target)) return
+    event.preventDefault()
+    leave(link.href)
+  }
+
+  // The browser would show what is dropped where no drop is expected.
+  const refuseDrop = (event: DragEvent) => {
+    const isTakenByField =
+      event.target instanceof HTMLElement && event.target.matches('input, textarea, [contenteditable] *')
+    if (event.defaultPrevented || isTakenByField) return
+    event.preventDefault()
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+  }
+
+  // Commands that open windows and pages of the browser itself.
+  const isMac = navigator.platform.startsWith('Mac')
+  const refuseBrowserCommand = (event: KeyboardEvent) => {
+    const isCommand = isMac ? event.metaKey : event.ctrlKey
+    const keys = isMac ? 'djnostuw' : 'dhjnostuw'
+    if ((isCommand && keys.includes(event.key.toLowerCase())) || event.key === 'F1') event.preventDefault()
+  }
+
+  if (window === window.top) navigation.addEventListener('navigate', refuseOtherPages)
+  window.open = (address = '') => {
+    leave(new URL(address, location.href).href)
+    return null
+  }
+  addEventListener('click', refuseNewWindow)
+  addEventListener('auxclick', refuseNewWindow)
+  addEventListener('dragover', refuseDrop)
+  addEventListener('drop', refuseDrop)
+  addEventListener('keydown', refuseBrowserCommand)
+}
