@@ -44,6 +44,7 @@ export const enLocale = {
   sivu189: 'Tasks',
   sivu190: 'Trash',
   sivu191: 'Settings',
+  sivu196: 'Import failed',
   sivu220: 'Confirm',
   sivu226: 'Open',
   sivu227: 'Tags',
@@ -63,4 +64,6 @@ export const enLocale = {
   sivu2307: 'Open tabs',
   sivu2308: 'Hide side panel',
   sivu2309: 'New',
+  sivu2310: 'Importing {{done}} of {{total}}',
+  sivu2311: 'Cancel import of {{name}}',
 }

@@ -44,6 +44,7 @@ export const jaLocale: LocaleTable = {
   sivu189: 'タスク管理',
   sivu190: 'ゴミ箱',
   sivu191: '設定',
+  sivu196: 'インポート失敗',
   sivu220: '確認',
   sivu226: '開く',
   sivu227: 'タグ',
@@ -63,4 +64,6 @@ export const jaLocale: LocaleTable = {
   sivu2307: '開いているタブ',
   sivu2308: 'サイドパネルを隠す',
   sivu2309: '新規',
+  sivu2310: '読み込み中 {{done}} / {{total}}',
+  sivu2311: '{{name}} の読み込みをキャンセル',
 }

@@ -44,6 +44,7 @@ export const zhTwLocale: LocaleTable = {
   sivu189: '任務管理',
   sivu190: '資源回收筒',
   sivu191: '設定',
+  sivu196: '匯入失敗',
   sivu220: '確認',
   sivu226: '開啟',
   sivu227: '標籤',
@@ -63,4 +64,6 @@ export const zhTwLocale: LocaleTable = {
   sivu2307: '開啟的分頁',
   sivu2308: '隱藏側面板',
   sivu2309: '新增',
+  sivu2310: '正在匯入 {{done}} / {{total}}',
+  sivu2311: '取消匯入 {{name}}',
 }

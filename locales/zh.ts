@@ -44,6 +44,7 @@ export const zhLocale: LocaleTable = {
   sivu189: '任务管理',
   sivu190: '回收站',
   sivu191: '设置',
+  sivu196: '导入失败',
   sivu220: '确认',
   sivu226: '打开',
   sivu227: '标签',
@@ -63,4 +64,6 @@ export const zhLocale: LocaleTable = {
   sivu2307: '打开的标签页',
   sivu2308: '隐藏侧面板',
   sivu2309: '新建',
+  sivu2310: '正在导入 {{done}} / {{total}}',
+  sivu2311: '取消导入 {{name}}',
 }

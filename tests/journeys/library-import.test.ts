@@ -75,3 +75,20 @@ test('files and what an archive holds come into the library by the open dialog, 
   const stored = await next.page.evaluate(() => SIVU.file.getData())
   expect(stored.map(({ name }) => name).sort()).toEqual(['Notes', 'Packed', 'Paper', 'Thesis'])
 })
+
+test('dropped files come into the library; what is no document stays out', async () => {
+  writeFileSync(source('program.exe'), '')
+  const app = await startApp()
+  await drop(app, ['Paper.pdf', 'Notes.md', 'More.zip', 'program.exe'].map(source))
+  await expect.poll(() => names(app), { timeout: 15_000 }).toEqual(['Notes', 'Packed', 'Paper'])
+  await app.page.getByText('Paper').first().waitFor()
+})
+
+/** As the system does it: only so the page can learn where the files lie. */
+async function drop({ page }: RunningApp, files: string[]) {
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  const place = { x: width * 0.6, y: height * 0.6, data: { items: [], files, dragOperationsMask: 1 } }
+  const session = await page.context().newCDPSession(page)
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, ...place })
+}

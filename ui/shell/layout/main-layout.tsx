@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { customEvents, eventBus, useBusEvent } from '../../common/events'
 import { SidebarFrame } from '../../kit'
-import { SessionNotice } from '../../library'
+import { ImportPanel, SessionNotice } from '../../library'
 import { useDeepLinks } from '../deep-link'
 import { AppSidebar } from '../sidebar/app-sidebar'
 import { KeepAliveArea } from '../tabs/keep-alive-area'
@@ -48,6 +48,7 @@ export const MainLayout = observer(() => {
           </div>
         </div>
       </SidebarFrame>
+      <ImportPanel />
     </LayoutProvider>
   )
 })
