@@ -21,15 +21,26 @@ export const PageTabs = observer(() => {
   useTabTitles()
   useBusEvent(customEvents.needChangeTab, (urls) => (urls ? closeTabPages(urls) : initTabPages()))
 
+  // An observer calls at first and whenever the room changes, each time when the places are known.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is active, or stands elsewhere
   useEffect(() => {
-    const active = strip.current?.querySelector('[data-active]')
-    active?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const tabs = strip.current as HTMLElement
+    const observer = new ResizeObserver(() =>
+      tabs.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+    )
+    observer.observe(tabs)
+    return () => observer.disconnect()
   }, [lastActiveKey, tabPages])
 
   return (
     <div className={css.strip}>
-      <div ref={strip} className={css.tabs} role="tablist" aria-label={t('sivu2307', '打开的标签页')}>
+      <div
+        ref={strip}
+        className={css.tabs}
+        role="tablist"
+        aria-label={t('sivu2307', '打开的标签页')}
+        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+      >
         {tabPages.map((tab) => (
           <PageTab
             key={tab.isMenu ? 'menu' : tab.url}

@@ -11,6 +11,11 @@ export function useTabDrag() {
     setDragged('')
     setOver('')
   }
+  const enter = (event: DragEvent, url: string) => {
+    if (!dragged) return // a file, or something of another page
+    event.preventDefault()
+    setOver(url)
+  }
   return (url: string) => ({
     draggable: true,
     'data-dragged': url === dragged || undefined,
@@ -19,11 +24,8 @@ export function useTabDrag() {
       dataTransfer.effectAllowed = 'move'
       setDragged(url)
     },
-    onDragOver(event: DragEvent) {
-      if (!dragged) return // a file, or something of another page
-      event.preventDefault()
-      setOver(url)
-    },
+    onDragEnter: (event: DragEvent) => enter(event, url),
+    onDragOver: (event: DragEvent) => enter(event, url),
     onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
       if (!currentTarget.contains(relatedTarget as Node | null)) setOver('')
     },

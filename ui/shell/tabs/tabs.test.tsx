@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { useState } from 'react'
 import { useLocation, useParams } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -12,6 +12,8 @@ let library: FakeLibrary
 let fake: ReturnType<typeof fakeHost>
 /** The documents whose page was mounted, each time. */
 const mounted: string[] = []
+
+vi.setConfig({ testTimeout: 20_000 }) // the first one loads the whole window
 
 beforeEach(() => {
   vi.resetModules()
@@ -73,9 +75,13 @@ async function open() {
   return { ...shell, ...stores, eventBus, file, show }
 }
 
-const tabs = () => screen.getAllByRole('tab').map((tab) => tab.textContent)
-const tab = (name: string) => screen.getByRole('tab', { name })
-const activeTab = () => screen.getByRole('tab', { selected: true }).textContent
+const strip = () => within(screen.getByRole('tablist', { name: 'Open tabs' }))
+const tabs = () =>
+  strip()
+    .getAllByRole('tab')
+    .map((tab) => tab.textContent)
+const tab = (name: string) => strip().getByRole('tab', { name })
+const activeTab = () => strip().getByRole('tab', { selected: true }).textContent
 
 test('a page stays mounted behind its tab, sees its own address, and is there again at once', async () => {
   const { show } = await open()
