@@ -4,7 +4,6 @@ import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { dirname, join, posix, relative, sep } from 'node:path'
 import type { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { DOMParser } from 'linkedom'
 import type { Entry } from 'yauzl'
 import yazl from 'yazl'
 import { appLogger, inside, pathExists, placeFile } from '../host'
@@ -120,9 +119,9 @@ interface BookContents {
 }
 
 async function readContents(book: ZipPackage): Promise<BookContents> {
-  const container = parseXml(await readEntry(book, 'META-INF/container.xml'))
+  const container = await parseXml(await readEntry(book, 'META-INF/container.xml'))
   const packageName = container.all('rootfile')[0]?.getAttribute('full-path') ?? ''
-  const contents = parseXml(await readEntry(book, packageName))
+  const contents = await parseXml(await readEntry(book, packageName))
   const attribute = (element: Element, name: string) => element.getAttribute(name) ?? ''
   return {
     items: contents.all('item').map((item) => ({
@@ -141,7 +140,8 @@ async function readContents(book: ZipPackage): Promise<BookContents> {
 }
 
 /** Elements are found by their bare name: some books give each a prefix. */
-function parseXml(text: Buffer) {
+async function parseXml(text: Buffer) {
+  const { DOMParser } = await import('linkedom') // too large to load while the window starts
   const elements = [
     ...new DOMParser().parseFromString(text.toString('utf8'), 'text/xml').querySelectorAll('*'),
   ]
