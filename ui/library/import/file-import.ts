@@ -4,10 +4,10 @@ import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
 import { navigate } from '../../common/navigate'
 import { storeMessage } from '../../common/texts'
-import type { LibraryFileRecord, PickedPath } from '../../common/types'
+import type { LibraryFileRecord, PickedPath, WorkspaceRecord } from '../../common/types'
 import type { WorkspaceSession } from '../session'
 import { type Arrivals, toListed } from '../stores/arrivals'
-import { currentWorkspace, type LibraryLists } from '../stores/library-lists'
+import { currentWorkspace, importTarget, type LibraryLists } from '../stores/library-lists'
 import { readerAddress } from '../stores/trash'
 import { IMPORT_EXTENSIONS, isArchive, isSupportedFileType } from './file-kinds'
 import { type ImportJob, ImportQueue } from './import-queue'
@@ -47,7 +47,7 @@ export class FileImport {
   /** Imports one file for another feature, without showing it among the imports. */
   async createFile({ path }: ImportSource, folderId = '', options: ImportOptions = {}) {
     if (!path) return undefined
-    const workspace = currentWorkspace(this.lists)
+    const workspace = importTarget(this.lists)
     const record = await this.intake.store(path, generatepid(), workspace, options)
     const listed = toListed(record, folderId, workspace)
     await this.arrivals.add([listed], workspace)
@@ -130,7 +130,15 @@ export class FileImport {
 
   /** Never fails: what goes wrong stands in the jobs. */
   async #import(entries: Entry[], folderId: string): Promise<(LibraryFileRecord | undefined)[]> {
-    const workspace = currentWorkspace(this.lists)
+    try {
+      return await this.#importInto(importTarget(this.lists), entries, folderId)
+    } catch (error) {
+      for (const { job } of entries) if (!job.isCancelled) job.fail(error)
+      return entries.map(() => undefined)
+    }
+  }
+
+  async #importInto(workspace: WorkspaceRecord, entries: Entry[], folderId: string) {
     const records = new Map<Entry, LibraryFileRecord>()
     const arrived: LibraryFileRecord[] = []
     const list = () => this.arrivals.add(arrived.splice(0), workspace)
@@ -145,9 +153,7 @@ export class FileImport {
       arrived.unshift(listed)
     })
     unregister()
-    await list().catch((error) => {
-      for (const { job } of entries) if (!job.isCancelled) job.fail(error)
-    })
+    await list()
     const results = entries.map((entry) => records.get(entry))
     this.#openOnly(results)
     return results

@@ -103,6 +103,14 @@ test('one file that fails keeps no other out, and says why', async () => {
   ])
 })
 
+test('nothing is copied into a library whose list cannot be read', async () => {
+  library.answers['file.getData'] = () => Promise.reject(new Error('damaged'))
+  stores = createLibraryStores(fake.host, new WorkspaceSession())
+  await stores.dataStore.initData()
+  await expect(stores.dataStore.dropFile(files(2))).rejects.toThrow('damaged')
+  expect(asked('file.saveFile')).toEqual([])
+})
+
 test('the same file dropped again while it is imported comes once', async () => {
   const host = holdImports()
   const drops = [stores.dataStore.dropFile([file('a.pdf')])]

@@ -4,7 +4,7 @@ import { generateUUIDFromString } from '../../common/ids'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import type { Arrivals } from '../stores/arrivals'
-import { currentWorkspace, type LibraryLists } from '../stores/library-lists'
+import { currentWorkspace, importTarget, type LibraryLists } from '../stores/library-lists'
 
 export class LinkImport {
   /** By workspace and address: the host takes seconds for a page, and people press twice. */
@@ -37,7 +37,7 @@ export class LinkImport {
   }
 
   async #save(link: string, folderId: string, title?: string): Promise<LibraryFileRecord> {
-    const workspace = currentWorkspace(this.lists)
+    const workspace = importTarget(this.lists)
     const answer = await this.host.file.saveLink(generateUUIDFromString(link), link)
     if (!isStored(answer)) {
       const message = (answer as { error?: string } | undefined)?.error

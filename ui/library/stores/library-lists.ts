@@ -82,3 +82,13 @@ export function currentWorkspace({ workspaces }: Pick<LibraryLists, 'workspaces'
   if (!current) throw new Error('No workspace is loaded')
   return current
 }
+
+/**
+ * The workspace into which new documents go. Fails when its list could not be loaded: they would lie on the disk without
+ * anybody finding them.
+ */
+export function importTarget(lists: Pick<LibraryLists, 'workspaces' | 'files'>): WorkspaceRecord {
+  const { isOpen, failure } = lists.files
+  if (!isOpen && failure) throw failure
+  return currentWorkspace(lists)
+}
