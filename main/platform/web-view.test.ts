@@ -9,7 +9,6 @@ import { Browser } from './chromium/browser'
 import type { Session } from './chromium/session'
 import type { WebView, WebViewEvents } from './types'
 import { WebViews } from './web-view'
-import { startSiteWorker } from './web-view/site-worker'
 
 const EVENTS: (keyof WebViewEvents)[] = [
   'startedLoading',
@@ -98,16 +97,8 @@ beforeAll(async () => {
   origin = `chrome-extension://${id}`
   const { targetId } = await connection.browser.send('Target.createTarget', { url: `${origin}/index.html` })
   page = await connection.attach(targetId)
-  await vi.waitFor(async () => expect(await page.evaluate('!!document.getElementById("view")')).toBe(true))
-
-  connection.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-    if (targetInfo.type === 'service_worker') startSiteWorker(connection.session(sessionId))
-  })
-  await connection.browser.send('Target.setAutoAttach', {
-    autoAttach: true,
-    waitForDebuggerOnStart: true,
-    flatten: true,
-    filter: [{ type: 'service_worker' }],
+  await vi.waitFor(async () => expect(await page.evaluate('!!document.getElementById("view")')).toBe(true), {
+    timeout: 10_000,
   })
 
   view = await new WebViews(page, browser.connection).open('view')

@@ -3,6 +3,7 @@ import type { Session } from './chromium/session'
 import { Emitter } from './emitter'
 import type { WebView, WebViewEvents } from './types'
 import { allowFraming } from './web-view/framing'
+import { silenceWorkers } from './web-view/site-workers'
 import { Visits } from './web-view/visits'
 
 // Without "allow-popups", window.open answers null as under a popup blocker, and the browser tells us the address.
@@ -36,12 +37,15 @@ export class WebViews {
       this.#movingOut.get(targetId)?.(site)
       site.post('Runtime.runIfWaitingForDebugger')
     })
-    return this.page.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: 'iframe' }],
-    })
+    return Promise.all([
+      silenceWorkers(this.connection),
+      this.page.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'iframe' }],
+      }),
+    ])
   }
 
   /** A document without any rights leaves the page's process. So the first site already finds everything in place. */
