@@ -1,9 +1,9 @@
-// The application's host process. Settings are read first, then the browser starts; all else happens while it comes up.
+// The application's host process. The browser takes longest to start, so it starts first; all else, the greater part of
+// our own code included, loads while it comes up.
 import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { setProcessEnvironment } from './host/environment'
-import { Host } from './host/host'
 import {
   applicationFolder,
   developmentServer,
@@ -14,7 +14,6 @@ import {
 import { loadSettings } from './host/settings'
 import { logUncaughtErrors } from './host/uncaught-errors'
 import { claimInstance, startPlatform } from './platform'
-import { requestGroups } from './request-groups'
 
 const instance = await claimInstance(userDataFolder(), process.argv)
 if (!instance) process.exit()
@@ -32,5 +31,7 @@ const platform = startPlatform({
   onRequest: (name, args) => host.answer(name, args),
   onMessage: (name, payload, from) => host.hear(name, payload, from),
 })
+
+const [{ Host }, { requestGroups }] = await Promise.all([import('./host/host'), import('./request-groups')])
 const host = new Host(instance, platform, requestGroups)
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.quit())
