@@ -9,6 +9,9 @@ import { createLibraryStores } from '../stores'
 import { validateBase64 } from './covers/base64'
 import { normalizeLink } from './link-import'
 
+// Pages can only be drawn in a real browser.
+vi.mock('./covers/markdown-cover', () => ({ getMdCover: async (text: string) => `picture of ${text}` }))
+
 let library: FakeLibrary
 let fake: ReturnType<typeof fakeHost>
 let stores: ReturnType<typeof createLibraryStores>
@@ -171,7 +174,9 @@ test('documents come into the workspace in which their import began', async () =
   expect(dataStore.originFileData).toHaveLength(3)
 })
 
-test('a text file gets the document that its reader edits', async () => {
+test('a text file gets its cover and the document that its reader edits', async () => {
+  library.answers['file.saveFileCover'] = (_path, picture) =>
+    picture === 'picture of # Title' ? '/cover.png' : ''
   await stores.dataStore.createFile({ path: '/a.MD' }, '', {
     fileName: 'Mine',
     link: 'https://a.b/',
@@ -179,7 +184,7 @@ test('a text file gets the document that its reader edits', async () => {
   })
   const [record] = library.shelf('A').files as [LibraryFileRecord]
   expect(record).toMatchObject({
-    ...{ link: 'https://a.b/', templateId: 't' },
+    ...{ link: 'https://a.b/', templateId: 't', coverUrl: '/cover.png' },
     parseData: {
       storageType: 'rich-text-file',
       exportFormat: 'md',

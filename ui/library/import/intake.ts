@@ -34,7 +34,7 @@ export class Intake {
       ...(link && { link }),
       ...(templateId && { templateId }),
     }
-    if (record.classify === 'md') return this.#withText(record)
+    if (record.classify === 'md') return this.withContent(record, { cover: true })
     return this.withCover(record, reply.fileBuffer)
   }
 
@@ -47,34 +47,36 @@ export class Intake {
     })
   }
 
-  /** For a Markdown, text or JSON file: the document that its reader edits. Without one the reader makes it. */
-  async withContent(record: LibraryFileRecord, text?: string): Promise<LibraryFileRecord> {
+  /**
+   * For a Markdown, text or JSON file: the document that its reader edits, and a cover when asked for. Without either the
+   * file is in the library all the same; its reader makes the document when it first opens.
+   */
+  async withContent(record: LibraryFileRecord, { cover = false } = {}): Promise<LibraryFileRecord> {
     if (record.classify !== 'md') return record
+    let complete = record
     try {
+      const text = await this.#readText(record)
+      if (cover && text.trim()) complete = await this.#withPageCover(record, text)
       const { parseData } = await this.storeContent(record, text)
-      return { ...record, parseData }
+      complete = { ...complete, parseData }
     } catch (error) {
       console.error('The content of a text file was not stored:', record.path, error)
-      return record
     }
+    return complete
   }
 
   async storeContent(record: LibraryFileRecord, text?: string) {
     return storeMarkdownContent(this.host, record, text ?? (await this.#readText(record)))
   }
 
-  async #withText(record: LibraryFileRecord): Promise<LibraryFileRecord> {
-    const text = await this.#readText(record)
-    const covered = text.trim()
-      ? await this.#cover(record, async () => {
-          const { getMdCover } = await import('./covers/markdown-cover')
-          return getMdCover(text)
-        })
-      : record
-    return this.withContent(covered, text)
+  #withPageCover(record: LibraryFileRecord, text: string) {
+    return this.#cover(record, async () => {
+      const { getMdCover } = await import('./covers/markdown-cover')
+      return getMdCover(text)
+    })
   }
 
-  /** Of the copy in the library, whichever workspace is current by now. */
+  /** Of the copy in the library, whichever workspace is current by now. Empty when there is none. */
   async #readText({ path, workspaceId }: LibraryFileRecord): Promise<string> {
     const bytes = await this.host.file.readFileUint8(path, false, workspaceId)
     return new TextDecoder().decode(bytes ?? new Uint8Array())

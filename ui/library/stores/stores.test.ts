@@ -302,3 +302,36 @@ test('the tree of folders has two levels with their documents; pickers get one',
     { name: 'child', children: [{ id: 'a1' }, { id: 'a3' }] },
   ])
 })
+
+test("a sync is asked for in the host's terms; a request that does not get through is no answer", async () => {
+  const settings: SyncSettings = {
+    ...{ url: 'https://dav', username: 'u', password: 'p', path: '/home/B.library', remotePath: '' },
+    ...{ strategy: 'both', conflictStrategy: 'local' },
+  }
+  const config = {
+    ...{ type: 'webdav', strategy: 'both', localPath: '/home/B.library' },
+    credentials: { url: 'https://dav', username: 'u', password: 'p' },
+  }
+  library.answers['sync.start'] = () => ({ success: false, error: 'full' })
+  expect(await stores.syncStore.syncSpace(settings, 'B')).toEqual({ success: false, error: 'full' })
+  expect(await stores.syncStore.connect(settings)).toBe(false)
+  expect(fake.asked.slice(-2)).toEqual([
+    [
+      'sync.start',
+      {
+        ...config,
+        id: expect.stringMatching(/^sync-\d+$/),
+        remotePath: '',
+        options: { conflictStrategy: 'local' },
+      },
+      'B',
+    ],
+    [
+      'sync.connection',
+      {
+        ...{ ...config, id: 'test-connection', remotePath: '/home/B.library' },
+        options: { conflictStrategy: 'remote' },
+      },
+    ],
+  ])
+})

@@ -8,8 +8,6 @@ import type { FolderRecord, LibraryFileRecord, TrashEntry } from '../../common/t
 import type { WorkspaceSession } from '../session'
 import type { LibraryLists } from './library-lists'
 
-export type { TrashEntry }
-
 export class LibraryTrash {
   constructor(
     private readonly host: Sivu,
@@ -55,11 +53,8 @@ export class LibraryTrash {
     const { files, trash, folders } = this.lists
     if (!trash.value.length) return
     const restored = this.#stored(entries)
-    const allFolders = restoreFolders(
-      folders.value,
-      restored.flatMap((entry) => entry.folders ?? []),
-    )
-    const folderIds = new Set(allFolders.map(({ folderId }) => folderId))
+    const restoredFolders = restored.flatMap((entry) => entry.folders ?? [])
+    const folderIds = new Set([...folders.value, ...restoredFolders].map(({ folderId }) => folderId))
     // The last one that is restored stands first, as if each had been added on its own.
     const documents = restored
       .toReversed()
@@ -71,12 +66,7 @@ export class LibraryTrash {
         return [...documents.filter(({ fileId }) => !live.has(fileId)), ...list]
       }),
       this.session.change(trash, (list) => without(list, restored)),
-      this.session.change(folders, (list) =>
-        restoreFolders(
-          list,
-          restored.flatMap((entry) => entry.folders ?? []),
-        ),
-      ),
+      this.session.change(folders, (list) => withRestored(list, restoredFolders)),
     ])
   }
 
@@ -158,7 +148,7 @@ export function toTrashEntry(file: LibraryFileRecord): TrashEntry {
 }
 
 /** Folders come back in front of the others. One whose parent is gone moves to the top. */
-export function restoreFolders(folders: FolderRecord[], restored: FolderRecord[]): FolderRecord[] {
+function withRestored(folders: FolderRecord[], restored: FolderRecord[]): FolderRecord[] {
   const ids = new Set([...folders, ...restored].map(({ folderId }) => folderId))
   const live = new Set(folders.map(({ folderId }) => folderId))
   const back = restored

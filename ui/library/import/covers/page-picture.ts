@@ -63,35 +63,31 @@ const toDataUrl = (blob: Blob): Promise<string> =>
   })
 
 const LOAD_TIMEOUT_MS = 10_000
+/** As wide as a captured page; a photograph in full size would be a cover of many megabytes. */
+const LONGEST_SIDE_PX = 1600
 
-/** The picture as a PNG data URL, in its own size. */
+/** The picture as a PNG data URL. */
 export async function convertBlobImageToBase64(image: HTMLImageElement): Promise<string> {
-  if (!image.complete || !image.naturalWidth) await loaded(image)
+  await loaded(image)
+  const scale = Math.min(1, LONGEST_SIDE_PX / Math.max(image.naturalWidth, image.naturalHeight))
   const canvas = document.createElement('canvas')
-  canvas.width = image.naturalWidth || image.width
-  canvas.height = image.naturalHeight || image.height
+  canvas.width = Math.ceil(image.naturalWidth * scale)
+  canvas.height = Math.ceil(image.naturalHeight * scale)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('无法获取canvas上下文')
-  try {
-    context.drawImage(image, 0, 0, canvas.width, canvas.height)
-    return canvas.toDataURL('image/png')
-  } catch (cause) {
-    throw new Error(`绘制图片失败: ${(cause as Error).message}`, { cause })
-  }
+  context.drawImage(image, 0, 0, canvas.width, canvas.height)
+  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve))
+  if (!picture) throw new Error('绘制图片失败')
+  return toDataUrl(picture)
 }
 
-function loaded(image: HTMLImageElement): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const timeout = setTimeout(() => reject(new Error('图片加载超时')), LOAD_TIMEOUT_MS)
-    const settle = (end: () => void) => () => {
-      clearTimeout(timeout)
-      end()
-    }
-    image.addEventListener('load', settle(resolve), { once: true })
-    image.addEventListener(
-      'error',
-      settle(() => reject(new Error('图片加载失败'))),
-      { once: true },
-    )
+async function loaded(image: HTMLImageElement) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('图片加载超时')), LOAD_TIMEOUT_MS)
   })
+  const decoded = image.decode().catch((cause) => {
+    throw new Error('图片加载失败', { cause })
+  })
+  await Promise.race([decoded, timeout]).finally(() => clearTimeout(timer))
 }
