@@ -9,14 +9,15 @@ const RESIZE_SETTLED_MS = 200 // the window must not fight back while the user s
 
 /** The browser gives the name of an error, not its number. */
 const errorCodes: Record<string, number> = {
-  'net::ERR_ABORTED': -3,
-  'net::ERR_FILE_NOT_FOUND': -6,
-  'net::ERR_CONNECTION_REFUSED': -102,
+  ERR_FILE_NOT_FOUND: -6,
+  ERR_CONNECTION_REFUSED: -102,
 }
 const OTHER_ERROR_CODE = -2
 
 export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindow {
   #isClosed = false
+  /** Set while the browser shows a page of its own, with the reason. */
+  #unreachableUrl: string | undefined
   #resizeTimer: NodeJS.Timeout | undefined
 
   constructor(
@@ -87,7 +88,14 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   async watch() {
     const { page } = this
     page.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
-    page.on('Page.loadEventFired', () => this.emit('loaded', undefined))
+    page.on('Page.loadEventFired', () => {
+      if (this.#unreachableUrl)
+        this.#noteFailedLoad(this.#unreachableUrl).catch(() => {}) // closed meanwhile
+      else this.emit('loaded', undefined)
+    })
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.#unreachableUrl = frame.unreachableUrl
+    })
     page.on('Page.frameResized', () => this.#keepMinimumSize())
     page.on('Target.targetCrashed', ({ status, errorCode }) =>
       this.emit('crashed', { reason: status, exitCode: errorCode }),
@@ -105,14 +113,18 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     await Promise.all([page.send('Page.enable'), page.send('Console.enable')])
   }
 
-  /** Called by the window's maker, once everything is in place. */
+  /** Called by the window's maker, once everything is in place. Nothing leads back to the blank page. */
   async load(url: string) {
-    const { errorText } = await this.page.send('Page.navigate', { url })
-    if (errorText) {
-      const errorCode = errorCodes[errorText] ?? OTHER_ERROR_CODE
-      this.emit('loadFailed', { errorCode, errorDescription: errorText, validatedURL: url })
-    }
-    await this.page.send('Page.resetNavigationHistory') // nothing leads back to the blank page
+    await this.page.evaluate(`location.replace(${JSON.stringify(url)})`)
+  }
+
+  async #noteFailedLoad(url: string) {
+    const name = await this.page.evaluate<string>('loadTimeDataRaw.errorCode')
+    this.emit('loadFailed', {
+      errorCode: errorCodes[name] ?? OTHER_ERROR_CODE,
+      errorDescription: name,
+      validatedURL: url,
+    })
   }
 
   #keepMinimumSize() {

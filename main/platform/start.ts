@@ -1,3 +1,5 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { BridgeServer } from './bridge/bridge-server'
 import { LocalFiles } from './bridge/local-files'
 import { ApplicationPages } from './chromium/application-pages'
@@ -16,7 +18,7 @@ import { ApplicationWindows } from './windows'
 export function startPlatform(options: PlatformOptions): Platform {
   const browser = startBrowser(options)
   const pages = browser.then(({ connection }) => new ApplicationPages(connection, options.pagesFolder))
-  pages.catch(() => {}) // whoever needs the browser hears of it
+  pages.catch(() => {}) // whoever opens a window hears of it
 
   const files = new LocalFiles()
   const bridge = new BridgeServer(files)
@@ -45,23 +47,32 @@ export function startPlatform(options: PlatformOptions): Platform {
     },
     onGone(listener) {
       let isListening = true
-      browser.then(async ({ exited }) => {
-        const exit = await exited
+      const tell = async () => {
+        await (await pages).origin // who opens a window hears of a browser that doesn't even start
+        const exit = await (await browser).exited
         if (isListening && !isClosing) listener(exit)
-      })
+      }
+      tell().catch(() => {})
       return () => {
         isListening = false
       }
     },
     async close() {
       isClosing = true
-      bridge.close()
-      await Promise.all([hiddenPages.close(), browser.then((browser) => browser.close())])
+      await windows.close()
+      await bridge.close()
+      const ended = browser.then(
+        (browser) => browser.close(),
+        () => {}, // it never started
+      )
+      await Promise.all([ended, hiddenPages.close()])
     },
   }
 }
 
-async function startBrowser({ profileFolder, useGpu }: PlatformOptions) {
+/** The process is there when this returns; the promise only carries a failure to whoever needs the browser. */
+async function startBrowser({ profileFolder, useGpu }: PlatformOptions): Promise<Browser> {
+  askWhereToSaveDownloads(profileFolder)
   const port = process.env.SIVU_DEBUG_PORT
   return new Browser({
     profileFolder,
@@ -74,4 +85,12 @@ async function startBrowser({ profileFolder, useGpu }: PlatformOptions) {
       ...(port ? [`--remote-debugging-port=${port}`] : []),
     ],
   })
+}
+
+/** Our windows have no place where the browser could show a download, so a silent one would seem lost. */
+function askWhereToSaveDownloads(profileFolder: string) {
+  const preferences = join(profileFolder, 'Default', 'Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(join(profileFolder, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(preferences, JSON.stringify({ download: { prompt_for_download: true } }))
 }

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { FACTS_KEY, type PageFacts } from '../../bridge/wire/messages'
 import { ApplicationWindow } from './application-window'
 import type { BridgeServer } from './bridge/bridge-server'
@@ -9,6 +10,8 @@ import { guardScript, refuseLeaving } from './page-guard'
 import type { PageTheme } from './theme'
 import type { AppWindow, PlatformOptions, WindowOptions, Windows } from './types'
 import { WebViews } from './web-view'
+
+const CLOSE_TIMEOUT_MS = 2000
 
 export class ApplicationWindows implements Windows {
   readonly #events = new Emitter<{ allClosed: undefined }>()
@@ -56,6 +59,12 @@ export class ApplicationWindows implements Windows {
     ])
     window.load(new URL(page, `${developmentServer ?? origin}/`).href).catch(() => {}) // closed meanwhile
     return window
+  }
+
+  /** What a page still says while it closes reaches the host; a page that hangs is not waited for. */
+  async close() {
+    const areClosed = Promise.all([...this.#open].map((window) => window.close().catch(() => {})))
+    await Promise.race([areClosed, wait(CLOSE_TIMEOUT_MS, undefined, { ref: false })])
   }
 
   /** Whether the text could be written: only the page that has the focus may. */

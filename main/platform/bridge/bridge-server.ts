@@ -5,6 +5,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
 import { WebSocketServer } from 'ws'
 import type { PageFacts } from '../../../bridge/wire/messages'
 import type { LocalFiles } from './local-files'
@@ -12,6 +13,7 @@ import type { PageChannel } from './page-channel'
 
 const SECRET_BYTES = 24
 const LONGEST_MESSAGE_BYTES = 1 << 30
+const CLOSE_TIMEOUT_MS = 1000
 
 interface Guest {
   origin: string
@@ -56,10 +58,15 @@ export class BridgeServer {
     }
   }
 
-  close() {
+  /** The sockets of closed pages end by themselves, once all that was said has arrived. */
+  async close() {
+    this.#server.close()
+    const areClosed = Promise.all(
+      [...this.#sockets.clients].map((socket) => new Promise((resolve) => socket.once('close', resolve))),
+    )
+    await Promise.race([areClosed, wait(CLOSE_TIMEOUT_MS, undefined, { ref: false })])
     for (const socket of this.#sockets.clients) socket.terminate()
     this.#server.closeAllConnections()
-    this.#server.close()
   }
 
   #ownHost(): string {
