@@ -44,6 +44,7 @@ const relationship = (type: string, target: string) =>
     <Relationship Id="rId1" Type="${RELATIONSHIPS}/${type}" Target="${target}"/></Relationships>`
 
 const LIBRARY = 'Sivu.library'
+const COVERS_MS = 20_000 // drawn one after the other, while other tests run browsers too
 
 const listed = (app: RunningApp) => {
   const path = `${LIBRARY}/file.json`
@@ -61,7 +62,7 @@ test('files and what an archive holds come into the library by the open dialog, 
   await app.page.getByRole('button', { name: 'New', exact: true }).click()
   await app.page.getByRole('menuitem', { name: 'Import File' }).click()
 
-  await expect.poll(() => names(app), { timeout: 15_000 }).toEqual(['Notes', 'Packed', 'Paper', 'Thesis'])
+  await expect.poll(() => names(app), { timeout: COVERS_MS }).toEqual(['Notes', 'Packed', 'Paper', 'Thesis'])
   const covers = listed(app)
     .filter(({ classify }) => classify !== 'pdf')
     .map(({ coverUrl = '' }) => coverUrl)
@@ -74,13 +75,13 @@ test('files and what an archive holds come into the library by the open dialog, 
   const next = await startApp({ userData: app.userData })
   const stored = await next.page.evaluate(() => SIVU.file.getData())
   expect(stored.map(({ name }) => name).sort()).toEqual(['Notes', 'Packed', 'Paper', 'Thesis'])
-})
+}, 60_000)
 
 test('dropped files come into the library; what is no document stays out', async () => {
   writeFileSync(source('program.exe'), '')
   const app = await startApp()
   await drop(app, ['Paper.pdf', 'Notes.md', 'More.zip', 'program.exe'].map(source))
-  await expect.poll(() => names(app), { timeout: 15_000 }).toEqual(['Notes', 'Packed', 'Paper'])
+  await expect.poll(() => names(app), { timeout: COVERS_MS }).toEqual(['Notes', 'Packed', 'Paper'])
   await app.page.getByText('Paper').first().waitFor()
 })
 
