@@ -2,11 +2,16 @@
 import type { NavigateFunction, NavigateOptions } from 'react-router'
 
 let slot: NavigateFunction | undefined
+let isPage = (_path: string) => true
 
-/** The router hands its own function in when it has mounted. */
-export function setNavigate(navigateFunction: NavigateFunction) {
+/** The router hands its own function in when it has mounted, and what addresses it knows. */
+export function setNavigate(navigateFunction: NavigateFunction, knows = isPage) {
   slot = navigateFunction
+  isPage = knows
 }
+
+/** Whether the window has a page there: not every kind of document has a reader. */
+export const hasPage = (path: string) => isPage(path)
 
 /** `path` is absolute, such as "/sivu/home". */
 export function navigate(path: string, options?: Pick<NavigateOptions, 'state' | 'replace'>) {

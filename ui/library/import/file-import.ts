@@ -2,7 +2,7 @@
 // began, and a whole batch comes into the list with one write.
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
-import { navigate } from '../../common/navigate'
+import { hasPage, navigate } from '../../common/navigate'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord, PickedPath, WorkspaceRecord } from '../../common/types'
 import type { WorkspaceSession } from '../session'
@@ -159,10 +159,11 @@ export class FileImport {
     return results
   }
 
-  /** Unless the user has gone to another workspace meanwhile. */
+  /** Unless the user has gone to another workspace meanwhile, or the window has no reader for it. */
   #openOnly([record, ...others]: (LibraryFileRecord | undefined)[]) {
     if (!record || others.length) return
     if (record.workspaceId !== currentWorkspace(this.lists).workspaceId) return
+    if (!hasPage(readerAddress(record))) return
     const { fileId, classify, name: title } = record
     navigate(readerAddress(record), { state: { target: `${classify}-reader`, title, fileId, classify } })
   }

@@ -5,6 +5,7 @@ import { StoresProvider } from '../../common/inject'
 import { setNavigate } from '../../common/navigate'
 import { LoadFailure } from '../../kit'
 import { stores } from '../../stores'
+import { findRouteByAbsolutePath } from '../routes/lookup'
 import { AppRoutes } from '../routes/routes'
 import { AppStartupLoading } from './start-mark'
 import { useStartUp } from './start-up'
@@ -36,6 +37,6 @@ export const App = observer(() => {
 /** Lends the router's navigation to code outside components. */
 function FunctionRegistry({ children }: { children: ReactNode }) {
   const navigate = useNavigate()
-  useLayoutEffect(() => setNavigate(navigate), [navigate])
+  useLayoutEffect(() => setNavigate(navigate, (path) => Boolean(findRouteByAbsolutePath(path))), [navigate])
   return children
 }
