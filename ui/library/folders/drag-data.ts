@@ -1,0 +1,51 @@
+// How a document travels when it is dragged from one place of the window to another.
+import type { DragEvent } from 'react'
+import type { FolderRecord, LibraryFileRecord } from '../../common/types'
+
+export const SIVU_WORKSPACE_FILE_DRAG_MIME = 'application/x-sivu-workspace-file'
+export const SIVU_WORKSPACE_FILE_DRAG_TEXT_PREFIX = 'sivu-workspace-file:'
+
+export function setWorkspaceFileDragData(data: DataTransfer, fileId: string) {
+  data.setData(SIVU_WORKSPACE_FILE_DRAG_MIME, JSON.stringify({ fileId }))
+  data.setData('text/plain', SIVU_WORKSPACE_FILE_DRAG_TEXT_PREFIX + fileId)
+  data.effectAllowed = 'copy'
+}
+
+/** The content can be read only after the drop, so any dragged text passes; the drop decides. */
+export const hasWorkspaceFileDragData = ({ types }: Pick<DataTransfer, 'types'>) =>
+  types.includes(SIVU_WORKSPACE_FILE_DRAG_MIME) || types.includes('text/plain')
+
+export function getWorkspaceFileIdFromDataTransfer(data: Pick<DataTransfer, 'getData'>): string | null {
+  const record = parse(data.getData(SIVU_WORKSPACE_FILE_DRAG_MIME))
+  if (record !== undefined) {
+    const fileId = (record as { fileId?: unknown } | null)?.fileId
+    return typeof fileId === 'string' && fileId.trim() ? fileId : null
+  }
+  const text = data.getData('text/plain')
+  if (!text.startsWith(SIVU_WORKSPACE_FILE_DRAG_TEXT_PREFIX)) return null
+  return text.slice(SIVU_WORKSPACE_FILE_DRAG_TEXT_PREFIX.length).trim() || null
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text) // fails on an empty text as well
+  } catch {
+    return undefined
+  }
+}
+
+/**
+ * Properties that make an element drag a document or a folder. The window hears of it too, since what is dragged
+ * cannot be read from the event before it is dropped.
+ */
+export const entryDragProps = (entry: LibraryFileRecord | FolderRecord) => ({
+  draggable: true,
+  onDragStart(event: DragEvent) {
+    event.stopPropagation()
+    if ('fileId' in entry) setWorkspaceFileDragData(event.dataTransfer, entry.fileId)
+    window.dispatchEvent(new CustomEvent('fileDragStart', { detail: entry }))
+  },
+  onDragEnd() {
+    window.dispatchEvent(new CustomEvent('fileDragEnd'))
+  },
+})
