@@ -81,6 +81,7 @@ export interface FolderRecord {
   workspaceId: string
   cTime: number
   icon?: string
+  description?: string
   isFavorate?: boolean
   favorateTime?: number
 }
@@ -131,7 +132,8 @@ export interface DocumentPlace {
 export interface Tag {
   uuid: string
   text: string
-  color: string
+  /** Absent until one is chosen. */
+  color?: string
   cTime: number
 }
 

@@ -27,7 +27,7 @@ export function confirm({ title, text, action, cancel, destructive = true }: Que
       labels: { confirm: action, cancel: cancel ?? storeMessage('sivu17', '取消') },
       confirmProps: { variant: 'filled', color: destructive ? 'red' : undefined },
       cancelProps: atFirst,
-      zIndex: 250, // above dialogs, which may ask too
+      zIndex: 350, // above dialogs and floating boxes, which may ask too
       onConfirm: () => resolve(true),
       onClose() {
         takeOff()

@@ -1,0 +1,4 @@
+export { TagChip } from './tag-chip'
+export { TagColorKeys } from './tag-colors'
+export { TagPicker } from './tag-picker'
+export { TagPickerBox } from './tag-picker-box'

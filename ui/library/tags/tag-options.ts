@@ -1,0 +1,21 @@
+import type { Tag } from '../../common/types'
+import { tagUuid } from '../stores'
+
+export interface TagOption {
+  tag: Tag
+  /** Choosing it creates the tag. */
+  isNew?: boolean
+}
+
+/** The tags that contain the text and, where it is the name of none, the one that it could become. */
+export function findTagOptions(tags: Map<string, Tag>, search: string, mayCreate: boolean): TagOption[] {
+  // Blanks around a name would make a second tag that looks like the first.
+  const text = search.trim()
+  const found = [...tags.values()].filter((tag) => (tag.text ?? '').includes(text)).map((tag) => ({ tag }))
+  if (!text || !mayCreate || found.some(({ tag }) => tag.text === text)) return found
+  return [...found, { tag: { uuid: tagUuid(text), text, cTime: Date.now() }, isNew: true }]
+}
+
+/** The option that Enter chooses while none was pointed at: the tag of this very name. */
+export const namedOption = (options: TagOption[], search: string) =>
+  search.trim() ? options.findIndex(({ tag }) => tag.text === search.trim()) : -1

@@ -1,0 +1,19 @@
+import { useText } from '../../common/texts'
+import { FloatingBox } from '../../kit'
+import { TagPicker, type TagPickerProps } from './tag-picker'
+
+interface TagPickerBoxProps extends Omit<TagPickerProps, 'style'> {
+  top: number
+  left: number
+  onClose(): void
+}
+
+/** The picker at a point of the window. It leaves the ticked rows of tables alone. */
+export function TagPickerBox({ top, left, onClose, ...picker }: TagPickerBoxProps) {
+  const t = useText()
+  return (
+    <FloatingBox {...{ top, left, onClose }} label={t('sivu227', '标签')} className="table-selected-popover">
+      <TagPicker {...picker} />
+    </FloatingBox>
+  )
+}
