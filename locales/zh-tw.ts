@@ -39,7 +39,7 @@ export const zhTwLocale: LocaleTable = {
   sivu171: '檔案不在目前空間中',
   sivu172: '檔案所在空間：{{workspaceName}}',
   sivu173: '找不到資料夾',
-  sivu178: '空間',
+  sivu178: '工作空間',
   sivu179: '搜尋資料夾',
   sivu180: '已匯出日誌',
   sivu181: '說明與意見回饋',
