@@ -1,6 +1,6 @@
 import { compareStructural } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, Suspense, useContext, useLayoutEffect } from 'react'
+import { type ReactNode, Suspense, useContext, useLayoutEffect, useRef } from 'react'
 import { UNSAFE_LocationContext as LocationContext, useOutlet } from 'react-router'
 import { customEvents, eventBus } from '../../common/events'
 import { LoadingLines } from '../../kit'
@@ -47,8 +47,27 @@ export const KeepAliveArea = observer(() => {
 })
 
 function Page({ isActive, children }: { isActive: boolean; children: ReactNode }) {
+  const page = useRef<HTMLDivElement>(null)
+  const focused = useRef<HTMLElement>(null)
+
+  // Who goes through the tabs by keyboard finds the cursor where it was.
+  useLayoutEffect(() => {
+    const { activeElement, body } = document
+    if (!isActive || !(activeElement === body || page.current?.parentElement?.contains(activeElement))) return
+    if (focused.current?.isConnected) focused.current.focus({ preventScroll: true })
+    else (activeElement as HTMLElement).blur()
+  }, [isActive])
+
   return (
-    <div className={css.page} data-active={isActive || undefined}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to what happens in the page
+    <div
+      ref={page}
+      className={css.page}
+      data-active={isActive || undefined}
+      onFocus={({ target }) => {
+        focused.current = target
+      }}
+    >
       <div className={css.scroll}>
         <PageBoundary>
           <Suspense fallback={<LoadingLines />}>{children}</Suspense>
