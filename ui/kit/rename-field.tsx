@@ -3,18 +3,21 @@ import { useRef } from 'react'
 
 interface RenameFieldProps extends TextInputProps {
   name: string
+  /** Else a field left empty keeps the old name. */
+  canBeEmpty?: boolean
   /** The new name, or undefined when the user thought better of it. */
   onDone(name?: string): void
 }
 
 /** Takes a row's place while its name is changed: Enter or leaving it keeps the name, Escape the old one. */
-export function RenameField({ name, onDone, ...props }: RenameFieldProps) {
+export function RenameField({ name, canBeEmpty, onDone, ...props }: RenameFieldProps) {
   const isDone = useRef(false) // taking the field away makes it lose the focus once more
   const finish = (text?: string) => {
     if (isDone.current) return
     isDone.current = true
     const changed = text?.trim()
-    onDone(changed && changed !== name ? changed : undefined)
+    const isName = changed || (changed === '' && canBeEmpty)
+    onDone(isName && changed !== name ? changed : undefined)
   }
   return (
     <TextInput

@@ -1,6 +1,7 @@
 // What other areas may use of the library. Pages are not here: the route table loads each by itself.
 
 export * from './documents'
+export * from './folders'
 export * from './import'
 export { session, type WorkspaceList, type WorkspaceSession } from './session'
 export { SessionNotice } from './session-notice'

@@ -1,2 +1,6 @@
 // Folders wherever they are shown or chosen, and documents on their way into them.
 export * from './drag-data'
+export { EditableName } from './editable-name'
+export { FolderButton, type FolderButtonHandle, type FolderChoice } from './folder-button'
+export { FolderSearch } from './folder-search'
+export { subfoldersById } from './subfolders'

@@ -1,0 +1,50 @@
+import type { MouseEvent } from 'react'
+import { useText } from '../../common/texts'
+import { RenameField } from '../../kit'
+import css from './editable-name.module.css'
+
+interface EditableNameProps {
+  name: string
+  isRenaming: boolean
+  onRenaming(isRenaming: boolean): void
+  /** Without it the name is only shown. */
+  onSave?(name: string): void
+  canBeEmpty?: boolean
+}
+
+/** The name of a folder or document in its row, or the field in which it is changed. */
+export function EditableName({ name, isRenaming, onRenaming, onSave, canBeEmpty }: EditableNameProps) {
+  const t = useText()
+  if (isRenaming && onSave) {
+    const finish = (changed?: string) => {
+      onRenaming(false)
+      if (changed !== undefined) onSave(changed)
+    }
+    return (
+      <RenameField
+        name={name}
+        canBeEmpty={canBeEmpty}
+        className={css.field}
+        aria-label={t('sivu159', '重命名')}
+        onDone={finish}
+      />
+    )
+  }
+  const startRenaming = (event: MouseEvent) => {
+    event.stopPropagation()
+    onRenaming(true)
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a second way for the pointer; there is a key and a menu entry
+    <span
+      className={css.name}
+      onDoubleClick={onSave && startRenaming}
+      onPointerEnter={({ currentTarget }) => {
+        const isCut = currentTarget.scrollWidth > currentTarget.clientWidth
+        currentTarget.title = isCut ? name : ''
+      }}
+    >
+      {name || t('sivu106', '未命名')}
+    </span>
+  )
+}

@@ -1,0 +1,46 @@
+import { Folder, FolderOpen } from 'lucide-react'
+import { type ComponentPropsWithoutRef, type ReactNode, type Ref, useImperativeHandle, useState } from 'react'
+import { Icon } from '../../common/icon'
+import type { FolderRecord } from '../../common/types'
+import { TreeItem, type TreePlace } from '../../kit'
+import { EditableName } from './editable-name'
+
+/** What one needs to know of a folder to show or choose it. The top level of a workspace has an empty id. */
+export type FolderChoice = Pick<FolderRecord, 'folderId' | 'name' | 'icon'>
+
+export interface FolderButtonHandle {
+  /** Puts a field in the place of the name. */
+  focus(): void
+}
+
+interface FolderButtonProps extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
+  folder: FolderChoice
+  place: TreePlace
+  /** Without it the folder cannot be renamed here. */
+  onSave?(name: string): void
+  actions?: ReactNode
+  ref?: Ref<FolderButtonHandle>
+}
+
+/** A folder's row in a tree. */
+export function FolderButton({ folder, place, onSave, ref, ...props }: FolderButtonProps) {
+  const [isRenaming, setRenaming] = useState(false)
+  useImperativeHandle(ref, () => ({ focus: () => setRenaming(true) }), [])
+  return (
+    <TreeItem place={place} icon={<FolderSign folder={folder} isOpen={place.row.isOpen} />} {...props}>
+      <EditableName {...{ name: folder.name, isRenaming, onSave }} onRenaming={setRenaming} canBeEmpty />
+    </TreeItem>
+  )
+}
+
+interface FolderSignProps {
+  folder: FolderChoice
+  isOpen?: boolean
+}
+
+/** The top level has none. */
+function FolderSign({ folder: { folderId, icon }, isOpen }: FolderSignProps) {
+  if (!folderId) return null
+  if (icon) return <Icon icon={icon} size={16} />
+  return isOpen ? <FolderOpen size={16} /> : <Folder size={16} />
+}

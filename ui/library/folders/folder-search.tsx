@@ -1,0 +1,99 @@
+import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
+import { cn } from '../../common/class-names'
+import { inject } from '../../common/inject'
+import { useText } from '../../common/texts'
+import type { FolderRecord } from '../../common/types'
+import { RowTree, SearchField, type TreeRow } from '../../kit'
+import type { WorkspaceStore } from '../stores'
+import { FolderButton, type FolderChoice } from './folder-button'
+import css from './folder-search.module.css'
+import { subfoldersById } from './subfolders'
+
+interface FolderSearchProps {
+  workspaceStore: WorkspaceStore
+  /** The top level of the workspace has an empty id. */
+  onSelectFolder(folder: FolderChoice): void
+  /** Folders that cannot be chosen are not offered. */
+  isOffered?(folder: FolderRecord): boolean
+  /** For the list, as to lower it. */
+  className?: string
+  /** Above the search field. */
+  children?: ReactNode
+}
+
+interface FolderRow extends TreeRow {
+  folder: FolderChoice
+}
+
+/** Picks a folder of the workspace. Closing it is up to whoever shows it. */
+export const FolderSearch = inject('workspaceStore')(function FolderSearch(props: FolderSearchProps) {
+  const { workspaceStore, onSelectFolder, isOffered, className, children } = props
+  const { allFolderList } = workspaceStore
+  const t = useText()
+  const [search, setSearch] = useState('')
+  const [openIds, setOpenIds] = useState<string[]>([])
+  const [chosenId, setChosenId] = useState<string>()
+
+  const rows = useMemo(() => {
+    const folders = isOffered ? allFolderList.filter(isOffered) : allFolderList
+    if (search) return folders.filter(({ name }) => name.includes(search)).map((folder) => toRow(folder))
+    return [toRow({ folderId: '', name: t('sivu178', '空间') }), ...treeRows(folders, openIds)]
+  }, [allFolderList, isOffered, search, openIds, t])
+
+  const choose = ({ folder }: FolderRow) => {
+    setChosenId(folder.folderId)
+    onSelectFolder(folder)
+  }
+  const toggle = ({ id, isOpen }: FolderRow) =>
+    setOpenIds(isOpen ? openIds.filter((openId) => openId !== id) : [...openIds, id])
+
+  return (
+    <search className={css.picker} onKeyDown={goOnToList}>
+      {children}
+      <SearchField
+        size="sm"
+        data-autofocus
+        placeholder={t('sivu179', '搜索文件夹')}
+        value={search}
+        onChange={setSearch}
+      />
+      <div className={cn(css.list, className)}>
+        <RowTree label={t('sivu163', '文件夹')} rows={rows} onChoose={choose} onToggle={toggle}>
+          {(row, place) => (
+            <FolderButton
+              key={row.id}
+              folder={row.folder}
+              place={place}
+              aria-selected={row.id === chosenId}
+              className={css.row}
+            />
+          )}
+        </RowTree>
+      </div>
+    </search>
+  )
+})
+
+function treeRows(folders: FolderRecord[], openIds: string[]): FolderRow[] {
+  const subfolders = subfoldersById(folders)
+  return (
+    subfolders.get('')?.flatMap((folder) => {
+      const below = subfolders.get(folder.folderId)
+      if (!below) return [toRow(folder)]
+      const isOpen = openIds.includes(folder.folderId)
+      return [{ ...toRow(folder), isOpen }, ...(isOpen ? below.map((child) => toRow(child, 2)) : [])]
+    }) ?? []
+  )
+}
+
+const toRow = (folder: FolderChoice, level = 1): FolderRow => ({
+  ...{ id: folder.folderId, name: folder.name },
+  ...{ level, folder },
+})
+
+/** Down from the search field into the list. */
+function goOnToList(event: KeyboardEvent<HTMLElement>) {
+  if (event.key !== 'ArrowDown' || !(event.target instanceof HTMLInputElement)) return
+  event.preventDefault()
+  event.currentTarget.querySelector<HTMLElement>('[role="treeitem"][tabindex="0"]')?.focus()
+}
