@@ -22,7 +22,7 @@ export function startPlatform(options: PlatformOptions): Platform {
 
   const files = new LocalFiles()
   const bridge = new BridgeServer(files)
-  const theme = new PageTheme()
+  const theme = new PageTheme(options.themeSource ?? 'system')
   const hiddenPages = new HeadlessPages()
   const windows = new ApplicationWindows(options, pages, bridge, theme)
   let isClosing = false
@@ -71,12 +71,13 @@ export function startPlatform(options: PlatformOptions): Platform {
 }
 
 /** The process is there when this returns; the promise only carries a failure to whoever needs the browser. */
-async function startBrowser({ profileFolder, useGpu }: PlatformOptions): Promise<Browser> {
+async function startBrowser({ profileFolder, useGpu, themeSource }: PlatformOptions): Promise<Browser> {
   askWhereToSaveDownloads(profileFolder)
   const port = process.env.SIVU_DEBUG_PORT
   return new Browser({
     profileFolder,
     isHeadless: isHeadlessHere(),
+    isDark: themeSource === 'dark',
     args: [
       '--no-startup-window',
       '--enable-unsafe-extension-debugging', // allows the host to load the folder of pages

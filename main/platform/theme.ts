@@ -1,14 +1,21 @@
 import type { Session } from './chromium/session'
 import { Emitter } from './emitter'
+import { isSystemDark } from './system-colours'
 import type { Theme, ThemeSource } from './types'
 
 /** Which colours the system uses, only a page knows; so the pages are told the source, and tell what they see. */
 export class PageTheme implements Theme {
   readonly #events = new Emitter<{ change: boolean }>()
   readonly #pages = new Set<Session>()
-  #source: ThemeSource = 'system'
+  #source: ThemeSource
   #isSeenDark = false
-  #wasDark = false
+  #wasDark: boolean
+
+  /** A browser that was started dark takes the system for dark too. */
+  constructor(private readonly startedAs: ThemeSource) {
+    this.#source = startedAs
+    this.#wasDark = this.isDark
+  }
 
   get source() {
     return this.#source
@@ -37,8 +44,16 @@ export class PageTheme implements Theme {
   }
 
   async #apply(page: Session) {
-    const value = this.#source === 'system' ? '' : this.#source
+    const source = this.#source
+    const value = source === 'system' ? await this.#systemColours() : source
+    if (source !== this.#source) return
     await page.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
+  }
+
+  /** "" lets the browser follow the system by itself. */
+  async #systemColours(): Promise<string> {
+    if (this.startedAs !== 'dark') return ''
+    return (await isSystemDark()) ? 'dark' : 'light'
   }
 
   /** Until the page goes away or is loaded again. */

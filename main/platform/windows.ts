@@ -38,7 +38,7 @@ export class ApplicationWindows implements Windows {
     const pages = await this.pages
     const { developmentServer } = this.options
     const origin = developmentServer ? new URL(developmentServer).origin : await pages.origin
-    const session = await pages.openBlank(id, size)
+    const session = await pages.openBlank(id, size, this.theme.source)
     const channel = new PageChannel({
       request: (name, args) => this.options.onRequest(name, args, window),
       message: (name, payload) => this.options.onMessage(name, payload, window),

@@ -1,4 +1,4 @@
-import type { Size } from '../types'
+import type { Size, ThemeSource } from '../types'
 import type { Connection } from './connection'
 import type { Session } from './session'
 
@@ -40,8 +40,8 @@ export class ApplicationPages {
    * Answers once the blank page has loaded. The browser doesn't reliably hold back the first page of such a window, so
    * what must be in place before a page's scripts is put there now, before the window is sent to its real page.
    */
-  async openBlank(id: number, size: Size): Promise<Session> {
-    const url = `${await this.origin}/blank.html#${id}`
+  async openBlank(id: number, size: Size, theme: ThemeSource): Promise<Session> {
+    const url = `${await this.origin}/blank.html?${id}#${theme}`
     const worker = await this.#worker
     const page = new Promise<Session>((resolve) => this.#expected.set(url, resolve))
     const opened = worker.evaluate(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(size)})`)

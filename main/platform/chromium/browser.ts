@@ -8,6 +8,8 @@ export interface BrowserOptions {
   profileFolder: string
   isHeadless: boolean
   args?: string[]
+  /** Lets the browser believe in a dark desktop, so that its windows are dark before they show a page. */
+  isDark?: boolean
 }
 
 export interface BrowserExit {
@@ -39,7 +41,7 @@ export class Browser {
   readonly exited: Promise<BrowserExit>
   readonly #process: ChildProcess
 
-  constructor({ profileFolder, isHeadless, args = [] }: BrowserOptions) {
+  constructor({ profileFolder, isHeadless, args = [], isDark = false }: BrowserOptions) {
     this.#process = spawn(
       findBrowser(),
       [
@@ -48,9 +50,13 @@ export class Browser {
         ...quietArgs,
         ...(isHeadless ? ['--headless=new', '--screen-info={1600x1000}'] : []),
         ...machineArgs(),
+        ...(isDark ? ['--force-dark-mode'] : []),
         ...args,
       ],
-      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+      {
+        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        env: isDark ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
+      },
     )
     this.connection = new Connection(this.#process.stdio[3] as Writable, this.#process.stdio[4] as Readable)
     this.exited = new Promise((resolve) => {
