@@ -22,6 +22,8 @@ export interface PlatformOptions {
   /** Set only by developers: pages come from this address instead of the folder. */
   developmentServer?: string
   useGpu: boolean
+  /** What `theme.source` begins with. A dark start shows no light window until the page is painted. */
+  themeSource?: ThemeSource
   onRequest(name: string, args: unknown[], from: AppWindow): Promise<unknown>
   onMessage(name: string, payload: unknown, from: AppWindow): void
 }
