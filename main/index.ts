@@ -11,7 +11,7 @@ import {
   resolveUserDataPath,
   userDataFolder,
 } from './host/paths'
-import { loadSettings } from './host/settings'
+import { loadSettings, readSetting } from './host/settings'
 import { logUncaughtErrors } from './host/uncaught-errors'
 import { claimInstance, startPlatform } from './platform'
 
@@ -27,6 +27,7 @@ const platform = startPlatform({
   pagesFolder: resolveResourcePath('../window', 'dist/window'),
   pageScript: readFileSync(join(applicationFolder, 'page-script.js'), 'utf8'),
   developmentServer,
+  themeSource: readSetting('themeSource'),
   useGpu: !release().startsWith('6.1'), // on these kernels the browser draws without the graphics card
   onRequest: (name, args) => host.answer(name, args),
   onMessage: (name, payload, from) => host.hear(name, payload, from),
