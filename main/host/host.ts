@@ -9,7 +9,7 @@ import { DeepLinks, linkAmong } from './deep-link'
 import { initAppFolders } from './folders'
 import { appLogger } from './logger'
 import { openMainWindow } from './main-window'
-import { hasOwnUserData } from './paths'
+import { applicationIcon, hasOwnUserData } from './paths'
 import { push } from './push'
 import { type RequestGroup, RequestTable } from './requests'
 import { onSettingsChange, readSetting } from './settings'
@@ -101,7 +101,7 @@ export class Host {
     appLogger.deleteMonthOldLogs()
     if (hasOwnUserData) return // a trial run must not take the links away from the user's own Sivu
     this.platform
-      .registerScheme('sivu', [process.execPath, script])
+      .registerScheme('sivu', [process.execPath, script], applicationIcon)
       .catch((error) => appLogger.warn('sivu:// links do not lead here:', error))
   }
 

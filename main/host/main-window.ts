@@ -14,6 +14,9 @@ export async function openMainWindow(platform: Platform): Promise<AppWindow> {
   const window = await platform.windows.open({ page: startPage, title: 'Sivu', size, minimumSize })
   watchRendererHealth(window)
   openOutsideAddresses(window, platform)
+  window.on('loadFailed', (failure) =>
+    appLogger.error('Window failed to load:', { ...failure, timestamp: new Date().toISOString() }),
+  )
   window.on('domReady', () => appLogger.info('DOM is ready'))
   window.on('closed', () => appLogger.info('close'))
   return window

@@ -44,6 +44,11 @@ export const resolveUserDataPath = (path: string) => resolve(userDataFolder(), p
 export const resolveResourcePath = (packaged: string, development: string) =>
   isPackagedApp ? resolve(applicationFolder, packaged) : resolve(development)
 
+export const applicationIcon = resolveResourcePath(
+  '../window/icons/blue_icon.png',
+  './ui/public/icons/blue_icon.png',
+)
+
 export const settingsPath = () => resolveUserDataPath('SivuData/setting.json')
 export const workspaceListPath = () => resolveUserDataPath('SivuData/workspace/workspace.json')
 export const defaultLibraryPath = () => resolveUserDataPath(DEFAULT_LIBRARY)

@@ -1,6 +1,6 @@
 import type { SettingsRecord } from '../../bridge/records'
 import type { Platform } from '../platform'
-import { resolveResourcePath } from './paths'
+import { applicationIcon } from './paths'
 import { application } from './system'
 
 export interface TrayActions {
@@ -36,7 +36,7 @@ export class Tray {
   #create() {
     const { showWindow, relaunch, quit } = this.actions
     return this.platform.tray.create({
-      icon: resolveResourcePath('../icons/sivu.png', './resources/icons/sivu.png'),
+      icon: applicationIcon,
       tooltip: 'Sivu AI',
       onClick: showWindow,
       menu: [
