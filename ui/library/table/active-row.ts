@@ -1,0 +1,52 @@
+import { type FocusEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+
+interface Place {
+  id: string
+  index: number
+}
+
+/** The first row is the head. */
+export const rowNumber = (index: number) => index + 2
+const indexOf = (row: HTMLElement) => Number(row.ariaRowIndex) - rowNumber(0)
+
+/** The row where the focus is or was last. Keys start from it. */
+export function useActiveRow(rows: { id: string }[], body: RefObject<HTMLElement | null>) {
+  const [place, setPlace] = useState<Place>({ id: '', index: 0 })
+  const [isFocused, setFocused] = useState(false)
+  const isMoving = useRef(false)
+  const active = currentIndex(rows, place)
+  const setActive = (index: number) => setPlace({ id: rows[index]?.id ?? '', index })
+
+  // The row may have just come into the page; or the one with the focus has left it, and its neighbour follows.
+  useLayoutEffect(() => {
+    const isLost = isFocused && document.activeElement === document.body
+    if (!isMoving.current && !isLost) return
+    isMoving.current = false
+    const row = body.current?.querySelector<HTMLElement>(`[aria-rowindex="${rowNumber(active)}"]`)
+    row?.focus({ preventScroll: true })
+  })
+
+  return {
+    active,
+    isFocused,
+    goTo(index: number) {
+      isMoving.current = true
+      setFocused(true)
+      setActive(index)
+    },
+    noteFocus({ target }: FocusEvent<HTMLElement>) {
+      const row = target.closest('tr')
+      if (row) setActive(indexOf(row))
+      setFocused(true)
+    },
+    noteBlur({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) {
+      setFocused(currentTarget.contains(relatedTarget))
+    },
+  }
+}
+
+/** A row keeps its place in the order while others come or go. When it goes itself, the next one takes the place. */
+function currentIndex(rows: { id: string }[], { id, index }: Place): number {
+  const found = rows[index]?.id === id ? index : rows.findIndex((row) => row.id === id)
+  return found < 0 ? Math.min(index, rows.length - 1) : found
+}

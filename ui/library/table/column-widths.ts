@@ -1,0 +1,97 @@
+// How wide the columns are: as the page proposes or, once somebody has moved an edge, as they were left.
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+
+export interface ColumnSize {
+  id: string
+  size: number
+  minSize: number
+  takesSpareWidth?: boolean
+}
+
+export interface ColumnWidth {
+  id: string
+  /** Pixels. */
+  width: number
+}
+
+interface Place {
+  /** The room for all columns together. */
+  room: number
+  /** The last column's width where the others leave it too little; the table is wider than its place then. */
+  lastWidth: number
+}
+
+const LEAST_SPARE_PX = 100
+const LAST_WIDTH_PX = 150
+const LAST_WIDTH_AFTER_DRAG_PX = 100
+
+export function useColumnWidths(
+  tableId: string,
+  sizes: ColumnSize[],
+  scroller: RefObject<HTMLElement | null>,
+) {
+  const [dragged, setDragged] = useState(() => readWidths(tableId))
+  const [place, setPlace] = useState<Place>({ room: 0, lastWidth: LAST_WIDTH_PX })
+  const widths = fitColumns(sizes, dragged, place)
+  // Left of its least width an edge waits for the pointer to come back.
+  const wanted = useRef<ColumnWidth>(undefined)
+
+  useLayoutEffect(() => {
+    const { current } = scroller
+    if (!current) return
+    const measure = () => {
+      const { paddingLeft, paddingRight } = getComputedStyle(current)
+      const room = current.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
+      setPlace((before) => (before.room === room ? before : { room, lastWidth: LAST_WIDTH_PX }))
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(current)
+    return () => observer.disconnect()
+  }, [scroller])
+
+  return {
+    widths,
+    beginResize() {
+      wanted.current = undefined
+    },
+    resize(id: string, distance: number) {
+      const from = wanted.current?.id === id ? wanted.current : widths.find((column) => column.id === id)
+      if (!from) return
+      wanted.current = { id, width: from.width + distance }
+      const asked = new Map(widths.map((column) => [column.id, column.width])).set(id, wanted.current.width)
+      const changed = { ...place, lastWidth: LAST_WIDTH_AFTER_DRAG_PX }
+      setDragged(asked)
+      setPlace(changed)
+      localStorage.setItem(storageKey(tableId), JSON.stringify(fitColumns(sizes, asked, changed)))
+    },
+  }
+}
+
+export function fitColumns(sizes: ColumnSize[], dragged: Map<string, number> | undefined, place: Place) {
+  const widths = sizes.map(({ id, size, minSize }) => ({
+    id,
+    width: Math.max(dragged?.get(id) ?? size, minSize),
+  }))
+  const last = widths.at(-1)
+  if (!last) return widths
+  const growing = dragged ? -1 : sizes.findIndex(({ takesSpareWidth }) => takesSpareWidth)
+  if (widths[growing]) widths[growing].width += Math.max(place.room - total(widths), 0)
+  const left = place.room - total(widths) + last.width
+  last.width = left > LEAST_SPARE_PX ? left : place.lastWidth
+  return widths
+}
+
+export const total = (widths: ColumnWidth[]) => widths.reduce((sum, { width }) => sum + width, 0)
+
+const storageKey = (tableId: string) => `${tableId}-width`
+
+function readWidths(tableId: string): Map<string, number> | undefined {
+  const stored = localStorage.getItem(storageKey(tableId))
+  if (!stored) return
+  try {
+    return new Map((JSON.parse(stored) as ColumnWidth[]).map(({ id, width }) => [id, Number(width) || 0]))
+  } catch {
+    return // Somebody else's text; the next drag replaces it.
+  }
+}

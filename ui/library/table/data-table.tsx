@@ -1,0 +1,105 @@
+import { useTable } from '@tanstack/react-table'
+import { type CSSProperties, type ReactNode, type Ref, useImperativeHandle, useMemo, useRef } from 'react'
+import { cn } from '../../common/class-names'
+import { useText } from '../../common/texts'
+import { type ColumnSize, total, useColumnWidths } from './column-widths'
+import css from './data-table.module.css'
+import { useRowSelection } from './row-selection'
+import { TableHead } from './table-head'
+import { features, inNaturalOrder, recordId, type TableColumns, type TableRecord } from './table-model'
+import { TableRows } from './table-rows'
+
+export interface DataTableHandle {
+  cancelSelected(): void
+}
+
+interface DataTableProps<Item extends TableRecord> {
+  columns: TableColumns<Item>
+  /** In the order that is shown while no column is sorted. */
+  data: Item[]
+  /** The widths of the columns are kept under this name. */
+  tableId: string
+  /** What it lists, for assistive technology. */
+  label: string
+  /** On the part that scrolls. */
+  className?: string
+  style?: CSSProperties
+  /** Gets the ticked records, in the order of `data`, whenever they change. */
+  onSelect?(records: Item[]): void
+  /** With each move of the scroll bar near its end. */
+  onScrollEnd?(): void
+  /** Enter, on the row where the focus is. */
+  onOpen?(record: Item): void
+  /** The delete key. The ticked records or, without any, that of the row where the focus is. */
+  onDelete?(records: Item[]): void
+  ref?: Ref<DataTableHandle>
+  /** Lies over the head: a `SelectionBar`. */
+  children?: ReactNode
+}
+
+const SELECT_COLUMN: ColumnSize = { id: 'select', size: 30, minSize: 30 }
+const NEAR_END_PX = 50
+
+/** Records in rows that can be sorted and ticked, of which only those in sight are in the page. */
+export function DataTable<Item extends TableRecord>(props: DataTableProps<Item>) {
+  // Another list is another table: ticks and order belong to the old one.
+  return <Table key={props.tableId} {...props} />
+}
+
+function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
+  const { columns, data, tableId, label, className, style, onSelect, onScrollEnd, ref, children } = props
+  const t = useText()
+  const scroller = useRef<HTMLDivElement>(null)
+  const table = useTable({
+    ...{ features, columns, data, getRowId: recordId },
+    defaultColumn: { sortFn: inNaturalOrder },
+  })
+  const { rows } = table.getRowModel()
+  const sizes = useMemo(() => [SELECT_COLUMN, ...columns.map(toSize)], [columns])
+  const { widths, ...edges } = useColumnWidths(tableId, sizes, scroller)
+  const selection = useRowSelection(table, data, onSelect)
+  useImperativeHandle(ref, () => ({
+    cancelSelected() {
+      table.resetRowSelection(true)
+    },
+  }))
+
+  const measures = {
+    '--columns': widths.map(({ width }) => `${width}px`).join(' '),
+    '--table-width': `${total(widths)}px`,
+  } as CSSProperties
+  const scroll = () => {
+    const { scrollTop, clientHeight, scrollHeight } = scroller.current as HTMLElement
+    if (scrollTop + clientHeight >= scrollHeight - NEAR_END_PX) onScrollEnd?.()
+  }
+  return (
+    <div className={css.frame}>
+      {children}
+      <div ref={scroller} className={cn(css.scroller, className)} style={style} onScroll={scroll}>
+        <table
+          // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: keys lead through its rows
+          role="grid"
+          aria-label={label}
+          aria-rowcount={rows.length + 1}
+          aria-multiselectable
+          className={css.table}
+          style={measures}
+        >
+          <TableHead {...{ table, selection, edges }} />
+          <TableRows
+            {...{ rows, columns, selection, scroller }}
+            onOpen={props.onOpen}
+            onDelete={props.onDelete}
+          />
+        </table>
+        <div className={css.count}>{t('sivu293', '计数 {{count}}', { count: rows.length })}</div>
+      </div>
+    </div>
+  )
+}
+
+function toSize<Item extends TableRecord>(column: TableColumns<Item>[number]): ColumnSize {
+  const { size = 150, minSize = 100, meta } = column
+  const id = column.id ?? ('accessorKey' in column ? String(column.accessorKey) : '')
+  return { id, size, minSize, takesSpareWidth: meta?.takesSpareWidth }
+}

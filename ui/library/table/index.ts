@@ -1,0 +1,4 @@
+export { DataTable, type DataTableHandle } from './data-table'
+export { SelectionBar } from './selection-bar'
+export { columnsOf, type TableColumns } from './table-model'
+export { RowTools, useRowTabIndex } from './table-row'

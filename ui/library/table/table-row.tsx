@@ -1,0 +1,78 @@
+import { FlexRender } from '@tanstack/react-table'
+import { createContext, memo, type ReactNode, useContext, useMemo, useState } from 'react'
+import { useText } from '../../common/texts'
+import { rowNumber } from './active-row'
+import css from './data-table.module.css'
+import type { RecordRow, TableColumns, TableRecord } from './table-model'
+import { TickBox } from './tick-box'
+
+interface TableRowProps<Item extends TableRecord> {
+  row: RecordRow<Item>
+  columns: TableColumns<Item>
+  /** In the shown order. */
+  index: number
+  /** Pixels from the first row. */
+  top: number
+  isSelected: boolean
+  hasFocus: boolean
+  onToggle(index: number, isRange: boolean): void
+}
+
+/** Whether the pointer or the focus is on the row. */
+const RowNearness = createContext({ isNear: false, hasFocus: false })
+
+/** Buttons of a row, made only while the pointer or the focus is on it: they cost more than all the rest. */
+export function RowTools({ children }: { children: ReactNode }) {
+  return useContext(RowNearness).isNear ? children : null
+}
+
+/** For buttons that every row shows: the tab key leads only to those of the row with the focus. */
+export const useRowTabIndex = () => (useContext(RowNearness).hasFocus ? 0 : -1)
+
+function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
+  const { row, index, top, isSelected, hasFocus, onToggle } = props
+  const t = useText()
+  const [isPointedAt, setPointedAt] = useState(false)
+  const isNear = isPointedAt || hasFocus
+  const nearness = useMemo(() => ({ isNear, hasFocus }), [isNear, hasFocus])
+  return (
+    <tr
+      aria-rowindex={rowNumber(index)}
+      aria-selected={isSelected}
+      tabIndex={hasFocus ? 0 : -1}
+      className={css.cells}
+      style={{ transform: `translateY(${top}px)` }}
+      onPointerEnter={() => setPointedAt(true)}
+      onPointerLeave={() => setPointedAt(false)}
+    >
+      <RowNearness value={nearness}>
+        <td>
+          <TickBox
+            tabIndex={-1}
+            aria-label={t('sivu896', '选择行')}
+            checked={isSelected}
+            onChange={({ nativeEvent }) => onToggle(index, (nativeEvent as MouseEvent).shiftKey)}
+          />
+        </td>
+        {row.getAllCells().map((cell) => (
+          <td key={cell.id}>
+            <FlexRender cell={cell} />
+          </td>
+        ))}
+      </RowNearness>
+    </tr>
+  )
+}
+
+/** A new list makes new rows, though most of its records are the old ones. */
+function isSameRow<Item extends TableRecord>(before: TableRowProps<Item>, after: TableRowProps<Item>) {
+  return (
+    before.row.original === after.row.original &&
+    before.columns === after.columns &&
+    before.index === after.index &&
+    before.isSelected === after.isSelected &&
+    before.hasFocus === after.hasFocus
+  )
+}
+
+export const TableRow = memo(Row, isSameRow) as typeof Row
