@@ -14,11 +14,6 @@ test('a second start hands its link to the open window and ends', async () => {
   expect(app.pages()).toHaveLength(1)
 })
 
-test('a link among the arguments of the first start waits for the window', async () => {
-  const app = await startApp({ args: ['sivu://#/reader/7'] })
-  expect(await nextLink(app)).toEqual({ route: '/pdf-reader/7', params: {} })
-})
-
 test('closing the window ends the application', async () => {
   const app = await startApp()
   await app.page.close()

@@ -1,0 +1,57 @@
+// What comes from outside, as links and dropped files, changes what the window shows and never puts anything in its place.
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+import type { RunningApp } from '../running-app'
+
+const tab = ({ page }: RunningApp, name: string) =>
+  page.getByRole('tablist', { name: 'Open tabs' }).getByRole('tab', { name })
+
+/** A folder as another run has left it. Answers the link that the menus copy. */
+async function makeFolder({ page }: RunningApp, name: string) {
+  const { folderId, workspaceId } = await page.evaluate(async (name) => {
+    const folder = await SIVU.workspace.saveFolder()
+    if (!folder) throw new Error('There is no folder')
+    await SIVU.workspace.saveFolderData([{ ...folder, name }])
+    return folder
+  }, name)
+  return `sivu://#/sivu/home/${folderId}?workspaceId=${workspaceId}&folderId=${folderId}`
+}
+
+test('links open folders, at the start and later; the page survives a reload; what is unknown is said', async () => {
+  const first = await startApp()
+  const link = await makeFolder(first, 'Papers')
+  await first.stop()
+
+  const app = await startApp({ userData: first.userData, args: [link] })
+  await tab(app, 'Papers').waitFor()
+  await app.page.reload()
+  await tab(app, 'Papers').waitFor()
+
+  await app.page.getByRole('link', { name: 'Home' }).click()
+  await tab(app, 'Home').waitFor()
+  await app.startAgain('sivu://#/sivu/home/gone?folderId=gone')
+  await app.page.getByText('Folder not found').waitFor()
+  await app.startAgain(link)
+  await tab(app, 'Papers').waitFor()
+})
+
+test('a file dropped beside every target, and a link to the outside, leave the window as it is', async () => {
+  const app = await startApp()
+  const { page } = app
+  const address = page.url()
+  const file = join(app.userData, 'page.html')
+  writeFileSync(file, '<title>Taken over</title>')
+  const session = await page.context().newCDPSession(page)
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files: [file], dragOperationsMask: 1 }
+    await session.send('Input.dispatchDragEvent', { type, x: 700, y: 20, data })
+  }
+  await page.evaluate(() => {
+    location.href = 'https://outside.invalid/'
+  })
+  await expect.poll(() => page.title()).toBe('Sivu')
+  expect(page.url()).toBe(address)
+  await tab(app, 'Home').waitFor()
+})
