@@ -1,6 +1,6 @@
 // A second window that works for the main one, for instance on an export.
 import type { AppWindow, Platform } from '../platform'
-import { startPage } from './main-window'
+import { openOutsideAddresses, startPage, watchRendererHealth } from './main-window'
 import type { RequestGroup } from './requests'
 
 let childWindow: AppWindow | undefined
@@ -15,6 +15,8 @@ export async function openWin(platform: Platform): Promise<AppWindow> {
     size: { width: 800, height: 600 },
   })
   childWindow = window
+  watchRendererHealth(window)
+  openOutsideAddresses(window, platform)
   window.on('closed', () => {
     if (childWindow === window) childWindow = undefined
   })

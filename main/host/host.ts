@@ -83,11 +83,11 @@ export class Host {
 
   async #start(requestGroups: readonly RequestGroup[]): Promise<AppWindow> {
     const { platform } = this
-    platform.theme.source = readSetting('themeSource') ?? 'system'
     await initAppFolders()
     const window = await openMainWindow(platform)
     for (const group of requestGroups) this.#requests.add(group({ platform, window }))
     window.on('loaded', () => this.#links.pageLoaded((place) => push(window, 'deeplink-navigation', place)))
+    if (process.platform === 'darwin') window.on('closed', () => this.quit()) // elsewhere a child window may stay
     this.#tray.follow(readSetting())
     onSettingsChange((settings) => this.#tray.follow(settings))
     return window
@@ -109,11 +109,9 @@ export class Host {
     const { platform, instance } = this
     instance.onSecondStart((argv) => {
       if (this.#isEnding) this.#nextStart = argv
-      else this.#showWindow().then(() => this.#links.open(linkAmong(argv)))
+      else this.#showWindow().finally(() => this.#links.open(linkAmong(argv)))
     })
     platform.windows.onAllClosed(() => this.quit())
-    if (process.platform === 'darwin')
-      this.#mainWindow.then((window) => window.on('closed', () => this.quit()))
     platform.onGone((exit) => this.#loseBrowser(exit))
   }
 

@@ -38,7 +38,7 @@ export function watchRendererHealth(window: AppWindow) {
 }
 
 /** The window itself never leaves the application. */
-function openOutsideAddresses(window: AppWindow, { shell }: Platform) {
+export function openOutsideAddresses(window: AppWindow, { shell }: Platform) {
   window.on('outsideAddress', (url) => {
     if (!url.startsWith('https:')) return
     shell.open(url).catch((error) => appLogger.error('Failed to open an outside address:', error))

@@ -46,6 +46,13 @@ test('the file takes the place of the defaults as a whole', () => {
   expect(readSetting()).toEqual({ themeSource: 'dark' })
 })
 
+test('an unknown theme is dropped, and the rest is kept', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  writeFileSync(settingsPath(), '{"themeSource":"blue","language":"ja"}')
+  loadSettings()
+  expect(readSetting()).toEqual({ language: 'ja' })
+})
+
 test('many changes at once are all stored', async () => {
   loadSettings()
   const keys = Array.from({ length: 200 }, (_, index) => `key${index}`)

@@ -65,7 +65,7 @@ function readRecord(path: string): SettingsRecord | undefined {
   if (!existsSync(path)) return undefined
   try {
     const content: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    if (isRecord(content)) return content
+    if (isRecord(content)) return withKnownTheme(content)
     console.error(`${path} holds no settings; it is kept under another name`)
   } catch (error) {
     // A parser's message quotes the text, and the text may hold passwords.
@@ -78,6 +78,14 @@ function readRecord(path: string): SettingsRecord | undefined {
 
 const isRecord = (content: unknown): content is SettingsRecord =>
   typeof content === 'object' && content !== null && !Array.isArray(content)
+
+/** The desktop takes no other themes, and the window must open whatever the file says. */
+function withKnownTheme(settings: SettingsRecord): SettingsRecord {
+  const { themeSource, ...others } = settings
+  if (themeSource === undefined || ['light', 'dark', 'system'].includes(themeSource)) return settings
+  console.error('The settings name an unknown theme:', themeSource)
+  return others
+}
 
 /** Where earlier versions kept the same record. */
 const legacyPath = () => resolveUserDataPath('conf/setting.conf')
