@@ -1,8 +1,9 @@
 // Installed before the window's own scripts run; see `plugin.js`. `?language=zh&theme=dark` chooses the settings, and
-// what pages change lasts until the next load.
+// what pages change lasts until the next load. `?documents=10000&folders=300` fills the library.
 import type { SettingsRecord, ThemeSource } from '../common/types'
 import { fakeHost } from './fake-host'
 import { FakeLibrary } from './fake-library'
+import { fill } from './sample-library'
 
 if (!globalThis.SIVU) {
   const query = new URLSearchParams(location.search)
@@ -15,8 +16,11 @@ if (!globalThis.SIVU) {
     return settings
   }
 
+  const library = new FakeLibrary('Research', 'Reading')
+  fill(library, 'Research', Number(query.get('documents')), Number(query.get('folders')))
+
   const fake = fakeHost({
-    ...new FakeLibrary('Research', 'Reading').answers,
+    ...library.answers,
     'setting.getSetting': (key) => (key ? settings[key] : settings),
     'setting.changeSetting'(key, value) {
       change({ [key]: value })

@@ -1,4 +1,5 @@
 // Plain widgets come from '@mantine/core' and look right by themselves. Here is what the application needs beyond them.
+export { ActionMenu, type MenuAction } from './action-menu'
 export { confirm } from './confirm'
 export { Dialog } from './dialog'
 export { useDropTarget } from './drop-target'

@@ -27,7 +27,8 @@ export function RowTree<Row extends TreeRow>(props: RowTreeProps<Row>) {
 
   const press = (event: KeyboardEvent) => {
     const row = rows[focusIndex]
-    const isOnRow = (event.target as Element).role === 'treeitem'
+    // Menus and boxes of a row lie elsewhere in the page, but their keys arrive here too.
+    const isOnRow = (event.target as HTMLElement).parentElement === event.currentTarget
     if (!row || !isOnRow || event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey) return
     const next = rowAfterKey(event.key, rows, focusIndex)
     if (event.key === 'Enter' || event.key === ' ') onChoose(row)
@@ -115,9 +116,10 @@ function useRowFocus(tree: RefObject<HTMLElement | null>, rows: TreeRow[], curre
     },
     focusProps: {
       onFocus({ target }: { target: Element }) {
+        const row = target.closest<HTMLElement>('[role="treeitem"]')
+        if (row?.parentElement !== tree.current) return
         hasFocus.current = true
-        const id = target.closest<HTMLElement>('[role="treeitem"]')?.dataset.id
-        if (id !== undefined) setFocusId(id)
+        setFocusId(row?.dataset.id)
       },
       onBlur() {
         hasFocus.current = false

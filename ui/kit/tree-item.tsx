@@ -37,7 +37,7 @@ export const ROW_HEIGHT_PX = 28
 const LEVEL_INDENT_PX = 16
 
 /** A row of a `RowTree`. Under the pointer, the icon of one that can be unfolded gives way to an arrow. */
-export function TreeItem({ place, icon, actions, className, children, ...props }: TreeItemProps) {
+export function TreeItem({ place, icon, actions, className, onKeyDown, children, ...props }: TreeItemProps) {
   const { row, index, isCurrent, isTabStop, onChoose, onToggle } = place
   // Buttons with tooltips and menus cost more than all the rest, and few rows are ever pointed at.
   const [isVisited, setVisited] = useState(false)
@@ -50,7 +50,6 @@ export function TreeItem({ place, icon, actions, className, children, ...props }
     '--label-offset': `${(row.level - 1) * LEVEL_INDENT_PX}px`,
   }
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the tree knows the keys
     <div
       role="treeitem"
       aria-label={row.name}
@@ -64,6 +63,7 @@ export function TreeItem({ place, icon, actions, className, children, ...props }
       style={style}
       onClick={choose}
       onContextMenu={openMenu}
+      onKeyDown={(event) => event.target === event.currentTarget && onKeyDown?.(event)}
       onPointerEnter={visit}
       onFocus={visit}
       {...props}

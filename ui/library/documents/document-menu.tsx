@@ -99,5 +99,5 @@ function entriesFor(file: LibraryFileRecord, actions: DocumentActions, onRename?
 }
 
 /** Also the name of a star button. */
-export const favouriteText = ({ isFavorate }: LibraryFileRecord): TextPair =>
+export const favouriteText = ({ isFavorate }: { isFavorate?: boolean }): TextPair =>
   isFavorate ? ['sivu128', '取消收藏'] : ['sivu129', '添加收藏']

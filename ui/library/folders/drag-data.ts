@@ -34,18 +34,26 @@ function parse(text: string): unknown {
   }
 }
 
+export type DraggedEntry = LibraryFileRecord | FolderRecord
+
 /**
- * Properties that make an element drag a document or a folder. The window hears of it too, since what is dragged
- * cannot be read from the event before it is dropped.
+ * What is being dragged out of a list of the window: one folder, or documents. An event tells it only after the drop,
+ * and then only the first document.
  */
-export const entryDragProps = (entry: LibraryFileRecord | FolderRecord) => ({
+let dragged: DraggedEntry[] = []
+export const draggedEntries = (): readonly DraggedEntry[] => dragged
+
+/** Properties that make an element drag a document or folder. `all` are the chosen documents, if it is one of them. */
+export const entryDragProps = (entry: DraggedEntry, all: LibraryFileRecord[] = []) => ({
   draggable: true,
   onDragStart(event: DragEvent) {
     event.stopPropagation()
     if ('fileId' in entry) setWorkspaceFileDragData(event.dataTransfer, entry.fileId)
+    dragged = 'fileId' in entry && all.includes(entry) ? all : [entry]
     window.dispatchEvent(new CustomEvent('fileDragStart', { detail: entry }))
   },
   onDragEnd() {
+    dragged = []
     window.dispatchEvent(new CustomEvent('fileDragEnd'))
   },
 })

@@ -1,45 +1,30 @@
 import { ScrollArea } from '@mantine/core'
-import { useLocation } from 'react-router'
-import { useText } from '../../common/texts'
-import { PageMark, SidebarRow } from '../../kit'
-import { formedAdminRoutes } from '../routes/lookup'
-import { translateTabTitle } from '../tabs/titles'
+import { observer } from 'mobx-react-lite'
+import { useStores } from '../../common/inject'
+import { PageMark } from '../../kit'
 import css from './app-sidebar.module.css'
 import { HelpMenu } from './help-menu'
+import { NavFavorites } from './nav-favorites'
+import { NavFolders } from './nav-folders'
+import { NavMain } from './nav-main'
 
-export function AppSidebar() {
+export const AppSidebar = observer(function AppSidebar() {
+  const { curWorkspace } = useStores().workspaceStore
   return (
     <div className={css.sidebar}>
       <div className={css.head}>
         <PageMark />
         <span>Sivu</span>
       </div>
-      <ScrollArea className={css.groups} type="auto">
-        <NavMain />
+      <NavMain />
+      {/* What was unfolded in one workspace means nothing in the next. */}
+      <ScrollArea key={curWorkspace?.workspaceId} className={css.groups} type="auto">
+        <NavFavorites />
+        <NavFolders />
       </ScrollArea>
       <div className={css.foot}>
         <HelpMenu />
       </div>
     </div>
   )
-}
-
-const menuPages = formedAdminRoutes.filter(({ isMenu, navMain }) => isMenu && navMain)
-
-function NavMain() {
-  const t = useText()
-  const { pathname } = useLocation()
-  return (
-    <nav>
-      {menuPages.map(({ absolutePath, title, icon: Icon }) => (
-        <SidebarRow
-          key={absolutePath}
-          href={`#${absolutePath}`}
-          icon={Icon && <Icon size={16} />}
-          label={translateTabTitle(t, title, true)}
-          active={pathname === absolutePath}
-        />
-      ))}
-    </nav>
-  )
-}
+})

@@ -1,0 +1,65 @@
+import { Menu } from '@mantine/core'
+import { Ellipsis, type LucideIcon } from 'lucide-react'
+import { Fragment, type ReactNode, useRef, useState } from 'react'
+import { useText } from '../common/texts'
+import { FloatingBox } from './floating-box'
+import { IconButton } from './icon-button'
+
+export interface MenuAction {
+  icon: LucideIcon
+  text: string
+  run?(): unknown
+  /** Instead of doing something at once it opens a box in the place of the menu. */
+  box?(close: () => void): ReactNode
+  isDestructive?: boolean
+  /** A line separates it from those above. */
+  startsGroup?: boolean
+}
+
+/** The closing menu gives the focus back after 10 ms; what takes it earlier would lose it at once. */
+const FOCUS_RETURN_MS = 20
+
+/** The button with three dots, and behind it what can be done with the thing it stands on. */
+export function ActionMenu({ actions }: { actions: MenuAction[] }) {
+  const t = useText()
+  const button = useRef<HTMLButtonElement>(null)
+  const [box, setBox] = useState<{ action: MenuAction; place: DOMRect }>()
+  const choose = (action: MenuAction) => {
+    const place = button.current?.getBoundingClientRect()
+    setTimeout(() => {
+      if (action.box && place) setBox({ action, place })
+      else action.run?.()
+    }, FOCUS_RETURN_MS)
+  }
+  const close = () => setBox(undefined)
+  return (
+    <>
+      <Menu position="bottom-end">
+        <Menu.Target>
+          <IconButton ref={button} size="sm" label={t('sivu161', '更多')}>
+            <Ellipsis size={16} />
+          </IconButton>
+        </Menu.Target>
+        <Menu.Dropdown>
+          {actions.map((action) => (
+            <Fragment key={action.text}>
+              {action.startsGroup && <Menu.Divider />}
+              <Menu.Item
+                leftSection={<action.icon size={16} />}
+                color={action.isDestructive ? 'red' : undefined}
+                onClick={() => choose(action)}
+              >
+                {action.text}
+              </Menu.Item>
+            </Fragment>
+          ))}
+        </Menu.Dropdown>
+      </Menu>
+      {box && (
+        <FloatingBox top={box.place.bottom} left={box.place.left} label={box.action.text} onClose={close}>
+          {box.action.box?.(close)}
+        </FloatingBox>
+      )}
+    </>
+  )
+}

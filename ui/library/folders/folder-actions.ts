@@ -1,0 +1,75 @@
+// What can be done with a folder, wherever it is listed.
+import { useMemo } from 'react'
+import { removeFolder } from '../../common/folders'
+import { host, type Sivu } from '../../common/host'
+import { useStores } from '../../common/inject'
+import { navigate } from '../../common/navigate'
+import { storeMessage } from '../../common/texts'
+import type { FolderRecord } from '../../common/types'
+import { toast } from '../../kit'
+import { HOME_PAGE, tabsStore } from '../../shell'
+import type { FolderListType, WorkspaceStore } from '../stores'
+
+export class FolderActions {
+  constructor(
+    private readonly workspaces: WorkspaceStore,
+    private readonly sivu: Pick<Sivu, 'copyToClipboard'> = host,
+  ) {}
+
+  /** `list` is where the user found it, and where it is marked as the place where one is. */
+  open = ({ folderId, name: title }: FolderRecord, list: FolderListType = 'homeFolder') => {
+    this.workspaces.setSelectFolderType(list)
+    navigate(`${HOME_PAGE}/${folderId}`, { state: { target: 'homeFolder', title, folderId } })
+  }
+
+  toggleFavourite = ({ favorateTime: _, ...folder }: FolderRecord) =>
+    this.workspaces.updateFolder(
+      folder.isFavorate
+        ? { ...folder, isFavorate: false }
+        : { ...folder, isFavorate: true, favorateTime: Date.now() },
+    )
+
+  rename = ({ folderId }: FolderRecord, name: string) => this.workspaces.updateFolderName(folderId, name)
+
+  change = (folder: FolderRecord) => this.workspaces.updateFolder(folder)
+
+  copyLink = async ({ folderId, workspaceId }: FolderRecord) => {
+    await this.sivu.copyToClipboard(
+      `sivu://#/sivu/home/${folderId}?workspaceId=${workspaceId}&folderId=${folderId}`,
+    )
+    toast({ description: storeMessage('sivu3', '复制成功'), variant: 'success' })
+  }
+
+  /** Into a folder of the top level or, with an empty id, there itself. */
+  move = async (folder: FolderRecord, pid: string) => {
+    if ((folder.pid ?? '') === pid) return
+    if (this.workspaces.allFolderList.some((other) => other.pid === folder.folderId)) {
+      toast.error(storeMessage('sivu162', '目前只支持创建二级文件夹，当前移动文件夹包含子文件夹'))
+      return
+    }
+    await this.workspaces.updateFolder({ ...folder, pid })
+  }
+
+  /** With all that is in it. When the user stands in it, the nearest other folder opens. */
+  moveToTrash = async (folder: FolderRecord) => {
+    const { allFolderList, selectFolderType } = this.workspaces
+    const { data: remaining, ids } = removeFolder(allFolderList, folder.folderId, true)
+    const shownId = tabsStore.lastActiveKey.split('/').at(-1) ?? ''
+    const trashed = this.workspaces.softDeleteFolder(folder)
+    if (ids.has(shownId)) {
+      const from = allFolderList.findIndex(({ folderId }) => folderId === folder.folderId)
+      const next =
+        remaining.find(({ folderId }) => folderId === folder.pid) ??
+        allFolderList.slice(from).find(({ folderId }) => !ids.has(folderId)) ??
+        remaining.at(-1)
+      if (next && selectFolderType === 'homeFolder') this.open(next)
+      else navigate(HOME_PAGE)
+    }
+    await trashed
+  }
+}
+
+export function useFolderActions(): FolderActions {
+  const { workspaceStore } = useStores()
+  return useMemo(() => new FolderActions(workspaceStore), [workspaceStore])
+}

@@ -1,0 +1,108 @@
+import { Ellipsis } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { useLocation } from 'react-router'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import type { FolderRecord } from '../../common/types'
+import { RowTree, TreeItem } from '../../kit'
+import { type FolderListType, NavFolderDialog, useDocumentActions, useFolderActions } from '../../library'
+import type { EntryRow } from './entry-rows'
+import { NavFiles } from './nav-files'
+import { NavFolder } from './nav-folder'
+
+interface EntryTreeProps {
+  list: FolderListType
+  label: string
+  rows: EntryRow[]
+  /** Whether all rows are shown; unset when there are no more than always. */
+  isExpanded?: boolean
+  onExpand(isExpanded: boolean): void
+  onToggle?(folderId: string): void
+  onAddSubfolder?(folderId: string): void
+  /** The folder over which something is being dragged. */
+  overId?: string
+}
+
+const MORE_ID = 'more'
+
+/** Folders and documents of the sidebar. */
+export const EntryTree = observer(function EntryTree(props: EntryTreeProps) {
+  const { list, label, rows, isExpanded, onExpand, onToggle, onAddSubfolder, overId } = props
+  const t = useText()
+  const documents = useDocumentActions()
+  const folders = useFolderActions()
+  const currentId = useCurrentId(list)
+  const [edited, setEdited] = useState<FolderRecord>()
+  const [isEditing, setEditing] = useState(false)
+
+  const more = {
+    id: MORE_ID,
+    name: isExpanded ? t('sivu85', '收起') : t('sivu161', '更多'),
+    ...{ level: 1, folder: undefined, file: undefined },
+  }
+  const choose = ({ folder, file }: EntryRow | typeof more) => {
+    if (folder) folders.open(folder, list)
+    else if (file) void documents.open(file)
+    else onExpand(!isExpanded)
+  }
+  const edit = (folder: FolderRecord) => {
+    setEdited(folder)
+    setEditing(true)
+  }
+  return (
+    <>
+      <RowTree
+        label={label}
+        rows={isExpanded === undefined ? rows : [...rows, more]}
+        currentId={currentId}
+        onChoose={choose}
+        onToggle={({ id }) => onToggle?.(id)}
+      >
+        {({ id, folder, file }, place) => {
+          if (folder) {
+            return (
+              <NavFolder
+                key={id}
+                {...{ folder, place, list }}
+                isOver={folder.folderId === overId}
+                onAddSubfolder={() => onAddSubfolder?.(id)}
+                onEdit={() => edit(folder)}
+              />
+            )
+          }
+          if (file) {
+            const isOver = Boolean(overId) && file.folderId === overId
+            return <NavFiles key={id} file={file} place={place} isOver={isOver} />
+          }
+          return (
+            <TreeItem key={id} place={place} icon={<Ellipsis size={16} />}>
+              {more.name}
+            </TreeItem>
+          )
+        }}
+      </RowTree>
+      {edited && (
+        <NavFolderDialog
+          key={edited.folderId}
+          folder={edited}
+          opened={isEditing}
+          onClose={() => setEditing(false)}
+          onSave={(folder) => {
+            setEditing(false)
+            void folders.change(folder)
+          }}
+        />
+      )}
+    </>
+  )
+})
+
+/** The folder or document that is shown. A favourite folder is marked only in the list from which it was opened. */
+function useCurrentId(list: FolderListType): string | undefined {
+  const { workspaceStore } = useStores()
+  const shownId = useLocation().pathname.split('/').at(-1) ?? ''
+  const folder = workspaceStore.getFolder(shownId)
+  const openedFrom = folder?.isFavorate ? workspaceStore.selectFolderType : 'homeFolder'
+  return folder && openedFrom !== list ? undefined : shownId
+}

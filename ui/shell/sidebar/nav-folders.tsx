@@ -1,0 +1,66 @@
+import { Plus } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useCallback, useMemo, useState } from 'react'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { IconButton, SidebarGroup } from '../../kit'
+import { countTopLevel, treeRows } from './entry-rows'
+import { EntryTree } from './entry-tree'
+import css from './nav-folders.module.css'
+import { useEntryDrop } from './use-entry-drop'
+
+/** So many rows of the top level are shown at first. */
+const TOP_ROWS = 10
+
+/** The folders of the workspace with the documents in them, and the documents that lie in none. */
+export const NavFolders = observer(function NavFolders() {
+  const t = useText()
+  const { dataStore, workspaceStore } = useStores()
+  const { allFolderList: folders } = workspaceStore
+  const { originFileData: files } = dataStore
+  const [isExpanded, setExpanded] = useState(false)
+  const [openIds, setOpenIds] = useState<ReadonlySet<string>>(new Set())
+  const unfold = useCallback((folderId: string) => setOpenIds((ids) => new Set([...ids, folderId])), [])
+  const toggle = (folderId: string) =>
+    openIds.has(folderId)
+      ? setOpenIds(new Set([...openIds].filter((id) => id !== folderId)))
+      : unfold(folderId)
+  const { overId, dropProps } = useEntryDrop(unfold)
+
+  const hasMore = useMemo(() => countTopLevel({ folders, files }) > TOP_ROWS, [folders, files])
+  const rows = useMemo(
+    () => treeRows({ folders, files }, openIds, isExpanded ? undefined : TOP_ROWS),
+    [folders, files, openIds, isExpanded],
+  )
+  const addSubfolder = async (folderId: string) => {
+    await workspaceStore.addFolder(folderId)
+    unfold(folderId)
+  }
+  return (
+    <div className={css.drop} data-over={overId === '' || undefined} {...dropProps}>
+      <SidebarGroup
+        label={t('sivu163', '文件夹')}
+        action={
+          <IconButton
+            size="sm"
+            label={t('sivu2312', '新建文件夹')}
+            onClick={() => workspaceStore.addFolder()}
+          >
+            <Plus size={16} />
+          </IconButton>
+        }
+      >
+        <EntryTree
+          list="homeFolder"
+          label={t('sivu163', '文件夹')}
+          rows={rows}
+          isExpanded={hasMore ? isExpanded : undefined}
+          onExpand={setExpanded}
+          onToggle={toggle}
+          onAddSubfolder={addSubfolder}
+          overId={overId}
+        />
+      </SidebarGroup>
+    </div>
+  )
+})

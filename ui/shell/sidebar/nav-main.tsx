@@ -1,0 +1,25 @@
+import { useLocation } from 'react-router'
+import { useText } from '../../common/texts'
+import { SidebarRow } from '../../kit'
+import { formedAdminRoutes } from '../routes/lookup'
+import { translateTabTitle } from '../tabs/titles'
+
+const menuPages = formedAdminRoutes.filter(({ isMenu, navMain }) => isMenu && navMain)
+
+export function NavMain() {
+  const t = useText()
+  const { pathname, search } = useLocation()
+  return (
+    <nav>
+      {menuPages.map(({ absolutePath, title, icon: Icon }) => (
+        <SidebarRow
+          key={absolutePath}
+          href={`#${absolutePath}`}
+          icon={Icon && <Icon size={16} />}
+          label={translateTabTitle(t, title, true)}
+          active={pathname + search === absolutePath}
+        />
+      ))}
+    </nav>
+  )
+}
