@@ -1,0 +1,10 @@
+// Prints the application's figures of speed.
+import { buildIfChanged } from './build.mjs'
+import { root } from './project.mjs'
+import { setUp } from './setup.mjs'
+
+setUp()
+buildIfChanged()
+process.chdir(root)
+const { runnerImport } = await import('vite')
+await runnerImport('./tests/bench/index.ts', { configFile: false, logLevel: 'warn' })

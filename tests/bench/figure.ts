@@ -1,0 +1,27 @@
+export interface Figure {
+  what: string
+  value: number
+  unit: string
+  limit: number
+  /** The same with as little code as possible, in the same run. */
+  bare: { what: string; value: number }
+  /** How many times the bare value it may be. */
+  ratioLimit?: number
+}
+
+export function printFigure({ what, value, unit, limit, bare, ratioLimit }: Figure) {
+  const show = (number: number) => `${Number(number.toPrecision(3))} ${unit}`
+  const isReached = value <= limit && value <= bare.value * (ratioLimit ?? Infinity)
+  const target = `at most ${show(limit)}${ratioLimit ? ` and ${ratioLimit} ×` : ''}`
+  const ratio = bare.value > 0 ? `${(value / bare.value).toFixed(1)} × ` : 'beside '
+  const columns = [
+    what.padEnd(34),
+    show(value).padEnd(10),
+    `${ratio}${bare.what}, ${show(bare.value)}`.padEnd(34),
+  ]
+  console.log(...columns, `${target}: ${isReached ? 'reached' : 'MISSED'}`)
+}
+
+export function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+}
