@@ -1,5 +1,5 @@
 // The page's end of the wire: requests with their answers, one-way messages, and pushes in the order of their arrival.
-import { decode, encode } from './wire/encoding'
+import { Decoder, encode, type Frame } from './wire/encoding'
 import type { HostMessage, PageMessage } from './wire/messages'
 
 type Listener = (payload: unknown) => void
@@ -13,7 +13,7 @@ export interface Connection {
 
 export class SocketConnection implements Connection {
   #socket: WebSocket | undefined
-  #unsent: ReturnType<typeof encode>[] = []
+  #unsent: Frame[] = []
   #nextId = 1
   readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
   readonly #listeners = new Map<string, Set<Listener>>()
@@ -46,19 +46,19 @@ export class SocketConnection implements Connection {
     const socket = new WebSocket(this.address)
     socket.binaryType = 'arraybuffer'
     socket.onopen = () => {
-      for (const data of this.#unsent.splice(0)) socket.send(data)
+      for (const frame of this.#unsent.splice(0)) socket.send(frame)
     }
-    socket.onmessage = ({ data }) =>
-      this.#receive(decode(typeof data === 'string' ? data : new Uint8Array(data)) as HostMessage)
+    const decoder = new Decoder((message) => this.#receive(message as HostMessage))
+    socket.onmessage = ({ data }) => decoder.take(typeof data === 'string' ? data : new Uint8Array(data))
     socket.onclose = () => this.#lose()
     this.#socket = socket
   }
 
   #post(message: PageMessage) {
-    const data = encode(message)
+    const frames = encode(message)
     if (!this.#socket) this.#open()
-    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(data)
-    else this.#unsent.push(data)
+    if (this.#socket?.readyState === WebSocket.OPEN) for (const frame of frames) this.#socket.send(frame)
+    else this.#unsent.push(...structuredClone(frames)) // meanwhile the page may change its bytes, or give them away
   }
 
   /** The next message opens a new socket; whether the host has done what was asked meanwhile, nobody knows. */

@@ -1,39 +1,54 @@
 // Turns a message into what a WebSocket carries, and back, keeping what structured cloning keeps: maps, sets, dates,
 // byte arrays, and "absent" apart from null. Almost every message is plain JSON and pays for one walk only; the others
-// carry a list of repairs, and their bytes travel behind the text, never inside it.
+// carry a list of repairs. Byte arrays follow the text one by one, as they are: copying large ones takes longest.
 
 type Path = (string | number)[]
-type Repair = [path: Path, kind: RepairKind, detail?: number]
+type Repair = [path: Path, kind: RepairKind, byteArray?: number]
 type RepairKind = 'undefined' | 'number' | 'bigint' | 'date' | 'map' | 'set' | 'bytes' | 'buffer' | 'error'
+
+type Content = [plain: unknown, repairs?: Repair[], byteArrays?: number]
 
 interface Parts {
   repairs: Repair[]
-  bytes: Uint8Array[]
+  bytes: Uint8Array<ArrayBuffer>[]
 }
 
-const LENGTH_BYTES = 4
+export type Frame = string | Uint8Array<ArrayBuffer>
 
-export function encode(message: unknown): string | Uint8Array<ArrayBuffer> {
+export function encode(message: unknown): Frame[] {
   const parts: Parts = { repairs: [], bytes: [] }
   const plain = toPlain(message, [], parts)
-  const text = JSON.stringify(
-    parts.repairs.length ? [plain, parts.repairs, parts.bytes.map((b) => b.length)] : [plain],
-  )
-  return parts.bytes.length ? pack(text, parts.bytes) : text
+  const content: Content = parts.repairs.length ? [plain, parts.repairs, parts.bytes.length] : [plain]
+  return [JSON.stringify(content), ...parts.bytes]
 }
 
-export function decode(data: string | Uint8Array): unknown {
-  if (typeof data === 'string') return repaired(JSON.parse(data), new Uint8Array())
-  // A plain view, since slicing a Node buffer would not copy.
-  const message = new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
-  const textEnd = LENGTH_BYTES + new DataView(data.buffer, data.byteOffset).getUint32(0)
-  const text = new TextDecoder().decode(message.subarray(LENGTH_BYTES, textEnd))
-  return repaired(JSON.parse(text), message.subarray(textEnd))
+export function decode(frames: Frame[]): unknown {
+  let message: unknown
+  const decoder = new Decoder((received) => {
+    message = received
+  })
+  for (const frame of frames) decoder.take(frame)
+  return message
+}
+
+/** Puts together what arrives in the order in which it was sent. */
+export class Decoder {
+  #content: Content = [undefined]
+  #bytes: Uint8Array<ArrayBuffer>[] = []
+
+  constructor(private readonly receive: (message: unknown) => void) {}
+
+  take(frame: Frame) {
+    if (typeof frame === 'string') this.#content = JSON.parse(frame)
+    else this.#bytes.push(frame)
+    const [plain, repairs = [], byteArrays = 0] = this.#content
+    if (this.#bytes.length === byteArrays) this.receive(repaired(plain, repairs, this.#bytes.splice(0)))
+  }
 }
 
 /** The value as JSON can hold it: the same object where nothing inside needs a repair, else a copy. */
 function toPlain(value: unknown, path: Path, parts: Parts): unknown {
-  const repair = (kind: RepairKind, detail?: number) => parts.repairs.push([path, kind, detail])
+  const repair = (kind: RepairKind, byteArray?: number) => parts.repairs.push([path, kind, byteArray])
   switch (typeof value) {
     case 'string':
     case 'boolean':
@@ -59,7 +74,7 @@ function objectToPlain(
   value: object,
   path: Path,
   parts: Parts,
-  repair: (kind: RepairKind, detail?: number) => void,
+  repair: (kind: RepairKind, byteArray?: number) => void,
 ): unknown {
   if (Array.isArray(value)) return arrayToPlain(value, path, parts)
   if (value instanceof Date) {
@@ -79,7 +94,7 @@ function objectToPlain(
     parts.bytes.push(
       value instanceof ArrayBuffer
         ? new Uint8Array(value)
-        : new Uint8Array(value.buffer, value.byteOffset, value.byteLength),
+        : new Uint8Array(value.buffer as ArrayBuffer, value.byteOffset, value.byteLength),
     )
     return null
   }
@@ -122,42 +137,22 @@ const isPlainLeaf = (value: unknown) =>
   value === null ||
   (Number.isFinite(value) && !Object.is(value, -0))
 
-function pack(text: string, bytes: Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const head = new TextEncoder().encode(text)
-  const size = bytes.reduce((sum, part) => sum + part.length, LENGTH_BYTES + head.length)
-  const packed = new Uint8Array(size)
-  new DataView(packed.buffer).setUint32(0, head.length)
-  packed.set(head, LENGTH_BYTES)
-  let at = LENGTH_BYTES + head.length
-  for (const part of bytes) {
-    packed.set(part, at)
-    at += part.length
-  }
-  return packed
-}
-
-function repaired(
-  [plain, repairs = [], sizes = []]: [unknown, Repair[]?, number[]?],
-  tail: Uint8Array,
-): unknown {
-  const ends: number[] = []
-  for (const size of sizes) ends.push((ends.at(-1) ?? 0) + size)
+function repaired(plain: unknown, repairs: Repair[], byteArrays: Uint8Array[]): unknown {
   const root = { value: plain }
   // A parent was found before its children, so the last repair is the innermost.
-  for (const [path, kind, detail] of repairs.toReversed()) {
+  for (const [path, kind, index = 0] of repairs.toReversed()) {
     let holder: Record<string | number, unknown> = root
     let key: string | number = 'value'
     for (const step of path) {
       holder = holder[key] as Record<string | number, unknown>
       key = step
     }
-    const bytes = () => tail.slice(ends[(detail ?? 0) - 1] ?? 0, ends[detail ?? 0])
-    holder[key] = restore(kind, holder[key], bytes)
+    holder[key] = restore(kind, holder[key], byteArrays[index])
   }
   return root.value
 }
 
-function restore(kind: RepairKind, plain: unknown, bytes: () => Uint8Array): unknown {
+function restore(kind: RepairKind, plain: unknown, bytes?: Uint8Array): unknown {
   switch (kind) {
     case 'undefined':
       return undefined
@@ -172,9 +167,9 @@ function restore(kind: RepairKind, plain: unknown, bytes: () => Uint8Array): unk
     case 'set':
       return new Set(plain as unknown[])
     case 'bytes':
-      return bytes()
+      return bytes
     case 'buffer':
-      return bytes().buffer
+      return bytes?.buffer
     case 'error': {
       const { name, message, stack } = plain as Error
       return Object.assign(new Error(message), { name, stack })

@@ -1,5 +1,5 @@
 import { WebSocket } from 'ws'
-import { decode, encode } from '../../../bridge/wire/encoding'
+import { Decoder, encode } from '../../../bridge/wire/encoding'
 import type { HostMessage, PageMessage } from '../../../bridge/wire/messages'
 
 export interface PageListener {
@@ -19,7 +19,10 @@ export class PageChannel {
 
   connect(socket: WebSocket) {
     this.#socket = socket
-    socket.on('message', (data, isBinary) => this.#receive(socket, data as Buffer, isBinary))
+    const decoder = new Decoder((message) => this.#receive(socket, message as PageMessage))
+    socket.on('message', (data: Buffer, isBinary) =>
+      decoder.take(isBinary ? ownBytes(data) : data.toString()),
+    )
     socket.on('close', () => {
       if (this.#socket === socket) this.#socket = undefined
     })
@@ -48,8 +51,7 @@ export class PageChannel {
     while (this.#kept[0] && this.#kept[0].until < now) this.#kept.shift()
   }
 
-  #receive(socket: WebSocket, data: Buffer, isBinary: boolean) {
-    const message = decode(isBinary ? data : data.toString()) as PageMessage
+  #receive(socket: WebSocket, message: PageMessage) {
     if (message.kind === 'send') this.listener.message(message.name, message.payload)
     else this.#answer(socket, message)
   }
@@ -66,6 +68,12 @@ export class PageChannel {
 
 /** A page that has gone meanwhile needs no answer. */
 function send(socket: WebSocket, message: HostMessage) {
-  const data = encode(message)
-  if (socket.readyState === WebSocket.OPEN) socket.send(data)
+  const frames = encode(message)
+  if (socket.readyState === WebSocket.OPEN) for (const frame of frames) socket.send(frame)
+}
+
+/** Small buffers share their memory with others. */
+function ownBytes(data: Buffer): Uint8Array<ArrayBuffer> {
+  const isAlone = data.byteLength === data.buffer.byteLength
+  return isAlone ? new Uint8Array(data.buffer as ArrayBuffer) : new Uint8Array(data)
 }

@@ -1,0 +1,150 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { get, type OutgoingHttpHeaders } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { Decoder, encode } from '../../../bridge/wire/encoding'
+import { fileAddress } from '../../../bridge/wire/messages'
+import { BridgeServer } from './bridge-server'
+import { LocalFiles } from './local-files'
+import { PageChannel } from './page-channel'
+
+const ORIGIN = 'chrome-extension://ours'
+
+const folder = mkdtempSync(join(tmpdir(), 'sivu-bridge-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+const files = new LocalFiles()
+let server: BridgeServer
+let channel: PageChannel
+const clients: WebSocket[] = []
+let guest: Awaited<ReturnType<BridgeServer['admit']>>
+
+beforeEach(async () => {
+  server = new BridgeServer(files)
+  channel = new PageChannel({ request: async (name, args) => [name, args], message: () => {} })
+  guest = await server.admit(ORIGIN, channel)
+})
+afterEach(async () => {
+  for (const client of clients.splice(0)) client.terminate()
+  await server.close()
+})
+
+interface TestPage {
+  heard: unknown[]
+  socket: WebSocket
+}
+
+function connect(address: string, headers: OutgoingHttpHeaders = { origin: ORIGIN }): Promise<TestPage> {
+  const socket = new WebSocket(address, { headers })
+  clients.push(socket)
+  const heard: unknown[] = []
+  const decoder = new Decoder((message) => heard.push(message))
+  socket.on('message', (data) => decoder.take(data.toString()))
+  return new Promise((resolve, reject) => {
+    socket.on('open', () => resolve({ heard, socket }))
+    socket.on('error', reject)
+  })
+}
+
+function ask({ socket }: TestPage, name: string, ...args: unknown[]) {
+  for (const frame of encode({ kind: 'request', id: 1, name, args })) socket.send(frame)
+}
+
+it('lets in only who knows the secret, names the right host and has the right origin', async () => {
+  const { socketAddress, filesAddress } = guest
+  const { host, port } = new URL(socketAddress)
+  const strangers: [string, OutgoingHttpHeaders][] = [
+    [socketAddress, {}],
+    [socketAddress, { origin: 'https://outside.test' }],
+    [socketAddress, { origin: ORIGIN, host: `localhost:${port}` }],
+    [`ws://${host}/wrong`, { origin: ORIGIN }],
+    [filesAddress.replace('http:', 'ws:'), { origin: ORIGIN }], // file addresses are less of a secret
+  ]
+  for (const [address, headers] of strangers) await expect(connect(address, headers)).rejects.toThrow('403')
+
+  await connect(socketAddress)
+  guest.dismiss()
+  await expect(connect(socketAddress)).rejects.toThrow('403')
+})
+
+it('answers each page on its own socket', async () => {
+  const before = await connect(guest.socketAddress)
+  const after = await connect(guest.socketAddress)
+  ask(before, 'old')
+  ask(after, 'new', undefined)
+  await expect.poll(() => after.heard).toEqual([{ kind: 'answer', id: 1, answer: ['new', [undefined]] }])
+  expect(before.heard).not.toContainEqual(expect.objectContaining({ answer: ['new', [undefined]] }))
+})
+
+it('keeps pushes for a page that is loading, but not for long', async () => {
+  const numbersOf = ({ heard }: TestPage) => heard.map((message) => (message as { payload: number }).payload)
+  const now = vi.spyOn(Date, 'now').mockReturnValue(1_000_000)
+  channel.push('numbers', 1)
+  now.mockReturnValue(1_060_000)
+  channel.push('numbers', 2)
+  channel.push('numbers', 3)
+  const page = await connect(guest.socketAddress)
+  channel.push('numbers', 4)
+  await expect.poll(() => numbersOf(page)).toEqual([2, 3, 4])
+  now.mockRestore()
+})
+
+it('sends files of allowed folders only', async () => {
+  const [library, outside] = ['library', 'library-2'].map((name) => join(folder, name)) as [string, string]
+  for (const place of [library, outside]) {
+    mkdirSync(place)
+    writeFileSync(join(place, '100% 中.pdf'), 'content')
+  }
+  symlinkSync(join(outside, '100% 中.pdf'), join(library, 'link.pdf'))
+  files.allow(library)
+
+  expect(await fetchFile(join(library, '100% 中.pdf'))).toMatchObject({
+    status: 200,
+    text: 'content',
+    headers: { 'content-type': 'application/pdf', 'access-control-allow-origin': ORIGIN },
+  })
+  const refused = [
+    join(outside, '100% 中.pdf'),
+    `${library}/../library-2/100% 中.pdf`,
+    join(library, 'link.pdf'),
+    join(library, 'missing.pdf'),
+    library,
+    'library/100% 中.pdf',
+  ]
+  for (const path of refused) expect((await fetchFile(path)).status, path).toBe(404)
+
+  const strangers = [{ origin: 'https://outside.test' }, { origin: 'null' }, { host: 'outside.test' }]
+  for (const headers of strangers) {
+    expect((await fetchFile(join(library, '100% 中.pdf'), headers)).status).toBe(403)
+  }
+})
+
+it.each([
+  ['bytes=2-4', 206, '234', 'bytes 2-4/10'],
+  ['bytes=7-', 206, '789', 'bytes 7-9/10'],
+  ['bytes=7-99', 206, '789', 'bytes 7-9/10'],
+  ['bytes=-2', 206, '89', 'bytes 8-9/10'],
+  ['bytes=10-', 416, '', 'bytes */10'],
+  ['bytes=1-2,4-5', 200, '0123456789', undefined],
+])('sends the part of a file that media ask for: %s', async (range, status, text, contentRange) => {
+  const path = join(folder, 'sound.flac')
+  writeFileSync(path, '0123456789')
+  files.allow(folder)
+  const answer = await fetchFile(path, { range })
+  expect(answer).toMatchObject({ status, text })
+  expect(answer.headers['content-range']).toBe(contentRange)
+  expect(answer.headers['content-length']).toBe(status === 416 ? undefined : String(text.length))
+})
+
+function fetchFile(path: string, headers: OutgoingHttpHeaders = {}) {
+  return new Promise<{ status?: number; text: string; headers: NodeJS.Dict<string | string[]> }>(
+    (resolve, reject) => {
+      get(fileAddress(guest, path), { headers }, async (response) => {
+        const text = Buffer.concat(await response.toArray()).toString()
+        resolve({ status: response.statusCode, text, headers: response.headers })
+      }).on('error', reject)
+    },
+  )
+}
