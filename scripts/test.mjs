@@ -1,4 +1,4 @@
-// Everything that must hold before a change goes in. Steps run side by side and all of them are heard, failed or not.
+// Everything that must hold before a change goes in. Each step is heard, whatever becomes of the others.
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -10,14 +10,14 @@ const reports = mkdtempSync(join(tmpdir(), 'sivu-reports-'))
 const nothing = { passed: 0, failed: 0, skipped: 0 }
 
 setUp()
-const build = runCheck('Build', 'scripts/build.mjs')
 const results = await Promise.all([
-  runCheck('Lint', 'node_modules/@biomejs/biome/bin/biome', 'check', '.'),
+  runCheck('Lint', 'node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'),
   runCheck('Types', 'node_modules/typescript/bin/tsc', '-p', '.'),
+  runCheck('Build', 'scripts/build.mjs'),
   runTests('Unit tests', 'vitest.config.ts'),
-  build,
-  build.then(({ failed }) => (failed ? nothing : runTests('Journeys', 'tests/vitest.config.ts'))),
 ])
+// By themselves, since each runs a whole browser: beside the unit tests they would be slower and wait in vain.
+results.push(await runTests('Journeys', 'tests/vitest.config.ts'))
 rmSync(reports, { recursive: true })
 
 const sum = (count) => results.reduce((total, result) => total + result[count], 0)
