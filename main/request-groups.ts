@@ -1,4 +1,5 @@
-// Everything that the window can ask for, by the area that answers. A new feature adds its group here.
+// Everything that the window can ask for, by the area that answers, in the order in which the groups register. A new
+// feature adds its group here; the last one tells the outside that the application runs.
 import {
   appInfoRequests,
   dialogRequests,
@@ -18,7 +19,7 @@ export const requestGroups: readonly RequestGroup[] = [
   settingRequests,
   proxyRequests,
   hostedModelRequests,
-  appInfoRequests,
   libraryRequests,
   workspaceRequests,
+  appInfoRequests,
 ]
