@@ -39,6 +39,8 @@ export class DocumentActions {
 
   rename = ({ fileId }: LibraryFileRecord, name: string) => this.#data.updateFileData({ name }, fileId)
 
+  setTags = ({ fileId }: LibraryFileRecord, tags: string[]) => this.#data.updateFileData({ tags }, fileId)
+
   /** An empty id is the top level. */
   moveToFolder = (files: LibraryFileRecord[], folderId: string) =>
     this.#data.updateFileData({ folderId }, idsOf(files))

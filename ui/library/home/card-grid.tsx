@@ -1,14 +1,20 @@
 import { Loader } from '@mantine/core'
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type ComponentType, useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentType, memo, useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
+import { type DocumentActions, useDocumentActions } from '../documents'
 import css from './card-grid.module.css'
 import { useGrowingLimit } from './use-growing-limit'
 
+export interface CardProps {
+  file: LibraryFileRecord
+  actions: DocumentActions
+}
+
 /** Cards of one kind: all are equally high, so that only those in sight have to be in the page. */
 export interface CardForm {
-  Card: ComponentType<{ file: LibraryFileRecord }>
+  Card: ComponentType<CardProps>
   /** Pixels. A narrower card loses a column. */
   minWidth: number
   heightFor(width: number): number
@@ -26,8 +32,9 @@ const TOP_PX = 24
 const SIDE_PX = 32
 const ROWS_BEYOND_SIGHT = 3
 
-export function CardGrid({ files, Card, minWidth, heightFor }: CardGridProps) {
+export const CardGrid = memo(function CardGrid({ files, Card, minWidth, heightFor }: CardGridProps) {
   const t = useText()
+  const actions = useDocumentActions()
   const scroller = useRef<HTMLDivElement>(null)
   const { limit, isGrowing, growNearEnd } = useGrowingLimit(scroller, files.length)
   const width = useWidth(scroller) - 2 * SIDE_PX
@@ -35,35 +42,32 @@ export function CardGrid({ files, Card, minWidth, heightFor }: CardGridProps) {
   const columns = Math.min(Math.max(fitting, 1), MAX_COLUMNS)
   const columnWidth = (width - (columns - 1) * COLUMN_GAP_PX) / columns
   const rowHeight = heightFor(columnWidth) + ROW_GAP_PX
-  const shown = files.slice(0, limit)
 
-  const rows = useVirtualizer({
-    count: Math.ceil(shown.length / columns),
+  const cards = useVirtualizer({
+    count: Math.min(limit, files.length),
+    lanes: columns,
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
     paddingStart: TOP_PX,
-    overscan: ROWS_BEYOND_SIGHT,
+    overscan: ROWS_BEYOND_SIGHT * columns,
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the heights again
-  useLayoutEffect(() => rows.measure(), [rowHeight])
+  useLayoutEffect(() => cards.measure(), [rowHeight])
 
   return (
     <div ref={scroller} className={css.scroller} onScroll={growNearEnd}>
-      <div className={css.grid} style={{ width, height: rows.getTotalSize() }}>
-        {rows.getVirtualItems().map(({ index, start }) => (
-          <div
-            key={index}
-            className={css.row}
-            style={{
-              transform: `translateY(${start}px)`,
-              gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-            }}
-          >
-            {shown.slice(index * columns, (index + 1) * columns).map((file) => (
-              <Card key={file.fileId} file={file} />
-            ))}
-          </div>
-        ))}
+      <div className={css.grid} style={{ height: cards.getTotalSize() }}>
+        {cards.getVirtualItems().map(({ index, lane, start }) => {
+          const file = files[index]
+          const left = lane * (columnWidth + COLUMN_GAP_PX)
+          return (
+            file && (
+              <div key={file.fileId} className={css.place} style={{ top: start, left, width: columnWidth }}>
+                <Card file={file} actions={actions} />
+              </div>
+            )
+          )
+        })}
       </div>
       {limit < files.length && (
         <div className={css.more} role="status">
@@ -76,7 +80,7 @@ export function CardGrid({ files, Card, minWidth, heightFor }: CardGridProps) {
       )}
     </div>
   )
-}
+})
 
 function useWidth(element: { current: HTMLElement | null }) {
   const [width, setWidth] = useState(0)

@@ -1,68 +1,84 @@
 // What the cards of documents and of media have in common.
-import { Tooltip, UnstyledButton } from '@mantine/core'
 import { type MouseEvent, type ReactNode, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
-import type { LibraryFileRecord } from '../../common/types'
-import { RenameField } from '../../kit'
-import { documentName, useDocumentActions } from '../documents'
+import { HoverActions, RenameField, titleWhenCut } from '../../kit'
+import { entryDragProps } from '../folders'
 import css from './card.module.css'
+import type { CardProps } from './card-grid'
 
-interface CardProps {
-  file: LibraryFileRecord
+interface CardFrameProps extends CardProps {
   className?: string
+  /** Small buttons, shown while the pointer or the focus is on the card. */
+  tools: ReactNode
   children: ReactNode
 }
 
 /** The whole card opens the document. By keyboard its name does, which is a button. */
-export function Card({ file, className, children }: CardProps) {
-  const { open } = useDocumentActions()
+export function CardFrame({ file, actions, className, tools, children }: CardFrameProps) {
+  // Buttons with tooltips and menus cost more than all the rest of a card, and few cards are ever pointed at.
+  const [isVisited, setVisited] = useState(false)
+  const visit = () => setVisited(true)
   const openUnlessTool = ({ currentTarget, target }: MouseEvent) => {
     // Menus lie elsewhere in the page, but their clicks arrive here too.
     const isOnCard = currentTarget.contains(target as Node)
-    if (isOnCard && !(target as Element).closest('button, input')) void open(file)
+    if (isOnCard && !(target as Element).closest('button, input')) void actions.open(file)
   }
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the name is a button
-    <article className={cn(css.card, className)} onClick={openUnlessTool}>
+    <article
+      className={cn(css.card, className)}
+      onClick={openUnlessTool}
+      onPointerEnter={visit}
+      onFocus={visit}
+      onContextMenu={openMenu}
+      {...entryDragProps(file)}
+    >
       {children}
+      {isVisited && <HoverActions className={css.tools}>{tools}</HoverActions>}
     </article>
   )
 }
 
-interface CardNameProps {
-  file: LibraryFileRecord
-  /** More is cut off, and whole in a tooltip. */
+/** A right click opens the menu of the card. */
+function openMenu(event: MouseEvent) {
+  const menu = event.currentTarget.querySelector<HTMLElement>('[aria-haspopup="menu"]')
+  if (!menu || !event.currentTarget.contains(event.target as Node)) return
+  event.preventDefault()
+  menu.click()
+}
+
+interface CardNameProps extends CardProps {
+  /** The rest is cut off. */
   lines: number
   isRenaming: boolean
   onRenamed(): void
 }
 
-export function CardName({ file, lines, isRenaming, onRenamed }: CardNameProps) {
-  const t = useText()
-  const { open, rename } = useDocumentActions()
-  const [isCut, setCut] = useState(false)
-  const name = documentName(t, file)
+export function CardName({ file, actions, lines, isRenaming, onRenamed }: CardNameProps) {
   if (isRenaming) {
-    const finish = (changed?: string) => {
-      if (changed) void rename(file, changed)
-      onRenamed()
+    const finish = (name?: string) => {
+      // By keyboard one goes on from the card; who pressed elsewhere is there already.
+      const card = document.activeElement?.closest('article')
+      flushSync(onRenamed)
+      card?.querySelector('button')?.focus()
+      if (name) void actions.rename(file, name)
     }
-    return <RenameField name={file.name} aria-label={t('sivu159', '重命名')} onDone={finish} />
+    return <NameField name={file.name} onDone={finish} />
   }
   return (
-    <Tooltip label={name} disabled={!isCut} multiline maw={360}>
-      <UnstyledButton
-        className={css.name}
-        onClick={() => open(file)}
-        onPointerEnter={({ currentTarget: { firstElementChild: text } }) =>
-          setCut(Boolean(text && text.scrollHeight > text.clientHeight + 1))
-        }
-      >
-        <span className={cn('sivu-title', css.title)} style={{ WebkitLineClamp: lines }}>
-          <span>{name}</span>
-        </span>
-      </UnstyledButton>
-    </Tooltip>
+    <button type="button" className={css.name} onClick={() => actions.open(file)}>
+      <span className={cn('sivu-title', css.title)} style={{ WebkitLineClamp: lines }} {...titleWhenCut}>
+        <span>{file.name || <Untitled />}</span>
+      </span>
+    </button>
   )
 }
+
+function NameField(props: { name: string; onDone(name?: string): void }) {
+  const t = useText()
+  return <RenameField aria-label={t('sivu159', '重命名')} {...props} />
+}
+
+const Untitled = () => useText()('sivu106', '未命名')

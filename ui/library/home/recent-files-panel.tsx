@@ -1,6 +1,6 @@
 import { Button, Tabs } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
-import { useMemo, useState } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { type TextPair, useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
@@ -31,13 +31,15 @@ export const RecentFilesPanel = observer(function RecentFilesPanel({
   const { tags } = useStores().tagStore
   const [active, setActive] = useState<RecentTab>('documents')
   const [search, setSearch] = useState('')
+  // The field shows each letter at once; the cards follow as soon as they can.
+  const text = useDeferredValue(search)
   const recent = useMemo(() => recentByTab(files), [files])
   const found = useMemo(
     () => ({
-      documents: searchFiles(recent.documents, search, tags),
-      media: searchFiles(recent.media, search, tags),
+      documents: searchFiles(recent.documents, text, tags),
+      media: searchFiles(recent.media, text, tags),
     }),
-    [recent, search, tags],
+    [recent, text, tags],
   )
   return (
     <Tabs

@@ -1,18 +1,21 @@
 import { Play, Star } from 'lucide-react'
 import { memo, useState } from 'react'
 import { formatFileSize, secondsToHMS } from '../../common/formats'
-import type { LibraryFileRecord } from '../../common/types'
-import { HoverActions } from '../../kit'
 import { DocumentMenu, documentDate, MediaCover } from '../documents'
-import { Card, CardName } from './card'
-import type { CardForm } from './card-grid'
+import { CardFrame, CardName } from './card'
+import type { CardForm, CardProps } from './card-grid'
 import css from './recent-media-card.module.css'
 
-const RecentMediaCard = memo(function RecentMediaCard({ file }: { file: LibraryFileRecord }) {
+const RecentMediaCard = memo(function RecentMediaCard(card: CardProps) {
+  const { file } = card
   const [isRenaming, setRenaming] = useState(false)
   const { videoInfo, size, isFavorate } = file
   return (
-    <Card file={file} className={css.card}>
+    <CardFrame
+      {...card}
+      className={css.card}
+      tools={<DocumentMenu file={file} onRename={() => setRenaming(true)} />}
+    >
       <div className={css.cover}>
         <MediaCover file={file} />
         <div className={css.veil}>
@@ -25,15 +28,12 @@ const RecentMediaCard = memo(function RecentMediaCard({ file }: { file: LibraryF
         )}
         {isFavorate && <Star className={css.star} size={18} />}
       </div>
-      <CardName file={file} lines={1} isRenaming={isRenaming} onRenamed={() => setRenaming(false)} />
+      <CardName {...card} lines={1} isRenaming={isRenaming} onRenamed={() => setRenaming(false)} />
       <div className={css.facts}>
         <span>{documentDate(file)}</span>
         {Boolean(size) && <span>{formatFileSize(size)}</span>}
       </div>
-      <HoverActions className={css.tools}>
-        <DocumentMenu file={file} onRename={() => setRenaming(true)} />
-      </HoverActions>
-    </Card>
+    </CardFrame>
   )
 })
 

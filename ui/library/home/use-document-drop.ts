@@ -1,43 +1,38 @@
 import { useEffect, useRef } from 'react'
 import { useStores } from '../../common/inject'
-import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 import { useDropTarget } from '../../kit'
+import { draggedEntries, getWorkspaceFileIdFromDataTransfer, hasWorkspaceFileDragData } from '../folders'
 
-/** Files of the system are imported into the folder; a document that is dragged from the sidebar moves there. */
+/** Files of the system are imported into the folder; documents that are dragged from elsewhere in the window move there. */
 export function useDocumentDrop(folderId = '') {
   const { dataStore } = useStores()
-  const dragged = useDraggedEntry()
-  return useDropTarget({
-    accepts: (types) => types.includes('Files') || isDocument(dragged.current),
-    onDrop({ files }) {
+  const page = useRef<HTMLDivElement>(null)
+  const isOwn = useDragStartedWithin(page)
+  const { isOver, dropProps } = useDropTarget({
+    accepts: (types) => types.includes('Files') || (!isOwn.current && hasWorkspaceFileDragData({ types })),
+    onDrop(data) {
       // What goes wrong with a file stands beside its name among the imports.
-      if (files.length) dataStore.dropFile([...files], folderId).catch(() => {})
-      else if (isDocument(dragged.current))
-        void dataStore.updateFileData({ folderId }, dragged.current.fileId)
+      if (data.files.length) dataStore.dropFile([...data.files], folderId).catch(() => {})
+      else void dataStore.updateFileData({ folderId }, droppedIds(data))
     },
   })
+  return { isOver, dropProps: { ref: page, ...dropProps } }
 }
 
-type Entry = LibraryFileRecord | FolderRecord
+function droppedIds(data: DataTransfer): string[] {
+  const dragged = draggedEntries().flatMap((entry) => ('fileId' in entry ? [entry.fileId] : []))
+  return dragged.length ? dragged : [getWorkspaceFileIdFromDataTransfer(data) ?? []].flat()
+}
 
-const isDocument = (entry?: Entry): entry is LibraryFileRecord => Boolean(entry && 'fileId' in entry)
-
-/** What is being dragged out of the sidebar. */
-function useDraggedEntry() {
-  const dragged = useRef<Entry>(undefined)
+/** Who lets go of a document on the page from which it came wants nothing of it. */
+function useDragStartedWithin(page: { current: HTMLElement | null }) {
+  const isOwn = useRef(false)
   useEffect(() => {
-    const start = (event: Event) => {
-      dragged.current = (event as CustomEvent<Entry>).detail
+    const note = ({ target }: DragEvent) => {
+      isOwn.current = page.current?.contains(target as Node) ?? false
     }
-    const end = () => {
-      dragged.current = undefined
-    }
-    window.addEventListener('fileDragStart', start)
-    window.addEventListener('fileDragEnd', end)
-    return () => {
-      window.removeEventListener('fileDragStart', start)
-      window.removeEventListener('fileDragEnd', end)
-    }
-  }, [])
-  return dragged
+    window.addEventListener('dragstart', note, true) // the dragged thing keeps the event to itself
+    return () => window.removeEventListener('dragstart', note, true)
+  }, [page])
+  return isOwn
 }
