@@ -107,6 +107,7 @@ export const enLocale = {
   sivu348: 'Delete',
   sivu349: 'Creation Time',
   sivu843: 'Color',
+  sivu892: 'Search',
   sivu896: 'Select row',
   sivu1087: 'Load failed',
   sivu1324: 'Search Tags',
@@ -140,4 +141,5 @@ export const enLocale = {
   sivu2315: 'Choose Folder',
   sivu2316: 'Remove {{name}}',
   sivu2317: 'Filter',
+  sivu2318: 'Could not be removed',
 }

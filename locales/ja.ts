@@ -107,6 +107,7 @@ export const jaLocale: LocaleTable = {
   sivu348: '削除する',
   sivu349: '作成日',
   sivu843: '色',
+  sivu892: '検索',
   sivu896: '行を選択',
   sivu1087: '読み込みに失敗しました',
   sivu1324: 'タグを検索',
@@ -140,4 +141,5 @@ export const jaLocale: LocaleTable = {
   sivu2315: 'フォルダーを選択',
   sivu2316: '「{{name}}」を外す',
   sivu2317: '絞り込み',
+  sivu2318: '削除できませんでした',
 }

@@ -106,6 +106,7 @@ export const zhTwLocale: LocaleTable = {
   sivu348: '確定刪除',
   sivu349: '建立時間',
   sivu843: '顏色',
+  sivu892: '搜尋',
   sivu896: '選擇列',
   sivu1087: '載入失敗',
   sivu1324: '搜尋標籤',
@@ -139,4 +140,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2315: '選擇資料夾',
   sivu2316: '移除「{{name}}」',
   sivu2317: '篩選',
+  sivu2318: '無法移除',
 }

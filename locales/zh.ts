@@ -106,6 +106,7 @@ export const zhLocale: LocaleTable = {
   sivu348: '确定删除',
   sivu349: '创建时间',
   sivu843: '颜色',
+  sivu892: '搜索',
   sivu896: '选择行',
   sivu1087: '加载失败',
   sivu1324: '搜索标签',
@@ -139,4 +140,5 @@ export const zhLocale: LocaleTable = {
   sivu2315: '选择文件夹',
   sivu2316: '移除“{{name}}”',
   sivu2317: '筛选',
+  sivu2318: '无法移除',
 }

@@ -1,8 +1,9 @@
 import { observer } from 'mobx-react-lite'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { useParams } from 'react-router'
 import { useStores } from '../../common/inject'
-import { documentsIn } from '../documents'
+import { documentsIn, noFilters } from '../documents'
+import { HomeTable } from '../list'
 import { EnhancedHomePage } from './enhanced-home-page'
 import css from './home-page.module.css'
 import { useDocumentDrop } from './use-document-drop'
@@ -17,10 +18,20 @@ export const HomePage = observer(function HomePage() {
     () => documentsIn(originFileData, allFolderList, folderId),
     [originFileData, allFolderList, folderId],
   )
+  const [isList, setList] = useState(false)
+  const [filters, setFilters] = useState(noFilters)
   const { isOver, dropProps } = useDocumentDrop(folderId)
   return (
     <div className={css.page} data-over={isOver || undefined} {...dropProps}>
-      <EnhancedHomePage files={files} folderId={folderId} />
+      {isList ? (
+        <HomeTable
+          {...{ files, folderId, filters }}
+          onFilters={setFilters}
+          onShowCards={() => setList(false)}
+        />
+      ) : (
+        <EnhancedHomePage files={files} folderId={folderId} onShowAll={() => setList(true)} />
+      )}
     </div>
   )
 })

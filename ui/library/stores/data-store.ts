@@ -129,6 +129,14 @@ export class DataStore {
     await this.#changeFiles([file.fileId], () => file)
   }
 
+  /** Gives each of the documents other tags than it had, with one write. */
+  async changeTags(files: LibraryFileRecord[], change: (tags: string[]) => string[]) {
+    await this.#changeFiles(
+      files.map(({ fileId }) => fileId),
+      (file) => ({ ...file, tags: change(file.tags ?? []) }),
+    )
+  }
+
   /** Takes a deleted tag off all documents. */
   async removeTagFromFiles(uuid: string) {
     const tagged = this.originFileData.filter(({ tags }) => tags?.includes(uuid)).map(({ fileId }) => fileId)

@@ -40,8 +40,8 @@ export function useColumnWidths(
     const { current } = scroller
     if (!current) return
     const measure = () => {
-      const { paddingLeft, paddingRight } = getComputedStyle(current)
-      const room = current.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
+      // The scroll bar has its place in the right margin, so that the columns keep theirs when it comes or goes.
+      const room = current.offsetWidth - 2 * Number.parseFloat(getComputedStyle(current).paddingLeft)
       setPlace((before) => (before.room === room ? before : { room, lastWidth: LAST_WIDTH_PX }))
     }
     measure()

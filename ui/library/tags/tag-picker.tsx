@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { Check, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, type KeyboardEvent, useId, useRef, useState } from 'react'
 import { eventBus } from '../../common/events'
@@ -137,6 +137,7 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
                 >
                   {isNew && <span>{t('sivu205', '创建')}</span>}
                   <TagChip tag={tag.uuid} defaultTag={tag} />
+                  {chosen.includes(tag.uuid) && <Check size={16} />}
                 </div>
                 {mayChange && (
                   <TagMenu

@@ -1,0 +1,105 @@
+import { Button, EmptyState } from '@mantine/core'
+import { LayoutGrid } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useDeferredValue, useMemo, useRef, useState } from 'react'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import type { Classify, LibraryFileRecord } from '../../common/types'
+import { IconButton } from '../../kit'
+import { type DocumentFilters, filterDocuments, noFilters, useDocumentActions } from '../documents'
+import { DataTable, type DataTableHandle } from '../table'
+import { TagPickerBox } from '../tags'
+import { documentColumns } from './document-columns'
+import css from './home-table.module.css'
+import { FolderFilter, KindFilter, TagFilter } from './list-filters'
+import { ListHead } from './list-head'
+import { cornerOf, type Point } from './point'
+import { SelectedDocuments } from './selected-documents'
+
+interface HomeTableProps {
+  files: LibraryFileRecord[]
+  folderId?: string
+  filters: DocumentFilters
+  onFilters(filters: DocumentFilters): void
+  onShowCards(): void
+}
+
+const kinds: Classify[] = ['pdf', 'epub', 'document', 'link']
+
+/** The documents of a page as rows, with all that can be done to them. */
+export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
+  const { files, folderId, filters, onFilters, onShowCards } = props
+  const t = useText()
+  const { workspaceStore, dataStore } = useStores()
+  const { open, moveToTrash } = useDocumentActions()
+  const table = useRef<DataTableHandle>(null)
+  const [selected, setSelected] = useState<LibraryFileRecord[]>([])
+  const [tagged, setTagged] = useState<Point & { fileId: string }>()
+
+  // The controls answer each key at once; the list follows as soon as it can.
+  const { search, kind, tags, folder } = useDeferredValue(filters)
+  const found = useMemo(
+    () => filterDocuments(files, { ...noFilters, search, kind, tags, folder }),
+    [files, search, kind, tags, folder],
+  )
+  const columns = useMemo(
+    () => documentColumns(t, ({ fileId }, cell) => setTagged({ fileId, ...cornerOf(cell) })),
+    [t],
+  )
+  const change = (changed: Partial<DocumentFilters>) => onFilters({ ...filters, ...changed })
+  const place = folderId ? `${folderId}-` : ''
+  return (
+    <div className={css.page}>
+      <ListHead
+        controls={filters}
+        onChange={change}
+        isFiltered={filters.kind !== 'all' || filters.tags.length > 0 || Boolean(filters.folder)}
+        filters={
+          <>
+            <TagFilter value={filters.tags} onChange={(tags) => change({ tags })} />
+            <KindFilter value={filters.kind} kinds={kinds} onChange={(kind) => change({ kind })} />
+            <FolderFilter value={filters.folder} onChange={(folder) => change({ folder })} />
+          </>
+        }
+      >
+        <IconButton label={t('sivu232', '切换为卡片视图')} onClick={onShowCards}>
+          <LayoutGrid size={16} />
+        </IconButton>
+      </ListHead>
+      {found.length > 0 ? (
+        <DataTable
+          ref={table}
+          tableId={`home-table-${place}${workspaceStore.curWorkspace?.workspaceId}`}
+          label={t('sivu137', '文档')}
+          columns={columns}
+          data={found}
+          onSelect={setSelected}
+          onOpen={open}
+          onDelete={(records) => moveToTrash(...records)}
+        >
+          {selected.length > 0 && (
+            <SelectedDocuments files={selected} onClear={() => table.current?.cancelSelected()} />
+          )}
+        </DataTable>
+      ) : (
+        <EmptyState className={css.empty} title={t('sivu292', '暂无内容')}>
+          {files.length > 0 && (
+            <EmptyState.Actions>
+              <Button onClick={() => change({ search: '', kind: 'all', tags: [], folder: undefined })}>
+                {t('sivu233', '清除筛选')}
+              </Button>
+            </EmptyState.Actions>
+          )}
+        </EmptyState>
+      )}
+      {tagged && (
+        <TagPickerBox
+          {...tagged}
+          initialTags={dataStore.getFileData(tagged.fileId)?.tags}
+          onTagsChange={(tags) => dataStore.updateFileData({ tags }, tagged.fileId)}
+          onClose={() => setTagged(undefined)}
+        />
+      )}
+    </div>
+  )
+})
