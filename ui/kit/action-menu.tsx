@@ -36,7 +36,7 @@ export function ActionMenu({ actions }: { actions: MenuAction[] }) {
     <>
       <Menu position="bottom-end">
         <Menu.Target>
-          <IconButton ref={button} size="sm" label={t('sivu161', '更多')}>
+          <IconButton ref={button} size="sm" label={t('sivu161', '更多')} data-has-box={box && true}>
             <Ellipsis size={16} />
           </IconButton>
         </Menu.Target>

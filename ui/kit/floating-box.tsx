@@ -1,5 +1,5 @@
 import { FocusTrap, Portal } from '@mantine/core'
-import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '../common/class-names'
 import css from './floating-box.module.css'
 
@@ -30,7 +30,8 @@ export function FloatingBox(props: FloatingBoxProps) {
 function Box({ top, left, label, onClose, className, style, children }: FloatingBoxProps) {
   const box = useRef<HTMLDivElement>(null)
   const [before] = useState(() => document.activeElement)
-  useEffect(
+  // At once: what opened the box may be in sight only as long as the box is there, or has the focus.
+  useLayoutEffect(
     () => () => {
       if (before instanceof HTMLElement) before.focus({ preventScroll: true })
     },

@@ -1,7 +1,7 @@
 import { ScrollArea } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
-import { PageMark } from '../../kit'
+import { NavWorkspace } from '../../library'
 import css from './app-sidebar.module.css'
 import { HelpMenu } from './help-menu'
 import { NavFavorites } from './nav-favorites'
@@ -13,10 +13,11 @@ export const AppSidebar = observer(function AppSidebar() {
   return (
     <div className={css.sidebar}>
       <div className={css.head}>
-        <PageMark />
-        <span>Sivu</span>
+        <NavWorkspace />
       </div>
-      <NavMain />
+      <div className={css.menu}>
+        <NavMain />
+      </div>
       {/* What was unfolded in one workspace means nothing in the next. */}
       <ScrollArea key={curWorkspace?.workspaceId} className={css.groups} type="auto">
         <NavFavorites />

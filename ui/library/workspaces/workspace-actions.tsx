@@ -1,0 +1,138 @@
+// What can be done with workspaces, with the questions that come before it and the words for what went wrong.
+import { Text } from '@mantine/core'
+import { useMemo } from 'react'
+import { host, type Sivu } from '../../common/host'
+import { generatepid } from '../../common/ids'
+import { useStores } from '../../common/inject'
+import { storeMessage } from '../../common/texts'
+import type { WorkspaceRecord } from '../../common/types'
+import { confirm, toast } from '../../kit'
+import type { WorkspaceStore } from '../stores'
+import { translateWorkspaceBackendMessage } from './workspace-messages'
+
+/** What the user decides about a workspace. */
+export type WorkspaceDraft = Pick<WorkspaceRecord, 'name' | 'path' | 'icon' | 'describe'>
+
+export class WorkspaceActions {
+  constructor(
+    private readonly workspaces: WorkspaceStore,
+    private readonly sivu: Pick<Sivu, 'file' | 'openFolderDialog'> = host,
+  ) {}
+
+  switchTo = async (workspace: WorkspaceRecord) => {
+    if (!(await this.sivu.file.pathExist(workspace.path))) {
+      await this.#offerRemoval(workspace)
+      return
+    }
+    if (workspace.workspaceId === this.workspaces.curWorkspace?.workspaceId) return
+    try {
+      await this.workspaces.selectCurrentWorkspace(workspace)
+    } catch (error) {
+      tellFailure(storeMessage('sivu2305', '无法打开'), error)
+    }
+  }
+
+  /** Creates a library in the chosen folder and goes there. Answers whether it could be created. */
+  create = async (draft: WorkspaceDraft): Promise<boolean> => {
+    const title = storeMessage('sivu193', '创建工作空间失败')
+    const workspaceId = generatepid()
+    try {
+      const answer = await this.workspaces.createWorkspace({ ...draft, workspaceId, isCurrent: true })
+      if (answer && !answer.success) {
+        const message = translateWorkspaceBackendMessage(storeMessage, answer.message)
+        toast.error(title, message + (answer.existWorkspace?.name ?? ''))
+        return false
+      }
+    } catch (error) {
+      tellFailure(title, error)
+      return false
+    }
+    const created = this.workspaces.getWorkspaceFromId(workspaceId)
+    if (created) await this.switchTo(created)
+    return true
+  }
+
+  change = async (workspace: WorkspaceRecord, draft: WorkspaceDraft) => {
+    try {
+      await this.workspaces.createWorkspace({ ...workspace, ...draft })
+    } catch (error) {
+      tellFailure(storeMessage('sivu243', '保存失败'), error)
+    }
+  }
+
+  /** Deletes the library from the disk, once the user has agreed. */
+  remove = async (workspace: WorkspaceRecord) => {
+    const isSure = await confirm({
+      title: storeMessage('sivu210', '确定要这样操作吗?'),
+      text: (
+        <>
+          <Text fw={600}>{workspace.name}</Text>
+          <Text size="xs" c="dimmed" mb={12} style={{ overflowWrap: 'anywhere' }}>
+            {workspace.path}
+          </Text>
+          {storeMessage(
+            'sivu211',
+            '该操作不可撤回，将永久删除你当前工作空间下的所有文件夹及相关的所有文件。',
+          )}
+        </>
+      ),
+      action: storeMessage('sivu18', '删除'),
+    })
+    if (isSure) await this.#delete(workspace)
+  }
+
+  async #offerRemoval(workspace: WorkspaceRecord) {
+    const isWanted = await confirm({
+      title: storeMessage('sivu194', '文件夹不存在'),
+      text: storeMessage('sivu212', '该工作空间的文件夹路径不存在，是否要删除这个工作空间？'),
+      action: storeMessage('sivu18', '删除'),
+    })
+    if (isWanted) await this.#delete(workspace)
+  }
+
+  async #delete(workspace: WorkspaceRecord) {
+    try {
+      await this.workspaces.deleteWorkspace(workspace)
+    } catch (error) {
+      tellFailure(storeMessage('sivu2318', '无法移除'), error)
+    }
+  }
+
+  /** Adds what is in a package, or in a library elsewhere, to the workspace. */
+  importInto = async (workspace: WorkspaceRecord) => {
+    const title = storeMessage('sivu196', '导入失败')
+    try {
+      const { success, message } = await this.workspaces.importWorkspace(workspace)
+      if (success) toast.success(storeMessage('sivu195', '导入成功'))
+      else if (message) toast.error(title, translateWorkspaceBackendMessage(storeMessage, message))
+    } catch (error) {
+      tellFailure(title, error)
+    }
+  }
+
+  exportPackage = async (workspace: WorkspaceRecord) => {
+    const title = storeMessage('sivu6', '导出失败')
+    try {
+      const { success, path } = await this.workspaces.exportWorkspace(workspace)
+      const where = `${storeMessage('sivu197', '导出路径')}: ${path}`
+      if (success) toast.success(storeMessage('sivu5', '导出成功'), where)
+      else toast.error(title)
+    } catch (error) {
+      tellFailure(title, error)
+    }
+  }
+
+  openFolder = async ({ path }: WorkspaceRecord) => {
+    if (!(await this.sivu.openFolderDialog(path))) toast.error(storeMessage('sivu194', '文件夹不存在'))
+  }
+}
+
+export function useWorkspaceActions(): WorkspaceActions {
+  const { workspaceStore } = useStores()
+  return useMemo(() => new WorkspaceActions(workspaceStore), [workspaceStore])
+}
+
+function tellFailure(title: string, error: unknown) {
+  console.error(title, error)
+  toast.error(title, (error as Error).message)
+}
