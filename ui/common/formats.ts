@@ -11,6 +11,9 @@ export function toTime(time: Time | null | undefined): number {
 export const formatTimestamp = (time: Time, dateOnly = false) =>
   dayjs(time).format(dateOnly ? 'YYYY-MM-DD' : 'YYYY-MM-DD HH:mm:ss')
 
+/** In lists of what was asked and translated. */
+export const getHistoryTime = (time: Time, format = 'YYYY-MM-DD HH:mm') => dayjs(time).format(format)
+
 /** 01:02:05, or 02:05 below an hour. Seconds are rounded up. */
 export function secondsToHMS(duration: number): string {
   const hours = Math.floor(duration / 3600)

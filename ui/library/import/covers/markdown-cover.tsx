@@ -1,3 +1,4 @@
+import { HeadlessMantineProvider } from '@mantine/core'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { capture, onHiddenPage } from './page-picture'
@@ -9,18 +10,15 @@ const PAGE_CHARACTERS = 20_000
 export function getMdCover(markdown: string): Promise<string> {
   const page = { padding: '20px', background: 'white', color: 'black', overflow: 'hidden' }
   return onHiddenPage(page, async (container) => {
-    const [{ default: Markdown }, { default: remarkGfm }, { default: rehypeSanitize }] = await Promise.all([
-      import('react-markdown'),
-      import('remark-gfm'),
-      import('rehype-sanitize'),
-    ])
+    const { MarkdownRenderer } = await import('../../../shell/markdown')
     const root = createRoot(container)
     try {
       flushSync(() =>
         root.render(
-          <Markdown remarkPlugins={[remarkGfm]} rehypePlugins={[rehypeSanitize]} skipHtml>
-            {markdown.slice(0, PAGE_CHARACTERS)}
-          </Markdown>,
+          // Paper is white in every theme.
+          <HeadlessMantineProvider>
+            <MarkdownRenderer source={markdown.slice(0, PAGE_CHARACTERS)} sanitize />
+          </HeadlessMantineProvider>,
         ),
       )
       return await capture(container)
