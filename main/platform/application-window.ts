@@ -2,7 +2,8 @@ import type { PageChannel } from './bridge/page-channel'
 import type { Session } from './chromium/session'
 import { Emitter } from './emitter'
 import { watchHeartbeat } from './heartbeat'
-import type { AppWindow, Bounds, Size, WebView, WindowEvents } from './types'
+import { watchErrors } from './page-errors'
+import type { AppWindow, Bounds, WebView, WindowEvents, WindowOptions } from './types'
 import type { WebViews } from './web-view'
 
 const RESIZE_SETTLED_MS = 200 // the window must not fight back while the user still drags its edge
@@ -25,9 +26,10 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     private readonly page: Session,
     private readonly channel: PageChannel,
     private readonly webViews: WebViews,
-    private readonly minimumSize: Size = { width: 0, height: 0 },
+    private readonly options: Pick<WindowOptions, 'title' | 'minimumSize'>,
   ) {
     super()
+    this.#listen()
   }
 
   get isClosed() {
@@ -85,32 +87,11 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   }
 
   /** Called by the window's maker, before there is a page. */
-  async watch() {
-    const { page } = this
-    page.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
-    page.on('Page.loadEventFired', () => {
-      if (this.#unreachableUrl)
-        this.#noteFailedLoad(this.#unreachableUrl).catch(() => {}) // closed meanwhile
-      else this.emit('loaded', undefined)
-    })
-    page.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) this.#unreachableUrl = frame.unreachableUrl
-    })
-    page.on('Page.frameResized', () => this.#keepMinimumSize())
-    page.on('Target.targetCrashed', ({ status, errorCode }) =>
-      this.emit('crashed', { reason: status, exitCode: errorCode }),
-    )
-    page.on('Console.messageAdded', ({ message: { level, text, line = 0, url = '' } }) => {
-      if (level === 'error') this.emit('consoleError', { message: text, line, sourceId: url })
-    })
-    const stopHeartbeat = watchHeartbeat(page, () => this.emit('unresponsive', undefined))
-    page.on('Target.detachedFromTarget', () => {
-      stopHeartbeat()
-      clearTimeout(this.#resizeTimer)
-      this.#isClosed = true
-      this.emit('closed', undefined)
-    })
-    await Promise.all([page.send('Page.enable'), page.send('Console.enable')])
+  async prepare() {
+    await Promise.all([
+      this.page.send('Page.enable'),
+      watchErrors(this.page, (error) => this.emit('consoleError', error)),
+    ])
   }
 
   /** Called by the window's maker, once everything is in place. Nothing leads back to the blank page. */
@@ -118,8 +99,36 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     await this.page.evaluate(`location.replace(${JSON.stringify(url)})`)
   }
 
+  #listen() {
+    const { page } = this
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.#unreachableUrl = frame.unreachableUrl
+    })
+    page.on('Page.domContentEventFired', () => {
+      page.post('Runtime.evaluate', {
+        expression: `document.title ||= ${JSON.stringify(this.options.title)}`,
+      })
+      this.emit('domReady', undefined)
+    })
+    page.on('Page.loadEventFired', () => {
+      if (this.#unreachableUrl) this.#noteFailedLoad(this.#unreachableUrl)
+      else this.emit('loaded', undefined)
+    })
+    page.on('Page.frameResized', () => this.#keepMinimumSizeSoon())
+    page.on('Target.targetCrashed', ({ status, errorCode }) =>
+      this.emit('crashed', { reason: status, exitCode: errorCode }),
+    )
+    const stopHeartbeat = watchHeartbeat(page, () => this.emit('unresponsive', undefined))
+    page.on('Target.detachedFromTarget', () => {
+      stopHeartbeat()
+      clearTimeout(this.#resizeTimer)
+      this.#isClosed = true
+      this.emit('closed', undefined)
+    })
+  }
+
   async #noteFailedLoad(url: string) {
-    const name = await this.page.evaluate<string>('loadTimeDataRaw.errorCode')
+    const name = await this.page.evaluate<string>('loadTimeDataRaw.errorCode').catch(() => 'ERR_FAILED')
     this.emit('loadFailed', {
       errorCode: errorCodes[name] ?? OTHER_ERROR_CODE,
       errorDescription: name,
@@ -127,16 +136,20 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     })
   }
 
-  #keepMinimumSize() {
+  #keepMinimumSizeSoon() {
     clearTimeout(this.#resizeTimer)
-    this.#resizeTimer = setTimeout(async () => {
-      const { width, height } = await this.bounds()
-      const minimum = this.minimumSize
-      if (width >= minimum.width && height >= minimum.height) return
-      await this.setBounds({
-        width: Math.max(width, minimum.width),
-        height: Math.max(height, minimum.height),
-      })
+    this.#resizeTimer = setTimeout(() => {
+      this.#keepMinimumSize().catch(() => {}) // closed meanwhile
     }, RESIZE_SETTLED_MS)
+  }
+
+  async #keepMinimumSize() {
+    const { width, height } = await this.bounds()
+    const { minimumSize = { width: 0, height: 0 } } = this.options
+    if (width >= minimumSize.width && height >= minimumSize.height) return
+    await this.setBounds({
+      width: Math.max(width, minimumSize.width),
+      height: Math.max(height, minimumSize.height),
+    })
   }
 }

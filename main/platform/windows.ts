@@ -33,31 +33,26 @@ export class ApplicationWindows implements Windows {
     return this.#events.on('allClosed', listener)
   }
 
-  async open({ page, size, minimumSize }: WindowOptions): Promise<AppWindow> {
+  async open(options: WindowOptions): Promise<AppWindow> {
     const id = this.#nextId++
     const pages = await this.pages
     const { developmentServer } = this.options
     const origin = developmentServer ? new URL(developmentServer).origin : await pages.origin
-    const session = await pages.openBlank(id, size, this.theme.source)
+    const session = await pages.openBlank(id, options.size, this.theme.source)
     const channel = new PageChannel({
       request: (name, args) => this.options.onRequest(name, args, window),
       message: (name, payload) => this.options.onMessage(name, payload, window),
     })
-    const window = new ApplicationWindow(
-      id,
-      session,
-      channel,
-      new WebViews(session, pages.connection),
-      minimumSize,
-    )
-    this.#keep(window)
+    const webViews = new WebViews(session, pages.connection)
+    const window = new ApplicationWindow(id, session, channel, webViews, options)
+    this.#keep(window, session)
     await Promise.all([
-      window.watch(),
+      window.prepare(),
       this.theme.add(session),
       refuseLeaving(session, origin, (address) => window.emit('outsideAddress', address)),
       this.#buildBridge(window, session, channel, origin),
     ])
-    window.load(new URL(page, `${developmentServer ?? origin}/`).href).catch(() => {}) // closed meanwhile
+    window.load(new URL(options.page, `${developmentServer ?? origin}/`).href).catch(() => {}) // closed meanwhile
     return window
   }
 
@@ -73,9 +68,10 @@ export class ApplicationWindows implements Windows {
     return written.includes(true)
   }
 
-  #keep(window: ApplicationWindow) {
+  /** Called after the window has begun to listen, so that it tells its own end first. */
+  #keep(window: ApplicationWindow, page: Session) {
     this.#open.add(window)
-    window.on('closed', () => {
+    page.on('Target.detachedFromTarget', () => {
       this.#open.delete(window)
       if (this.#open.size === 0) this.#events.emit('allClosed', undefined)
     })

@@ -1,0 +1,78 @@
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { build, type Rolldown } from 'vite'
+import { vi } from 'vitest'
+import { startPlatform } from '../start'
+import type { AppWindow, Platform, PlatformOptions } from '../types'
+
+/** The real thing in a headless browser, with pages of the test's own; Playwright is the user. */
+export class TestDesktop {
+  readonly folder = mkdtempSync(join(tmpdir(), 'sivu-desktop-'))
+  platform!: Platform
+  browser!: Browser
+  readonly #profileFolder = join(this.folder, 'profile')
+
+  async start(
+    files: Record<string, string>,
+    options: Pick<PlatformOptions, 'onRequest' | 'onMessage'> & { beforePageScript?: string },
+  ) {
+    const pagesFolder = join(this.folder, 'pages')
+    cpSync('ui/public', pagesFolder, { recursive: true })
+    for (const [name, content] of Object.entries(files)) writeFileSync(join(pagesFolder, name), content)
+    const pageScript = (options.beforePageScript ?? '') + (await buildPageScript())
+    mkdirSync(this.#profileFolder)
+
+    process.env.SIVU_HEADLESS = '1'
+    process.env.SIVU_DEBUG_PORT = '0'
+    this.platform = startPlatform({
+      profileFolder: this.#profileFolder,
+      pagesFolder,
+      pageScript,
+      useGpu: false,
+      ...options,
+    })
+    delete process.env.SIVU_DEBUG_PORT
+    const portFile = join(this.#profileFolder, 'DevToolsActivePort')
+    const [port] = (await vi.waitFor(() => readFileSync(portFile, 'utf8'), 20_000)).split('\n')
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, {
+      isLocal: true,
+      noDefaults: true,
+    })
+  }
+
+  /** A window with its page, loaded. */
+  async open(page: string): Promise<{ window: AppWindow; page: Page }> {
+    const window = await this.platform.windows.open({
+      page,
+      title: 'Test',
+      size: { width: 900, height: 600 },
+    })
+    await new Promise<void>((resolve) => window.on('loaded', resolve))
+    return { window, page: this.pages().at(-1) as Page }
+  }
+
+  pages(): Page[] {
+    return this.browser.contexts().flatMap((context) => context.pages())
+  }
+
+  async dispose() {
+    await this.browser.close()
+    await this.platform.close()
+    rmSync(this.folder, { recursive: true, maxRetries: 5 })
+  }
+}
+
+async function buildPageScript(): Promise<string> {
+  const result = await build({
+    configFile: false,
+    logLevel: 'silent',
+    build: {
+      write: false,
+      rolldownOptions: { input: 'bridge/page.ts', output: { format: 'iife' } },
+    },
+  })
+  const { output } = result as Rolldown.RolldownOutput
+  return output[0].code
+}
