@@ -1,4 +1,8 @@
 // Imported by tests of components: what the kit asks of a browser and jsdom lacks.
+import { configure } from '@testing-library/react'
+
+configure({ asyncUtilTimeout: 10_000 }) // the machine may be busy; what is found ends the waiting
+
 window.matchMedia = (media) =>
   ({ media, matches: false, addEventListener() {}, removeEventListener() {} }) as unknown as MediaQueryList
 

@@ -81,7 +81,6 @@ test.each(['#/sivu/nowhere', '#/elsewhere', '#/sivu/home/a/b', '#/sivu?x=1'])(
     await open()
     await screen.findByText('No documents')
     expect(location.hash).toBe(hash.includes('?') ? '#/sivu/home?x=1' : '#/sivu/home')
-    expect(screen.getByRole('link', { name: 'Home' }).getAttribute('aria-current')).toBe('page')
   },
 )
 

@@ -32,6 +32,7 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     load(stores).then(
       () => setStart({ phase: 'ready' }),
       (error: Error) => {
+        loading = undefined
         console.error('The window could not start:', error)
         setStart({ phase: 'failed', error })
       },
@@ -55,9 +56,12 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
   return { ...start, retry: () => setStart({ phase: 'loading' }) }
 }
 
-/** All that the first page needs, at the same time. */
-async function load({ settingStore, dataStore }: Stores) {
-  await Promise.all([settingStore.initSetting(), dataStore.initData(), loadFirstPage()])
+let loading: Promise<unknown> | undefined
+
+/** All that the first page needs, at the same time. Called before the first frame, it leaves the host time to answer. */
+export function load({ settingStore, dataStore }: Stores): Promise<unknown> {
+  loading ??= Promise.all([settingStore.initSetting(), dataStore.initData(), loadFirstPage()])
+  return loading
 }
 
 /** After a reload the window comes back to the page that it showed. */

@@ -28,12 +28,12 @@ export class TabsStore {
   /** The `url` of the active tab. */
   lastActiveKey = ''
 
-  constructor(storage: Storage = sessionStorage) {
-    Object.assign(this, readTabs(storage))
+  constructor() {
+    Object.assign(this, readTabs())
     makeObservable(this, { tabPages: observableRef, lastActiveKey: observableRef })
     reaction(
       () => JSON.stringify({ tabPages: this.tabPages, lastActiveKey: this.lastActiveKey }),
-      (tabs) => storage.setItem(STORAGE_KEY, tabs),
+      (tabs) => sessionStorage.setItem(STORAGE_KEY, tabs),
     )
   }
 
@@ -70,9 +70,9 @@ export class TabsStore {
 
 export const tabsStore = new TabsStore()
 
-function readTabs(storage: Storage): Partial<Pick<TabsStore, 'tabPages' | 'lastActiveKey'>> {
+function readTabs(): Partial<Pick<TabsStore, 'tabPages' | 'lastActiveKey'>> {
   try {
-    return JSON.parse(storage.getItem(STORAGE_KEY) ?? '{}')
+    return JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? '{}')
   } catch (error) {
     console.warn('The open tabs could not be read:', error)
     return {}
