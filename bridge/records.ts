@@ -17,7 +17,7 @@ export type IpcResult<T = unknown> = { success: true; data: T } | Failure
 export type ThemeSource = 'light' | 'dark' | 'system'
 
 export interface ProxyEntry {
-  type: 'http' | 'socks'
+  type: 'http' | 'socks' | 'socks5'
   hostname: string
   port: number
   active?: boolean

@@ -176,4 +176,5 @@ export const enLocale = {
   sivu2316: 'Remove {{name}}',
   sivu2317: 'Filter',
   sivu2318: 'Could not be removed',
+  sivu2319: "Look up the system's proxy again",
 }

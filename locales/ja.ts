@@ -176,4 +176,5 @@ export const jaLocale: LocaleTable = {
   sivu2316: '「{{name}}」を外す',
   sivu2317: '絞り込み',
   sivu2318: '削除できませんでした',
+  sivu2319: 'システムのプロキシを再取得',
 }

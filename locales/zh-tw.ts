@@ -175,4 +175,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2316: '移除「{{name}}」',
   sivu2317: '篩選',
   sivu2318: '無法移除',
+  sivu2319: '重新整理系統代理',
 }

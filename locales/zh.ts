@@ -175,4 +175,5 @@ export const zhLocale: LocaleTable = {
   sivu2316: '移除“{{name}}”',
   sivu2317: '筛选',
   sivu2318: '无法移除',
+  sivu2319: '刷新系统代理',
 }

@@ -33,6 +33,9 @@ if (!globalThis.SIVU) {
       change({ themeSource })
       return themeSource === 'dark'
     },
+    'setting.testProxy': () => 123,
+    'setting.refreshProxy': () => null,
+    'app.getCurrentVersion': () => '1.0.1',
     'app.actionTrack': () => undefined,
     'app.startServer': () => '',
     openDialog: () => ({ path: '/home/reader', name: 'reader', extension: '' }),

@@ -10,16 +10,22 @@ import { WorkspaceFields } from './workspace-fields'
 interface CreateWorkspaceDialogProps {
   opened: boolean
   onClose(): void
+  /** The new workspace is open by then. */
+  onCreated?(): void
 }
 
-export function CreateWorkspaceDialog({ opened, onClose }: CreateWorkspaceDialogProps) {
+export function CreateWorkspaceDialog({ opened, onClose, onCreated }: CreateWorkspaceDialogProps) {
   const t = useText()
+  const finish = () => {
+    onClose()
+    onCreated?.()
+  }
   return (
     <Dialog title={t('sivu199', '创建工作空间')} opened={opened} onClose={onClose}>
       <Text c="dimmed" mb={16}>
         {t('sivu201', '创建一个新的工作空间，你的资源都汇总到这里')}
       </Text>
-      <CreationForm onCreated={onClose} />
+      <CreationForm onCreated={finish} />
     </Dialog>
   )
 }

@@ -52,7 +52,7 @@ export class WorkspaceActions {
     return true
   }
 
-  change = async (workspace: WorkspaceRecord, draft: WorkspaceDraft) => {
+  change = async (workspace: WorkspaceRecord, draft: Partial<WorkspaceDraft>) => {
     try {
       await this.workspaces.createWorkspace({ ...workspace, ...draft })
     } catch (error) {

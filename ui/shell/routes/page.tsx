@@ -1,14 +1,14 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import { type FunctionComponent, useEffect, useState } from 'react'
 import { LoadingLines } from '../../kit'
 
 /** A page whose code is loaded when it is first shown, or before. */
-export class PageCode {
-  Component: ComponentType | undefined
-  #loading: Promise<ComponentType> | undefined
+export class PageCode<Props extends object = object> {
+  Component: FunctionComponent<Props> | undefined
+  #loading: Promise<FunctionComponent<Props>> | undefined
 
-  constructor(private readonly source: () => Promise<ComponentType>) {}
+  constructor(private readonly source: () => Promise<FunctionComponent<Props>>) {}
 
-  load(): Promise<ComponentType> {
+  load(): Promise<FunctionComponent<Props>> {
     this.#loading ??= this.source().then(
       (component) => {
         this.Component = component
@@ -27,7 +27,7 @@ export class PageCode {
  * Draws at once what is already loaded, and the rest as soon as it is there. React's own `lazy` does neither: after a
  * placeholder it holds the page back for 300 ms.
  */
-export function Page({ code }: { code: PageCode }) {
+export function Page<Props extends object>({ code, ...props }: { code: PageCode<Props> } & Props) {
   const [Component, setComponent] = useState(() => code.Component)
   useEffect(() => {
     if (Component) return
@@ -39,5 +39,5 @@ export function Page({ code }: { code: PageCode }) {
         }),
     )
   }, [Component, code])
-  return Component ? <Component /> : <LoadingLines />
+  return Component ? <Component {...(props as unknown as Props)} /> : <LoadingLines />
 }

@@ -1,6 +1,9 @@
+import { Settings } from 'lucide-react'
 import { useLocation } from 'react-router'
+import { customEvents, eventBus } from '../../common/events'
 import { useText } from '../../common/texts'
 import { SidebarRow } from '../../kit'
+import { SettingsDialog } from '../../settings'
 import { formedAdminRoutes } from '../routes/lookup'
 import { translateTabTitle } from '../tabs/titles'
 
@@ -20,6 +23,13 @@ export function NavMain() {
           active={pathname + search === absolutePath}
         />
       ))}
+      <SidebarRow
+        icon={<Settings size={16} />}
+        label={t('sivu191', '设置')}
+        aria-haspopup="dialog"
+        onClick={() => eventBus.emit(customEvents.showSetting, { tab: 'common' })}
+      />
+      <SettingsDialog />
     </nav>
   )
 }

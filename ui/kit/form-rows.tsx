@@ -1,0 +1,33 @@
+import { Title } from '@mantine/core'
+import type { ReactNode } from 'react'
+import css from './form-rows.module.css'
+
+/** Above the rows of a form: what it is about, and the buttons that concern all of it. */
+export function FormHead({ title, children }: { title: ReactNode; children?: ReactNode }) {
+  return (
+    <div className={css.head}>
+      <Title order={2}>{title}</Title>
+      {children}
+    </div>
+  )
+}
+
+interface FormRowProps {
+  label: ReactNode
+  /** The id of the control that the label names. A row of several has names for each. */
+  htmlFor?: string
+  children: ReactNode
+}
+
+/** What can be set stands on the left, its control on the right, a line between the rows. */
+export function FormRow({ label, htmlFor, children }: FormRowProps) {
+  return (
+    <div className={css.row}>
+      {htmlFor ? <label htmlFor={htmlFor}>{label}</label> : <span>{label}</span>}
+      <div>{children}</div>
+    </div>
+  )
+}
+
+/** Gives its rows the form that fits its width. */
+export const FormRows = ({ children }: { children: ReactNode }) => <div className={css.rows}>{children}</div>

@@ -1,0 +1,73 @@
+// The pages of the settings dialog, in the order of its side column. A new page is a line here.
+import { Database, type LucideIcon, Network, Settings, Sparkles } from 'lucide-react'
+import type { TextPair } from '../../common/texts'
+import { PageCode } from '../../shell'
+
+/** A step to an inner view of a page. */
+export interface PathItem {
+  label: string
+  onClick?(): void
+}
+
+/** Handed to every page; those with inner views use it. */
+export interface SettingPageProps {
+  /** Tells the way to the inner view that is shown; an empty one at the start view. */
+  onPathChange(path: PathItem[]): void
+  /** The page returns to its start view whenever this number changes. */
+  resetSignal: number
+  /** The plugin whose details are asked for. */
+  aiPluginId?: string
+  initialView: 'list' | 'retrieval'
+}
+
+export interface SettingTab {
+  value: string
+  label: TextPair
+  page: PageCode<SettingPageProps>
+}
+
+export interface SettingGroup {
+  value: string
+  label: TextPair
+  icon: LucideIcon
+  /** A group without any is not shown. */
+  tabs: SettingTab[]
+}
+
+export type SettingEntry = (SettingTab & { icon: LucideIcon }) | SettingGroup
+
+export const settingEntries: SettingEntry[] = [
+  {
+    value: 'common',
+    label: ['sivu908', '通用设置'],
+    icon: Settings,
+    page: new PageCode(async () => (await import('../general/setting-general')).SettingGeneral),
+  },
+  { value: 'integration', label: ['sivu909', '三方集成'], icon: Sparkles, tabs: [] },
+  {
+    value: 'centerData',
+    label: ['sivu914', '数据中心'],
+    icon: Database,
+    tabs: [
+      {
+        value: 'spaceList',
+        label: ['sivu917', '空间列表'],
+        page: new PageCode(
+          async () => (await import('../../library/workspaces/settings-page')).SettingSpaceList,
+        ),
+      },
+    ],
+  },
+  {
+    value: 'proxy',
+    label: ['sivu901', '代理设置'],
+    icon: Network,
+    page: new PageCode(async () => (await import('../proxy/http-proxy')).HttpProxy),
+  },
+]
+
+export function findSettingTab(value: string): SettingTab | undefined {
+  return settingEntries
+    .flatMap((entry) => ('tabs' in entry ? entry.tabs : entry))
+    .find((tab) => tab.value === value)
+}

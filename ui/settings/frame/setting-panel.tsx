@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import { customEvents, useBusEvent } from '../../common/events'
+import { Page, PageBoundary } from '../../shell'
+import { findSettingTab, type PathItem, type SettingPageProps } from './entries'
+import { SettingBreadcrumb } from './setting-breadcrumb'
+import css from './setting-panel.module.css'
+import { SettingSideColumn } from './setting-side-column'
+
+export interface SettingPanelProps {
+  /** Where the panel begins; to begin anew it needs another `key`. */
+  initialTab?: string
+  aiPluginId?: string
+  agentServiceInitialView?: SettingPageProps['initialView']
+}
+
+/** The settings: their pages by name, and the chosen one under the way that leads to it. */
+export function SettingPanel({
+  initialTab = 'common',
+  aiPluginId,
+  agentServiceInitialView = 'list',
+}: SettingPanelProps) {
+  const [tab, setTab] = useState(initialTab)
+  const [path, setPath] = useState<PathItem[]>([])
+  const [resetSignal, setResetSignal] = useState(0)
+  const switchTo = (value: string) => {
+    setTab(value)
+    setPath([])
+    setResetSignal((signal) => signal + 1)
+  }
+  useBusEvent(customEvents.preferenceChangeTabTo, ({ tab }) => {
+    if (tab) switchTo(tab)
+  })
+  const shown = findSettingTab(tab)
+  return (
+    <div className={css.panel}>
+      <SettingSideColumn tab={tab} onSelect={switchTo} />
+      <div className={css.column}>
+        <SettingBreadcrumb label={shown?.label} path={path} onReset={() => setPath([])} />
+        <div className={css.page}>
+          {shown && (
+            <PageBoundary key={tab}>
+              <Page
+                code={shown.page}
+                onPathChange={setPath}
+                resetSignal={resetSignal}
+                aiPluginId={aiPluginId}
+                initialView={agentServiceInitialView}
+              />
+            </PageBoundary>
+          )}
+        </div>
+      </div>
+    </div>
+  )
+}

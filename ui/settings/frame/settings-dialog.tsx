@@ -1,0 +1,39 @@
+import { useState } from 'react'
+import { customEvents, type EventPayload, useBusEvent } from '../../common/events'
+import { useText } from '../../common/texts'
+import { Dialog } from '../../kit'
+import { SettingPanel } from './setting-panel'
+import css from './settings-dialog.module.css'
+
+/** Opens whenever somebody asks for the settings by `show:setting`, and names a page. */
+export function SettingsDialog() {
+  const t = useText()
+  const [isOpen, setOpen] = useState(false)
+  const [{ tab, aiPluginId, agentServiceView }, setWanted] = useState<EventPayload<'show:setting'>>({
+    tab: 'common',
+  })
+  const [openings, setOpenings] = useState(0)
+  useBusEvent(customEvents.showSetting, (wanted) => {
+    setWanted(wanted)
+    setOpenings((count) => count + 1)
+    setOpen(true)
+  })
+  return (
+    <Dialog
+      title={t('sivu191', '设置')}
+      titleHidden
+      width="clamp(720px, 70vw, 1200px)"
+      height="85vh"
+      classNames={{ body: css.body }}
+      opened={isOpen}
+      onClose={() => setOpen(false)}
+    >
+      <SettingPanel
+        key={openings}
+        initialTab={tab}
+        aiPluginId={aiPluginId}
+        agentServiceInitialView={tab === 'agentService' ? agentServiceView : undefined}
+      />
+    </Dialog>
+  )
+}

@@ -1,0 +1,3 @@
+// The settings dialog. `eventBus.emit('show:setting', { tab: 'common' })` opens it.
+export type { PathItem, SettingPageProps } from './frame/entries'
+export { SettingsDialog } from './frame/settings-dialog'
