@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 
-/** Half a window more on each side, so that quick scrolling finds them drawn. */
-const ROWS_BEYOND_SIGHT = 16
+/** Drawn before they come into sight. */
+const ROWS_BEYOND_SIGHT = 8
 /** The list is drawn anew only after this many rows. */
 const STEP_ROWS = 8
 

@@ -5,9 +5,10 @@ import { useText } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
 import { RowTree, SearchField, type TreeRow } from '../../kit'
 import type { WorkspaceStore } from '../stores'
+import { treeRows } from './entry-rows'
 import { FolderButton, type FolderChoice } from './folder-button'
 import css from './folder-search.module.css'
-import { subfoldersById } from './subfolders'
+import { useOpenFolders } from './use-open-folders'
 
 interface FolderSearchProps {
   workspaceStore: WorkspaceStore
@@ -31,21 +32,20 @@ export const FolderSearch = inject('workspaceStore')(function FolderSearch(props
   const { allFolderList } = workspaceStore
   const t = useText()
   const [search, setSearch] = useState('')
-  const [openIds, setOpenIds] = useState<string[]>([])
+  const { openIds, setOpen } = useOpenFolders()
   const [chosenId, setChosenId] = useState<string>()
 
   const rows = useMemo(() => {
     const folders = isOffered ? allFolderList.filter(isOffered) : allFolderList
     if (search) return folders.filter(({ name }) => name.includes(search)).map((folder) => toRow(folder))
-    return [toRow({ folderId: '', name: t('sivu178', '空间') }), ...treeRows(folders, openIds)]
+    const tree = treeRows({ folders, files: [] }, openIds).filter((row) => row.folder !== undefined)
+    return [toRow({ folderId: '', name: t('sivu178', '空间') }), ...tree]
   }, [allFolderList, isOffered, search, openIds, t])
 
   const choose = ({ folder }: FolderRow) => {
     setChosenId(folder.folderId)
     onSelectFolder(folder)
   }
-  const toggle = ({ id, isOpen }: FolderRow) =>
-    setOpenIds(isOpen ? openIds.filter((openId) => openId !== id) : [...openIds, id])
 
   return (
     <search className={css.picker} onKeyDown={goOnToList}>
@@ -58,7 +58,12 @@ export const FolderSearch = inject('workspaceStore')(function FolderSearch(props
         onChange={setSearch}
       />
       <div className={cn(css.list, className)}>
-        <RowTree label={t('sivu163', '文件夹')} rows={rows} onChoose={choose} onToggle={toggle}>
+        <RowTree
+          label={t('sivu163', '文件夹')}
+          rows={rows}
+          onChoose={choose}
+          onToggle={({ id, isOpen }) => setOpen(id, !isOpen)}
+        >
           {(row, place) => (
             <FolderButton
               key={row.id}
@@ -74,21 +79,9 @@ export const FolderSearch = inject('workspaceStore')(function FolderSearch(props
   )
 })
 
-function treeRows(folders: FolderRecord[], openIds: string[]): FolderRow[] {
-  const subfolders = subfoldersById(folders)
-  return (
-    subfolders.get('')?.flatMap((folder) => {
-      const below = subfolders.get(folder.folderId)
-      if (!below) return [toRow(folder)]
-      const isOpen = openIds.includes(folder.folderId)
-      return [{ ...toRow(folder), isOpen }, ...(isOpen ? below.map((child) => toRow(child, 2)) : [])]
-    }) ?? []
-  )
-}
-
-const toRow = (folder: FolderChoice, level = 1): FolderRow => ({
+const toRow = (folder: FolderChoice): FolderRow => ({
   ...{ id: folder.folderId, name: folder.name },
-  ...{ level, folder },
+  ...{ level: 1, folder },
 })
 
 /** Down from the search field into the list. */

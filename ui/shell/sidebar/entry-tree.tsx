@@ -5,9 +5,14 @@ import { useLocation } from 'react-router'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
-import { RowTree, TreeItem } from '../../kit'
-import { type FolderListType, NavFolderDialog, useDocumentActions, useFolderActions } from '../../library'
-import type { EntryRow } from './entry-rows'
+import { RowTree, TreeItem, type TreeRow } from '../../kit'
+import {
+  type EntryRow,
+  type FolderListType,
+  NavFolderDialog,
+  useDocumentActions,
+  useFolderActions,
+} from '../../library'
 import { NavFiles } from './nav-files'
 import { NavFolder } from './nav-folder'
 
@@ -18,7 +23,7 @@ interface EntryTreeProps {
   /** Whether all rows are shown; unset when there are no more than always. */
   isExpanded?: boolean
   onExpand(isExpanded: boolean): void
-  onToggle?(folderId: string): void
+  onToggle?(row: TreeRow): void
   onAddSubfolder?(folderId: string): void
   /** The folder over which something is being dragged. */
   overId?: string
@@ -46,6 +51,7 @@ export const EntryTree = observer(function EntryTree(props: EntryTreeProps) {
     else if (file) void documents.open(file)
     else onExpand(!isExpanded)
   }
+  const over = rowsUnder(rows, overId)
   const edit = (folder: FolderRecord) => {
     setEdited(folder)
     setEditing(true)
@@ -57,24 +63,21 @@ export const EntryTree = observer(function EntryTree(props: EntryTreeProps) {
         rows={isExpanded === undefined ? rows : [...rows, more]}
         currentId={currentId}
         onChoose={choose}
-        onToggle={({ id }) => onToggle?.(id)}
+        onToggle={onToggle}
       >
         {({ id, folder, file }, place) => {
+          const isOver = over.start <= place.index && place.index < over.end
           if (folder) {
             return (
               <NavFolder
                 key={id}
-                {...{ folder, place, list }}
-                isOver={folder.folderId === overId}
+                {...{ folder, place, list, isOver }}
                 onAddSubfolder={() => onAddSubfolder?.(id)}
                 onEdit={() => edit(folder)}
               />
             )
           }
-          if (file) {
-            const isOver = Boolean(overId) && file.folderId === overId
-            return <NavFiles key={id} file={file} place={place} isOver={isOver} />
-          }
+          if (file) return <NavFiles key={id} {...{ file, place, isOver }} />
           return (
             <TreeItem key={id} place={place} icon={<Ellipsis size={16} />}>
               {more.name}
@@ -97,6 +100,15 @@ export const EntryTree = observer(function EntryTree(props: EntryTreeProps) {
     </>
   )
 })
+
+/** A folder's row with all that is unfolded below it. */
+function rowsUnder(rows: EntryRow[], folderId: string | undefined) {
+  const start = folderId ? rows.findIndex(({ id }) => id === folderId) : -1
+  const level = rows[start]?.level
+  if (level === undefined) return { start: 0, end: 0 }
+  const end = rows.findIndex((row, index) => index > start && row.level <= level)
+  return { start, end: end < 0 ? rows.length : end }
+}
 
 /** The folder or document that is shown. A favourite folder is marked only in the list from which it was opened. */
 function useCurrentId(list: FolderListType): string | undefined {

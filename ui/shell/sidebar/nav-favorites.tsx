@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { SidebarGroup } from '../../kit'
-import { favouriteRows } from './entry-rows'
+import { favouriteRows } from '../../library'
 import { EntryTree } from './entry-tree'
 
 /** So many are shown at first. */

@@ -4,7 +4,7 @@ import { useCallback, useMemo, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { IconButton, SidebarGroup } from '../../kit'
-import { countTopLevel, treeRows } from './entry-rows'
+import { countTopLevel, treeRows, useOpenFolders } from '../../library'
 import { EntryTree } from './entry-tree'
 import css from './nav-folders.module.css'
 import { useEntryDrop } from './use-entry-drop'
@@ -19,12 +19,8 @@ export const NavFolders = observer(function NavFolders() {
   const { allFolderList: folders } = workspaceStore
   const { originFileData: files } = dataStore
   const [isExpanded, setExpanded] = useState(false)
-  const [openIds, setOpenIds] = useState<ReadonlySet<string>>(new Set())
-  const unfold = useCallback((folderId: string) => setOpenIds((ids) => new Set([...ids, folderId])), [])
-  const toggle = (folderId: string) =>
-    openIds.has(folderId)
-      ? setOpenIds(new Set([...openIds].filter((id) => id !== folderId)))
-      : unfold(folderId)
+  const { openIds, setOpen } = useOpenFolders()
+  const unfold = useCallback((folderId: string) => setOpen(folderId, true), [setOpen])
   const { overId, dropProps } = useEntryDrop(unfold)
 
   const hasMore = useMemo(() => countTopLevel({ folders, files }) > TOP_ROWS, [folders, files])
@@ -56,7 +52,7 @@ export const NavFolders = observer(function NavFolders() {
           rows={rows}
           isExpanded={hasMore ? isExpanded : undefined}
           onExpand={setExpanded}
-          onToggle={toggle}
+          onToggle={({ id, isOpen }) => setOpen(id, !isOpen)}
           onAddSubfolder={addSubfolder}
           overId={overId}
         />

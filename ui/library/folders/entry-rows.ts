@@ -1,7 +1,7 @@
-// What the trees of the sidebar show, row by row.
+// What trees of folders and documents show, row by row.
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 import type { TreeRow } from '../../kit'
-import { subfoldersById } from '../../library'
+import { subfoldersById } from './subfolders'
 
 export type EntryRow = FolderRow | FileRow
 
