@@ -70,11 +70,11 @@ export function startPlatform(options: PlatformOptions): Platform {
   }
 }
 
-/** The process is there when this returns; the promise only carries a failure to whoever needs the browser. */
+/** Starts the process at once, and tells a failure to whoever needs the browser. */
 async function startBrowser({ profileFolder, useGpu, themeSource }: PlatformOptions): Promise<Browser> {
   askWhereToSaveDownloads(profileFolder)
   const port = process.env.SIVU_DEBUG_PORT
-  return new Browser({
+  const browser = new Browser({
     profileFolder,
     isHeadless: isHeadlessHere(),
     isDark: themeSource === 'dark',
@@ -86,6 +86,8 @@ async function startBrowser({ profileFolder, useGpu, themeSource }: PlatformOpti
       ...(port ? [`--remote-debugging-port=${port}`] : []),
     ],
   })
+  await browser.started
+  return browser
 }
 
 /** Our windows have no place where the browser could show a download, so a silent one would seem lost. */

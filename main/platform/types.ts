@@ -1,5 +1,3 @@
-import type { ChildProcess } from 'node:child_process'
-
 export type Dispose = () => void
 
 export interface Size {
@@ -79,7 +77,7 @@ export interface WindowEvents {
   consoleError: { message: string; line: number; sourceId: string }
   crashed: { reason: string; exitCode: number }
   unresponsive: undefined
-  /** The page wanted a new window, or wanted to leave the application. Both are refused; this says where to. */
+  /** The page wanted a new window, or wanted to leave the application, for this web address. Both are refused. */
   outsideAddress: string
   closed: undefined
 }
@@ -221,9 +219,4 @@ export interface HiddenPage {
   mhtml(): Promise<string>
   pdf(): Promise<Uint8Array>
   close(): Promise<void>
-}
-
-/** For tests and diagnosis only. */
-export interface BrowserProcess {
-  readonly process: ChildProcess
 }

@@ -37,13 +37,16 @@ const quietArgs = [
 
 /** A browser process of our own. It ends by itself when this process ends, since its pipe closes. */
 export class Browser {
+  /** Fails when there is no such program. */
+  readonly started: Promise<void>
   readonly connection: Connection
   readonly exited: Promise<BrowserExit>
   readonly #process: ChildProcess
 
   constructor({ profileFolder, isHeadless, args = [], isDark = false }: BrowserOptions) {
+    const program = findBrowser()
     this.#process = spawn(
-      findBrowser(),
+      program,
       [
         '--remote-debugging-pipe',
         `--user-data-dir=${profileFolder}`,
@@ -59,6 +62,11 @@ export class Browser {
       },
     )
     this.connection = new Connection(this.#process.stdio[3] as Writable, this.#process.stdio[4] as Readable)
+    this.started = new Promise((resolve, reject) => {
+      this.#process.once('spawn', resolve)
+      this.#process.once('error', (cause) => reject(new Error(`${program} can't be started`, { cause })))
+    })
+    this.started.catch(() => {}) // its pipe ends, too
     this.exited = new Promise((resolve) => {
       this.#process.once('exit', (code, signal) => resolve({ code, signal }))
       this.#process.once('error', () => resolve({ code: null, signal: null }))
