@@ -28,6 +28,8 @@ const isBuilt = () => existsSync(dist) && isStamped('build', mark())
 
 async function build() {
   const built = mark() // taken before, so that a change made meanwhile is built next time
+  // Tests and Vite's own tools set another one, with which React is built several times slower.
+  process.env.NODE_ENV = 'production'
   const { build: viteBuild } = await import('vite')
   const folder = join(cacheFolder, `build-${process.pid}`)
   const common = { logLevel: 'warn' }
