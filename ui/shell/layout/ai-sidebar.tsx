@@ -41,18 +41,21 @@ export const AISidebar = observer(({ panes, sidebarOpen, onToggle }: AISidebarPr
         onChange={choose}
         keepMounted
       >
-        <div className={css.head}>
-          <Tabs.List className={css.tabs}>
-            {offered.map(({ name, icon: Icon, text }) => (
-              <Tabs.Tab key={name} value={name} leftSection={<Icon size={16} />}>
-                {t(...text)}
-              </Tabs.Tab>
-            ))}
-          </Tabs.List>
-          <IconButton id="sidebarToggle" label={t('sivu2308', '隐藏侧面板')} onClick={onToggle}>
-            <PanelRight size={16} />
-          </IconButton>
-        </div>
+        <Tabs.List className={css.tabs}>
+          {offered.map(({ name, icon: Icon, text }) => (
+            <Tabs.Tab key={name} value={name} leftSection={<Icon size={16} />}>
+              {t(...text)}
+            </Tabs.Tab>
+          ))}
+        </Tabs.List>
+        <IconButton
+          id="sidebarToggle"
+          label={t('sivu2308', '隐藏侧面板')}
+          className={css.toggle}
+          onClick={onToggle}
+        >
+          <PanelRight size={16} />
+        </IconButton>
         {offered.map(({ name, component: Pane }) => (
           <Tabs.Panel key={name} value={name} className={css.pane}>
             <Pane file={file} />
