@@ -1,0 +1,12 @@
+import type { Locator } from 'playwright-core'
+
+/** Drops files of the system, as it does it itself: only so the page can learn where they lie. */
+export async function dropFiles(target: Locator, files: string[]) {
+  const box = await target.boundingBox()
+  if (!box) throw new Error(`${target} is not in the window`)
+  const data = { items: [], files, dragOperationsMask: 1 }
+  const place = { x: box.x + box.width / 2, y: box.y + box.height / 2, data }
+  const session = await target.page().context().newCDPSession(target.page())
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, ...place })
+}
