@@ -1,6 +1,8 @@
 // The page's end of the wire: requests with their answers, one-way messages, and pushes in the order of their arrival.
-import { Decoder, encode, type Frame } from './wire/encoding'
+import { Decoder } from './wire/encoding'
 import type { HostMessage, PageMessage } from './wire/messages'
+import { Outbox } from './wire/outbox'
+import { PieceJoiner } from './wire/pieces'
 
 type Listener = (payload: unknown) => void
 
@@ -13,13 +15,17 @@ export interface Connection {
 
 export class SocketConnection implements Connection {
   #socket: WebSocket | undefined
-  #unsent: Frame[] = []
+  readonly #outbox = new Outbox((message, error) => {
+    if (message.kind === 'request') this.#settle(message.id)?.reject(error)
+  })
   #nextId = 1
   readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
   readonly #listeners = new Map<string, Set<Listener>>()
 
   constructor(private readonly address: string) {
     this.#open()
+    globalThis.addEventListener?.('pagehide', () => this.#outbox.hurry())
+    globalThis.addEventListener?.('pageshow', () => this.#outbox.calmDown())
   }
 
   request(name: string, args: unknown[]): Promise<unknown> {
@@ -45,26 +51,23 @@ export class SocketConnection implements Connection {
   #open() {
     const socket = new WebSocket(this.address)
     socket.binaryType = 'arraybuffer'
-    socket.onopen = () => {
-      for (const frame of this.#unsent.splice(0)) socket.send(frame)
-    }
-    const decoder = new Decoder((message) => this.#receive(message as HostMessage))
+    socket.onopen = () => this.#outbox.connect((frame) => socket.send(frame))
+    const joiner = new PieceJoiner<HostMessage>((message) => this.#receive(message))
+    const decoder = new Decoder((message) => joiner.take(message))
     socket.onmessage = ({ data }) => decoder.take(typeof data === 'string' ? data : new Uint8Array(data))
     socket.onclose = () => this.#lose()
     this.#socket = socket
   }
 
   #post(message: PageMessage) {
-    const frames = encode(message)
     if (!this.#socket) this.#open()
-    if (this.#socket?.readyState === WebSocket.OPEN) for (const frame of frames) this.#socket.send(frame)
-    else this.#unsent.push(...structuredClone(frames)) // meanwhile the page may change its bytes, or give them away
+    this.#outbox.post(message)
   }
 
   /** The next message opens a new socket; whether the host has done what was asked meanwhile, nobody knows. */
   #lose() {
     this.#socket = undefined
-    this.#unsent = []
+    this.#outbox.disconnect()
     for (const { reject } of this.#waiting.values()) reject(new Error('The connection to the host was lost'))
     this.#waiting.clear()
   }
@@ -81,9 +84,14 @@ export class SocketConnection implements Connection {
       }
       return
     }
-    const waiting = this.#waiting.get(message.id)
-    this.#waiting.delete(message.id)
+    const waiting = this.#settle(message.id)
     if (message.kind === 'answer') waiting?.resolve(message.answer)
     else waiting?.reject(new Error(message.message))
+  }
+
+  #settle(id: number) {
+    const waiting = this.#waiting.get(id)
+    this.#waiting.delete(id)
+    return waiting
   }
 }

@@ -1,6 +1,7 @@
 import { WebSocket } from 'ws'
-import { Decoder, encode } from '../../../bridge/wire/encoding'
+import { Decoder, encode, type Frame } from '../../../bridge/wire/encoding'
 import type { HostMessage, PageMessage } from '../../../bridge/wire/messages'
+import { hasLongList, PieceJoiner, packInPieces, pause } from '../../../bridge/wire/pieces'
 
 export interface PageListener {
   request(name: string, args: unknown[]): Promise<unknown>
@@ -19,7 +20,8 @@ export class PageChannel {
 
   connect(socket: WebSocket) {
     this.#socket = socket
-    const decoder = new Decoder((message) => this.#receive(socket, message as PageMessage))
+    const joiner = new PieceJoiner<PageMessage>((message) => this.#receive(socket, message))
+    const decoder = new Decoder((message) => joiner.take(message))
     socket.on('message', (data: Buffer, isBinary) =>
       decoder.take(isBinary ? ownBytes(data) : data.toString()),
     )
@@ -59,16 +61,26 @@ export class PageChannel {
   async #answer(socket: WebSocket, { id, name, args }: PageMessage & { kind: 'request' }) {
     try {
       const answer = await this.listener.request(name, args)
-      send(socket, { kind: 'answer', id, answer }) // throws what cannot cross the bridge
+      await sendAnswer(socket, { kind: 'answer', id, answer }) // throws what cannot cross the bridge
     } catch (error) {
       send(socket, { kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
     }
   }
 }
 
+/** Other answers and pushes may pass by while a long list is on its way. */
+async function sendAnswer(socket: WebSocket, message: HostMessage) {
+  if (!hasLongList(message)) return send(socket, message)
+  for (const frames of packInPieces(message)) {
+    sendFrames(socket, frames)
+    await pause()
+  }
+}
+
+const send = (socket: WebSocket, message: HostMessage) => sendFrames(socket, encode(message))
+
 /** A page that has gone meanwhile needs no answer. */
-function send(socket: WebSocket, message: HostMessage) {
-  const frames = encode(message)
+function sendFrames(socket: WebSocket, frames: Frame[]) {
   if (socket.readyState === WebSocket.OPEN) for (const frame of frames) socket.send(frame)
 }
 

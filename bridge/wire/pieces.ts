@@ -1,0 +1,79 @@
+// Long lists travel in pieces, so that neither the page nor the host stands still while it packs or unpacks one. The
+// message itself follows its pieces, with the places at which the lists belong.
+import { encode, type Frame } from './encoding'
+import type { HostMessage, PageMessage } from './messages'
+
+/** A few milliseconds of work for records of a common size. */
+const PIECE_LENGTH = 500
+
+type Message = PageMessage | HostMessage
+type Piece = { kind: 'piece'; list: number; items: unknown[] }
+type Whole = Message & { lists?: [place: number, list: number][] }
+
+let lastList = 0
+
+export const hasLongList = (message: Message) => contents(message).some(isLong)
+
+/** What to send, piece by piece. Each step packs one, as late as possible. */
+export function* packInPieces(message: Message): Generator<Frame[], void> {
+  const lists: [number, number][] = []
+  for (const [place, value] of contents(message).entries()) {
+    if (!isLong(value)) continue
+    const list = ++lastList
+    lists.push([place, list])
+    for (let start = 0; start < value.length; start += PIECE_LENGTH) {
+      yield encode({ kind: 'piece', list, items: value.slice(start, start + PIECE_LENGTH) } satisfies Piece)
+    }
+  }
+  const rest = contents(message).map((value) => (isLong(value) ? null : value))
+  yield encode({ ...withContents(message, rest), lists } satisfies Whole)
+}
+
+/** Gives out each message when all of it has arrived. */
+export class PieceJoiner<Received extends Message> {
+  readonly #lists = new Map<number, unknown[]>()
+
+  constructor(private readonly receive: (message: Received) => void) {}
+
+  take(received: unknown) {
+    const part = received as Piece | (Received & Whole)
+    if (part.kind === 'piece') {
+      const list = this.#lists.get(part.list) ?? []
+      this.#lists.set(part.list, list)
+      for (const item of part.items) list.push(item)
+      return
+    }
+    const { lists, ...message } = part
+    if (!lists) return this.receive(part)
+    const values = [...contents(message as Received)]
+    for (const [place, list] of lists) {
+      values[place] = this.#lists.get(list)
+      this.#lists.delete(list)
+    }
+    this.receive(withContents(message as Received, values) as Received)
+  }
+}
+
+const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > PIECE_LENGTH
+
+function contents(message: Message): unknown[] {
+  if (message.kind === 'request') return message.args
+  return message.kind === 'answer' ? [message.answer] : []
+}
+
+function withContents(message: Message, values: unknown[]): Message {
+  if (message.kind === 'request') return { ...message, args: values }
+  return message.kind === 'answer' ? { ...message, answer: values[0] } : message
+}
+
+/** Lets everything else that waits have its turn. Timers won't do: in a hidden page they run once a second. */
+export const pause = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (typeof setImmediate === 'function') return setImmediate(resolve)
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
