@@ -12,3 +12,6 @@ globalThis.ResizeObserver = class {
   disconnect() {}
 }
 Element.prototype.scrollIntoView ??= () => {}
+
+globalThis.requestIdleCallback = (work) => Number(setTimeout(work))
+globalThis.cancelIdleCallback = (handle) => clearTimeout(handle)

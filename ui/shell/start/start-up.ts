@@ -4,7 +4,7 @@ import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
 import { session } from '../../library'
 import type { Stores } from '../../stores'
-import { findRouteByAbsolutePath, HOME_PAGE } from '../routes/lookup'
+import { findRouteByAbsolutePath, formedAdminRoutes, HOME_PAGE } from '../routes/lookup'
 
 type Start = { phase: 'loading' | 'ready' | 'failed'; error?: Error }
 
@@ -47,7 +47,9 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     host.app.actionTrack('App Opened').catch((error) => console.error('Usage event not sent:', error))
     const saveAll = () => session.flush()
     window.addEventListener('pagehide', saveAll)
+    const idle = requestIdleCallback(loadMenuPages)
     return () => {
+      cancelIdleCallback(idle)
       window.removeEventListener('pagehide', saveAll)
       stores.settingStore.removeChangeSettingHandler()
     }
@@ -69,4 +71,11 @@ async function loadFirstPage() {
   const address = location.hash.slice(1).replace(/\?.*/, '')
   const route = findRouteByAbsolutePath(address) ?? findRouteByAbsolutePath(HOME_PAGE)
   await route?.component?.load()
+}
+
+/** So that choosing one of them for the first time answers at once. */
+function loadMenuPages() {
+  for (const { isMenu, component } of formedAdminRoutes) {
+    if (isMenu) component?.load().catch((error) => console.error('A page could not be loaded:', error))
+  }
 }
