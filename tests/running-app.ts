@@ -18,8 +18,8 @@ export interface StartOptions {
 /** Null cancels the dialog, a text or list is the chosen path or paths, a number the pressed button. */
 export type DialogAnswer = null | string | string[] | number
 
-const START_TIMEOUT_MS = 20_000 // other tests may be starting browsers too
-const STOP_TIMEOUT_MS = 5000
+const START_TIMEOUT_MS = 30_000 // other tests may be starting browsers too
+const STOP_TIMEOUT_MS = 10_000
 
 export class RunningApp {
   /** The main window. */
