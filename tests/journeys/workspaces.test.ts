@@ -1,0 +1,57 @@
+// Two workspaces side by side: nothing of one is ever seen or stored in the other.
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import type { LibraryFileRecord } from '../../bridge/records'
+import { startApp } from '../app'
+
+const folder = mkdtempSync(join(tmpdir(), 'sivu-workspaces-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test('a workspace is created, filled from a package of the other one, and deleted with its files', async () => {
+  const document = join(folder, 'Lenses.md')
+  const archive = join(folder, 'package.zip')
+  writeFileSync(document, '# Lenses')
+  const app = await startApp({ dialogs: [[document], folder, archive, archive] })
+  const { page } = app
+  const library = join(folder, 'Study.library')
+  const documents = page.getByRole('article')
+  const openMenu = async (current: string, entry: string) => {
+    await page.getByRole('button', { name: current, exact: true }).click()
+    await page.getByRole('menuitem', { name: entry, exact: true }).click()
+  }
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  await documents.waitFor()
+
+  await openMenu('SIVU AI', 'Create Workspace')
+  await page.getByLabel('Please enter workspace name').fill('Study')
+  await page.getByRole('button', { name: 'Choose Folder' }).click()
+  await page.getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('button', { name: 'Study', exact: true }).waitFor()
+  expect(await documents.count()).toBe(0)
+  await page.getByText('Folder', { exact: true }).hover()
+  await page.getByRole('button', { name: 'New Folder' }).click()
+
+  await openMenu('Study', 'SIVU AI')
+  await documents.waitFor()
+  expect(await page.getByRole('treeitem').allInnerTexts()).toEqual(['Lenses'])
+  await openMenu('SIVU AI', 'Manage')
+  await page.getByRole('button', { name: 'Export' }).click()
+  await page.getByText('Exported').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Study' }).click()
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  await page.getByText('Imported').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await openMenu('SIVU AI', 'Study')
+  await expect.poll(() => page.getByRole('treeitem').allInnerTexts()).toEqual(['Untitled', 'Lenses'])
+
+  await openMenu('Study', 'Manage')
+  await page.getByRole('button', { name: 'Remove Workspace' }).click()
+  expect(existsSync(library)).toBe(true)
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(() => existsSync(library)).toBe(false)
+  await page.getByRole('button', { name: 'SIVU AI', exact: true }).waitFor()
+  expect(app.readJson('Sivu.library/file.json') as LibraryFileRecord[]).toHaveLength(1)
+})
