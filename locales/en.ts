@@ -177,4 +177,5 @@ export const enLocale = {
   sivu2317: 'Filter',
   sivu2318: 'Could not be removed',
   sivu2319: "Look up the system's proxy again",
+  sivu2320: 'Show side panel',
 }

@@ -177,4 +177,5 @@ export const jaLocale: LocaleTable = {
   sivu2317: '絞り込み',
   sivu2318: '削除できませんでした',
   sivu2319: 'システムのプロキシを再取得',
+  sivu2320: 'サイドパネルを表示',
 }

@@ -176,4 +176,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2317: '篩選',
   sivu2318: '無法移除',
   sivu2319: '重新整理系統代理',
+  sivu2320: '顯示側面板',
 }

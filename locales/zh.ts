@@ -176,4 +176,5 @@ export const zhLocale: LocaleTable = {
   sivu2317: '筛选',
   sivu2318: '无法移除',
   sivu2319: '刷新系统代理',
+  sivu2320: '显示侧面板',
 }
