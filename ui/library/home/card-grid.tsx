@@ -43,31 +43,33 @@ export const CardGrid = memo(function CardGrid({ files, Card, minWidth, heightFo
   const columnWidth = (width - (columns - 1) * COLUMN_GAP_PX) / columns
   const rowHeight = heightFor(columnWidth) + ROW_GAP_PX
 
-  const cards = useVirtualizer({
-    count: Math.min(limit, files.length),
-    lanes: columns,
+  const count = Math.min(limit, files.length)
+  const rows = useVirtualizer({
+    count: Math.ceil(count / columns),
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
     paddingStart: TOP_PX,
-    overscan: ROWS_BEYOND_SIGHT * columns,
+    overscan: ROWS_BEYOND_SIGHT,
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the heights again
-  useLayoutEffect(() => cards.measure(), [rowHeight])
+  useLayoutEffect(() => rows.measure(), [rowHeight])
+  const placed = rows.getVirtualItems().flatMap(({ index, start }) => {
+    const first = index * columns
+    return files.slice(first, Math.min(first + columns, count)).map((file, column) => ({
+      file,
+      place: { top: start, left: column * (columnWidth + COLUMN_GAP_PX), width: columnWidth },
+    }))
+  })
 
   return (
     <div ref={scroller} className={css.scroller} onScroll={growNearEnd}>
-      <div className={css.grid} style={{ height: cards.getTotalSize() }}>
-        {cards.getVirtualItems().map(({ index, lane, start }) => {
-          const file = files[index]
-          const left = lane * (columnWidth + COLUMN_GAP_PX)
-          return (
-            file && (
-              <div key={file.fileId} className={css.place} style={{ top: start, left, width: columnWidth }}>
-                <Card file={file} actions={actions} />
-              </div>
-            )
-          )
-        })}
+      <div className={css.grid} style={{ height: rows.getTotalSize() }}>
+        {/* Not row by row: a card that stays while others come or go is not drawn anew. */}
+        {placed.map(({ file, place }) => (
+          <div key={file.fileId} className={css.place} style={place}>
+            <Card file={file} actions={actions} />
+          </div>
+        ))}
       </div>
       {limit < files.length && (
         <div className={css.more} role="status">
