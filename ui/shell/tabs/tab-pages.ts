@@ -8,7 +8,7 @@ import { type TabPage, tabsStore } from './tabs-store'
 /** What a tab of this kind has unless it says otherwise. */
 export function getTabPage(target?: string): TabPage {
   if (target === 'home') return { title: 'sivu187', url: HOME_PAGE, isMenu: true, navMain: true }
-  if (target === 'trash') return { title: 'sivu190', url: '/sivu/trash', isMenu: true, navMain: true }
+  if (target === 'trash') return { url: '/sivu/trash', title: 'sivu190', isMenu: true, navMain: true }
   return { title: '', url: '', isMenu: target === 'homeFolder', navMain: false }
 }
 
