@@ -7,6 +7,8 @@ const PAGE = `<!doctype html><title>Long</title><body style="margin: 0">
 <script>alert('waits for ever'); document.cookie = document.cookie + 'x'</script>
 <p>Some text</p><div style="height: 3000px"></div>`
 
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 }) // other tests run browsers too
+
 let server: Server
 let address: string
 const pages = new HeadlessPages()
@@ -36,7 +38,7 @@ it('captures a page as picture, archive and PDF', async () => {
   expect(fullHeight).toBeGreaterThan(3000)
   expect(await page.mhtml()).toContain(`Snapshot-Content-Location: ${address}`)
   expect(Buffer.from(await page.pdf()).toString('latin1')).toMatch(/^%PDF-[\s\S]*%%EOF\s*$/)
-}, 60_000)
+})
 
 it('shares nothing between pages, and ends when idle to start anew when needed', async () => {
   const pages = new HeadlessPages(50)
@@ -51,11 +53,11 @@ it('shares nothing between pages, and ends when idle to start anew when needed',
   const again = await pages.open(address)
   expect(await again.run('document.title')).toBe('Long')
   await pages.close()
-}, 60_000)
+})
 
 it('says when a page is out of reach', async () => {
   await expect(pages.open('http://127.0.0.1:1/')).rejects.toThrow('could not be loaded: net::ERR_')
-}, 60_000)
+})
 
 const sizeOf = (png: Uint8Array) => {
   const header = new DataView(png.buffer, png.byteOffset)

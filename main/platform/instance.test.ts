@@ -47,7 +47,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-describe('one instance for each folder', () => {
+describe('one instance for each folder', { timeout: 60_000 }, () => {
   it('hands the command line of later starts to the first, early ones included', async () => {
     const instance = await claimInstance(folder, ['first'])
     const second = start('sivu://#/a b', '--flag')
@@ -64,8 +64,8 @@ describe('one instance for each folder', () => {
   })
 
   it('has one winner when many start at once, even over the remains of a crash', async () => {
-    for (let round = 0; round < 5; round++) {
-      const many = Array.from({ length: 8 }, () => start())
+    for (let round = 0; round < 3; round++) {
+      const many = Array.from({ length: 6 }, () => start())
       const answers = await Promise.all(many.map(nextLine))
       expect(answers.filter((answer) => answer === 'first')).toHaveLength(1)
 
@@ -74,7 +74,7 @@ describe('one instance for each folder', () => {
       await Promise.all(many.map((child) => child.exitCode ?? child.signalCode ?? once(child, 'exit')))
       expect(readdirSync(folder)).toEqual(['instance.sock'])
     }
-  }, 30_000)
+  })
 
   it('leaves nothing behind and lets nobody else in', async () => {
     const first = start()

@@ -1,4 +1,4 @@
-import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -9,6 +9,9 @@ import { Browser } from './chromium/browser'
 import type { Session } from './chromium/session'
 import type { WebView, WebViewEvents } from './types'
 import { WebViews } from './web-view'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 }) // other tests run browsers too
+const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 20_000 })
 
 const EVENTS: (keyof WebViewEvents)[] = [
   'startedLoading',
@@ -81,8 +84,7 @@ beforeAll(async () => {
   otherSite = `http://localhost:${port}`
 
   const pages = mkdtempSync(join(folder, 'pages-'))
-  for (const name of ['manifest.json', 'background.js'])
-    copyFileSync(join('ui/public', name), join(pages, name))
+  cpSync('ui/public', pages, { recursive: true }) // the permissions there are on trial too
   writeFileSync(
     join(pages, 'index.html'),
     '<!doctype html><body style="margin: 0"><iframe id="view"></iframe>',
@@ -97,22 +99,20 @@ beforeAll(async () => {
   origin = `chrome-extension://${id}`
   const { targetId } = await connection.browser.send('Target.createTarget', { url: `${origin}/index.html` })
   page = await connection.attach(targetId)
-  await vi.waitFor(async () => expect(await page.evaluate('!!document.getElementById("view")')).toBe(true), {
-    timeout: 10_000,
-  })
+  await until(async () => expect(await page.evaluate('!!document.getElementById("view")')).toBe(true))
 
   view = await new WebViews(page, browser.connection).open('view')
   for (const name of EVENTS) {
     view.on(name, (detail) => events.push([name, detail].filter(Boolean).join(' ')))
   }
-}, 60_000)
+})
 
 afterAll(async () => {
   await browser.close()
   server.closeAllConnections()
   server.close()
   rmSync(folder, { recursive: true, maxRetries: 5 })
-}, 60_000)
+})
 
 it('shows a site that forbids it, signed in as in a tab of its own', async () => {
   expect(await after(() => view.load(`${site}/one`))).toEqual([
@@ -131,21 +131,21 @@ it('shows a site that forbids it, signed in as in a tab of its own', async () =>
 it('keeps the site away from the application, and from our scripts', async () => {
   await after(() => view.load(`${site}/attacks?${origin}/index.html`))
   await view.run('globalThis.secret = 1')
-  const attacks = await vi.waitFor(() => view.run('document.querySelector("output").textContent.trim()'))
+  const attacks = await until(() => view.run('document.querySelector("output").textContent.trim()'))
   expect(attacks).toBe('SecurityError SecurityError TypeError undefined null')
 })
 
 it('opens no windows, but tells which the user wanted', async () => {
   await after(() => view.load(`${site}/popups`))
   const isPainted = () => view.run('performance.getEntriesByType("paint").length > 0')
-  await vi.waitFor(async () => expect(await isPainted()).toBe(true)) // before that, clicks are dropped
+  await until(async () => expect(await isPainted()).toBe(true)) // before that, clicks are dropped
   events = []
   await click(20, 20)
-  await vi.waitFor(() => expect(events).toEqual([`newWindow ${site}/link`]))
+  await until(() => expect(events).toEqual([`newWindow ${site}/link`]))
   await click(20, 20, { button: 'middle' })
-  await vi.waitFor(() => expect(events).toEqual(Array(2).fill(`newWindow ${site}/link`)))
+  await until(() => expect(events).toEqual(Array(2).fill(`newWindow ${site}/link`)))
   await click(20, 80)
-  await vi.waitFor(() => expect(events.at(-1)).toBe(`newWindow ${site}/opened`))
+  await until(() => expect(events.at(-1)).toBe(`newWindow ${site}/opened`))
   expect(await view.run('document.body.dataset.opened')).toBe('null') // the site lives on
 })
 
@@ -173,7 +173,7 @@ it('tells what is out of reach, and can try again', async () => {
 
 it('shows a site that has a worker for its answers', async () => {
   await after(() => view.load(`${site}/with-worker`))
-  await vi.waitFor(async () => expect(await view.run('document.title')).toBe('controlled'))
+  await until(async () => expect(await view.run('document.title')).toBe('controlled'))
   expect(await after(() => view.load(`${site}/one`))).toContain(`navigated ${site}/one`)
 })
 
@@ -181,7 +181,7 @@ it('shows a site that has a worker for its answers', async () => {
 async function after(deed: () => Promise<unknown>): Promise<string[]> {
   events = []
   await deed()
-  await vi.waitFor(() => expect(events).toContain('stoppedLoading'), { timeout: 10_000 })
+  await until(() => expect(events).toContain('stoppedLoading'))
   return events
 }
 
