@@ -13,6 +13,7 @@ import { aiPanes } from './ai-panes'
 import { AISidebar } from './ai-sidebar'
 import { LayoutProvider } from './layout-context'
 import css from './main-layout.module.css'
+import { NavActions } from './nav-actions'
 import { ReaderContainers } from './reader-containers'
 
 /** As long as nothing about them changes, changing the page draws neither anew. */
@@ -35,6 +36,7 @@ export const MainLayout = observer(() => {
         <div className={css.column}>
           <header className={css.bar} data-wide={!isSidebarOpen || undefined}>
             <PageTabs />
+            <NavActions showRightSidebarMenu={hasPanel && !isPanelOpen} onToggleRightSidebar={togglePanel} />
           </header>
           <SessionNotice />
           <div className={css.row}>

@@ -1,0 +1,57 @@
+import { Menu } from '@mantine/core'
+import { ChevronDown, PanelRight } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useText } from '../../common/texts'
+import { IconButton, KindIcon, PageMark } from '../../kit'
+import { showTab } from '../tabs/tab-pages'
+import { tabsStore } from '../tabs/tabs-store'
+import { translateTabTitle } from '../tabs/titles'
+import css from './main-layout.module.css'
+
+interface NavActionsProps {
+  /** While the panel beside the document is hidden. */
+  showRightSidebarMenu: boolean
+  onToggleRightSidebar(): void
+}
+
+/** At the end of the title bar. */
+export function NavActions({ showRightSidebarMenu, onToggleRightSidebar }: NavActionsProps) {
+  const t = useText()
+  return (
+    <div className={css.actions}>
+      <OpenTabs />
+      {showRightSidebarMenu && (
+        <IconButton label={t('sivu2320', '显示侧面板')} onClick={onToggleRightSidebar}>
+          <PanelRight size={18} />
+        </IconButton>
+      )}
+    </div>
+  )
+}
+
+/** All tabs with their whole names, also those that have no room in the bar. */
+const OpenTabs = observer(() => {
+  const t = useText()
+  const { tabPages, lastActiveKey } = tabsStore
+  return (
+    <Menu position="bottom-end">
+      <Menu.Target>
+        <IconButton label={t('sivu2307', '打开的标签页')}>
+          <ChevronDown size={20} />
+        </IconButton>
+      </Menu.Target>
+      <Menu.Dropdown className={css.openTabs}>
+        {tabPages.map((tab) => (
+          <Menu.Item
+            key={tab.url}
+            leftSection={tab.isMenu ? <PageMark size={16} /> : <KindIcon kind={tab.classify} />}
+            aria-current={tab.url === lastActiveKey ? 'page' : undefined}
+            onClick={() => showTab(tab)}
+          >
+            {translateTabTitle(t, tab.title, Boolean(tab.isMenu))}
+          </Menu.Item>
+        ))}
+      </Menu.Dropdown>
+    </Menu>
+  )
+})
