@@ -1,4 +1,5 @@
 import { host } from './host'
+import type { LibraryFileRecord } from './types'
 
 const WEB_ADDRESS =
   /^(?:(?:https?|ftp):)?\/\/(?:[^\s/?#@]+@)?(?<host>[^\s/?#:@]+)(?::\d{2,5})?(?:[/?#]\S*)?$/i
@@ -29,6 +30,10 @@ export function getLocalFileUrl(path?: string): string {
   if (!path || isHttpUrl(path)) return path ?? ''
   return host.getFileAddress(path)
 }
+
+/** Where the window shows a document. */
+export const readerAddress = ({ classify, fileId }: Pick<LibraryFileRecord, 'classify' | 'fileId'>) =>
+  `/sivu/${classify}-reader/${fileId}`
 
 /** Joins two parts of a route's path behind one leading slash. */
 export function mergePath(first: string, second: string): string {

@@ -1,5 +1,6 @@
 // Files that the user chooses or drops, archives unpacked first. A document belongs to the workspace in which its import
 // began, and a whole batch comes into the list with one write.
+import { readerAddress } from '../../common/addresses'
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
 import { hasPage, navigate } from '../../common/navigate'
@@ -8,7 +9,6 @@ import type { LibraryFileRecord, PickedPath, WorkspaceRecord } from '../../commo
 import type { WorkspaceSession } from '../session'
 import { type Arrivals, toListed } from '../stores/arrivals'
 import { currentWorkspace, importTarget, type LibraryLists } from '../stores/library-lists'
-import { readerAddress } from '../stores/trash'
 import { IMPORT_EXTENSIONS, isArchive, isSupportedFileType } from './file-kinds'
 import { type ImportJob, ImportQueue } from './import-queue'
 import type { ImportOptions, Intake } from './intake'

@@ -11,7 +11,7 @@ export { convertFilesToTree, type FolderNode, type TreeItem } from './folder-tre
 export type { SyncSettings, SyncStore } from './sync-store'
 export type { TagStore } from './tag-store'
 export { tagUuid } from './tags'
-export { readerAddress, toTrashEntry } from './trash'
+export { toTrashEntry } from './trash'
 export type { FolderListType, WorkspaceStore } from './workspace-store'
 
 export function createLibraryStores(host: Sivu, session: WorkspaceSession) {

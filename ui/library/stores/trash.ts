@@ -1,5 +1,6 @@
 // What moves between the library and its trash, and out of both for good. Documents lie in one list and the trash in
 // another, so nothing moves unless both can be stored.
+import { readerAddress } from '../../common/addresses'
 import { eventBus } from '../../common/events'
 import { removeFolder } from '../../common/folders'
 import type { Sivu } from '../../common/host'
@@ -156,8 +157,6 @@ function withRestored(folders: FolderRecord[], restored: FolderRecord[]): Folder
     .map((folder) => (folder.pid && !ids.has(folder.pid) ? { ...folder, pid: '' } : folder))
   return [...back, ...folders]
 }
-
-export const readerAddress = ({ classify, fileId }: LibraryFileRecord) => `/sivu/${classify}-reader/${fileId}`
 
 const isFolderEntry = ({ classify }: TrashEntry) => classify === 'folders'
 

@@ -1,3 +1,4 @@
+import { readerAddress } from '../../common/addresses'
 import { host } from '../../common/host'
 import { navigate } from '../../common/navigate'
 import { storeMessage } from '../../common/texts'
@@ -21,8 +22,6 @@ export async function navigateToReader(file: LibraryFileRecord, state?: object):
 /** Whether the window itself can show documents of this kind. */
 export const hasReader = (file: LibraryFileRecord) =>
   findRouteByAbsolutePath(readerAddress(file)) !== undefined
-
-const readerAddress = ({ classify, fileId }: LibraryFileRecord) => `/sivu/${classify}-reader/${fileId}`
 
 /** Kinds that the system's own program opens. Anything else is shown in its folder: it might be a program itself. */
 const opensItself = new Set(['pdf', 'epub', 'document', 'media', 'md'])
