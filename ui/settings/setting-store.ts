@@ -73,9 +73,11 @@ export class SettingStore {
     this.syncTranslateWindowSettings()
   }
 
+  /** The window changes at once; whether the system is dark, only the host knows. */
   async changeTheme(themeSource: ThemeSource) {
+    this.#replace({ ...this.settings, themeSource })
     const shouldUseDarkColors = await this.#host.setting.changeTheme(themeSource)
-    this.#replace({ ...this.settings, themeSource, shouldUseDarkColors })
+    this.#replace({ ...this.settings, shouldUseDarkColors })
     this.syncTranslateWindowSettings()
   }
 

@@ -58,8 +58,8 @@ const WorkspaceManager = observer(function WorkspaceManager({ onClose }: { onClo
               noWrap
               label={workspace.name}
               leftSection={<WorkspaceSign icon={workspace.icon} />}
-              active={workspace === selected}
-              aria-current={workspace === selected}
+              active={workspace.workspaceId === selected.workspaceId}
+              aria-current={workspace.workspaceId === selected.workspaceId}
               onClick={() => setSelectedId(workspace.workspaceId)}
             />
           ))}

@@ -35,7 +35,7 @@ export const SettingSpaceList = observer(function SettingSpaceList() {
               icon={<WorkspaceSign icon={workspace.icon} />}
               label={workspace.name}
               title={workspace.name}
-              aria-current={workspace === selected}
+              aria-current={workspace.workspaceId === selected?.workspaceId}
               onClick={() => setSelectedId(workspace.workspaceId)}
               actions={
                 <IconButton

@@ -1,4 +1,4 @@
-import { SegmentedControl, Select, Text } from '@mantine/core'
+import { SegmentedControl, Select } from '@mantine/core'
 import { Globe, Moon, Sun } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
@@ -50,7 +50,7 @@ export const SettingGeneral = observer(function SettingGeneral() {
           </div>
         </FormRow>
       </FormRows>
-      {version && <Text className={css.version}>{t('sivu929', '当前版本: v{{version}}', { version })}</Text>}
+      {version && <p className={css.version}>{t('sivu929', '当前版本: v{{version}}', { version })}</p>}
     </>
   )
 })
