@@ -2,10 +2,9 @@ import { BookOpen, FolderInput, FolderOpen, Link, PencilLine, Star, StarOff, Tag
 import { type TextPair, useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { ActionMenu, type MenuAction } from '../../kit'
-import { FolderSearch } from '../folders'
+import { FolderBox } from '../folders'
 import { TagPicker } from '../tags'
 import { useDocumentActions } from './document-actions'
-import css from './document-menu.module.css'
 
 interface DocumentMenuProps {
   file: LibraryFileRecord
@@ -34,14 +33,12 @@ export function DocumentMenu({ file, onRename }: DocumentMenuProps) {
       icon: FolderInput,
       text: t('sivu235', '移动到'),
       box: (close) => (
-        <div className={css.folders}>
-          <FolderSearch
-            onSelectFolder={({ folderId }) => {
-              void documents.moveToFolder([file], folderId)
-              close()
-            }}
-          />
-        </div>
+        <FolderBox
+          onSelectFolder={({ folderId }) => {
+            void documents.moveToFolder([file], folderId)
+            close()
+          }}
+        />
       ),
     },
     {

@@ -5,11 +5,10 @@ import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { FloatingBox } from '../../kit'
 import { useDocumentActions } from '../documents'
-import { FolderSearch } from '../folders'
+import { FolderBox } from '../folders'
 import { SelectionBar } from '../table'
 import { TagPickerBox } from '../tags'
 import { belowCorner, type Point } from './point'
-import css from './selected-documents.module.css'
 
 interface SelectedDocumentsProps {
   files: LibraryFileRecord[]
@@ -71,14 +70,12 @@ export function SelectedDocuments({ files, onClear }: SelectedDocumentsProps) {
           className="table-selected-popover"
           onClose={close}
         >
-          <div className={css.folders}>
-            <FolderSearch
-              onSelectFolder={({ folderId }) => {
-                void moveToFolder(files, folderId)
-                close()
-              }}
-            />
-          </div>
+          <FolderBox
+            onSelectFolder={({ folderId }) => {
+              void moveToFolder(files, folderId)
+              close()
+            }}
+          />
         </FloatingBox>
       )}
     </SelectionBar>

@@ -5,10 +5,10 @@ import type { FolderRecord } from '../../common/types'
 import { ActionMenu, IconButton, type MenuAction, type TreePlace } from '../../kit'
 import {
   entryDragProps,
+  FolderBox,
   FolderButton,
   type FolderButtonHandle,
   type FolderListType,
-  FolderSearch,
   favouriteText,
   useFolderActions,
 } from '../../library'
@@ -53,7 +53,7 @@ export function NavFolder({ folder, place, list, isOver, onAddSubfolder, onEdit 
         icon: FolderInput,
         text: t('sivu235', '移动到'),
         box: (close) => (
-          <FolderSearch
+          <FolderBox
             isOffered={({ pid, folderId }) => !pid && folderId !== folder.folderId}
             onSelectFolder={({ folderId }) => {
               close()
