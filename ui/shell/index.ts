@@ -1,4 +1,5 @@
 // What other areas may use of the shell. The frame itself is not here: it draws the areas, and would close a circle.
+export { LayoutContext } from './layout/layout-context'
 export { findRouteByAbsolutePath, HOME_PAGE } from './routes/lookup'
 export { Page, PageCode } from './routes/page'
 export { HOME_PARH } from './routes/table'

@@ -5,7 +5,7 @@ import { useText } from '../../common/texts'
 import { IconButton, KindIcon, PageMark } from '../../kit'
 import { showTab } from '../tabs/tab-pages'
 import { tabsStore } from '../tabs/tabs-store'
-import { translateTabTitle } from '../tabs/titles'
+import { tabLabel } from '../tabs/titles'
 import css from './main-layout.module.css'
 
 interface NavActionsProps {
@@ -48,7 +48,7 @@ const OpenTabs = observer(() => {
             aria-current={tab.url === lastActiveKey ? 'page' : undefined}
             onClick={() => showTab(tab)}
           >
-            {translateTabTitle(t, tab.title, Boolean(tab.isMenu))}
+            {tabLabel(t, tab)}
           </Menu.Item>
         ))}
       </Menu.Dropdown>

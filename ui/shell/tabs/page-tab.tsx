@@ -8,7 +8,7 @@ import type { TabDragProps } from './tab-drag'
 import { handleKeysOnTab } from './tab-keys'
 import { closeTabPage, showTab } from './tab-pages'
 import type { TabPage } from './tabs-store'
-import { translateTabTitle } from './titles'
+import { tabLabel } from './titles'
 
 interface PageTabProps {
   tab: TabPage
@@ -20,7 +20,7 @@ interface PageTabProps {
 export function PageTab({ tab, isActive, dragProps }: PageTabProps) {
   const t = useText()
   const { url, isMenu, classify } = tab
-  const title = isMenu ? translateTabTitle(t, tab.title, true) : tab.title
+  const title = isMenu ? tabLabel(t, tab) : tab.title
   const close = (event: MouseEvent) => {
     event.stopPropagation()
     closeTabPage(url)

@@ -182,6 +182,16 @@ test('tabs follow their documents: renamed, deleted, left behind in another work
   expect(tabs()).toEqual(['Home'])
 })
 
+test('a folder shares the tab of the menu pages and keeps its own name there', async () => {
+  const { tabsStore } = await open()
+  const { navigate } = await import('../../common/navigate')
+  navigate('/sivu/home/f', { state: { title: 'trash', folderId: 'f' } })
+  await vi.waitFor(() => expect(tabs()).toEqual(['trash']))
+  fireEvent.click(screen.getByRole('link', { name: 'Home' }))
+  await vi.waitFor(() => expect(tabs()).toEqual(['Home']))
+  expect(tabsStore.activeTab?.folderId).toBeUndefined()
+})
+
 test('a page that fails leaves the others alone', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { navigateToReader, file } = await open()

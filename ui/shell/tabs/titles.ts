@@ -1,4 +1,5 @@
 import { type LookUp, lookUpKey, type TextPair } from '../../common/texts'
+import type { TabPage } from './tabs-store'
 
 /** Menu pages by the kind of their tab. Open tabs keep the key, not the text, and so follow the language. */
 export const MENU_I18N: Record<string, TextPair> = {
@@ -21,3 +22,7 @@ export function translateTabTitle(t: LookUp, title: string | undefined, isMenu: 
   if (Object.hasOwn(MENU_I18N, title)) return t(...(MENU_I18N[title] as TextPair))
   return lookUpKey(title, MENU_SIVU_DEFAULT.get(title) ?? title)
 }
+
+/** Folders and subscriptions share the tab of the menu pages, but their names are the user's: "home" stays "home". */
+export const tabLabel = (t: LookUp, { title, isMenu, folderId, subscriptionId }: TabPage) =>
+  translateTabTitle(t, title, Boolean(isMenu && !folderId && !subscriptionId))
