@@ -1,0 +1,380 @@
+// The view of one open PDF, as three parts see it:
+//
+// - The Reader makes a view from `PDFViewOptions`, tells it what changed, and hears of everything through the options'
+//   callbacks. A view never changes annotations itself.
+// - The hosting (`hosting.ts`) keeps the viewer page in its frame: document, places, zoom, history, labels, page data.
+//   It is the `PDFView`, and the `ViewHost` of the layer.
+// - The layer (`PageLayer`) is all of ours that lies over the pages: annotations, selected text, popups' places, focus,
+//   marks of found text, pointer and keys. It paints plain records on page views.
+import type { LibraryFileRecord } from '../../../common/types'
+import type {
+  AnnotationChange,
+  AnnotationPosition,
+  AnnotationRecord,
+  Destination,
+  NewAnnotation,
+  OutlineItem,
+  PageData,
+  PageOverlay,
+  PagesData,
+  ReaderTool,
+  ReaderTools,
+  Rect,
+  RectsPosition,
+  TransientAnnotation,
+  ViewerApplication,
+  ViewerPageView,
+  ViewerWindow,
+} from '../types'
+
+/** Where and how the document is shown; a new view starts from that of the last. */
+export interface ViewState {
+  /** From 0. */
+  pageIndex: number
+  /** Percent, or "page-width", "page-fit", "auto". */
+  scale: number | string
+  top?: number
+  left?: number
+  scrollMode?: number
+  spreadMode?: number
+}
+
+export interface ViewStats {
+  pageIndex: number
+  pageLabel: string
+  pagesCount: number
+  canCopy: boolean
+  canZoomIn: boolean
+  canZoomOut: boolean
+  canZoomReset: boolean
+  canNavigateBack: boolean
+  canNavigateForward: boolean
+  canNavigateToFirstPage: boolean
+  canNavigateToPreviousPage: boolean
+  canNavigateToLastPage: boolean
+  canNavigateToNextPage: boolean
+  zoomAutoEnabled: boolean
+  zoomPageWidthEnabled: boolean
+  zoomPageHeightEnabled: boolean
+  scrollMode: number
+  spreadMode: number
+}
+
+/** Where to go. The first field that is there counts, in this order. */
+export interface ViewLocation {
+  annotationID?: string
+  dest?: Destination
+  position?: AnnotationPosition
+  pageIndex?: number
+  pageLabel?: string
+  /** As typed: a label, else the number of a page. */
+  pageNumber?: string | number
+}
+
+export interface FindResult {
+  total: number
+  /** −1 when none is current. */
+  index: number
+  /** What highlighting the current match would make; follows a moment later. */
+  annotation?: NewAnnotation
+}
+
+export interface ViewFindState {
+  popupOpen: boolean
+  active: boolean
+  query: string
+  highlightAll: boolean
+  caseSensitive: boolean
+  entireWord: boolean
+  result: FindResult | null
+  /** Only this page is searched. */
+  pageIndex?: number
+  /** Begun from a translated paragraph; such a search has no result to show. */
+  isTranslate?: boolean
+}
+
+/** [left, top, right, bottom] in CSS pixels of the view's box. */
+export type ClientRect = Rect
+
+export interface SelectionPopup {
+  rect: ClientRect
+  /** What highlighting the selection would make. */
+  annotation: NewAnnotation
+}
+
+export interface AnnotationPopup {
+  rect: ClientRect
+  annotation: AnnotationRecord
+}
+
+/** A picture of where a link leads, with the target's centre in it. */
+export interface LinkPreview {
+  /** PNG data URL. */
+  image: string
+  width: number
+  height: number
+  x: number
+  y: number
+}
+
+export type OverlayPopup = PageOverlay & { rect: ClientRect } & Partial<LinkPreview>
+
+export interface Thumbnail {
+  pageIndex: number
+  width: number
+  height: number
+  /** PNG data URL, once it is drawn. */
+  image?: string
+  forceRerender?: boolean
+}
+
+export interface ViewMenuParams {
+  x: number
+  y: number
+  overlay?: PageOverlay
+  pageIndex: number
+}
+
+export interface AnnotationMenuParams {
+  x: number
+  y: number
+  ids: string[]
+}
+
+/** What selects: a press or a key, in the frame or beside it. */
+export type SelectingEvent = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'type'> & {
+  button?: number
+}
+
+export interface PDFViewCallbacks {
+  onChangeViewState(state: ViewState): void
+  onChangeViewStats(stats: ViewStats): void
+  onSetPageLabels(labels: string[]): void
+  onSetOutline(outline: OutlineItem[]): void
+  onSetThumbnails(thumbnails: Thumbnail[]): void
+  onSetScale(scale: number): void
+  onRequestPassword(isWrong: boolean): void
+  /** The bytes could not be read or are no PDF. */
+  onFailure(error: unknown): void
+  /** The first page stands on the screen. */
+  onFirstPage(): void
+  onFocus(): void
+  /** Undefined in a read-only reader, or for what is passed on instead of stored. */
+  onAddAnnotation(
+    annotation: NewAnnotation | TransientAnnotation,
+    select?: boolean,
+  ): AnnotationRecord | undefined
+  onUpdateAnnotations(changes: AnnotationChange[]): void
+  onDeleteAnnotations(ids: string[]): void
+  onSelectAnnotations(ids: string[], event?: SelectingEvent): void
+  /** Without a popup: it closes. */
+  onSetSelectionPopup(popup?: SelectionPopup | null): void
+  onSetAnnotationPopup(popup?: AnnotationPopup | null): void
+  onSetOverlayPopup(popup?: OverlayPopup | null): void
+  onSetFindState(state: ViewFindState): void
+  onOpenLink(url: string): void
+  onOpenViewContextMenu(params: ViewMenuParams): void
+  onOpenAnnotationContextMenu(params: AnnotationMenuParams): void
+  onSetDataTransferAnnotations(
+    transfer: DataTransfer,
+    annotation: AnnotationRecord | NewAnnotation,
+    plain?: boolean,
+  ): void
+  onKeyDown(event: KeyboardEvent): void
+  onKeyUp(event: KeyboardEvent): void
+  onTabOut(backwards: boolean): void
+  /** The view has read the bytes itself. */
+  updateData(data: PDFData): void
+  getApplication(application: ViewerApplication): void
+  getIframeWindow(window: ViewerWindow): void
+}
+
+export interface PDFData {
+  buf: Uint8Array
+}
+
+export interface PDFViewOptions extends PDFViewCallbacks {
+  primary: boolean
+  /** The frame is appended here. */
+  container: HTMLElement
+  /** The address of the viewer page. */
+  realPath: string
+  /** Without data the view reads `filePath` from the library. */
+  data?: PDFData
+  filePath: string
+  curFile: LibraryFileRecord
+  password?: string
+  platform: string
+  readOnly: boolean
+  tools: ReaderTools
+  tool: ReaderTool
+  useDarkMode: boolean
+  colorScheme?: string
+  showAnnotations: boolean
+  viewState: ViewState | null
+  location?: ViewLocation
+  pageLabels: string[]
+  annotations: AnnotationRecord[]
+  selectedAnnotationIDs: string[]
+  findState: ViewFindState
+  ocrContents?: Map<number, unknown>
+}
+
+/** What the Reader does with a view. */
+export interface PDFView {
+  /** Settles once the document has been handed to the viewer page. Never, when it cannot be read. */
+  readonly initializedPromise: Promise<void>
+
+  navigate(location: ViewLocation, skipHistory?: boolean): Promise<void>
+  navigateBack(): void
+  navigateForward(): void
+  navigateToFirstPage(): void
+  navigateToLastPage(): void
+  navigateToPreviousPage(): void
+  navigateToNextPage(): void
+  rotateLeft(): void
+  rotateRight(): void
+  zoomIn(): void
+  zoomOut(): void
+  zoomReset(): void
+  zoomAuto(): void
+  zoomPageWidth(): void
+  zoomPageHeight(): void
+  zoom(scale: number | 'half-width'): void
+  setScrollMode(mode: number): void
+  setSpreadMode(mode: number): void
+
+  setAnnotations(annotations: AnnotationRecord[]): void
+  setSelectedAnnotationIDs(ids: string[]): void
+  selectTranslateWord(annotation: TransientAnnotation): void
+  setTool(tool: ReaderTool): void
+  setReadOnly(readOnly: boolean): void
+  setUseDarkMode(useDarkMode: boolean): void
+  setColorScheme(scheme?: string): void
+  setPageLabels(labels: string[]): void
+  setSidebarView(view: string): void
+  setSidebarOpen(open: boolean): void
+  setAnnotationPopup(popup: AnnotationPopup | null): void
+  setSelectionPopup(popup: SelectionPopup | null): void
+  setOverlayPopup(popup: OverlayPopup | null): void
+  setFindState(state: ViewFindState): void
+  findNext(): void
+  findPrevious(): void
+  renderThumbnails(pageIndexes: number[]): void
+  exportAnnotatedPDF(fileName: string, authorName: string): Promise<unknown>
+
+  /** A view whose tab is hidden gives up its pictures, and nothing else. */
+  setShown(isShown: boolean): void
+  focus(): void
+  /** Closes the document; takes the frame and every listener away. */
+  destroy(): void
+}
+
+/** What the hosting offers to the layer. */
+export interface ViewHost {
+  readonly options: PDFViewOptions
+  readonly window: ViewerWindow
+  readonly application: ViewerApplication
+  /** It scrolls the pages: the element "viewerContainer". */
+  readonly scrollContainer: HTMLElement
+  /** Pages with a drawn canvas, by index. */
+  readonly pageViews: ReadonlyMap<number, ViewerPageView>
+  /** Of pages that have been near the screen. */
+  readonly pages: PagesData
+  readonly useDarkMode: boolean
+  readonly find: FindController
+  ensurePageData(pageIndex: number): Promise<PageData | undefined>
+  navigate(location: ViewLocation): Promise<void>
+  /** Centres it, without a point in the history. */
+  navigateToPosition(position: AnnotationPosition): void
+  navigateToPreviousPage(): void
+  navigateToNextPage(): void
+  /** For a new annotation: goes on from the numbers that the user gave to earlier ones. */
+  getNewPageLabel(pageIndex: number): string
+  /** Undefined when the target has no area. */
+  renderLinkPreview(position: RectsPosition): Promise<LinkPreview | undefined>
+  /** Their thumbnails and pictures are drawn again, as far as they were drawn. */
+  annotationsChanged(pageIndexes: number[]): void
+  reportStats(): void
+}
+
+/** What the layer offers to the hosting. It listens to the frame's pointer and keys by itself. */
+export interface PageLayer {
+  readonly annotations: readonly AnnotationRecord[]
+  readonly canCopy: boolean
+  /** The canvas of the page has been drawn, perhaps anew. */
+  attachPage(page: ViewerPageView): void
+  detachPage(page: ViewerPageView): void
+  /** Paints the pages in sight again, or those of the list; at most once a frame. */
+  render(pageIndexes?: number[]): void
+  /** Marks it for a moment after one has been led there. */
+  flash(position: AnnotationPosition): void
+  setAnnotations(annotations: AnnotationRecord[]): void
+  setSelectedAnnotationIDs(ids: string[]): void
+  selectTranslateWord(annotation: TransientAnnotation): void
+  setTool(tool: ReaderTool): void
+  setReadOnly(readOnly: boolean): void
+  setAnnotationPopup(popup: AnnotationPopup | null): void
+  setSelectionPopup(popup: SelectionPopup | null): void
+  setOverlayPopup(popup: OverlayPopup | null): void
+  setFindState(state: ViewFindState): void
+  findNext(): void
+  findPrevious(): void
+  dispose(): void
+}
+
+// Finding
+
+export interface FindRequest {
+  /** "again" goes on from the current match. */
+  type: 'find' | 'again'
+  query: string | string[]
+  phraseSearch: true
+  caseSensitive: boolean
+  entireWord: boolean
+  highlightAll: boolean
+  findPrevious: boolean
+  pageIndex?: number
+}
+
+export interface MatchesCount {
+  /** From 1; 0 when none is current. */
+  current: number
+  total: number
+  currentPageIndex: number
+  currentOffsetStart: number
+  currentOffsetEnd: number
+}
+
+export enum FindState {
+  FOUND,
+  NOT_FOUND,
+  WRAPPED,
+  PENDING,
+}
+
+export interface FindUpdate {
+  state: FindState
+  previous?: boolean
+  entireWord?: boolean
+  matchesCount: MatchesCount
+  rawQuery: string | string[] | null
+}
+
+export interface FindControllerCallbacks {
+  onNavigate(position: RectsPosition): void
+  onUpdateMatches(update: { matchesCount: MatchesCount }): void
+  onUpdateState(update: FindUpdate): void
+}
+
+/** What the layer needs of the search; the hosting makes it and lets the layer set the callbacks. */
+export interface FindController {
+  callbacks: FindControllerCallbacks
+  readonly highlightMatches: boolean
+  readonly selected: { pageIdx: number; matchIdx: number }
+  readonly state: FindRequest | null
+  /** By page index; missing until the page has been searched. */
+  readonly pageMatchesPosition: readonly (RectsPosition[] | undefined)[]
+  find(request: FindRequest): void
+  onClose(): void
+}

@@ -1,0 +1,146 @@
+// What the page of the PDF viewer (`apps/pdf-viewer/`) offers to the reader that holds it in a frame. Both sides take
+// their types from here.
+//
+// The page says "webviewerloaded" to the window around it before its application starts; options set then count. Later
+// the reader hands over bytes, hears events and reaches into the pages, which is possible since both have one origin.
+import type { Matrix, PageData, Point, Rect } from './types'
+
+/** The globals of the frame. */
+export interface ViewerWindow extends Window {
+  PDFViewerApplication: ViewerApplication
+  PDFViewerApplicationOptions: { set(name: string, value: unknown): void }
+  /** Called whenever the canvas of a page has been drawn, also anew. */
+  onAttachPage?: (page: ViewerPageView) => void
+  /** Called when a page has given up its canvas. */
+  onDetachPage?: (page: ViewerPageView) => void
+}
+
+export interface ViewerApplication {
+  readonly initializedPromise: Promise<void>
+  /** Rejects when the bytes are no PDF that can be read. The bytes stay usable for the caller. */
+  open(file: { data: Uint8Array; password?: string }): Promise<void>
+  /** Ends the document and everything that still runs for it. */
+  close(): Promise<void>
+  /** Asked for a password; replaced by the reader. */
+  onPassword: (isWrong: boolean) => void
+  zoomIn(): void
+  zoomOut(): void
+  /** A factor, or half of what fits the width: for files that alternate original and translated pages. */
+  zoom(scale: number | 'half-width'): void
+  setCursorTool(tool: 'select' | 'hand'): void
+  /** Draws no more and keeps no picture of any page until it is shown again. The place stays. */
+  setHidden(isHidden: boolean): void
+  readonly eventBus: ViewerEventBus
+  readonly pdfViewer: Viewer
+  readonly pdfLinkService: { goToDestination(destination: Destination): Promise<void> }
+  /** Null until a document is open. */
+  readonly pdfDocument: ViewerDocument | null
+}
+
+/** A name, or [page index or reference, { name }, …]. */
+export type Destination = string | unknown[]
+
+export interface ViewerEvents {
+  documentinit: object
+  updateviewarea: { location: { pageNumber: number; scale: number | string; top: number; left: number } }
+  pagerendered: { pageNumber: number }
+  pagechanging: { pageNumber: number }
+  thumbnailrendered: { pageIndex: number; pageNumber?: number; image: string }
+  firstpage: object
+  lastpage: object
+  rotatecw: object
+  rotateccw: object
+  switchscrollmode: { mode: number }
+  switchspreadmode: { mode: number }
+}
+
+export interface ViewerEventBus {
+  on<Name extends keyof ViewerEvents>(
+    name: Name,
+    listener: (event: ViewerEvents[Name]) => void,
+    options?: { signal?: AbortSignal },
+  ): void
+  dispatch<Name extends keyof ViewerEvents>(name: Name, event: ViewerEvents[Name]): void
+}
+
+export interface Viewer {
+  /** From 1. */
+  currentPageNumber: number
+  readonly pagesCount: number
+  currentScale: number
+  /** "page-width", "page-fit", "auto" or a number as text. */
+  currentScaleValue: string
+  scrollMode: number
+  spreadMode: number
+  readonly maxCanvasPixels: number
+  /** All pages have their size. */
+  readonly pagesPromise: Promise<unknown> | null
+  readonly scroll: { lastX: number; lastY: number }
+  readonly _location: { pageNumber: number; top: number; left: number } | null
+  getPageView(index: number): ViewerPageView | undefined
+  _getVisiblePages(): { views: { id: number; view: ViewerPageView; x: number; y: number }[] }
+  nextPage(): boolean
+  previousPage(): boolean
+  scrollPageIntoView(target: {
+    pageNumber: number
+    destArray?: unknown[] | null
+    allowNegativeOffset?: boolean
+  }): void
+}
+
+export interface PageViewport {
+  readonly transform: Matrix
+  readonly viewBox: Rect
+  readonly width: number
+  readonly height: number
+  readonly scale: number
+  readonly rotation: number
+  convertToViewportPoint(x: number, y: number): Point
+  convertToPdfPoint(x: number, y: number): Point
+}
+
+export interface ViewerPageView {
+  /** The page number, from 1. */
+  readonly id: number
+  /** Class "page", attribute `data-page-number`. */
+  readonly div: HTMLElement
+  readonly canvas: HTMLCanvasElement | null
+  readonly currentCanvasWidth: number
+  readonly viewport: PageViewport
+  readonly outputScale: { sx: number; sy: number }
+  readonly pdfPage: ViewerDocumentPage | null
+  /** Settles once the element ".textLayer" is filled. */
+  readonly textLayerPromise: Promise<void>
+}
+
+export interface ViewerDocumentPage {
+  getViewport(options: { scale: number; rotation?: number }): PageViewport
+  render(options: {
+    canvas: HTMLCanvasElement
+    viewport: PageViewport
+    transform?: number[]
+    background?: string
+  }): { promise: Promise<void>; cancel(): void }
+  getTextContent(): Promise<{ items: unknown[] }>
+}
+
+export interface OutlineItem {
+  title: string
+  items: OutlineItem[]
+  location?: { dest: Destination }
+  url?: string
+}
+
+export interface ViewerDocument {
+  readonly numPages: number
+  getData(): Promise<Uint8Array>
+  /** From 1. */
+  getPage(pageNumber: number): Promise<ViewerDocumentPage>
+  getDestination(name: string): Promise<unknown[] | null>
+  getPageIndex(reference: unknown): Promise<number>
+  getPageData(page: { pageIndex: number }): Promise<PageData>
+  getProcessedData(): Promise<{ pages: Record<number, PageData> }>
+  /** By page index; empty when the document numbers its pages plainly. */
+  getPageLabels2(): Promise<string[]>
+  getOutline2(): Promise<OutlineItem[]>
+}
