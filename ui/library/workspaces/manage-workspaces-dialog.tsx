@@ -96,7 +96,7 @@ function WorkspaceForm({ workspace, onSaved }: WorkspaceFormProps) {
         onFolder={() => openFolder(workspace)}
       />
       <Group justify="space-between" mt={16}>
-        <Button color="red" variant="subtle" onClick={() => remove(workspace)}>
+        <Button color="red" variant="outline" onClick={() => remove(workspace)}>
           {t('sivu209', '移除工作空间')}
         </Button>
         <Button type="submit" variant="filled" disabled={!draft.name.trim()}>
