@@ -140,6 +140,63 @@ const continuesOnNextPage = (
 export const isOnPage = (position: AnnotationPosition, pageIndex: number) =>
   position.pageIndex === pageIndex || (position.pageIndex + 1 === pageIndex && continuesOnNextPage(position))
 
+/** The box around what lies on the page, a turned text box as it is seen. Undefined when the page has none of it. */
+export function getPositionBoundingRect(position: AnnotationPosition, pageIndex?: number): Rect | undefined {
+  if (hasPaths(position)) return boxAround(position.paths.flatMap(pointRects))
+  if (position.nextPageRects && pageIndex === position.pageIndex + 1) return boxAround(position.nextPageRects)
+  if (pageIndex !== undefined && pageIndex !== position.pageIndex) return undefined
+  const [rect] = position.rects
+  if (!position.rotation || !rect) return boxAround(position.rects)
+  return getAxialAlignedBoundingBox(rect, getRotationTransform(rect, position.rotation))
+}
+
+/** The upright box around a rectangle that the matrix turns. */
+export function getAxialAlignedBoundingBox([x1, y1, x2, y2]: Rect, matrix: Matrix): Rect {
+  const corners: Point[] = [
+    [x1, y1],
+    [x2, y2],
+    [x1, y2],
+    [x2, y1],
+  ]
+  const [xs, ys] = [0, 1].map((axis) =>
+    corners.map((corner) => applyTransform(corner, matrix)[axis] as number),
+  ) as [number[], number[]]
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)]
+}
+
+/** Turns about the centre of the rectangle, counter-clockwise where y grows upwards. */
+export function getRotationTransform(rect: Rect, degrees: number): Matrix {
+  const angle = (degrees * Math.PI) / 180
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const [x, y] = getCenterRect(normalizeRect(rect))
+  return [cos, sin, -sin, cos, x - (cos * x - sin * y), y - (sin * x + cos * y)]
+}
+
+function boxAround(rects: Rect[]): Rect | undefined {
+  const [first, ...others] = rects
+  return (
+    first &&
+    others.reduce<Rect>(
+      (box, [x1, y1, x2, y2]) => [
+        Math.min(box[0], x1),
+        Math.min(box[1], y1),
+        Math.max(box[2], x2),
+        Math.max(box[3], y2),
+      ],
+      first,
+    )
+  )
+}
+
+function pointRects(path: readonly number[]): Rect[] {
+  const rects: Rect[] = []
+  for (let i = 0; i + 1 < path.length; i += 2) {
+    const [x, y] = [path[i] as number, path[i + 1] as number]
+    rects.push([x, y, x, y])
+  }
+  return rects
+}
+
 // Characters of a page
 
 /** The index of the nearest character; 0 when there is none. */
