@@ -12,6 +12,7 @@ export async function refuseLeaving(page: Session, origin: string, refused: (add
     page.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) // the page doesn't notice
     refused(url)
   })
+  page.on('Page.windowOpen', ({ url }) => refused(url)) // by a form, say; the window is closed elsewhere
   await page.send('Fetch.enable', { patterns: [{ urlPattern: 'http*', resourceType: 'Document' }] })
 }
 

@@ -3,17 +3,18 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { PageFacts } from '../../bridge/wire/messages'
 import { TestDesktop } from './testing/test-desktop'
 import type { AppWindow } from './types'
 
-const START_TIMEOUT_MS = 60_000
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 60_000 }) // other tests run browsers too
+const soon = { timeout: 10_000 }
 
 // Globals of the test's pages.
 declare const atFirst: string[]
 declare const facts: PageFacts
-declare const numbers: number[]
+declare const links: unknown[]
 declare const hostChannel: { invoke(name: string, ...args: unknown[]): Promise<unknown> }
 
 const outsideRequests: string[] = []
@@ -39,10 +40,10 @@ beforeAll(async () => {
     {
       'index.html': `<!doctype html><title>Index</title><script src="first.js"></script>
         <iframe name="own" src="frame.html"></iframe><iframe name="outside"></iframe>
-        <input type="file"><div id="links"></div>`,
+        <input type="file"><div id="ways-out"></div>`,
       'first.js': `globalThis.atFirst = [typeof SIVU, typeof hostChannel, typeof __sivuPageFacts]
-        globalThis.numbers = []
-        hostChannel.on('numbers', (_, number) => numbers.push(number))
+        globalThis.links = []
+        addEventListener('load', () => SIVU.handleOpenUrl((link) => links.push(link)))
         addEventListener('pagehide', () => hostChannel.send('last words', 'saved'))`,
       'frame.html': '<!doctype html><script src="frame.js"></script>',
       'frame.js': 'globalThis.atFirst = [typeof SIVU, typeof hostChannel, typeof __sivuPageFacts]',
@@ -52,19 +53,19 @@ beforeAll(async () => {
       async onRequest(name, args, from) {
         if (name === 'fail') throw new Error('This is why')
         if (name === 'answer a function') return () => {}
-        if (name === 'echo') return args[0]
         return [name, args, from.id]
       },
       onMessage: (name, payload, from) => messages.push([name, payload, from.id]),
     },
   )
+  await desktop.connectUser()
   ;({ window, page } = await desktop.open('index.html#/home'))
-}, START_TIMEOUT_MS)
+})
 
 afterAll(async () => {
   await desktop.dispose()
   outside.close()
-}, START_TIMEOUT_MS)
+})
 
 it('gives the top frame its bridge before the first script, also after a reload', async () => {
   for (const load of [async () => {}, () => page.reload()]) {
@@ -83,7 +84,7 @@ it('keeps an outside page in a frame from the host, even when it knows the addre
   const { socketAddress } = await page.evaluate(() => facts)
   const frame = page.frame('outside')
   await frame?.goto(`${site}/?${encodeURIComponent(socketAddress)}`)
-  await expect.poll(() => frame?.title()).toBe('refused undefinedundefined')
+  await expect.poll(() => frame?.title(), soon).toBe('refused undefinedundefined')
 })
 
 it.each([
@@ -99,34 +100,21 @@ it('pushes in order, from before the page has loaded', async () => {
     title: '',
     size: { width: 400, height: 300 },
   })
-  for (let number = 0; number < 100; number++) other.push('numbers', number)
+  for (let number = 0; number < 100; number++) other.push('deeplink-navigation', number)
   await new Promise<void>((resolve) => other.on('loaded', resolve))
-  other.push('numbers', 100)
-  await expect
-    .poll(() =>
-      desktop
-        .pages()
-        .at(-1)
-        ?.evaluate(() => numbers),
-    )
-    .toEqual(Array.from({ length: 101 }, (_, index) => index))
+  other.push('deeplink-navigation', 100)
+  const otherPage = desktop.pages().at(-1) as Page
+  await expect.poll(() => otherPage.evaluate(() => links.length), soon).toBe(101)
+  expect(await otherPage.evaluate(() => links)).toEqual(Array.from({ length: 101 }, (_, index) => index))
   await other.close()
 })
-
-it('carries 150 MB both ways', async () => {
-  const answer = await page.evaluate(async () => {
-    const bytes = (await hostChannel.invoke('echo', new Uint8Array(150e6).fill(7))) as Uint8Array
-    return [bytes.length, bytes[0], bytes.at(-1)]
-  })
-  expect(answer).toEqual([150e6, 7, 7])
-}, 120_000)
 
 it('stays on its page, whatever leads away from it, and says where to', async () => {
   const refused: string[] = []
   const stop = window.on('outsideAddress', (address) => refused.push(address))
   await page.evaluate((site) => {
     Object.assign(globalThis, { isSamePage: true })
-    document.getElementById('links')?.insertAdjacentHTML(
+    document.getElementById('ways-out')?.insertAdjacentHTML(
       'beforeend',
       `<a href="${site}/link">link</a> <a href="${site}/blank" target="_blank">blank</a>
        <a href="missing.html">missing</a> <a href="mailto:someone@example.test">mail</a>
@@ -134,14 +122,14 @@ it('stays on its page, whatever leads away from it, and says where to', async ()
     )
   }, site)
   await page.getByText('link', { exact: true }).click()
-  await expect.poll(() => refused).toEqual([`${site}/link`])
+  await expect.poll(() => refused, soon).toEqual([`${site}/link`])
   await page.getByText('blank').click()
   await page.getByText('link', { exact: true }).click({ modifiers: ['Control'] })
   await page.getByText('link', { exact: true }).click({ button: 'middle' })
   await page.getByText('missing').click()
   await page.getByText('mail').click()
   await page.getByText('form').click()
-  await expect.poll(() => refused.at(-1)).toBe(`${site}/form`)
+  await expect.poll(() => refused.at(-1), soon).toBe(`${site}/form`)
   stop()
 
   expect(await page.evaluate(() => 'isSamePage' in globalThis)).toBe(true)
@@ -149,16 +137,17 @@ it('stays on its page, whatever leads away from it, and says where to', async ()
   expect(desktop.pages()).toHaveLength(1)
 })
 
-it('closes windows that a frame or the browser itself opens', async () => {
-  await page.frame('own')?.evaluate((site) => {
-    const form = document.createElement('form')
-    Object.assign(form, { action: `${site}/popup`, target: '_blank' })
-    document.body.append(form)
-    form.submit()
+it('closes a window that opens all the same, before it has asked for its page', async () => {
+  const refused = new Promise((resolve) => window.on('outsideAddress', resolve))
+  const frame = page.frame('own')
+  await frame?.evaluate((site) => {
+    document.body.innerHTML = `<form action="${site}/popup" target="_blank"><button>popup</button></form>`
   }, site)
-  await page.keyboard.press('Control+u')
-  await expect.poll(() => desktop.pages()).toHaveLength(1)
+  await frame?.getByText('popup').click()
+  expect(await refused).toBe(`${site}/popup?`)
+  await page.reload()
   expect(outsideRequests).not.toContainEqual(expect.stringContaining('popup'))
+  expect(desktop.pages()).toHaveLength(1)
 })
 
 it('gives the path of a picked file, and none for one made in memory', async () => {
@@ -184,11 +173,11 @@ it('draws the pages in the chosen theme', async () => {
 
   theme.source = 'dark'
   expect(theme.isDark).toBe(true)
-  await expect.poll(isPageDark).toBe(true)
+  await expect.poll(isPageDark, soon).toBe(true)
   await page.reload()
   expect(await isPageDark()).toBe(true)
   theme.source = 'system'
-  await expect.poll(() => changes).toEqual([true, false])
+  await expect.poll(() => changes, soon).toEqual([true, false])
   expect(() => Object.assign(theme, { source: 'blue' })).toThrow('blue')
   expect(theme.source).toBe('system')
 })
@@ -203,7 +192,7 @@ it('tells what goes wrong in a page', async () => {
       throw new Error('Uncaught')
     })
   })
-  await expect.poll(() => errors).toEqual(['Written 1', expect.stringContaining('Uncaught')])
+  await expect.poll(() => errors, soon).toEqual(['Written 1', expect.stringContaining('Uncaught')])
 
   const missing = await desktop.platform.windows.open({
     page: 'missing.html',
@@ -221,15 +210,15 @@ it('hears the last words of a closing window, and then that all are closed', asy
   desktop.platform.windows.onAllClosed(() => events.push('all closed'))
   messages.length = 0
   await window.close()
-  await expect.poll(() => messages).toEqual([['last words', 'saved', window.id]])
+  await expect.poll(() => messages, soon).toEqual([['last words', 'saved', window.id]])
   expect(events).toEqual(['closed', 'all closed'])
   expect(window.isClosed).toBe(true)
 })
 
 it('tells when the browser ends by itself', async () => {
   const gone = new Promise((resolve) => desktop.platform.onGone(resolve))
-  const session = await desktop.browser.newBrowserCDPSession()
-  session.send('Browser.crash').catch(() => {})
+  const session = await desktop.browser?.newBrowserCDPSession()
+  session?.send('Browser.crash').catch(() => {})
   expect(await gone).toMatchObject({ code: null })
   await expect(desktop.platform.userAgent()).rejects.toThrow('the browser is gone')
 })

@@ -7,11 +7,11 @@ import { vi } from 'vitest'
 import { startPlatform } from '../start'
 import type { AppWindow, Platform, PlatformOptions } from '../types'
 
-/** The real thing in a headless browser, with pages of the test's own; Playwright is the user. */
+/** The real thing in a headless browser, with pages of the test's own. */
 export class TestDesktop {
   readonly folder = mkdtempSync(join(tmpdir(), 'sivu-desktop-'))
   platform!: Platform
-  browser!: Browser
+  browser: Browser | undefined
   readonly #profileFolder = join(this.folder, 'profile')
 
   async start(
@@ -34,6 +34,10 @@ export class TestDesktop {
       ...options,
     })
     delete process.env.SIVU_DEBUG_PORT
+  }
+
+  /** From now on Playwright is the user. It reads along what goes over sockets, which takes long for large messages. */
+  async connectUser() {
     const portFile = join(this.#profileFolder, 'DevToolsActivePort')
     const [port] = (await vi.waitFor(() => readFileSync(portFile, 'utf8'), 20_000)).split('\n')
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, {
@@ -54,11 +58,11 @@ export class TestDesktop {
   }
 
   pages(): Page[] {
-    return this.browser.contexts().flatMap((context) => context.pages())
+    return (this.browser?.contexts() ?? []).flatMap((context) => context.pages())
   }
 
   async dispose() {
-    await this.browser.close()
+    await this.browser?.close()
     await this.platform.close()
     rmSync(this.folder, { recursive: true, maxRetries: 5 })
   }
