@@ -21,6 +21,7 @@ import {
   toast,
   useDropTarget,
 } from '../kit'
+import { MarkdownRenderer } from '../shell/markdown'
 
 function Gallery() {
   return (
@@ -36,9 +37,37 @@ function Gallery() {
           <LoadingLines />
         </div>
       </Sample>
+      <Sample name="Markdown">
+        <div style={{ width: 560 }}>
+          <MarkdownRenderer source={text} enableMath codeBlockActions />
+        </div>
+      </Sample>
     </div>
   )
 }
+
+const text = `## How far is the horizon?
+
+From a height $h$ one sees about $\\sqrt{2Rh}$ far, [so they say](https://example.org)[^1]:
+
+$$d = \\sqrt{(R+h)^2 - R^2} \\approx \\sqrt{2Rh}$$
+
+> The sea is never quite flat.
+
+| From | Height | Horizon |
+| --- | --: | --: |
+| The beach | 2 m | 5 km |
+| A lighthouse | 40 m | 23 km |
+
+- [x] Take \`R\` in metres
+- [ ] Mind the air, which bends light
+
+\`\`\`python
+def horizon(height, radius=6_371_000):
+    return (2 * radius * height) ** 0.5  # metres, and a line that is longer than the block is wide
+\`\`\`
+
+[^1]: Without the air.`
 
 function Notices() {
   const undo = { label: 'Undo', onClick: () => toast({ title: 'Undone' }) }

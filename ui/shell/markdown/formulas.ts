@@ -39,6 +39,41 @@ async function load(): Promise<Formulas> {
     import('rehype-katex'),
     import('katex/dist/katex.min.css'),
   ])
-  loaded = { remarkPlugins: [remarkMath], rehypePlugins: [[rehypeKatex, mathRendererOptions]] }
+  loaded = {
+    remarkPlugins: [remarkMath, displayBetweenDoubleSigns],
+    rehypePlugins: [[rehypeKatex, mathRendererOptions]],
+  }
   return loaded
 }
+
+interface Node {
+  type: string
+  value?: string
+  position?: { start: { offset?: number } }
+  data?: object
+  children?: Node[]
+}
+
+/** The parser takes `$$x$$` for a formula in the line, unless the signs stand on lines of their own. */
+function displayBetweenDoubleSigns() {
+  const mark = (node: Node, source: string) => {
+    if (node.type === 'inlineMath' && source.startsWith('$$', node.position?.start.offset)) {
+      node.data = displayed(node.value ?? '')
+    }
+    for (const child of node.children ?? []) mark(child, source)
+  }
+  return (tree: Node, file: { value: unknown }) => mark(tree, String(file.value))
+}
+
+/** The form of a formula that has its own lines, which sanitising knows. */
+const displayed = (value: string) => ({
+  hName: 'pre',
+  hChildren: [
+    {
+      type: 'element',
+      tagName: 'code',
+      properties: { className: ['language-math', 'math-display'] },
+      children: [{ type: 'text', value }],
+    },
+  ],
+})

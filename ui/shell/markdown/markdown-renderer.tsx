@@ -7,8 +7,8 @@ import { cn } from '../../common/class-names'
 import { extractMarkdownCodeBlock } from './code-block'
 import { useFormulas } from './formulas'
 import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
-import css from './markdown-code-block.module.css'
 import { MarkdownLink } from './markdown-link'
+import css from './markdown-renderer.module.css'
 
 export interface MarkdownRendererProps {
   source: string
@@ -50,20 +50,30 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   )
   const renderers = useMemo(
     () => ({
-      a: MarkdownLink,
+      ...usualRenderers,
       ...(codeBlockActions && codeRenderers(inlineCodeClassName, codeBlockProps)),
       ...components,
     }),
     [codeBlockActions, inlineCodeClassName, codeBlockProps, components],
   )
   return (
-    <Typography className={className}>
+    <Typography className={cn(css.text, className)}>
       <Markdown {...plugins} components={renderers} skipHtml={skipHtml}>
         {source}
       </Markdown>
     </Typography>
   )
 })
+
+const usualRenderers: Components = {
+  a: MarkdownLink,
+  // What is wider than the text can be scrolled.
+  table: ({ node: _, ...props }) => (
+    <div className={css.table}>
+      <table {...props} />
+    </div>
+  ),
+}
 
 function codeRenderers(
   inlineClassName: string | undefined,
@@ -80,7 +90,7 @@ function codeRenderers(
       )
     },
     code: ({ node: _, className, ...props }) => (
-      <code className={cn(css.inline, inlineClassName, className)} {...props} />
+      <code className={cn(css.inlineCode, inlineClassName, className)} {...props} />
     ),
   }
 }

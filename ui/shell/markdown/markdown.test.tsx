@@ -46,9 +46,9 @@ test.each<[name: string, source: string, props: Partial<MarkdownRendererProps>, 
 })
 
 test('formulas are typeset, also in sanitised text, and a wrong one shows its source', async () => {
-  const text = draw('$x^2$, $\\f{a}{b}$\n\n$$\n\\wrong\n$$', { enableMath: true, sanitize: true })
-  await vi.waitFor(() => expect(text.querySelectorAll('.katex')).toHaveLength(3))
-  expect(text.querySelectorAll('.katex-display')).toHaveLength(1)
+  const text = draw('$x^2$, $\\f{a}{b}$\n\n$$x$$\n\n$$\n\\wrong\n$$', { enableMath: true, sanitize: true })
+  await vi.waitFor(() => expect(text.querySelectorAll('.katex')).toHaveLength(4))
+  expect(text.querySelectorAll('.katex-display')).toHaveLength(2)
   expect(text.querySelector('[style*="color"]')?.textContent).toContain('\\wrong')
 })
 
@@ -98,7 +98,7 @@ test("a caller's own renderer for blocks leaves the usual one for code in the li
     inlineCodeClassName: 'mine',
     components: { pre: () => <hr /> },
   })
-  expect(text.querySelector('code')?.className).toMatch(/inline.* mine/)
+  expect(text.querySelector('code')?.className).toMatch(/inlineCode.* mine/)
   expect(text.querySelector('hr')).not.toBeNull()
   expect(screen.queryByRole('button')).toBeNull()
 })
