@@ -22,6 +22,16 @@ export class FolderActions {
     navigate(`${HOME_PAGE}/${folderId}`, { state: { target: 'homeFolder', title, folderId } })
   }
 
+  /** A new one without a name, in front of the others. */
+  add = async (parentId?: string) => {
+    try {
+      await this.workspaces.addFolder(parentId)
+    } catch (error) {
+      console.error('The folder could not be created:', error)
+      toast.error(storeMessage('sivu243', '保存失败'), (error as Error).message)
+    }
+  }
+
   toggleFavourite = ({ favorateTime: _, ...folder }: FolderRecord) =>
     this.workspaces.updateFolder(
       folder.isFavorate

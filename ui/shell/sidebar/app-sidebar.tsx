@@ -19,7 +19,12 @@ export const AppSidebar = observer(function AppSidebar() {
         <NavMain />
       </div>
       {/* What was unfolded in one workspace means nothing in the next. */}
-      <ScrollArea key={curWorkspace?.workspaceId} className={css.groups} type="auto">
+      <ScrollArea
+        key={curWorkspace?.workspaceId}
+        className={css.groups}
+        classNames={{ content: css.content }}
+        type="auto"
+      >
         <NavFavorites />
         <NavFolders />
       </ScrollArea>

@@ -4,7 +4,7 @@ import { useCallback, useMemo, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { IconButton, SidebarGroup } from '../../kit'
-import { countTopLevel, treeRows, useOpenFolders } from '../../library'
+import { countTopLevel, treeRows, useFolderActions, useOpenFolders } from '../../library'
 import { EntryTree } from './entry-tree'
 import css from './nav-folders.module.css'
 import { useEntryDrop } from './use-entry-drop'
@@ -16,6 +16,7 @@ const TOP_ROWS = 10
 export const NavFolders = observer(function NavFolders() {
   const t = useText()
   const { dataStore, workspaceStore } = useStores()
+  const { add: addFolder } = useFolderActions()
   const { allFolderList: folders } = workspaceStore
   const { originFileData: files } = dataStore
   const [isExpanded, setExpanded] = useState(false)
@@ -29,7 +30,7 @@ export const NavFolders = observer(function NavFolders() {
     [folders, files, openIds, isExpanded],
   )
   const addSubfolder = async (folderId: string) => {
-    await workspaceStore.addFolder(folderId)
+    await addFolder(folderId)
     unfold(folderId)
   }
   return (
@@ -37,11 +38,7 @@ export const NavFolders = observer(function NavFolders() {
       <SidebarGroup
         label={t('sivu163', '文件夹')}
         action={
-          <IconButton
-            size="sm"
-            label={t('sivu2312', '新建文件夹')}
-            onClick={() => workspaceStore.addFolder()}
-          >
+          <IconButton size="sm" label={t('sivu2312', '新建文件夹')} onClick={() => addFolder()}>
             <Plus size={16} />
           </IconButton>
         }

@@ -1,0 +1,72 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { instance } from '../../common/texts'
+import { fakeHost } from '../../dev/fake-host'
+import { FakeLibrary } from '../../dev/fake-library'
+import { confirm, toast } from '../../kit'
+import { WorkspaceSession } from '../session'
+import { createLibraryStores } from '../stores'
+import { WorkspaceActions } from './workspace-actions'
+
+vi.mock('../../kit', async (original) => ({
+  ...(await original<typeof import('../../kit')>()),
+  confirm: vi.fn(),
+  toast: { error: vi.fn(), success: vi.fn() },
+}))
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  void instance.changeLanguage('en')
+})
+
+async function start(answers = {}) {
+  const library = new FakeLibrary('work', 'study')
+  const { host, asked } = fakeHost({ ...library.answers, ...answers })
+  const { workspaceStore } = createLibraryStores(host, new WorkspaceSession())
+  await workspaceStore.initData()
+  const [work, study] = library.workspaces
+  if (!work || !study) throw new Error('The library has two workspaces')
+  const isAsked = (name: string) => asked.some(([request]) => request === name)
+  return { ...{ work, study, isAsked, workspaceStore }, actions: new WorkspaceActions(workspaceStore, host) }
+}
+
+test.each([true, false])(
+  'a workspace whose folder is gone is only removed, if one agrees: %s',
+  async (agrees) => {
+    const { actions, study, isAsked, workspaceStore } = await start({ 'file.pathExist': () => false })
+    vi.mocked(confirm).mockResolvedValue(agrees)
+    await actions.switchTo(study)
+    expect(vi.mocked(confirm).mock.lastCall?.[0]).toMatchObject({ title: 'Folder does not exist' })
+    expect(isAsked('workspace.deleteWorkspace')).toBe(agrees)
+    expect(workspaceStore.curWorkspace?.workspaceId).toBe('work')
+  },
+)
+
+test('a new workspace is opened; one whose folder is taken says by whom', async () => {
+  const draft = { name: 'Reading', path: '/home/reader', icon: '', describe: '' }
+  const { actions, workspaceStore } = await start()
+  expect(await actions.create(draft)).toBe(true)
+  expect(workspaceStore.curWorkspace?.name).toBe('Reading')
+
+  const existWorkspace = { name: 'Thesis' }
+  const refusal = { success: false, message: 'workspace already exist', existWorkspace }
+  const other = await start({ 'workspace.saveWorkspace': () => refusal })
+  expect(await other.actions.create(draft)).toBe(false)
+  expect(toast.error).toHaveBeenCalledWith(
+    'Failed to create workspace',
+    'A workspace library already exists at this path:Thesis',
+  )
+})
+
+test.each([
+  ['an empty package', { message: 'folder file unexist' }, /doesn't contain any valid folders/],
+  ['what has no text of its own', { message: 'disk full' }, /^disk full$/],
+  ['a cancelled dialog', {}, undefined],
+])('an import that adds nothing: %s', async (_, answer, expected) => {
+  const { actions, study } = await start({
+    'workspace.importWorkspace': () => ({ success: false, ...answer }),
+  })
+  await actions.importInto(study)
+  expect(vi.mocked(toast.error).mock.lastCall?.[1]).toEqual(expected && expect.stringMatching(expected))
+  expect(toast.success).not.toHaveBeenCalled()
+})
