@@ -23,7 +23,11 @@ export class ApplicationWindows implements Windows {
     private readonly pages: Promise<ApplicationPages>,
     private readonly bridge: BridgeServer,
     private readonly theme: PageTheme,
-  ) {}
+  ) {
+    pages
+      .then((pages) => pages.on('refused', (address) => this.#reportOutsideAddress(address)))
+      .catch(() => {})
+  }
 
   get all(): readonly AppWindow[] {
     return [...this.#open]
@@ -66,6 +70,12 @@ export class ApplicationWindows implements Windows {
   async writeClipboard(text: string): Promise<boolean> {
     const written = await Promise.all([...this.#open].map((window) => window.writeClipboard(text)))
     return written.includes(true)
+  }
+
+  /** Of a link that was opened by the browser's own menu, nobody knows in which window. */
+  #reportOutsideAddress(address: string) {
+    const [window] = this.#open
+    window?.emit('outsideAddress', address)
   }
 
   /** Called after the window has begun to listen, so that it tells its own end first. */

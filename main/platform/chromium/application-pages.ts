@@ -1,3 +1,4 @@
+import { Emitter } from '../emitter'
 import type { Size, ThemeSource } from '../types'
 import type { Connection } from './connection'
 import type { Session } from './session'
@@ -6,7 +7,7 @@ import type { Session } from './session'
  * Opens windows without an address bar. Only the pages of an extension get them, so the folder of pages is loaded as one;
  * that also gives the pages an origin that lasts. A page that anybody else opens is closed before it has loaded anything.
  */
-export class ApplicationPages {
+export class ApplicationPages extends Emitter<{ refused: string }> {
   readonly origin: Promise<string>
   readonly #worker: Promise<Session>
   readonly #pages = new Map<string, Session>()
@@ -16,13 +17,14 @@ export class ApplicationPages {
     readonly connection: Connection,
     folder: string,
   ) {
+    super()
     const { browser } = connection
     this.#worker = new Promise((resolve) => {
       browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId } }) => {
         const session = connection.session(sessionId)
         if (type === 'service_worker') this.#startWorker(session, resolve)
         else if (this.#expected.has(url)) this.#welcome(session, targetId, url)
-        else browser.post('Target.closeTarget', { targetId })
+        else this.#refuse(targetId, url)
       })
     })
     browser.on('Target.targetCrashed', (event) =>
@@ -47,6 +49,12 @@ export class ApplicationPages {
     const opened = worker.evaluate(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(size)})`)
     await Promise.race([opened, page.then(failWhenClosed)])
     return page
+  }
+
+  /** One that a page has opened has no address yet; the page's own session tells it. */
+  #refuse(targetId: string, url: string) {
+    this.connection.browser.post('Target.closeTarget', { targetId })
+    if (url) this.emit('refused', url)
   }
 
   #attachTo(...types: ('page' | 'service_worker')[]) {
