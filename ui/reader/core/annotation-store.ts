@@ -1,25 +1,192 @@
 // All annotations of one document: those of the PDF itself and those of its translations. The one copy that counts.
 //
-// The manager (`manager.ts`) decides what may be changed and keeps what is shown; it changes the list only here. The
-// reading page opens the store with the document and closes it with the tab.
-import type { AnnotationRecord } from './types'
+// The manager (`manager.ts`) decides what may be changed and how it is shown; nobody else keeps a list. Every change is
+// here at once, and soon on the disk: a tab, a window or a workspace may close right after it.
+import { mergeAnnotations } from './merge-annotations'
+import type { AnnotationRecord, ShownAnnotation } from './types'
 
 /** The file on the screen: the PDF itself (null) or one of its translations. */
 export type ShownFile = { translateId: string; type: 'single' | 'dual' } | null
 
-export interface AnnotationStore {
-  readonly list: readonly AnnotationRecord[]
-  /** The stored list could not be read; it is never written over. */
-  readonly isReadOnly: boolean
-  /** Reads the stored list. */
-  load(): Promise<void>
+export interface AnnotationSource {
+  /** Null when none have ever been stored. */
+  read(): Promise<unknown>
+  /** Writes are done in the order of the calls. */
+  write(list: AnnotationRecord[]): Promise<unknown>
+  /** False when the document has gone, and its annotations with it. */
+  exists(): Promise<boolean>
+  /** The host synchronises the library and may bring annotations from another computer. */
+  readonly isBeingSynchronised: boolean
+  /** Called when saving begins to fail. It is tried again until it succeeds. */
+  onSaveFailure(error: unknown): void
+}
+
+const QUIET_MS = 1000 // who draws or types goes on within a second
+const LONGEST_WAIT_MS = 10_000 // since the last write, however busy the user is
+const RETRY_MS = 10_000
+
+export class AnnotationStore {
+  /** Newest first. Replaced with every change, as each changed record is. */
+  list: AnnotationRecord[] = []
+  /** There was no stored list: what lies in the PDF itself may be taken over. */
+  isNew = false
+  /** Why the stored list could not be read. It is then never written over. */
+  failure: Error | undefined
+
+  #isLoaded = false
+  /** As it is on the disk, as far as we know. */
+  #stored = this.list
+  #writing: { list: AnnotationRecord[]; done: Promise<void> } | undefined
+  #lastWrite = 0
+  #isFailing = false
+  #timer: ReturnType<typeof setTimeout> | undefined
+  readonly #listeners = new Set<() => void>()
+
+  constructor(
+    private readonly fileId: string,
+    private readonly source: AnnotationSource,
+  ) {}
+
+  /** Reads the stored list. Does not fail: see `failure`. */
+  async load() {
+    if (this.#isLoaded) return
+    try {
+      const list = await this.#read()
+      this.isNew = !list
+      this.failure = undefined
+      this.#isLoaded = true
+      this.#stored = list ?? []
+      this.#show(this.#stored)
+    } catch (error) {
+      this.failure = error as Error
+      console.error('The annotations of a document could not be read:', error)
+    }
+  }
+
   /** Those that belong to the shown file. */
-  visible(shown: ShownFile): AnnotationRecord[]
-  /** New and changed records, and ids that go with them, as one change: at once here, soon on the disk. */
-  apply(records: readonly AnnotationRecord[], removedIds?: readonly string[]): void
-  remove(ids: readonly string[]): void
-  /** Writes now what waits, and resolves when it is stored. */
-  flush(): Promise<void>
-  /** After a synchronisation: takes in by id what another computer has sent. */
-  mergeFromDisk(): Promise<void>
+  visible(shown: ShownFile): AnnotationRecord[] {
+    return this.list.filter(({ translateId, dualView }) => {
+      if (!shown) return !translateId
+      return translateId === shown.translateId && Boolean(dualView) === (shown.type === 'dual')
+    })
+  }
+
+  /** Called after every change, also after one from another computer. Answers a function that ends it. */
+  listen(listener: () => void): () => void {
+    this.#listeners.add(listener)
+    return () => {
+      this.#listeners.delete(listener)
+    }
+  }
+
+  /** Takes in new and changed records and takes others out, in one step: the disk never holds half of a change. */
+  apply(records: readonly AnnotationRecord[], removedIds: readonly string[] = []) {
+    if (!this.#isLoaded) throw new Error('The annotations are not loaded', { cause: this.failure })
+    const removed = new Set(removedIds)
+    const changed = new Map(records.map((record) => [record.id, withoutMarks(record)]))
+    const kept = this.list
+      .filter(({ id }) => !removed.has(id))
+      .map((record) => {
+        const change = changed.get(record.id) ?? record
+        changed.delete(record.id)
+        return change
+      })
+    this.#show([...changed.values(), ...kept])
+    this.#plan()
+  }
+
+  remove(ids: readonly string[]) {
+    this.apply([], ids)
+  }
+
+  get isUnsaved() {
+    return this.list !== this.#stored
+  }
+
+  /**
+   * Saves what waits. The list is sent before this returns, so that it arrives even when the window is closing, and also
+   * while an earlier one is still being written.
+   */
+  flush(): Promise<void> {
+    if (!this.isUnsaved) return Promise.resolve()
+    if (this.#writing?.list !== this.list) this.#writing = { list: this.list, done: this.#write(this.list) }
+    return this.#writing.done
+  }
+
+  /** Takes in by id what a synchronisation has brought from another computer. */
+  async mergeFromDisk() {
+    if (!this.#isLoaded) return
+    let stored: AnnotationRecord[]
+    let disk: AnnotationRecord[]
+    do {
+      await this.#writing?.done.catch(() => {})
+      stored = this.#stored
+      disk = (await this.#read()) ?? []
+    } while (this.#writing || stored !== this.#stored) // written meanwhile: what was read may be older
+    const { merged, isStored } = mergeAnnotations({ disk, stored, own: this.list })
+    this.#stored = isStored ? merged : disk
+    this.#show(merged)
+    if (!isStored) this.#plan()
+  }
+
+  #show(list: AnnotationRecord[]) {
+    this.list = list
+    for (const listener of [...this.#listeners]) listener()
+  }
+
+  async #read(): Promise<AnnotationRecord[] | undefined> {
+    const stored = await this.source.read()
+    if (stored === null) return undefined
+    if (!Array.isArray(stored)) throw new TypeError('The stored annotations are no list')
+    return (stored as AnnotationRecord[]).map((record) => ({ ...withoutMarks(record), fileId: this.fileId }))
+  }
+
+  /** At once when the last write was long ago, else in the next pause. */
+  #plan() {
+    const now = Date.now()
+    this.#saveIn(Math.min(QUIET_MS, this.#lastWrite + LONGEST_WAIT_MS - now))
+  }
+
+  #saveIn(delay: number) {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => {
+      this.#save().catch((error) => console.error('The annotations of a document are not saved:', error))
+    }, delay)
+  }
+
+  async #save() {
+    await this.#writing?.done.catch(() => {})
+    if (this.source.isBeingSynchronised) await this.mergeFromDisk()
+    await this.flush()
+  }
+
+  async #write(list: AnnotationRecord[]) {
+    clearTimeout(this.#timer)
+    this.#lastWrite = Date.now()
+    try {
+      await this.source.write(list)
+      this.#isFailing = false
+    } catch (error) {
+      const isNeeded = await this.source.exists().catch(() => true)
+      if (isNeeded) {
+        this.#fail(error)
+        throw error
+      }
+    } finally {
+      if (this.#writing?.list === list) this.#writing = undefined
+    }
+    this.#stored = list
+  }
+
+  #fail(error: unknown) {
+    this.#saveIn(RETRY_MS)
+    if (!this.#isFailing) this.source.onSaveFailure(error)
+    this.#isFailing = true
+  }
+}
+
+/** What the filter made of a record is nobody's business but the screen's. */
+function withoutMarks(record: AnnotationRecord): AnnotationRecord {
+  const { _hidden, _score, ...stored } = record as ShownAnnotation
+  return stored
 }
