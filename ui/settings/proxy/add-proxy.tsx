@@ -14,7 +14,8 @@ export function AddProxy({ onAdd }: { onAdd(entry: ProxyEntry): void }) {
   const [entry, setEntry] = useState(emptyEntry)
   const save = (event: FormEvent) => {
     event.preventDefault()
-    onAdd({ ...entry, port: Number(entry.port) } as ProxyEntry)
+    const { port, ...place } = entry
+    onAdd({ ...place, ...(port !== '' && { port: Number(port) }) } as ProxyEntry)
     toast.success(t('sivu242', '保存成功'))
     setOpen(false)
   }

@@ -21,6 +21,7 @@ export function ProxyList({ entries, onSelect, onDelete }: ProxyListProps) {
       <div key={index} className={css.entry}>
         <Radio
           className={css.choice}
+          name="proxy" // so that the arrow keys go from one to the next
           icon={CheckIcon}
           checked={entry.active ?? false}
           onChange={() => onSelect(entry)}

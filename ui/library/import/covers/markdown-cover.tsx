@@ -8,14 +8,15 @@ const PAGE_CHARACTERS = 20_000
 
 /** A PNG data URL of the first page. */
 export function getMdCover(markdown: string): Promise<string> {
-  const page = { padding: '20px', background: 'white', color: 'black', overflow: 'hidden' }
+  // Paper is white in every theme.
+  const paper = { background: 'white', color: 'black', colorScheme: 'light' }
+  const page = { ...paper, padding: '20px', overflow: 'hidden' }
   return onHiddenPage(page, async (container) => {
     const { MarkdownRenderer } = await import('../../../shell/markdown')
     const root = createRoot(container)
     try {
       flushSync(() =>
         root.render(
-          // Paper is white in every theme.
           <HeadlessMantineProvider>
             <MarkdownRenderer source={markdown.slice(0, PAGE_CHARACTERS)} sanitize />
           </HeadlessMantineProvider>,
