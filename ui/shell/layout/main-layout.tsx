@@ -41,8 +41,8 @@ export const MainLayout = observer(() => {
           <SessionNotice />
           <div className={css.row}>
             <main className={css.page}>
-              <ReaderContainers />
               <KeepAliveArea />
+              <ReaderContainers />
             </main>
             {aiPanes.length > 0 && (
               <AISidebar panes={aiPanes} sidebarOpen={hasPanel && isPanelOpen} onToggle={togglePanel} />

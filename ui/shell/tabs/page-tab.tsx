@@ -1,10 +1,9 @@
 import { X } from 'lucide-react'
-import type { MouseEvent } from 'react'
+import { type MouseEvent, memo } from 'react'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
 import { IconButton, KindIcon } from '../../kit'
 import css from './page-tabs.module.css'
-import type { TabDragProps } from './tab-drag'
 import { handleKeysOnTab } from './tab-keys'
 import { closeTabPage, showTab } from './tab-pages'
 import type { TabPage } from './tabs-store'
@@ -13,11 +12,13 @@ import { tabLabel } from './titles'
 interface PageTabProps {
   tab: TabPage
   isActive: boolean
-  dragProps?: TabDragProps
+  isDragged: boolean
+  /** Another tab is dragged over it. */
+  isOver: boolean
 }
 
 /** Documents can be closed and moved, the tab of the menu pages cannot. */
-export function PageTab({ tab, isActive, dragProps }: PageTabProps) {
+export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps) => {
   const t = useText()
   const { url, isMenu, classify } = tab
   const title = isMenu ? tabLabel(t, tab) : tab.title
@@ -29,17 +30,20 @@ export function PageTab({ tab, isActive, dragProps }: PageTabProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: for the pointer alone; the button within serves everybody
     <div
       className={cn(css.tab, 'handle-click')}
-      data-active={isActive || undefined}
       role="presentation"
-      title={title}
+      draggable={!isMenu}
+      data-url={isMenu ? undefined : url}
+      data-active={isActive || undefined}
+      data-dragged={isDragged || undefined}
+      data-over={isOver || undefined}
       onMouseDown={(event) => event.button === 1 && event.preventDefault()} // else scrolling by the wheel begins
       onAuxClick={(event) => event.button === 1 && !isMenu && close(event)}
-      {...dragProps}
     >
       <button
         type="button"
         role="tab"
         className={css.title}
+        title={title}
         aria-selected={isActive}
         tabIndex={isActive ? 0 : -1}
         onClick={() => (isMenu || !isActive) && showTab(tab)}
@@ -61,4 +65,4 @@ export function PageTab({ tab, isActive, dragProps }: PageTabProps) {
       )}
     </div>
   )
-}
+})

@@ -16,7 +16,7 @@ export const PageTabs = observer(() => {
   const t = useText()
   const { tabPages, lastActiveKey } = tabsStore
   const strip = useRef<HTMLDivElement>(null)
-  const dragProps = useTabDrag()
+  const { dragged, over, stripProps } = useTabDrag()
   useTabKeys()
   useTabTitles()
   useBusEvent(customEvents.needChangeTab, (urls) => (urls ? closeTabPages(urls) : initTabPages()))
@@ -39,6 +39,7 @@ export const PageTabs = observer(() => {
         className={css.tabs}
         role="tablist"
         aria-label={t('sivu2307', '打开的标签页')}
+        {...stripProps}
         onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
       >
         {tabPages.map((tab) => (
@@ -46,7 +47,8 @@ export const PageTabs = observer(() => {
             key={tab.isMenu ? 'menu' : tab.url}
             tab={tab}
             isActive={tab.url === lastActiveKey}
-            dragProps={tab.isMenu ? undefined : dragProps(tab.url)}
+            isDragged={tab.url === dragged}
+            isOver={tab.url === over}
           />
         ))}
       </div>

@@ -1,9 +1,10 @@
 import { type DragEvent, useState } from 'react'
 import { moveTabPage } from './tab-pages'
 
-export type TabDragProps = ReturnType<ReturnType<typeof useTabDrag>>
-
-/** Tabs change places by being dragged onto one another. Answers the properties that make an element such a tab. */
+/**
+ * Tabs change places by being dragged onto one another. Answers which one is dragged and which one it is over, by their
+ * addresses, and the properties of the element around them; a tab names its own in `data-url`.
+ */
 export function useTabDrag() {
   const [dragged, setDragged] = useState('')
   const [over, setOver] = useState('')
@@ -11,30 +12,32 @@ export function useTabDrag() {
     setDragged('')
     setOver('')
   }
-  const enter = (event: DragEvent, url: string) => {
+  const pass = (event: DragEvent) => {
     if (!dragged) return // a file, or something of another page
-    event.preventDefault()
-    setOver(url)
+    const url = urlAt(event)
+    setOver(url === dragged ? '' : url)
+    if (url) event.preventDefault()
   }
-  return (url: string) => ({
-    draggable: true,
-    'data-dragged': url === dragged || undefined,
-    'data-over': (url === over && url !== dragged) || undefined,
-    onDragStart({ dataTransfer }: DragEvent) {
-      dataTransfer.effectAllowed = 'move'
-      setDragged(url)
+  const stripProps = {
+    onDragStart(event: DragEvent) {
+      event.dataTransfer.effectAllowed = 'move'
+      setDragged(urlAt(event))
     },
-    onDragEnter: (event: DragEvent) => enter(event, url),
-    onDragOver: (event: DragEvent) => enter(event, url),
+    onDragEnter: pass,
+    onDragOver: pass,
     onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
       if (!currentTarget.contains(relatedTarget as Node | null)) setOver('')
     },
     onDrop(event: DragEvent) {
       if (!dragged) return
       event.preventDefault()
-      moveTabPage(dragged, url)
+      moveTabPage(dragged, urlAt(event))
       end()
     },
     onDragEnd: end,
-  })
+  }
+  return { dragged, over, stripProps }
 }
+
+const urlAt = ({ target }: DragEvent) =>
+  (target as Element).closest<HTMLElement>('[data-url]')?.dataset.url ?? ''

@@ -36,7 +36,9 @@ export function handleKeysOnTab(event: ReactKeyboardEvent<HTMLButtonElement>, ta
     const other = neighbour(tab, step)
     if (other && !other.isMenu && !tab.isMenu) moveTabPage(tab.url, other.url)
   } else if (event.key === 'Delete' && !tab.isMenu) {
+    const strip = event.currentTarget.closest('[role="tablist"]')
     closeTabPage(tab.url)
+    requestAnimationFrame(() => strip?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus())
   } else {
     moveFocus(event)
   }

@@ -49,7 +49,7 @@ export function updateTabPage(url: string, tab: TabPage) {
 
 /** Closes everything that belongs to a workspace, and shows the home page. */
 export function initTabPages() {
-  removeTabs(tabsStore.tabPages.filter(({ navMain }) => !navMain).map(({ url }) => url))
+  for (const { address } of keptPages.pages) if (!routeOf(address)?.navMain) keptPages.removeCache(address)
   tabsStore.setTabPages(() => [getTabPage('home')])
   navigate(HOME_PAGE, { replace: true })
 }
@@ -83,5 +83,5 @@ function removeTabs(urls: string[]) {
 const hasTab = (url: string) => tabsStore.tabPages.some((tab) => tab.url === url)
 
 /** An address that only leads on to one of its pages never gets a tab. */
-const isParentRoute = (url: string) => Boolean(findRouteByAbsolutePath(pathOf(url))?.children)
-const pathOf = (address: string) => address.replace(/\?.*/, '')
+const isParentRoute = (url: string) => Boolean(routeOf(url)?.children)
+const routeOf = (address: string) => findRouteByAbsolutePath(address.replace(/\?.*/, ''))
