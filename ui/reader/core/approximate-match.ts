@@ -1,0 +1,27 @@
+/**
+ * The fewest letters that have to be changed, added or left out for the pattern to occur somewhere in the text.
+ * Undefined when that is more than `most`.
+ */
+export function fewestErrors(text: string, pattern: string, most: number): number | undefined {
+  if (text.includes(pattern)) return 0
+  if (!most) return undefined
+
+  // errors[i]: of the pattern's first i letters, ending at the present letter of the text. Only rows up to `last` can
+  // still lead to a match, which are few at most places.
+  const errors = Array.from({ length: pattern.length + 1 }, (_, i) => i)
+  const at = (i: number) => errors[i] as number
+  let last = Math.min(most + 1, pattern.length)
+  let best = pattern.length
+  for (const letter of text) {
+    let diagonal = 0
+    for (let i = 1; i <= last; i++) {
+      const here = pattern[i - 1] === letter ? diagonal : 1 + Math.min(diagonal, at(i), at(i - 1))
+      diagonal = at(i)
+      errors[i] = here
+    }
+    while (at(last) > most) last--
+    if (last === pattern.length) best = Math.min(best, at(last))
+    else last++
+  }
+  return best <= most ? best : undefined
+}

@@ -1,0 +1,352 @@
+// The annotations of the file on the screen, in the order of the pages, and the only place where they are made, changed
+// and deleted. It keeps the rules on who may do that; the list itself is the store's.
+import { customEvents, eventBus } from '../../common/events'
+import type { LibraryFileRecord } from '../../common/types'
+import { ANNOTATION_POSITION_MAX_SIZE } from '../page/constants'
+import type { AnnotationStore, ShownFile } from './annotation-store'
+import { fewestErrors } from './approximate-match'
+import {
+  canEditAuthoredItem,
+  canUpdateComments,
+  getExistingAnnotationComments,
+  normalizeAuthorName,
+} from './author-rules'
+import {
+  type AnnotationChange,
+  type AnnotationPosition,
+  type AnnotationRecord,
+  hasPaths,
+  type NewAnnotation,
+  type PathsPosition,
+  type Rect,
+  type RectsPosition,
+  type ShownAnnotation,
+  type TextMarkup,
+  type TransientAnnotation,
+} from './types'
+
+export interface AnnotationFilter {
+  query: string
+  colors: string[]
+  /** Tag ids. */
+  tags: string[]
+  authors: string[]
+}
+
+/** The position of a text box with its rectangle fitted to the text. */
+export type MeasureText = (
+  annotation: Pick<AnnotationRecord, 'text' | 'position'>,
+  options?: { adjustSingleLineWidth?: boolean; enableSingleLineMaxWidth?: boolean },
+) => RectsPosition
+
+interface ManagerOptions {
+  store: AnnotationStore
+  curFile: LibraryFileRecord
+  readOnly: boolean
+  authorName: string
+  measureText: MeasureText
+  onRender(annotations: ShownAnnotation[]): void
+  onChangeFilter(filter: AnnotationFilter): void
+}
+
+const READ_ONLY_ANNOTATION = 'Cannot update read-only annotation'
+const READ_ONLY_FILE = 'Cannot update annotations for read-only file'
+const OTHER_AUTHOR = 'Cannot update annotations created by another author'
+
+export class AnnotationManager {
+  annotations: ShownAnnotation[] = []
+
+  #filter: AnnotationFilter = { query: '', colors: [], tags: [], authors: [] }
+  #shown: ShownFile = null
+  #readOnly: boolean
+  readonly #stopListening: () => void
+
+  constructor(private readonly options: ManagerOptions) {
+    this.#readOnly = options.readOnly
+    this.#stopListening = options.store.listen(() => this.#render())
+    this.#render()
+    options.onChangeFilter(this.#filter)
+  }
+
+  dispose() {
+    this.#stopListening()
+  }
+
+  /** Another file of the document comes on the screen. What is made from now on belongs to it. */
+  show(file: ShownFile) {
+    this.#shown = file
+    this.#render()
+  }
+
+  setReadOnly(readOnly: boolean) {
+    this.#readOnly = readOnly
+  }
+
+  get(id: string): AnnotationRecord | undefined {
+    return this.annotations.find((annotation) => annotation.id === id)
+  }
+
+  /** Answers what was stored or passed on; undefined for a read-only file. */
+  addAnnotation(annotation: NewAnnotation | TransientAnnotation): AnnotationRecord | undefined {
+    if (this.#readOnly) return undefined
+    if (!annotation.color) throw new Error("Missing 'color' property")
+    if (!annotation.sortIndex) throw new Error("Missing 'sortIndex' property")
+    const now = new Date().toISOString()
+    const record = {
+      ...{ pageLabel: '', text: '', comment: '', tags: [] },
+      ...annotation,
+      ...{ id: generateObjectKey(), dateCreated: now, dateModified: now },
+      ...{ authorName: '', ...this.#signature },
+      fileId: this.options.curFile.fileId,
+      position: rounded(annotation.position),
+    }
+    if (isTransient(record)) this.#passOn(record)
+    else this.options.store.apply([{ ...record, ...this.#owner } as AnnotationRecord])
+    return record as AnnotationRecord
+  }
+
+  /** Changes all or none. */
+  updateAnnotations(changes: AnnotationChange[]) {
+    // A picture may be ready after its annotation has been deleted.
+    const known = changes.flatMap((change) => {
+      const record = this.#stored(change.id)
+      return record ? [{ record, change }] : []
+    })
+    for (const { record, change } of known) this.#check(record, change)
+    if (known.length)
+      this.options.store.apply(known.map(({ record, change }) => this.#changed(record, change)))
+  }
+
+  /** Deletes all or none. Answers whether it did. */
+  deleteAnnotations(ids: string[]): boolean {
+    const records = this.#storedOf(ids)
+    if (!records.length || this.#readOnly) return false
+    if (records.some((record) => record.isExternal || !this.#isMine(record))) return false
+    this.options.store.remove(ids)
+    return true
+  }
+
+  /** Answers the new records, which take the place of the others. */
+  convertAnnotations(ids: string[], type: TextMarkup): AnnotationRecord[] {
+    const records = this.#storedOf(ids)
+    if (!records.every((record) => record.type === 'highlight' || record.type === 'underline')) {
+      throw new Error('Only highlight ↔ underline conversion is supported')
+    }
+    const others = records.filter((record) => record.type !== type)
+    this.#checkReplaceable(others)
+    const dateModified = new Date().toISOString()
+    const converted = others.map((record) => ({ ...record, type, dateModified, id: generateObjectKey() }))
+    this.#replace(others, converted)
+    return converted
+  }
+
+  /** Makes one drawing of several. */
+  mergeAnnotations(ids: string[]): AnnotationRecord {
+    const records = this.#storedOf(ids) as InkRecord[]
+    if (!records.every(({ type }) => type === 'ink')) throw new Error('Only ink annotations can be merged')
+    this.#checkReplaceable(records)
+    const [first, second] = records
+    if (!first || !second) throw new Error('At least two annotations must be provided')
+    if (records.some(({ color }) => color !== first.color))
+      throw new Error('Annotations must have the same color')
+    if (records.some(({ position }) => position.pageIndex !== first.position.pageIndex)) {
+      throw new Error('Annotations must be in the same page')
+    }
+    const position = mergedInk(records)
+    if (JSON.stringify(position).length > ANNOTATION_POSITION_MAX_SIZE) {
+      throw new Error(`Merged annotation 'position' exceeds ${ANNOTATION_POSITION_MAX_SIZE}`)
+    }
+    const { fileId, color, pageLabel } = first
+    const merged: AnnotationRecord = {
+      ...{ type: 'ink', fileId, color, pageLabel, position, text: '', comment: '' },
+      ...{ authorName: '', ...this.#signature, ...this.#owner },
+      id: generateObjectKey(),
+      sortIndex: smallest(records.map(({ sortIndex }) => sortIndex)),
+      dateCreated: smallest(records.map(({ dateCreated }) => dateCreated)),
+      dateModified: new Date().toISOString(),
+      tags: [...new Set(records.flatMap(({ tags }) => tags ?? []))],
+      comments: records.flatMap(getExistingAnnotationComments),
+    }
+    this.#replace(records, [merged])
+    return merged
+  }
+
+  /** Hides what does not match, and ranks the rest. */
+  setFilter(filter: Partial<AnnotationFilter>) {
+    this.#filter = { ...this.#filter, ...filter }
+    this.options.onChangeFilter(this.#filter)
+    this.#render()
+  }
+
+  #render() {
+    const visible = this.options.store.visible(this.#shown)
+    // Imported records may have numbers as sort keys.
+    const keys = new Map(visible.map((record) => [record, String(record.sortIndex)]))
+    const key = (record: AnnotationRecord) => keys.get(record) as string
+    visible.sort((a, b) => (key(a) < key(b) ? -1 : key(a) > key(b) ? 1 : 0))
+    this.annotations = filtered(visible, this.#filter)
+    this.options.onRender(this.annotations)
+  }
+
+  /** Without the marks of the filter. */
+  #stored(id: string): AnnotationRecord | undefined {
+    return this.#storedOf([id])[0]
+  }
+
+  #storedOf(ids: string[]): AnnotationRecord[] {
+    const wanted = new Set(ids)
+    return this.options.store.visible(this.#shown).filter(({ id }) => wanted.has(id))
+  }
+
+  get #signature() {
+    const { authorName } = this.options
+    return normalizeAuthorName(authorName) ? { authorName, isAuthorNameAuthoritative: true } : {}
+  }
+
+  /** The file that a new annotation belongs to. */
+  get #owner() {
+    return this.#shown ? { translateId: this.#shown.translateId, dualView: this.#shown.type === 'dual' } : {}
+  }
+
+  #isMine = (record: AnnotationRecord) => canEditAuthoredItem(record.authorName, this.options.authorName)
+
+  /** Text on its way to the translation window or into the open note. */
+  #passOn(record: TransientAnnotation & { fileId: string }) {
+    // In a file that alternates pages the odd ones are the translated ones.
+    const isTranslated = this.#shown && record.position.pageIndex % 2 === 1
+    const marked = isTranslated ? { ...record, translateId: this.#shown?.translateId } : record
+    if (record.from !== 'note') {
+      eventBus.emit(customEvents.selectedText, marked)
+      return
+    }
+    const { event, ...quote } = marked
+    eventBus.emit(customEvents.insertContent, { ...quote, fileName: this.options.curFile.name })
+  }
+
+  #check(record: AnnotationRecord, change: AnnotationChange) {
+    if (change.position && !change.sortIndex) {
+      throw new Error("If updating 'position', 'sortIndex' has to be provided as well")
+    }
+    if (isPictureOnly(change)) return // drawn by ourselves, whoever made the annotation
+    if (record.readOnly) throw new Error(READ_ONLY_ANNOTATION)
+    if (this.#readOnly) throw new Error(READ_ONLY_FILE)
+    if ('comments' in change || 'comment' in change) {
+      if (!canUpdateComments(record, change, this.options.authorName)) {
+        throw new Error('Cannot update comments created by another author')
+      }
+    } else if (!this.#isMine(record)) throw new Error(OTHER_AUTHOR)
+  }
+
+  #changed(record: AnnotationRecord, change: AnnotationChange): AnnotationRecord {
+    if (isPictureOnly(change)) return { ...record, image: change.image }
+    const { onlyTextOrComment: _, ...before } = record
+    const changed = {
+      ...before,
+      ...change,
+      position: changedPosition(record.position, change.position),
+      dateModified: new Date().toISOString(),
+    } as AnnotationRecord
+    if (!changed.authorName) Object.assign(changed, this.#signature)
+    // The picture is drawn anew.
+    if ((change.position || change.color) && !change.image) delete changed.image
+    if (changed.type === 'text' && changed.text !== record.text) {
+      const options = { adjustSingleLineWidth: true, enableSingleLineMaxWidth: true }
+      changed.position = this.options.measureText(changed, options)
+    }
+    changed.position = rounded(changed.position)
+    return changed
+  }
+
+  /** Who may not delete the old records must not leave new ones beside them. */
+  #checkReplaceable(records: AnnotationRecord[]) {
+    if (records.some((record) => record.readOnly || record.isExternal)) throw new Error(READ_ONLY_ANNOTATION)
+    if (this.#readOnly) throw new Error(READ_ONLY_FILE)
+    if (!records.every(this.#isMine)) throw new Error(OTHER_AUTHOR)
+  }
+
+  #replace(old: AnnotationRecord[], records: AnnotationRecord[]) {
+    if (!old.length) return
+    this.options.store.apply(
+      records,
+      old.map(({ id }) => id),
+    )
+  }
+}
+
+type InkRecord = AnnotationRecord & { position: PathsPosition }
+
+const isTransient = <T extends { type: string }>(record: T): record is T & TransientAnnotation =>
+  record.type === 'translate'
+
+/** Without signs that look alike. */
+const KEY_LETTERS = '23456789ABCDEFGHIJKLMNPQRSTUVWXYZ'
+
+const generateObjectKey = () =>
+  Array.from({ length: 8 }, () => KEY_LETTERS[Math.floor(Math.random() * KEY_LETTERS.length)]).join('')
+
+const isPictureOnly = (change: AnnotationChange) => Object.keys(change).length === 2 && 'image' in change
+
+function changedPosition(
+  before: AnnotationPosition,
+  change?: AnnotationChange['position'],
+): AnnotationPosition {
+  if (!change) return before
+  const position = { ...before, ...change } as RectsPosition
+  if (change.rects && !change.nextPageRects) delete position.nextPageRects
+  return position
+}
+
+function rounded(position: AnnotationPosition): AnnotationPosition {
+  if (hasPaths(position)) return position
+  const round = (rects: Rect[]) =>
+    rects.map((rect) => rect.map((number) => Math.round(number * 1000) / 1000) as Rect)
+  const { rects, nextPageRects } = position
+  return { ...position, rects: round(rects), ...(nextPageRects && { nextPageRects: round(nextPageRects) }) }
+}
+
+const smallest = (texts: string[]) => texts.toSorted()[0] as string
+
+/** All strokes, as wide as most of them. */
+function mergedInk(records: InkRecord[]): PathsPosition {
+  const lengths = new Map<number, number>()
+  for (const { position } of records) {
+    const length = position.paths.reduce((sum, path) => sum + path.length, 0)
+    lengths.set(position.width, (lengths.get(position.width) ?? 0) + length)
+  }
+  const [[width] = [0]] = [...lengths].sort(([, a], [, b]) => b - a)
+  return {
+    ...(records[0] as InkRecord).position,
+    width,
+    paths: records.flatMap(({ position }) => position.paths),
+  }
+}
+
+function filtered(records: AnnotationRecord[], filter: AnnotationFilter): ShownAnnotation[] {
+  const { colors, tags, authors } = filter
+  const query = filter.query.toLowerCase()
+  const isChosen = (record: AnnotationRecord) =>
+    record.tags?.some((tag) => tags.includes(tag)) ||
+    colors.includes(record.color) ||
+    authors.includes(record.authorName)
+  const hasChoice = colors.length + tags.length + authors.length > 0
+  if (!hasChoice && !query) return records
+
+  const errors = records.map((record) => {
+    if (hasChoice && !isChosen(record)) return undefined
+    return query ? errorsIn(record, query) : 0
+  })
+  const most = Math.max(0, ...errors.map((count) => count ?? 0))
+  return records.map((record, index) => {
+    const count = errors[index]
+    if (count === undefined) return { ...record, _hidden: true }
+    return query ? { ...record, _score: most - count } : record
+  })
+}
+
+const LETTERS_FOR_ONE_ERROR = 5
+
+function errorsIn({ text, comment }: AnnotationRecord, query: string): number | undefined {
+  const most = Math.floor(query.length / LETTERS_FOR_ONE_ERROR)
+  const counts = [text, comment].map((part) => fewestErrors((part ?? '').toLowerCase(), query, most))
+  return counts.reduce((a, b) => (a === undefined || (b !== undefined && b < a) ? b : a))
+}
