@@ -154,8 +154,8 @@ export interface PDFViewCallbacks {
   onSetThumbnails(thumbnails: Thumbnail[]): void
   onSetScale(scale: number): void
   onRequestPassword(isWrong: boolean): void
-  /** The bytes could not be read or are no PDF. */
-  onFailure(error: unknown): void
+  /** `readData` answered null or failed, or gave what is no PDF. */
+  onFailure(reason: 'missing' | 'damaged', error?: unknown): void
   /** The first page stands on the screen. */
   onFirstPage(): void
   onFocus(): void
@@ -183,14 +183,8 @@ export interface PDFViewCallbacks {
   onKeyDown(event: KeyboardEvent): void
   onKeyUp(event: KeyboardEvent): void
   onTabOut(backwards: boolean): void
-  /** The view has read the bytes itself. */
-  updateData(data: PDFData): void
   getApplication(application: ViewerApplication): void
   getIframeWindow(window: ViewerWindow): void
-}
-
-export interface PDFData {
-  buf: Uint8Array
 }
 
 export interface PDFViewOptions extends PDFViewCallbacks {
@@ -199,9 +193,8 @@ export interface PDFViewOptions extends PDFViewCallbacks {
   container: HTMLElement
   /** The address of the viewer page. */
   realPath: string
-  /** Without data the view reads `filePath` from the library. */
-  data?: PDFData
-  filePath: string
+  /** Reads the document, anew for each call: nobody keeps 90 MB. Call it before the frame has loaded. */
+  readData(): Promise<Uint8Array | null>
   curFile: LibraryFileRecord
   password?: string
   platform: string
@@ -222,7 +215,7 @@ export interface PDFViewOptions extends PDFViewCallbacks {
 
 /** What the Reader does with a view. */
 export interface PDFView {
-  /** Settles once the document has been handed to the viewer page. Never, when it cannot be read. */
+  /** Settles once the viewer page has opened the document. Never, when it cannot be read. */
   readonly initializedPromise: Promise<void>
 
   navigate(location: ViewLocation, skipHistory?: boolean): Promise<void>
