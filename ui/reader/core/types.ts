@@ -204,7 +204,7 @@ export interface ReaderTool {
   size?: number
 }
 
-/** Each tool keeps its colour and size while its reader lives: these records are changed in place. */
+/** Each tool keeps its colour and size while its reader lives. The table stays, its records are replaced. */
 export type ReaderTools = Record<ToolType, ReaderTool>
 
 export type * from './viewer-page'

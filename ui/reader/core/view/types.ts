@@ -202,8 +202,6 @@ export interface PDFViewOptions extends PDFViewCallbacks {
   tools: ReaderTools
   tool: ReaderTool
   useDarkMode: boolean
-  colorScheme?: string
-  showAnnotations: boolean
   viewState: ViewState | null
   location?: ViewLocation
   pageLabels: string[]
@@ -243,7 +241,6 @@ export interface PDFView {
   setTool(tool: ReaderTool): void
   setReadOnly(readOnly: boolean): void
   setUseDarkMode(useDarkMode: boolean): void
-  setColorScheme(scheme?: string): void
   setPageLabels(labels: string[]): void
   setSidebarView(view: string): void
   setSidebarOpen(open: boolean): void
