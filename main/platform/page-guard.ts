@@ -44,9 +44,10 @@ function guard() {
 
   // The browser would show what is dropped where no drop is expected.
   const refuseDrop = (event: DragEvent) => {
-    const isTakenByField =
-      event.target instanceof HTMLElement && event.target.matches('input, textarea, [contenteditable] *')
-    if (event.defaultPrevented || isTakenByField) return
+    const { target } = event
+    const isField =
+      target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+    if (event.defaultPrevented || isField) return
     event.preventDefault()
     if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
   }

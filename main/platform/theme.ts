@@ -80,7 +80,11 @@ export class PageTheme implements Theme {
 function nextColours(known: boolean | undefined): Promise<boolean> {
   const query = matchMedia('(prefers-color-scheme: dark)')
   return new Promise((resolve) => {
-    const answer = () => query.matches !== known && resolve(query.matches)
+    const answer = () => {
+      if (query.matches === known) return
+      query.removeEventListener('change', answer)
+      resolve(query.matches)
+    }
     query.addEventListener('change', answer)
     answer()
   })

@@ -58,7 +58,7 @@ export class Browser {
       ],
       {
         stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-        env: isDark ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
+        env: { ...process.env, ...characterSet(), ...(isDark && { GTK_THEME: 'Adwaita:dark' }) },
       },
     )
     this.connection = new Connection(this.#process.stdio[3] as Writable, this.#process.stdio[4] as Readable)
@@ -91,6 +91,13 @@ export class Browser {
 export const isHeadlessHere = () =>
   process.env.SIVU_HEADLESS === '1' ||
   (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+
+/** Started without a locale, as by a service, the browser would lose files whose names are not plain English. */
+function characterSet(): NodeJS.ProcessEnv {
+  const { LC_ALL, LC_CTYPE, LANG } = process.env
+  const isPlain = /^(C|POSIX)?$/.test(LC_ALL || LC_CTYPE || LANG || '')
+  return process.platform === 'linux' && isPlain ? { LC_ALL: 'C.UTF-8' } : {}
+}
 
 const NEEDED_SHARED_MEMORY_BYTES = 1 << 30
 
