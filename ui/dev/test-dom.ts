@@ -1,7 +1,10 @@
 // Imported by tests of components: what the kit asks of a browser and jsdom lacks.
-import { configure } from '@testing-library/react'
+import { cleanup, configure } from '@testing-library/react'
+import { afterEach } from 'vitest'
 
 configure({ asyncUtilTimeout: 10_000 }) // the machine may be busy; what is found ends the waiting
+
+afterEach(cleanup) // what stays mounted may still run timers when its document is gone
 
 window.matchMedia = (media) =>
   ({ media, matches: false, addEventListener() {}, removeEventListener() {} }) as unknown as MediaQueryList
