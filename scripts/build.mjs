@@ -40,11 +40,17 @@ async function build() {
         configFile: join(root, 'vite.config.js'),
         build: { outDir: join(folder, 'window'), emptyOutDir: false },
       }),
+      viteBuild({
+        ...common,
+        configFile: join(root, 'apps/pdf-viewer/vite.config.js'),
+        build: { outDir: join(folder, 'window/pdf-viewer'), emptyOutDir: false },
+      }),
       viteBuild({ ...common, ...pageScript(join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/index.ts', join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/hand-over.ts', join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/library/documents/pdf-thread.js', join(folder, 'main')) }),
     ])
+    cpSync(join(folder, 'window/pdf-viewer'), join(folder, 'apps/pdfjs'), { recursive: true }) // for the static server
     copyResources(folder)
     replaceDist(folder)
     stamp('build', built)

@@ -28,6 +28,8 @@ export interface ViewerApplication {
   /** A factor, or half of what fits the width: for files that alternate original and translated pages. */
   zoom(scale: number | 'half-width'): void
   setCursorTool(tool: 'select' | 'hand'): void
+  /** At once, or as soon as the frame has a size: nothing can be scrolled or zoomed before. */
+  whenVisible(action: () => void): void
   /** Draws no more and keeps no picture of any page until it is shown again. The place stays. */
   setHidden(isHidden: boolean): void
   readonly eventBus: ViewerEventBus

@@ -1,0 +1,159 @@
+import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
+import type { Viewer, ViewerApplication, ViewerDocument } from '../../ui/reader/core/viewer-page'
+import { extendDocument } from './document'
+import {
+  AnnotationMode,
+  EventBus,
+  engineFiles,
+  getDocument,
+  PasswordResponses,
+  PDFLinkService,
+  PDFWorker,
+} from './engine'
+import { SharedEventBus } from './event-bus'
+import { HandTool } from './hand-tool'
+import type { ViewerOptions } from './options'
+import { extendPageViews, type PageListeners } from './page-views'
+import { SteadyViewer } from './steady-viewer'
+import { zoomWithWheel } from './wheel-zoom'
+
+const MAX_CANVAS_PIXELS = 2 ** 25 // 134 MB; a page that needs more is drawn coarser
+
+export class Application implements ViewerApplication {
+  readonly initializedPromise = Promise.resolve()
+  readonly eventBus: SharedEventBus
+  readonly pdfViewer: Viewer
+  readonly pdfLinkService: PDFLinkService
+  pdfDocument: ViewerDocument | null = null
+  onPassword: (isWrong: boolean) => void = () => {}
+
+  readonly #viewer: SteadyViewer
+  readonly #handTool: HandTool
+  readonly #enableXfa: boolean
+  /** It starts while the bytes are still on their way. */
+  #worker: PDFWorker | null = new PDFWorker({})
+  #loading: PDFDocumentLoadingTask | null = null
+
+  constructor(options: ViewerOptions, listeners: PageListeners) {
+    const container = document.querySelector('#viewerContainer') as HTMLDivElement
+    container.tabIndex = 0 // takes the keys that scroll
+    const engineBus = new EventBus()
+    this.eventBus = new SharedEventBus(engineBus)
+    this.#enableXfa = options.get('enableXfa')
+    this.pdfLinkService = new PDFLinkService({
+      eventBus: engineBus,
+      ignoreDestinationZoom: options.get('ignoreDestinationZoom'),
+    })
+    extendPageViews(engineBus, listeners)
+    this.#viewer = new SteadyViewer({
+      container,
+      eventBus: engineBus,
+      linkService: this.pdfLinkService,
+      textLayerMode: options.get('textLayerMode'),
+      // With the storage the reader can hide those annotations of the PDF that it shows itself.
+      annotationMode: options.get('renderInteractiveForms')
+        ? AnnotationMode.ENABLE_FORMS
+        : AnnotationMode.ENABLE_STORAGE,
+      annotationEditorMode: -1,
+      enableAutoLinking: false,
+      enableSelectionRendering: false,
+      enableDetailCanvas: false, // it would lie over what the reader paints on the page
+      capCanvasAreaFactor: -1,
+      maxCanvasPixels: MAX_CANVAS_PIXELS,
+      removePageBorders: true, // they would shift the places of pointers
+    })
+    this.pdfLinkService.setViewer(this.#viewer)
+    this.pdfViewer = this.#viewer as unknown as Viewer
+    this.#handTool = new HandTool(container)
+    zoomWithWheel(this.#viewer)
+
+    engineBus.on('pagesinit', () => {
+      this.eventBus.dispatch('documentinit', {})
+      if (!this.#viewer.currentScaleValue) this.#viewer.currentScaleValue = 'page-width'
+    })
+    this.#obeyEvents()
+    addEventListener('contextmenu', (event) => event.preventDefault()) // the reader opens its own
+    addEventListener('focus', () => {
+      if (document.activeElement === document.body) container.focus({ preventScroll: true })
+    })
+  }
+
+  async open({ data, password }: { data: Uint8Array; password?: string }) {
+    await this.close()
+    await new Promise<void>((resolve) => this.whenVisible(resolve))
+    const worker = this.#worker ?? new PDFWorker({})
+    this.#worker = worker
+    const loading = getDocument({
+      data: new Uint8Array(data), // a copy: the engine empties what it is given
+      password,
+      worker,
+      enableXfa: this.#enableXfa,
+      ...engineFiles,
+    })
+    this.#loading = loading
+    loading.onPassword = (_: unknown, reason: number) =>
+      this.onPassword(reason === PasswordResponses.INCORRECT_PASSWORD)
+    const pdfDocument = await loading.promise
+    this.pdfDocument = extendDocument(pdfDocument)
+    this.pdfLinkService.setDocument(pdfDocument)
+    this.#viewer.setDocument(pdfDocument)
+  }
+
+  async close() {
+    if (!this.#loading) return
+    const [loading, worker] = [this.#loading, this.#worker]
+    this.#loading = null
+    this.#worker = null
+    this.pdfDocument = null
+    this.#viewer.setDocument(null)
+    this.pdfLinkService.setDocument(null)
+    await loading.destroy()
+    worker?.destroy()
+  }
+
+  whenVisible(action: () => void) {
+    this.#viewer.whenVisible(action)
+  }
+
+  setHidden(isHidden: boolean) {
+    this.#viewer.setHidden(isHidden)
+  }
+
+  zoomIn() {
+    this.#viewer.increaseScale()
+  }
+
+  zoomOut() {
+    this.#viewer.decreaseScale()
+  }
+
+  zoom(scale: number | 'half-width') {
+    this.#viewer.currentScale = scale === 'half-width' ? this.#viewer.pageWidthScale / 2 : scale
+  }
+
+  setCursorTool(tool: 'select' | 'hand') {
+    this.#handTool.isActive = tool === 'hand'
+  }
+
+  #obeyEvents() {
+    const viewer = this.#viewer
+    this.eventBus.on('firstpage', () => {
+      viewer.currentPageNumber = 1
+    })
+    this.eventBus.on('lastpage', () => {
+      viewer.currentPageNumber = viewer.pagesCount
+    })
+    this.eventBus.on('rotatecw', () => {
+      viewer.pagesRotation += 90
+    })
+    this.eventBus.on('rotateccw', () => {
+      viewer.pagesRotation -= 90
+    })
+    this.eventBus.on('switchscrollmode', ({ mode }) => {
+      viewer.scrollMode = mode
+    })
+    this.eventBus.on('switchspreadmode', ({ mode }) => {
+      viewer.spreadMode = mode
+    })
+  }
+}

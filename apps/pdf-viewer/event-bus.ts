@@ -1,0 +1,21 @@
+import type { EventBus } from 'pdfjs-dist/web/pdf_viewer.mjs'
+import type { ViewerEventBus, ViewerEvents } from '../../ui/reader/core/viewer-page'
+
+/** The engine's own bus ignores abort signals that were made in another window. */
+export class SharedEventBus implements ViewerEventBus {
+  constructor(private readonly engineBus: EventBus) {}
+
+  on<Name extends keyof ViewerEvents>(
+    name: Name,
+    listener: (event: ViewerEvents[Name]) => void,
+    { signal }: { signal?: AbortSignal } = {},
+  ) {
+    if (signal?.aborted) return
+    this.engineBus.on(name, listener)
+    signal?.addEventListener('abort', () => this.engineBus.off(name, listener), { once: true })
+  }
+
+  dispatch<Name extends keyof ViewerEvents>(name: Name, event: ViewerEvents[Name]) {
+    this.engineBus.dispatch(name, event)
+  }
+}

@@ -1,0 +1,89 @@
+// The links of a page.
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import type { PageChar, PageOverlay, Rect, RectsPosition } from '../../ui/reader/core/types'
+
+interface LinkAnnotation {
+  subtype: string
+  rect: Rect
+  /** Eight numbers for each line of the link. */
+  quadPoints?: ArrayLike<number>
+  /** Only what a browser may open; programs, files and the like stand elsewhere, and must never be followed. */
+  url?: string
+  dest?: string | unknown[]
+}
+
+export async function readOverlays(
+  document: PDFDocumentProxy,
+  page: PDFPageProxy,
+  chars: readonly PageChar[],
+): Promise<PageOverlay[]> {
+  const annotations: LinkAnnotation[] = await page.getAnnotations()
+  const links = annotations.filter(({ subtype, url, dest }) => subtype === 'Link' && (url || dest))
+  const overlays = await Promise.all(links.map((link) => toOverlay(document, link, page.pageNumber - 1)))
+  for (const overlay of overlays) if (overlay?.type === 'external-link') markChars(chars, overlay)
+  return overlays.filter((overlay) => overlay !== undefined)
+}
+
+async function toOverlay(
+  document: PDFDocumentProxy,
+  link: LinkAnnotation,
+  pageIndex: number,
+): Promise<PageOverlay | undefined> {
+  const position: RectsPosition = { pageIndex, rects: rectsOf(link) }
+  if (link.url) return { type: 'external-link', url: link.url, position }
+  const destinationPosition = await findTarget(document, link.dest)
+  return destinationPosition && { type: 'internal-link', position, destinationPosition }
+}
+
+function rectsOf({ rect, quadPoints }: LinkAnnotation): Rect[] {
+  if (!quadPoints?.length) return [rect]
+  const points = Array.from(quadPoints)
+  return Array.from({ length: points.length / 8 }, (_, index) => {
+    const quad = points.slice(index * 8, index * 8 + 8)
+    const [xs, ys] = [quad.filter((_, place) => place % 2 === 0), quad.filter((_, place) => place % 2 === 1)]
+    return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)]
+  })
+}
+
+/** The point to which a destination leads; undefined when it leads nowhere. */
+async function findTarget(
+  document: PDFDocumentProxy,
+  destination: LinkAnnotation['dest'],
+): Promise<RectsPosition | undefined> {
+  const target = typeof destination === 'string' ? await document.getDestination(destination) : destination
+  if (!Array.isArray(target)) return undefined
+  const [reference, kind, ...places] = target
+  const pageIndex = await findPageIndex(document, reference)
+  if (pageIndex === undefined) return undefined
+  const [, , right, top] = (await document.getPage(pageIndex + 1)).view as Rect
+  const [x, y] = pointOf((kind as { name: string })?.name, places)
+  const point = [x ?? 0, y ?? top] as const
+  return { pageIndex, rects: [[Math.min(point[0], right), point[1], Math.min(point[0], right), point[1]]] }
+}
+
+async function findPageIndex(document: PDFDocumentProxy, reference: unknown): Promise<number | undefined> {
+  if (Number.isInteger(reference)) return reference as number
+  try {
+    return await document.getPageIndex(reference as never)
+  } catch {
+    return undefined // a reference to a page that does not exist
+  }
+}
+
+/** Left and top, where the kind of destination has them. */
+function pointOf(kind: string | undefined, [first, second, , fourth]: unknown[]): (number | undefined)[] {
+  const known = (value: unknown) => (typeof value === 'number' ? value : undefined)
+  if (kind === 'XYZ') return [known(first), known(second)]
+  if (kind === 'FitH' || kind === 'FitBH') return [undefined, known(first)]
+  if (kind === 'FitV' || kind === 'FitBV') return [known(first), undefined]
+  if (kind === 'FitR') return [known(first), known(fourth)]
+  return []
+}
+
+function markChars(chars: readonly PageChar[], { url, position }: PageOverlay & { type: 'external-link' }) {
+  for (const char of chars) {
+    const [x, y] = [(char.rect[0] + char.rect[2]) / 2, (char.rect[1] + char.rect[3]) / 2]
+    const isInside = position.rects.some(([x1, y1, x2, y2]) => x >= x1 && x <= x2 && y >= y1 && y <= y2)
+    if (isInside) char.url = url
+  }
+}

@@ -1,0 +1,63 @@
+import { PDFViewer } from './engine'
+
+/**
+ * The engine's viewer, for a frame that may be hidden. Without a size nothing is in sight, and the place and the zoom
+ * must not follow from that.
+ */
+export class SteadyViewer extends PDFViewer {
+  #isHidden = false
+  #waiting: (() => void)[] = []
+
+  constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
+    super({ ...options, l10n: silentTexts as never })
+    new ResizeObserver(() => this.#fit()).observe(this.container)
+  }
+
+  /** Runs it once the frame has a size: nothing can be scrolled or zoomed before. */
+  whenVisible(action: () => void) {
+    if (this.#hasSize) action()
+    else this.#waiting.push(action)
+  }
+
+  /** Gives up the pictures of all pages; those in sight are drawn again when the frame is shown. */
+  setHidden(isHidden: boolean) {
+    this.#isHidden = isHidden
+    if (!isHidden) return this.update()
+    for (const page of this.getCachedPageViews()) page.destroy()
+    this.pdfDocument?.cleanup().catch(() => {}) // a page that is just being drawn keeps its resources a little longer
+  }
+
+  get pageWidthScale() {
+    const page = this.getPageView(this.currentPageNumber - 1)
+    return (this.container.clientWidth / page.width) * page.scale
+  }
+
+  override update() {
+    if (this.#isInSight) super.update()
+  }
+
+  override forceRendering(visiblePages?: unknown) {
+    return this.#isInSight && super.forceRendering(visiblePages)
+  }
+
+  get #hasSize() {
+    return this.container.clientWidth > 0
+  }
+
+  get #isInSight() {
+    return this.#hasSize && !this.#isHidden
+  }
+
+  #fit() {
+    if (!this.#hasSize) return
+    const scale = this.currentScaleValue
+    if (scale && Number.isNaN(Number(scale))) this.currentScaleValue = scale // "page-width" has changed
+    this.update()
+    const waiting = this.#waiting
+    this.#waiting = []
+    for (const action of waiting) action()
+  }
+}
+
+/** The engine's texts are for parts that this page does not have. */
+const silentTexts = { pause() {}, resume() {} }
