@@ -7,6 +7,7 @@ import { root } from './project.mjs'
 const { platform, arch, env } = process
 
 const browsers = ['chromium', 'chromium-browser', 'google-chrome', 'microsoft-edge']
+const isLinuxDesktop = platform === 'linux' && Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
 const programs = [
   {
     name: 'A browser of the Chromium family',
@@ -27,6 +28,12 @@ const programs = [
     debianPackage: 'p7zip-full',
     advice: "install 7-Zip's program for the command line, so that 7za or 7zz is on the search path",
   },
+  {
+    name: 'A program for dialogs',
+    isReady: () => !isLinuxDesktop || Boolean(findOnPath(['zenity', 'kdialog'])),
+    debianPackage: 'zenity',
+    advice: 'install zenity, or kdialog on KDE',
+  },
 ]
 
 /** Installs what is missing where it may; what it may not install, it names with the way to get it. */
@@ -40,7 +47,11 @@ export function installPrograms() {
 }
 
 function installDebianPackages(names) {
-  const options = { stdio: 'inherit', env: { ...env, DEBIAN_FRONTEND: 'noninteractive' } }
+  console.log(`Installing ${names.join(', ')} with apt-get …`)
+  const options = {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...env, DEBIAN_FRONTEND: 'noninteractive' },
+  }
   try {
     execFileSync('apt-get', ['update', '-qq'], options)
     execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names], options)
