@@ -32,7 +32,7 @@ export function RowTree<Row extends TreeRow>(props: RowTreeProps<Row>) {
     if (!row || !isOnRow || event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey) return
     const next = rowAfterKey(event.key, rows, focusIndex)
     if (event.key === 'Enter' || event.key === ' ') onChoose(row)
-    else if (event.key === (row.isOpen ? 'ArrowLeft' : 'ArrowRight')) onToggle?.(row)
+    else if (togglesRow(event.key, row)) onToggle?.(row)
     else if (next !== undefined) moveFocus(next)
     else return
     event.preventDefault()
@@ -66,6 +66,9 @@ export function RowTree<Row extends TreeRow>(props: RowTreeProps<Row>) {
   )
 }
 
+const togglesRow = (key: string, { isOpen }: TreeRow) =>
+  isOpen !== undefined && key === (isOpen ? 'ArrowLeft' : 'ArrowRight')
+
 /** Where a key leads from a row; nowhere when it means something else. */
 function rowAfterKey(key: string, rows: TreeRow[], index: number): number | undefined {
   const level = rows[index]?.level ?? 1
@@ -91,12 +94,10 @@ function useRowFocus(tree: RefObject<HTMLElement | null>, rows: TreeRow[], curre
   const lastIndex = useRef(0)
   const indexOf = (id?: string) => (id === undefined ? -1 : rows.findIndex((row) => row.id === id))
 
-  // In the place of a row that is gone, the next one comes.
   const found = indexOf(focusId)
-  const focusIndex =
-    found >= 0
-      ? found
-      : Math.min(focusId === undefined ? Math.max(indexOf(currentId), 0) : lastIndex.current, rows.length - 1)
+  // Tab comes to the current row at first. In the place of a row that is gone, the next one has the focus.
+  const instead = focusId === undefined ? Math.max(indexOf(currentId), 0) : lastIndex.current
+  const focusIndex = found >= 0 ? found : Math.min(instead, rows.length - 1)
 
   useLayoutEffect(() => {
     lastIndex.current = focusIndex

@@ -1,6 +1,4 @@
 // How a document travels when it is dragged from one place of the window to another.
-import type { DragEvent } from 'react'
-import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 
 export const SIVU_WORKSPACE_FILE_DRAG_MIME = 'application/x-sivu-workspace-file'
 export const SIVU_WORKSPACE_FILE_DRAG_TEXT_PREFIX = 'sivu-workspace-file:'
@@ -33,27 +31,3 @@ function parse(text: string): unknown {
     return undefined
   }
 }
-
-export type DraggedEntry = LibraryFileRecord | FolderRecord
-
-/**
- * What is being dragged out of a list of the window: one folder, or documents. An event tells it only after the drop,
- * and then only the first document.
- */
-let dragged: DraggedEntry[] = []
-export const draggedEntries = (): readonly DraggedEntry[] => dragged
-
-/** Properties that make an element drag a document or folder. `all` are the chosen documents, if it is one of them. */
-export const entryDragProps = (entry: DraggedEntry, all: LibraryFileRecord[] = []) => ({
-  draggable: true,
-  onDragStart(event: DragEvent) {
-    event.stopPropagation()
-    if ('fileId' in entry) setWorkspaceFileDragData(event.dataTransfer, entry.fileId)
-    dragged = 'fileId' in entry && all.includes(entry) ? all : [entry]
-    window.dispatchEvent(new CustomEvent('fileDragStart', { detail: entry }))
-  },
-  onDragEnd() {
-    dragged = []
-    window.dispatchEvent(new CustomEvent('fileDragEnd'))
-  },
-})
