@@ -1,41 +1,51 @@
 import { FolderOpen, Star, StarOff, Trash2 } from 'lucide-react'
-import { observer } from 'mobx-react-lite'
 import { toTime } from '../../common/formats'
 import type { LookUp } from '../../common/texts'
-import { useText } from '../../common/texts'
-import type { LibraryFileRecord } from '../../common/types'
+import type { LibraryFileRecord, Tag } from '../../common/types'
 import { IconButton } from '../../kit'
-import { documentDate, favouriteText, useDocumentActions } from '../documents'
+import { type DocumentActions, documentDate, favouriteText } from '../documents'
 import { columnsOf, RowTools, useRowTabIndex } from '../table'
-import { TagChip } from '../tags'
+import { TagLabel } from '../tags'
 import css from './document-columns.module.css'
-import { FolderName } from './folder-name'
+import type { FolderNames } from './folder-names'
 import { NameCell } from './name-cell'
 
-type OpenTags = (file: LibraryFileRecord, cell: Element) => void
+/** What the rows show and do. They look nothing up by themselves: while one scrolls, many of them come and go. */
+export interface RowSources {
+  t: LookUp
+  tags: Map<string, Tag>
+  folderName: FolderNames
+  actions: DocumentActions
+  openTags(file: LibraryFileRecord, cell: Element): void
+}
+
+interface CellProps extends RowSources {
+  file: LibraryFileRecord
+}
 
 const { accessor, display, columns } = columnsOf<LibraryFileRecord>()
 
-export const documentColumns = (t: LookUp, openTags: OpenTags) =>
-  columns([
+export const documentColumns = (sources: RowSources) => {
+  const { t, folderName } = sources
+  return columns([
     accessor('name', {
       header: t('sivu225', '文件名'),
       size: 300,
       meta: { takesSpareWidth: true },
-      cell: ({ row }) => <NameCell file={row.original} />,
+      cell: ({ row }) => <NameCell file={row.original} {...sources} />,
     }),
     display({
       id: 'tags',
       header: t('sivu227', '标签'),
       size: 200,
-      cell: ({ row }) => <TagsCell file={row.original} onOpen={openTags} />,
+      cell: ({ row }) => <TagsCell file={row.original} {...sources} />,
     }),
     accessor('classify', { header: t('sivu228', '文件类型'), size: 100 }),
     accessor((file) => file.folderId ?? '', {
       id: 'folderId',
       header: t('sivu163', '文件夹'),
       size: 100,
-      cell: ({ row }) => <FolderName folderId={row.original.folderId} />,
+      cell: ({ row }) => folderName(row.original.folderId),
     }),
     accessor((file) => toTime(file.cTime), {
       id: 'cTime',
@@ -49,14 +59,14 @@ export const documentColumns = (t: LookUp, openTags: OpenTags) =>
       size: 200,
       cell: ({ row }) => (
         <RowTools>
-          <Actions file={row.original} />
+          <ActionsCell file={row.original} {...sources} />
         </RowTools>
       ),
     }),
   ])
+}
 
-function TagsCell({ file, onOpen }: { file: LibraryFileRecord; onOpen: OpenTags }) {
-  const t = useText()
+function TagsCell({ file, t, tags, openTags }: CellProps) {
   return (
     <button
       type="button"
@@ -64,30 +74,28 @@ function TagsCell({ file, onOpen }: { file: LibraryFileRecord; onOpen: OpenTags 
       className={css.tags}
       aria-label={file.tags?.length ? undefined : t('sivu227', '标签')}
       aria-haspopup="dialog"
-      onClick={({ currentTarget }) => onOpen(file, currentTarget)}
+      onClick={({ currentTarget }) => openTags(file, currentTarget)}
     >
-      {file.tags?.map((tag) => (
-        <TagChip key={tag} tag={tag} />
+      {file.tags?.map((id) => (
+        <TagLabel key={id} tag={tags.get(id)} />
       ))}
     </button>
   )
 }
 
-const Actions = observer(function Actions({ file }: { file: LibraryFileRecord }) {
-  const t = useText()
-  const { openFolder, toggleFavourite, moveToTrash } = useDocumentActions()
+function ActionsCell({ file, t, actions }: CellProps) {
   const StarSign = file.isFavorate ? StarOff : Star
   return (
     <div className={css.actions}>
-      <IconButton label={t('sivu127', '打开文件夹')} onClick={() => openFolder(file)}>
+      <IconButton label={t('sivu127', '打开文件夹')} onClick={() => actions.openFolder(file)}>
         <FolderOpen size={16} />
       </IconButton>
-      <IconButton label={t(...favouriteText(file))} onClick={() => toggleFavourite(file)}>
+      <IconButton label={t(...favouriteText(file))} onClick={() => actions.toggleFavourite(file)}>
         <StarSign size={16} />
       </IconButton>
-      <IconButton label={t('sivu18', '删除')} onClick={() => moveToTrash(file)}>
+      <IconButton label={t('sivu18', '删除')} onClick={() => actions.moveToTrash(file)}>
         <Trash2 size={16} />
       </IconButton>
     </div>
   )
-})
+}

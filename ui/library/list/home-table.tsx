@@ -9,7 +9,8 @@ import { IconButton } from '../../kit'
 import { type DocumentFilters, filterDocuments, noFilters, useDocumentActions } from '../documents'
 import { DataTable, type DataTableHandle } from '../table'
 import { TagPickerBox } from '../tags'
-import { documentColumns } from './document-columns'
+import { documentColumns, type RowSources } from './document-columns'
+import { useFolderNames } from './folder-names'
 import css from './home-table.module.css'
 import { FolderFilter, KindFilter, TagFilter } from './list-filters'
 import { ListHead } from './list-head'
@@ -30,8 +31,9 @@ const kinds: Classify[] = ['pdf', 'epub', 'document', 'link']
 export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
   const { files, folderId, filters, onFilters, onShowCards } = props
   const t = useText()
-  const { workspaceStore, dataStore } = useStores()
-  const { open, moveToTrash } = useDocumentActions()
+  const { workspaceStore, dataStore, tagStore } = useStores()
+  const folderName = useFolderNames()
+  const actions = useDocumentActions()
   const table = useRef<DataTableHandle>(null)
   const [selected, setSelected] = useState<LibraryFileRecord[]>([])
   const [tagged, setTagged] = useState<Point & { fileId: string }>()
@@ -42,10 +44,10 @@ export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
     () => filterDocuments(files, { ...noFilters, search, kind, tags, folder }),
     [files, search, kind, tags, folder],
   )
-  const columns = useMemo(
-    () => documentColumns(t, ({ fileId }, cell) => setTagged({ fileId, ...cornerOf(cell) })),
-    [t],
-  )
+  const columns = useMemo(() => {
+    const openTags: RowSources['openTags'] = ({ fileId }, cell) => setTagged({ fileId, ...cornerOf(cell) })
+    return documentColumns({ t, tags: tagStore.tags, folderName, actions, openTags })
+  }, [t, tagStore.tags, folderName, actions])
   const change = (changed: Partial<DocumentFilters>) => onFilters({ ...filters, ...changed })
   const place = folderId ? `${folderId}-` : ''
   return (
@@ -74,8 +76,8 @@ export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
           columns={columns}
           data={found}
           onSelect={setSelected}
-          onOpen={open}
-          onDelete={(records) => moveToTrash(...records)}
+          onOpen={actions.open}
+          onDelete={(records) => actions.moveToTrash(...records)}
         >
           {selected.length > 0 && (
             <SelectedDocuments files={selected} onClear={() => table.current?.cancelSelected()} />

@@ -1,16 +1,20 @@
 import { Button } from '@mantine/core'
 import { useState } from 'react'
-import { useText } from '../../common/texts'
+import type { LookUp } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { KindIcon, RenameField, titleWhenCut } from '../../kit'
-import { documentName, useDocumentActions } from '../documents'
+import { type DocumentActions, documentName } from '../documents'
 import { RowTools, useRowTabIndex } from '../table'
 import css from './name-cell.module.css'
 
+interface NameCellProps {
+  file: LibraryFileRecord
+  t: LookUp
+  actions: DocumentActions
+}
+
 /** A press on the name changes it. The document opens by the button behind it. */
-export function NameCell({ file }: { file: LibraryFileRecord }) {
-  const t = useText()
-  const { open, rename } = useDocumentActions()
+export function NameCell({ file, t, actions }: NameCellProps) {
   const tabIndex = useRowTabIndex()
   const [isRenaming, setRenaming] = useState(false)
   const finish = (name?: string) => {
@@ -18,7 +22,7 @@ export function NameCell({ file }: { file: LibraryFileRecord }) {
     const row = document.activeElement?.closest('tr')
     setRenaming(false)
     row?.focus()
-    if (name) void rename(file, name)
+    if (name) void actions.rename(file, name)
   }
   return (
     <div className={css.cell}>
@@ -43,7 +47,7 @@ export function NameCell({ file }: { file: LibraryFileRecord }) {
             {documentName(t, file)}
           </button>
           <RowTools>
-            <Button size="compact-xs" onClick={() => open(file)}>
+            <Button size="compact-xs" onClick={() => actions.open(file)}>
               {t('sivu226', '打开')}
             </Button>
           </RowTools>

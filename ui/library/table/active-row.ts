@@ -1,4 +1,4 @@
-import { type FocusEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type FocusEvent, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
 
 interface Place {
   id: string
@@ -14,7 +14,7 @@ export function useActiveRow(rows: { id: string }[], body: RefObject<HTMLElement
   const [place, setPlace] = useState<Place>({ id: '', index: 0 })
   const [isFocused, setFocused] = useState(false)
   const isMoving = useRef(false)
-  const active = currentIndex(rows, place)
+  const active = useMemo(() => currentIndex(rows, place), [rows, place])
   const setActive = (index: number) => setPlace({ id: rows[index]?.id ?? '', index })
 
   // The row may have just come into the page; or the one with the focus has left it, and its neighbour follows.

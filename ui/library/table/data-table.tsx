@@ -1,12 +1,20 @@
 import { useTable } from '@tanstack/react-table'
-import { type CSSProperties, type ReactNode, type Ref, useImperativeHandle, useMemo, useRef } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type Ref,
+  type UIEvent,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+} from 'react'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
 import { type ColumnSize, total, useColumnWidths } from './column-widths'
 import css from './data-table.module.css'
 import { useRowSelection } from './row-selection'
 import { TableHead } from './table-head'
-import { features, inNaturalOrder, recordId, type TableColumns, type TableRecord } from './table-model'
+import { features, recordId, type TableColumns, type TableRecord } from './table-model'
 import { TableRows } from './table-rows'
 
 export interface DataTableHandle {
@@ -50,10 +58,7 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
   const { columns, data, tableId, label, className, style, onSelect, onScrollEnd, ref, children } = props
   const t = useText()
   const scroller = useRef<HTMLDivElement>(null)
-  const table = useTable({
-    ...{ features, columns, data, getRowId: recordId },
-    defaultColumn: { sortFn: inNaturalOrder },
-  })
+  const table = useTable({ features, columns, data, getRowId: recordId })
   const { rows } = table.getRowModel()
   const sizes = useMemo(() => [SELECT_COLUMN, ...columns.map(toSize)], [columns])
   const { widths, ...edges } = useColumnWidths(tableId, sizes, scroller)
@@ -68,14 +73,19 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
     '--columns': widths.map(({ width }) => `${width}px`).join(' '),
     '--table-width': `${total(widths)}px`,
   } as CSSProperties
-  const scroll = () => {
-    const { scrollTop, clientHeight, scrollHeight } = scroller.current as HTMLElement
+  const tellOfEnd = ({ currentTarget }: UIEvent) => {
+    const { scrollTop, clientHeight, scrollHeight } = currentTarget
     if (scrollTop + clientHeight >= scrollHeight - NEAR_END_PX) onScrollEnd?.()
   }
   return (
     <div className={css.frame}>
       {children}
-      <div ref={scroller} className={cn(css.scroller, className)} style={style} onScroll={scroll}>
+      <div
+        ref={scroller}
+        className={cn(css.scroller, className)}
+        style={style}
+        onScroll={onScrollEnd && tellOfEnd}
+      >
         <table
           // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: keys lead through its rows
           role="grid"

@@ -5,7 +5,6 @@
 import {
   columnSizingFeature,
   createColumnHelper,
-  createSortedRowModel,
   metaHelper,
   type ReactTable,
   type Row,
@@ -14,6 +13,7 @@ import {
   type TableOptions,
   tableFeatures,
 } from '@tanstack/react-table'
+import { createSortedRows } from './sorted-rows'
 
 interface ColumnMeta {
   /** Takes what the others leave of the table's width, as long as nobody has moved a column's edge. */
@@ -24,7 +24,7 @@ export const features = tableFeatures({
   rowSortingFeature,
   rowSelectionFeature,
   columnSizingFeature,
-  sortedRowModel: createSortedRowModel(),
+  sortedRowModel: createSortedRows(),
   columnMeta: metaHelper<ColumnMeta>(),
 })
 type Features = typeof features
@@ -45,15 +45,3 @@ export const columnsOf = <Item extends TableRecord>() => createColumnHelper<Feat
 
 /** By position the ticks would change places when a record arrives, and the wrong ones be deleted. */
 export const recordId = ({ fileId, id, arxivId }: TableRecord): string => fileId || id || arxivId || ''
-
-const { compare } = new Intl.Collator(undefined, { numeric: true })
-
-/** Texts as people sort them, "Volume 2" before "Volume 10"; numbers by size. */
-export function inNaturalOrder<Item extends TableRecord>(
-  one: RecordRow<Item>,
-  other: RecordRow<Item>,
-  columnId: string,
-) {
-  const [a, b] = [one.getValue<unknown>(columnId), other.getValue<unknown>(columnId)]
-  return typeof a === 'number' && typeof b === 'number' ? a - b : compare(String(a ?? ''), String(b ?? ''))
-}

@@ -1,6 +1,5 @@
 import { FlexRender } from '@tanstack/react-table'
 import { createContext, memo, type ReactNode, useContext, useMemo, useState } from 'react'
-import { useText } from '../../common/texts'
 import { rowNumber } from './active-row'
 import css from './data-table.module.css'
 import type { RecordRow, TableColumns, TableRecord } from './table-model'
@@ -15,6 +14,7 @@ interface TableRowProps<Item extends TableRecord> {
   top: number
   isSelected: boolean
   hasFocus: boolean
+  tickLabel: string
   onToggle(index: number, isRange: boolean): void
 }
 
@@ -30,8 +30,7 @@ export function RowTools({ children }: { children: ReactNode }) {
 export const useRowTabIndex = () => (useContext(RowNearness).hasFocus ? 0 : -1)
 
 function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
-  const { row, index, top, isSelected, hasFocus, onToggle } = props
-  const t = useText()
+  const { row, index, top, isSelected, hasFocus, tickLabel, onToggle } = props
   const [isPointedAt, setPointedAt] = useState(false)
   const isNear = isPointedAt || hasFocus
   const nearness = useMemo(() => ({ isNear, hasFocus }), [isNear, hasFocus])
@@ -49,7 +48,7 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
         <td>
           <TickBox
             tabIndex={-1}
-            aria-label={t('sivu896', '选择行')}
+            aria-label={tickLabel}
             checked={isSelected}
             onChange={({ nativeEvent }) => onToggle(index, (nativeEvent as MouseEvent).shiftKey)}
           />

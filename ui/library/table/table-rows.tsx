@@ -42,6 +42,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     },
   })
   const shown = virtualizer.getVirtualItems()
+  const tickLabel = t('sivu896', '选择行')
 
   const step = (event: KeyboardEvent) => {
     const page = Math.floor((scroller.current?.clientHeight ?? 0) / ROW_HEIGHT_PX) - 1
@@ -108,6 +109,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
               top={start - HEAD_HEIGHT_PX}
               isSelected={Boolean(selection.ids[row.id])}
               hasFocus={isFocused && index === active}
+              tickLabel={tickLabel}
               onToggle={selection.toggle}
             />
           )

@@ -1,4 +1,4 @@
-export { TagChip } from './tag-chip'
+export { TagChip, TagLabel } from './tag-chip'
 export { TagColorKeys } from './tag-colors'
 export { TagPicker } from './tag-picker'
 export { TagPickerBox } from './tag-picker-box'

@@ -5,23 +5,31 @@ import { useStores } from '../../common/inject'
 import type { Tag } from '../../common/types'
 import { titleWhenCut } from '../../kit'
 
-interface TagChipProps {
-  /** Its id. */
-  tag: string
-  /** Shown when there is no tag with this id. */
-  defaultTag?: Tag
+interface TagLabelProps {
+  tag?: Pick<Tag, 'text' | 'color'>
   className?: string
   /** Stands behind the text. */
   children?: ReactNode
 }
 
-export const TagChip = observer(function TagChip({ tag, defaultTag, className, children }: TagChipProps) {
-  const { text, color } = useStores().tagStore.tags.get(tag) ?? defaultTag ?? {}
-  const style = { '--tag': color || undefined } as CSSProperties
+/** For lists, which look all their tags up at once. */
+export function TagLabel({ tag, className, children }: TagLabelProps) {
+  const style = { '--tag': tag?.color || undefined } as CSSProperties
   return (
     <span className={cn('sivu-tag', className)} style={style} {...titleWhenCut}>
-      {text}
+      {tag?.text}
       {children}
     </span>
   )
+}
+
+interface TagChipProps extends Omit<TagLabelProps, 'tag'> {
+  /** Its id. */
+  tag: string
+  /** Shown when there is no tag with this id. */
+  defaultTag?: Tag
+}
+
+export const TagChip = observer(function TagChip({ tag, defaultTag, ...props }: TagChipProps) {
+  return <TagLabel tag={useStores().tagStore.tags.get(tag) ?? defaultTag} {...props} />
 })
