@@ -33,7 +33,15 @@ async function managerOf(
   })
   await store.load()
   return new AnnotationManager({
-    ...{ store, curFile: file, readOnly: false, authorName: '', onRender() {}, onChangeFilter() {} },
+    ...{
+      store,
+      curFile: file,
+      readOnly: false,
+      authorName: '',
+      shown: null,
+      onRender() {},
+      onChangeFilter() {},
+    },
     measureText: ({ text, position }) => ({ ...position, rects: [[0, 0, text.length, 1]] }) as RectsPosition,
     ...options,
   })

@@ -44,6 +44,7 @@ interface ManagerOptions {
   curFile: LibraryFileRecord
   readOnly: boolean
   authorName: string
+  shown: ShownFile
   measureText: MeasureText
   onRender(annotations: ShownAnnotation[]): void
   onChangeFilter(filter: AnnotationFilter): void
@@ -57,18 +58,22 @@ export class AnnotationManager {
   annotations: ShownAnnotation[] = []
 
   #filter: AnnotationFilter = { query: '', colors: [], tags: [], authors: [] }
-  #shown: ShownFile = null
+  #shown: ShownFile
   #readOnly: boolean
+  #isDisposed = false
   readonly #stopListening: () => void
 
   constructor(private readonly options: ManagerOptions) {
     this.#readOnly = options.readOnly
+    this.#shown = options.shown
     this.#stopListening = options.store.listen(() => this.#render())
     this.#render()
     options.onChangeFilter(this.#filter)
   }
 
+  /** What comes later, from a slider or a picture, would be written over the list of the next opening. */
   dispose() {
+    this.#isDisposed = true
     this.#stopListening()
   }
 
@@ -101,7 +106,7 @@ export class AnnotationManager {
       position: rounded(annotation.position),
     }
     if (isTransient(record)) this.#passOn(record)
-    else this.options.store.apply([{ ...record, ...this.#owner } as AnnotationRecord])
+    else this.#apply([{ ...record, ...this.#owner } as AnnotationRecord])
     return record as AnnotationRecord
   }
 
@@ -113,8 +118,13 @@ export class AnnotationManager {
       return record ? [{ record, change }] : []
     })
     for (const { record, change } of known) this.#check(record, change)
-    if (known.length)
-      this.options.store.apply(known.map(({ record, change }) => this.#changed(record, change)))
+    if (known.length) this.#apply(known.map(({ record, change }) => this.#changed(record, change)))
+  }
+
+  /** What was read in the picture of an area, unless it has another picture by now. */
+  setRecognizedText(id: string, image: string, text: string) {
+    const record = this.#stored(id)
+    if (record?.image === image) this.#apply([{ ...record, text }])
   }
 
   /** Deletes all or none. Answers whether it did. */
@@ -122,7 +132,7 @@ export class AnnotationManager {
     const records = this.#storedOf(ids)
     if (!records.length || this.#readOnly) return false
     if (records.some((record) => record.isExternal || !this.#isMine(record))) return false
-    this.options.store.remove(ids)
+    this.#apply([], records)
     return true
   }
 
@@ -136,7 +146,7 @@ export class AnnotationManager {
     this.#checkReplaceable(others)
     const dateModified = new Date().toISOString()
     const converted = others.map((record) => ({ ...record, type, dateModified, id: generateObjectKey() }))
-    this.#replace(others, converted)
+    if (others.length) this.#apply(converted, others)
     return converted
   }
 
@@ -167,7 +177,7 @@ export class AnnotationManager {
       tags: [...new Set(records.flatMap(({ tags }) => tags ?? []))],
       comments: records.flatMap(getExistingAnnotationComments),
     }
-    this.#replace(records, [merged])
+    this.#apply([merged], records)
     return merged
   }
 
@@ -264,12 +274,10 @@ export class AnnotationManager {
     if (!records.every(this.#isMine)) throw new Error(OTHER_AUTHOR)
   }
 
-  #replace(old: AnnotationRecord[], records: AnnotationRecord[]) {
-    if (!old.length) return
-    this.options.store.apply(
-      records,
-      old.map(({ id }) => id),
-    )
+  #apply(records: AnnotationRecord[], removed: AnnotationRecord[] = []) {
+    if (this.#isDisposed) return
+    const removedIds = removed.map(({ id }) => id)
+    this.options.store.apply(records, removedIds)
   }
 }
 

@@ -1,2 +1,515 @@
-// The controller of one open PDF. Filled in next; its state and what screens may call are there.
+// The controller of one open PDF. It joins the annotations (`manager.ts`), the view of the pages (`view/`) and the
+// screens (`../page/`), which know nothing of each other: they tell the Reader, and hear what it makes of it.
+import { runInAction } from 'mobx'
+import { customEvents, eventBus } from '../../common/events'
+import type { LibraryFileRecord } from '../../common/types'
+import type { AnnotationStore, ShownFile } from './annotation-store'
+import { getExistingAnnotationComments } from './author-rules'
+import { fillTransfer } from './data-transfer'
+import { createState, createTools } from './initial-state'
+import { AnnotationManager, type MeasureText } from './manager'
+import { nextSelection } from './next-selection'
+import type {
+  ContextMenuModel,
+  ReaderState,
+  ReaderUIHandle,
+  ReadingMode,
+  SelectionMode,
+  TagsPopupParams,
+} from './reader-state'
+import type {
+  AnnotationChange,
+  AnnotationRecord,
+  NewAnnotation,
+  ReaderTool,
+  TextMarkup,
+  ToolType,
+  TransientAnnotation,
+  ViewerApplication,
+  ViewerWindow,
+} from './types'
+import type { PDFView, PDFViewOptions, SelectingEvent, ViewLocation, ViewMenuParams, ViewState } from './view'
+import { createViewCallbacks } from './view-callbacks'
+
 export type * from './reader-state'
+
+/** The keys pressed in the window, and those that the view passes on. */
+export interface ReaderKeyboard {
+  readonly shift: boolean
+  /** Ctrl, or Cmd on macOS. */
+  readonly mod: boolean
+  readonly pointerDown: boolean
+  handleViewKeyDown(event: KeyboardEvent): void
+  handleViewKeyUp(event: KeyboardEvent): void
+  destroy(): void
+}
+
+/** Moves the focus between the parts of the reader. */
+export interface ReaderFocus {
+  restoreFocus(): void
+  tabToGroup(backwards: boolean): void
+  closeFindPopupIfEmpty(): void
+  destroy(): void
+}
+
+/** What a Reader is made of. */
+export interface ReaderParts {
+  createView(options: PDFViewOptions): PDFView
+  createKeyboard(reader: Reader): ReaderKeyboard
+  createFocus(reader: Reader): ReaderFocus
+  measureText: MeasureText
+  /** The text in a picture; empty when there is none. */
+  recognizeText(image: string): Promise<string>
+}
+
+export interface ReaderOptions extends Partial<ReaderCallbacks> {
+  parts: ReaderParts
+  /** The element of this tab that holds its screens. Nothing is looked up outside it: other tabs have the same. */
+  root: HTMLElement
+  /** Where the view puts its frame. */
+  container: HTMLElement
+  /** The address of the viewer page. */
+  realPath: string
+  curFile: LibraryFileRecord
+  store: AnnotationStore
+  /** The file of the document that is shown first: the PDF itself, or a translation. */
+  shownFile?: ShownFile
+  readData: PDFViewOptions['readData']
+  location?: ViewLocation
+  primaryViewState?: ViewState
+  authorName?: string
+  readOnly?: boolean
+  useDarkModeForContent?: boolean
+  currentReadingMode?: ReadingMode
+  sidebarOpen?: boolean
+  sidebarWidth?: number
+  ocrContents?: Map<number, unknown>
+}
+
+/** What the Reader tells and asks the page that holds it. */
+export interface ReaderCallbacks {
+  onStateChange(state: ReaderState): void
+  onChangeViewState(state: ViewState): void
+  onOpenLink(url: string): void
+  onToggleSidebar(open: boolean): void
+  onChangeSidebarWidth(width: number): void
+  onToggleAnnotationsView(open: boolean): void
+  onOcr(params: ViewMenuParams): void
+  onChangeReadingMode(mode: ReadingMode): void
+  onRotatePages(pageIndexes: number[], degrees: number): void
+  /** Before several annotations are deleted. */
+  onConfirm(count: number): Promise<boolean>
+  /** The rules forbid a change. It has not been made. */
+  onRefusal(error: unknown): void
+  getApplication(application: ViewerApplication): void
+  getIframeWindow(window: ViewerWindow): void
+  onFirstPage(): void
+}
+
+const DRAWING_MS = 100 // until what has just been opened can take the focus
+const SELECTION_DRAWING_MS = 50
+
+export class Reader {
+  readonly tools = createTools()
+  readonly state: ReaderState
+  readonly manager: AnnotationManager
+  readonly keyboard: ReaderKeyboard
+  readonly focus: ReaderFocus
+  view: PDFView
+  /** Set by the screens while they are drawn. */
+  ui: ReaderUIHandle | null = null
+
+  /** Its tab is on the screen. Only then it hears the window's keys. */
+  isShown = true
+  lastSelectedAnnotationID: string | undefined
+  /** Delete may be typed into the still empty comment of an annotation that was just chosen on its page. */
+  enableAnnotationDeletionFromComment = false
+  annotationSelectionTriggeredFromView = false
+
+  #readData: PDFViewOptions['readData']
+  #password: string | undefined
+  #spliteMode: 'original' | 'bilingual' = 'original'
+  #recognising: Promise<void> = Promise.resolve()
+  #stopReports = () => {}
+
+  constructor(readonly options: ReaderOptions) {
+    this.state = createState(options, this.tools)
+    this.#readData = options.readData
+    this.manager = new AnnotationManager({
+      ...{ store: options.store, curFile: options.curFile, measureText: options.parts.measureText },
+      ...{ readOnly: this.state.readOnly, authorName: this.state.authorName },
+      shown: options.shownFile ?? null,
+      onRender: (annotations) => this.update({ annotations }),
+      onChangeFilter: (filter) => this.update({ filter }),
+    })
+    this.view = this.#createView(options.location)
+    this.keyboard = options.parts.createKeyboard(this)
+    this.focus = options.parts.createFocus(this)
+  }
+
+  destroy() {
+    this.#stopReports()
+    this.focus.destroy()
+    this.keyboard.destroy()
+    this.manager.dispose()
+    this.view.destroy()
+  }
+
+  /** Lays the fields over the state. The view hears of those that concern it. */
+  update(change: Partial<ReaderState>) {
+    const fields = Object.keys(change) as (keyof ReaderState)[]
+    const changed = new Set(fields.filter((field) => change[field] !== this.state[field]))
+    if (!changed.size) return
+    runInAction(() => Object.assign(this.state, change))
+    // The first view does not need to be told: it begins with the state as it then is.
+    for (const [field, tell] of concernsView) if (this.view && changed.has(field)) tell(this.view, this.state)
+    this.options.onStateChange?.(this.state)
+  }
+
+  // The document
+
+  /** Shows another file of the document: a translation, or the PDF itself again. */
+  reload(readData: PDFViewOptions['readData'], shown: ShownFile = null) {
+    this.#readData = readData
+    this.update({ selectedAnnotationIDs: [], ...noPopups, failure: null, thumbnails: [], outline: null })
+    this.manager.show(shown)
+    this.#renewView()
+  }
+
+  enterPassword(password: string) {
+    this.#password = password
+    this.update({ passwordPopup: null })
+    this.#renewView()
+  }
+
+  /** A hidden tab keeps its place and little else. */
+  setShown(isShown: boolean) {
+    this.isShown = isShown
+    this.view.setShown(isShown)
+  }
+
+  exportAnnotatedPDF(authorName: string) {
+    return this.view.exportAnnotatedPDF(this.options.curFile.name, authorName)
+  }
+
+  ocr(params: ViewMenuParams) {
+    this.options.onOcr?.(params)
+  }
+
+  rotatePages(pageIndexes: number[], degrees: number) {
+    this.options.onRotatePages?.(pageIndexes, degrees)
+  }
+
+  // Annotations. What the rules forbid is told once, here, and changes nothing.
+
+  addAnnotation(annotation: NewAnnotation | TransientAnnotation): AnnotationRecord | undefined {
+    return this.#obey(() => this.manager.addAnnotation(annotation))
+  }
+
+  updateAnnotations(changes: AnnotationChange[]) {
+    this.#obey(() => this.manager.updateAnnotations(changes))
+    for (const { id, image } of changes) {
+      if (image && this.manager.get(id)?.type === 'image') this.#recognizeText(id, image)
+    }
+  }
+
+  async deleteAnnotations(ids: string[]) {
+    if (ids.length > 1 && (await this.options.onConfirm?.(ids.length)) === false) return
+    this.removeAnnotations(ids)
+  }
+
+  /** Without a question. */
+  removeAnnotations(ids: string[]) {
+    if (!this.manager.deleteAnnotations(ids)) return
+    const { selectedAnnotationIDs, primaryViewAnnotationPopup } = this.state
+    const isShown = ids.includes(primaryViewAnnotationPopup?.annotation.id ?? '')
+    this.update({
+      selectedAnnotationIDs: without(selectedAnnotationIDs, ids),
+      ...(isShown && { primaryViewAnnotationPopup: null }),
+    })
+  }
+
+  convertAnnotations(ids: string[], type: TextMarkup) {
+    const converted = this.#obey(() => this.manager.convertAnnotations(ids, type))
+    if (converted?.length) this.#takePlace(ids, converted)
+  }
+
+  mergeAnnotations(ids: string[]): AnnotationRecord | undefined {
+    const merged = this.#obey(() => this.manager.mergeAnnotations(ids))
+    if (merged) this.#takePlace(ids, [merged])
+    return merged
+  }
+
+  setSelectedAnnotations(ids: string[], fromView = false, event?: SelectingEvent) {
+    this.#removeEmptyTextBoxes(ids)
+    const { shift, mod, pointerDown } = this.keyboard
+    const selection = nextSelection({
+      ...{ ids, fromView, pointerDown, isByItself: !event },
+      all: this.state.annotations.filter(({ _hidden }) => !_hidden).map(({ id }) => id),
+      selected: this.state.selectedAnnotationIDs,
+      shift: event ? event.shiftKey : shift,
+      mod: event ? event.ctrlKey || (isMac && event.metaKey) : mod,
+    })
+    if (!selection) return
+
+    const [id] = ids
+    if (id) this.lastSelectedAnnotationID = id
+    this.enableAnnotationDeletionFromComment = false
+    this.annotationSelectionTriggeredFromView = fromView
+    this.update({ selectedAnnotationIDs: selection })
+    const annotation = ids.length === 1 && id ? this.manager.get(id) : undefined
+    if (!annotation) return
+    if (selection === ids && event?.button !== SECONDARY_BUTTON) this.#follow(annotation, fromView, event)
+    if (selection.length === 1) {
+      setTimeout(() => this.ui?.sidebarScrollAnnotationIntoView(annotation.id), SELECTION_DRAWING_MS)
+    }
+  }
+
+  /** For a drag or a copy: all selected ones go along with one of them. */
+  setDataTransferAnnotations(
+    transfer: DataTransfer,
+    annotation: AnnotationRecord | NewAnnotation,
+    plain = false,
+  ) {
+    const { annotations, selectedAnnotationIDs } = this.state
+    const isSelected = 'id' in annotation && selectedAnnotationIDs.includes(annotation.id)
+    const selected = annotations.filter(({ id }) => selectedAnnotationIDs.includes(id))
+    fillTransfer(transfer, isSelected ? selected : [annotation], plain)
+  }
+
+  /** Shows text that belongs to a translation or a note, without an annotation. */
+  selectTranslateWord(annotation: TransientAnnotation) {
+    this.view.selectTranslateWord(annotation)
+  }
+
+  // Tools
+
+  get toolType(): ToolType {
+    return this.state.tool.type
+  }
+
+  /** Chooses another tool, or gives the present one another colour or size; each remembers its own. */
+  setTool(change: Partial<ReaderTool>) {
+    const type = change.type ?? this.toolType
+    const isDrawing = type !== 'pointer' && type !== 'hand'
+    if (this.state.readOnly && isDrawing) return
+    const tool = { ...this.tools[type], ...change }
+    runInAction(() => {
+      this.tools[type] = tool
+    })
+    this.update({ tool })
+    if (isDrawing) this.setSelectedAnnotations([])
+  }
+
+  /** Back to the pointer when the tool is the present one. */
+  toggleTool(type: ToolType) {
+    this.setTool({ type: this.toolType === type ? 'pointer' : type })
+    this.setSelectedAnnotations([])
+  }
+
+  setReadOnly(readOnly: boolean) {
+    this.manager.setReadOnly(readOnly)
+    this.update({ readOnly, tool: this.tools.pointer })
+  }
+
+  // Screens
+
+  setTextSelectionAnnotationMode(mode: SelectionMode) {
+    const goesElsewhere = mode === 'translate' || mode === 'explain' || mode === 'chat' || mode === 'note'
+    if (goesElsewhere) this.update({ primaryViewSelectionPopup: null })
+  }
+
+  toggleSidebar(open = !this.state.sidebarOpen) {
+    this.update({ sidebarOpen: open })
+    this.options.onToggleSidebar?.(open)
+  }
+
+  /** With an annotation, its new comment takes the caret. */
+  toggleAnnotationsView(open = !this.state.annotationsViewOpen, annotation?: AnnotationRecord) {
+    this.update({ annotationsViewOpen: open })
+    this.options.onToggleAnnotationsView?.(open)
+    if (annotation) setTimeout(() => this.ui?.sidebarEditAnnotationText(annotation.id), DRAWING_MS)
+  }
+
+  toggleFindPopup({ open }: { open?: boolean } = {}) {
+    const { pageIndex, isTranslate, ...state } = this.state.primaryViewFindState
+    const isOfOnePage = pageIndex !== undefined
+    const popupOpen = open ?? !state.popupOpen
+    if (isOfOnePage) eventBus.emit(customEvents.cancelSelected, false)
+    const query = isOfOnePage ? '' : state.query
+    this.update({ primaryViewFindState: { ...state, query, popupOpen, active: false, result: null } })
+    if (!popupOpen) return
+    setTimeout(() => {
+      const field = this.options.root.querySelector<HTMLInputElement>('.find-popup input')
+      field?.select()
+      field?.focus()
+    }, DRAWING_MS)
+  }
+
+  openContextMenu(contextMenu: ContextMenuModel) {
+    this.update({ contextMenu })
+    leaveFocus()
+  }
+
+  closeContextMenu() {
+    this.update({ contextMenu: null })
+    setTimeout(() => this.focus.restoreFocus(), DRAWING_MS)
+  }
+
+  openTagsPopup(tagsPopup: TagsPopupParams) {
+    this.update({ tagsPopup })
+    leaveFocus()
+  }
+
+  closeTagsPopup() {
+    this.update({ tagsPopup: null })
+  }
+
+  /** The keys go to the pages, and nothing lies over them. */
+  focusView() {
+    this.view.focus()
+    this.update(noPopups)
+  }
+
+  // Places and zoom
+
+  async navigate(location: ViewLocation) {
+    const { view } = this
+    await view.initializedPromise
+    await view.navigate(location)
+  }
+
+  get spliteMode() {
+    return this.#spliteMode
+  }
+
+  /** In a file that alternates original and translated pages, the whole width belongs to two of them. */
+  setSpliteMode(mode: 'original' | 'bilingual') {
+    this.#spliteMode = mode
+  }
+
+  zoomReset() {
+    if (this.#spliteMode === 'bilingual') this.view.zoom('half-width')
+    else this.view.zoomReset()
+  }
+
+  zoomAuto() {
+    if (this.#spliteMode === 'bilingual') this.view.zoom('half-width')
+    else this.view.zoomAuto()
+  }
+
+  #renewView() {
+    this.#stopReports()
+    this.view.destroy()
+    this.view = this.#createView()
+    this.view.setShown(this.isShown)
+  }
+
+  #createView(location?: ViewLocation): PDFView {
+    const { options, state, tools } = this
+    const { container, realPath, curFile, ocrContents } = options
+    const { callbacks, stop } = createViewCallbacks(this)
+    this.#stopReports = stop
+    const view = options.parts.createView({
+      ...{ container, realPath, curFile, ocrContents, tools, location },
+      readData: this.#readData,
+      password: this.#password,
+      readOnly: state.readOnly,
+      tool: state.tool,
+      useDarkMode: state.useDarkModeForContent,
+      viewState: state.primaryViewState,
+      pageLabels: state.pageLabels,
+      annotations: shownOnPages(state),
+      selectedAnnotationIDs: state.selectedAnnotationIDs,
+      findState: state.primaryViewFindState,
+      ...callbacks,
+    })
+    view.setSidebarView(state.sidebarView)
+    view.initializedPromise.then(() => view === this.view && this.isShown && this.focusView())
+    return view
+  }
+
+  #obey<T>(change: () => T): T | undefined {
+    try {
+      return change()
+    } catch (error) {
+      this.options.onRefusal?.(error)
+      return undefined
+    }
+  }
+
+  /** Afterwards, so that nobody's drawing waits for it to be saved. */
+  #recognizeText(id: string, image: string) {
+    this.#recognising = this.#recognising
+      .then(async () => {
+        const text = await this.options.parts.recognizeText(image)
+        if (text) this.manager.setRecognizedText(id, image, text)
+      })
+      .catch((error) => console.warn('The text of a picture could not be recognised:', error))
+  }
+
+  #removeEmptyTextBoxes(exceptIds: string[]) {
+    const empty = this.state.annotations.filter(
+      ({ id, type, text }) => type === 'text' && !text && !exceptIds.includes(id),
+    )
+    if (empty.length) this.manager.deleteAnnotations(empty.map(({ id }) => id))
+  }
+
+  /** Chosen in the list, it is shown on its page. Chosen there, it can be deleted at once. */
+  #follow(annotation: AnnotationRecord, fromView: boolean, event?: SelectingEvent) {
+    if (!fromView) {
+      this.navigate({ annotationID: annotation.id })
+      return
+    }
+    const isByKey = event?.type.startsWith('key') && annotation.type !== 'note'
+    const hasComment = getExistingAnnotationComments(annotation).length > 0
+    this.enableAnnotationDeletionFromComment = annotation.type !== 'ink' && !hasComment && !isByKey
+  }
+
+  #takePlace(ids: string[], records: AnnotationRecord[]) {
+    const selected = this.state.selectedAnnotationIDs
+    if (!selected.some((id) => ids.includes(id))) return
+    const known = selected.filter((id) => this.manager.get(id))
+    this.update({ selectedAnnotationIDs: [...known, ...records.map(({ id }) => id)] })
+  }
+}
+
+const SECONDARY_BUTTON = 2
+const isMac = globalThis.SIVU?.isMac ?? false
+
+/** What lies over the pages and closes when they are pressed. */
+const noPopups = {
+  primaryViewAnnotationPopup: null,
+  primaryViewSelectionPopup: null,
+  primaryViewOverlayPopup: null,
+  contextMenu: null,
+  tagsPopup: null,
+}
+
+/** In this order. */
+const concernsView: [keyof ReaderState, (view: PDFView, state: ReaderState) => void][] = [
+  ['annotations', (view, state) => view.setAnnotations(shownOnPages(state))],
+  ['selectedAnnotationIDs', (view, state) => view.setSelectedAnnotationIDs(state.selectedAnnotationIDs)],
+  ['tool', (view, { tool }) => view.setTool(tool)],
+  ['useDarkModeForContent', (view, state) => view.setUseDarkMode(state.useDarkModeForContent)],
+  ['readOnly', (view, { readOnly }) => view.setReadOnly(readOnly)],
+  ['pageLabels', (view, { pageLabels }) => view.setPageLabels(pageLabels)],
+  ['primaryViewAnnotationPopup', (view, state) => view.setAnnotationPopup(state.primaryViewAnnotationPopup)],
+  ['primaryViewSelectionPopup', (view, state) => view.setSelectionPopup(state.primaryViewSelectionPopup)],
+  ['primaryViewOverlayPopup', (view, state) => view.setOverlayPopup(state.primaryViewOverlayPopup)],
+  ['primaryViewFindState', (view, state) => view.setFindState(state.primaryViewFindState)],
+  ['sidebarView', (view, { sidebarView }) => view.setSidebarView(sidebarView)],
+]
+
+const shownOnPages = ({ annotations }: ReaderState) => annotations.filter(({ _hidden }) => !_hidden)
+
+const without = (ids: string[], removed: string[]) =>
+  ids.some((id) => removed.includes(id)) ? ids.filter((id) => !removed.includes(id)) : ids
+
+/** A menu over the pages hears the keys only when the frame has given them up. */
+function leaveFocus() {
+  setTimeout(() => {
+    window.focus()
+    ;(document.activeElement as HTMLElement | null)?.blur()
+  })
+}

@@ -188,7 +188,6 @@ export interface PDFViewCallbacks {
 }
 
 export interface PDFViewOptions extends PDFViewCallbacks {
-  primary: boolean
   /** The frame is appended here. */
   container: HTMLElement
   /** The address of the viewer page. */
@@ -197,7 +196,6 @@ export interface PDFViewOptions extends PDFViewCallbacks {
   readData(): Promise<Uint8Array | null>
   curFile: LibraryFileRecord
   password?: string
-  platform: string
   readOnly: boolean
   tools: ReaderTools
   tool: ReaderTool

@@ -1,0 +1,67 @@
+import { observable } from 'mobx'
+import { ANNOTATION_COLORS, ANNOTATIONS_VIEW_WIDTH } from '../page/constants'
+import type { ReaderOptions } from './reader'
+import type { ReaderState } from './reader-state'
+import type { ReaderTools } from './types'
+
+const SIDEBAR_WIDTH = 230
+
+const color = (index: number) => ANNOTATION_COLORS[index]?.[1]
+
+export const createTools = (): ReaderTools =>
+  observable<ReaderTools>(
+    {
+      pointer: { type: 'pointer' },
+      hand: { type: 'hand' },
+      highlight: { type: 'highlight', color: color(0) },
+      underline: { type: 'underline', color: color(0) },
+      note: { type: 'note', color: color(0) },
+      text: { type: 'text', color: color(0), size: 14 },
+      image: { type: 'image', color: color(0) },
+      ink: { type: 'ink', color: color(3), size: 2 },
+      eraser: { type: 'eraser', size: 16 },
+    },
+    {},
+    { deep: false },
+  )
+
+/** Each field stands here, also when it has no value yet: only those are observable. */
+export const createState = (options: ReaderOptions, tools: ReaderTools): ReaderState =>
+  observable<ReaderState>(
+    {
+      curFile: options.curFile,
+      application: null,
+      failure: null,
+      annotations: [],
+      selectedAnnotationIDs: [],
+      currentReadingMode: options.currentReadingMode,
+      filter: { query: '', colors: [], tags: [], authors: [] },
+      readOnly: options.readOnly ?? false,
+      authorName: options.authorName ?? '',
+      useDarkModeForContent: options.useDarkModeForContent ?? true,
+      tool: tools.pointer,
+      thumbnails: [],
+      outline: null,
+      pageLabels: [],
+      sidebarOpen: options.sidebarOpen ?? true,
+      sidebarWidth: options.sidebarWidth ?? SIDEBAR_WIDTH,
+      sidebarView: 'thumbnails',
+      viewPopupWidth: ANNOTATIONS_VIEW_WIDTH,
+      passwordPopup: null,
+      contextMenu: null,
+      tagsPopup: null,
+      primaryViewState: options.primaryViewState ?? null,
+      primaryViewStats: {},
+      primaryViewAnnotationPopup: null,
+      primaryViewSelectionPopup: null,
+      primaryViewOverlayPopup: null,
+      primaryViewFindState: {
+        ...{ popupOpen: false, active: false, query: '', result: null },
+        ...{ highlightAll: true, caseSensitive: false, entireWord: false },
+      },
+      scale: undefined,
+      annotationsViewOpen: undefined,
+    },
+    {},
+    { deep: false },
+  )

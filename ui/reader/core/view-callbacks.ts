@@ -1,0 +1,80 @@
+import { DEBOUNCE_STATE_CHANGE, DEBOUNCE_STATS_CHANGE } from '../page/constants'
+import { debounced } from './debounced'
+import { createAnnotationContextMenu, createViewContextMenu } from './menus'
+import type { Reader } from './reader'
+import type { PDFViewCallbacks, ViewState, ViewStats } from './view'
+
+/** What the Reader does with what one view says. `stop` when the view goes: what it said last may still be waiting. */
+export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbacks; stop(): void } {
+  const { options } = reader
+  const changeState = debounced((primaryViewState: ViewState) => {
+    reader.update({ primaryViewState })
+    options.onChangeViewState?.(primaryViewState)
+  }, DEBOUNCE_STATE_CHANGE)
+  const changeStats = debounced((primaryViewStats: ViewStats) => {
+    reader.update({ primaryViewStats })
+  }, DEBOUNCE_STATS_CHANGE)
+
+  const callbacks: PDFViewCallbacks = {
+    onChangeViewState: changeState,
+    onChangeViewStats: changeStats,
+    onSetPageLabels: (pageLabels) => reader.update({ pageLabels }),
+    onSetOutline: (outline) => reader.update({ outline }),
+    onSetThumbnails: (thumbnails) => reader.update({ thumbnails }),
+    onSetScale: (scale) => reader.update({ scale }),
+    onRequestPassword: (isWrong) => reader.update({ passwordPopup: { isWrong } }),
+    onFailure(reason, error) {
+      console.error('A PDF could not be opened:', reason, error)
+      reader.update({ failure: reason })
+    },
+    onFirstPage: () => options.onFirstPage?.(),
+    onFocus() {
+      closeFloatingMenus()
+      reader.focusView()
+      reader.focus.closeFindPopupIfEmpty()
+    },
+
+    onAddAnnotation(annotation, select) {
+      const added = reader.addAnnotation(annotation)
+      if (!added) return undefined
+      if (select) reader.setSelectedAnnotations([added.id], true)
+      if (annotation.type === 'note' || annotation.type === 'text') reader.setTool({ type: 'pointer' })
+      return added
+    },
+    onUpdateAnnotations: (changes) => reader.updateAnnotations(changes),
+    onDeleteAnnotations: (ids) => reader.removeAnnotations(ids),
+    onSelectAnnotations: (ids, event) => reader.setSelectedAnnotations(ids, true, event),
+    onSetDataTransferAnnotations: (transfer, annotation, plain) =>
+      reader.setDataTransferAnnotations(transfer, annotation, plain),
+
+    onSetSelectionPopup: (popup = null) => reader.update({ primaryViewSelectionPopup: popup }),
+    onSetAnnotationPopup: (popup = null) => reader.update({ primaryViewAnnotationPopup: popup }),
+    onSetOverlayPopup: (popup = null) => reader.update({ primaryViewOverlayPopup: popup }),
+    onSetFindState: (primaryViewFindState) => reader.update({ primaryViewFindState }),
+    onOpenLink: (url) => options.onOpenLink?.(url),
+    // On the next turn: the press that asks for the menu would close it.
+    onOpenViewContextMenu: (params) =>
+      setTimeout(() => reader.openContextMenu(createViewContextMenu(reader, params))),
+    onOpenAnnotationContextMenu: (params) =>
+      reader.openContextMenu(createAnnotationContextMenu(reader, params)),
+
+    onKeyDown: (event) => reader.keyboard.handleViewKeyDown(event),
+    onKeyUp: (event) => reader.keyboard.handleViewKeyUp(event),
+    onTabOut: (backwards) => reader.focus.tabToGroup(backwards),
+    getApplication(application) {
+      reader.update({ application })
+      options.getApplication?.(application)
+    },
+    getIframeWindow: (window) => options.getIframeWindow?.(window),
+  }
+  return {
+    callbacks,
+    stop() {
+      changeState.cancel()
+      changeStats.cancel()
+    },
+  }
+}
+
+/** Menus of the window close when something else is pressed, but presses in the frame do not reach the window. */
+const closeFloatingMenus = () => document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
