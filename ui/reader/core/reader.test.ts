@@ -1,0 +1,278 @@
+// @vitest-environment jsdom
+import { autorun } from 'mobx'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { customEvents, eventBus } from '../../common/events'
+import type { LibraryFileRecord } from '../../common/types'
+import { AnnotationStore } from './annotation-store'
+import { createAnnotationContextMenu, createColorContextMenu, createViewContextMenu } from './menus'
+import { nextSelection } from './next-selection'
+import { Reader, type ReaderOptions } from './reader'
+import { annotation } from './testing'
+import type { AnnotationRecord, NewAnnotation, RectsPosition } from './types'
+import { createUICallbacks } from './ui-callbacks'
+import type { PDFView, PDFViewOptions } from './view'
+
+const note: NewAnnotation = {
+  ...{ type: 'note', color: '#C41E3A', sortIndex: '00000|000000|00000' },
+  position: { pageIndex: 0, rects: [[0, 0, 10, 10]] },
+}
+
+/** The views that the Reader has made, newest last, with what they were told. */
+let views: { options: PDFViewOptions; told: [string, unknown][] }[]
+let written: AnnotationRecord[][]
+let keys: { shift: boolean; mod: boolean; pointerDown: boolean }
+
+const view = () => views.at(-1) as (typeof views)[number]
+const told = (name: string) => view().told.flatMap(([method, value]) => (method === name ? [value] : []))
+
+function createView(options: PDFViewOptions): PDFView {
+  const made = { options, told: [] as [string, unknown][] }
+  views.push(made)
+  const initializedPromise = new Promise<void>(() => {})
+  return new Proxy({ initializedPromise } as PDFView, {
+    get: (target, name: keyof PDFView) =>
+      target[name] ?? ((value: unknown) => void made.told.push([String(name), value])),
+  })
+}
+
+async function readerOf(list: AnnotationRecord[], options: Partial<ReaderOptions> = {}) {
+  const store = new AnnotationStore('doc', {
+    read: async () => list,
+    write: async (newest) => written.push(newest),
+    exists: async () => true,
+    isBeingSynchronised: false,
+    onSaveFailure() {},
+  })
+  await store.load()
+  return new Reader({
+    parts: {
+      createView,
+      createKeyboard: () => ({ ...keys, destroy() {}, handleViewKeyDown() {}, handleViewKeyUp() {} }),
+      createFocus: () => ({ restoreFocus() {}, tabToGroup() {}, closeFindPopupIfEmpty() {}, destroy() {} }),
+      measureText: ({ position }) => position as RectsPosition,
+      recognizeText: async () => 'read in the picture',
+    },
+    ...{ root: document.body, container: document.body, realPath: '', readData: async () => null },
+    ...{ store, curFile: { fileId: 'doc', name: 'Book' } as LibraryFileRecord },
+    ...options,
+  })
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  views = []
+  written = []
+  keys = { shift: false, mod: false, pointerDown: false }
+})
+afterEach(() => vi.useRealTimers())
+
+test('screens and pages hear of a change, each only of what concerns them', async () => {
+  const reader = await readerOf([annotation('A')])
+  expect(view().options.annotations).toHaveLength(1)
+  const drawn: string[] = []
+  const stop = autorun(() => drawn.push(reader.state.sidebarView))
+  reader.setTool({ type: 'ink', color: '#000000' })
+  reader.update({ sidebarView: 'outline' })
+  stop()
+  expect(drawn).toEqual(['thumbnails', 'outline'])
+  expect(told('setTool')).toEqual([{ type: 'ink', color: '#000000', size: 2 }])
+  expect(told('setAnnotations')).toEqual([])
+
+  reader.manager.setFilter({ query: 'nowhere' })
+  expect(told('setAnnotations')).toEqual([[]])
+  expect(reader.state.annotations).toHaveLength(1)
+})
+
+test('each tool remembers its colour, and a read-only document takes no drawing tool', async () => {
+  const reader = await readerOf([])
+  reader.setTool({ type: 'highlight', color: '#228B22' })
+  reader.setTool({ type: 'pointer' })
+  reader.toggleTool('highlight')
+  expect(reader.state.tool).toEqual({ type: 'highlight', color: '#228B22' })
+  expect(view().options.tools.highlight.color).toBe('#228B22')
+  reader.toggleTool('highlight')
+  expect(reader.toolType).toBe('pointer')
+  reader.setReadOnly(true)
+  reader.setTool({ type: 'ink' })
+  expect(reader.toolType).toBe('pointer')
+})
+
+test('a note made on the page is selected, and the pointer comes back', async () => {
+  const reader = await readerOf([])
+  reader.setTool({ type: 'note' })
+  const added = view().options.onAddAnnotation(note, true)
+  expect([reader.state.selectedAnnotationIDs, reader.toolType]).toEqual([[added?.id], 'pointer'])
+  expect(reader.enableAnnotationDeletionFromComment).toBe(true)
+})
+
+test('a drawing that is made while the last one is being saved stays on the page, and a deleted one away', async () => {
+  const reader = await readerOf([])
+  const { onAddAnnotation } = view().options
+  const [first, second] = [onAddAnnotation(note), onAddAnnotation(note)]
+  await vi.advanceTimersByTimeAsync(0)
+  reader.removeAnnotations([first?.id ?? ''])
+  const third = onAddAnnotation(note)
+  await vi.advanceTimersByTimeAsync(60_000)
+  const expected = [third?.id, second?.id]
+  expect(reader.state.annotations.map(({ id }) => id).toSorted()).toEqual(expected.toSorted())
+  expect(written.at(-1)?.map(({ id }) => id)).toEqual(expected)
+})
+
+test('a picture is stored before its text is read, and keeps no other text waiting', async () => {
+  let answer = (_text: string) => {}
+  const reader = await readerOf([annotation('area', { type: 'image' })])
+  reader.options.parts.recognizeText = () =>
+    new Promise((resolve) => {
+      answer = resolve
+    })
+  view().options.onUpdateAnnotations([{ id: 'area', image: 'data:old' }])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(written.at(-1)).toMatchObject([{ image: 'data:old', text: '' }])
+  answer('words')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(written.at(-1)).toMatchObject([{ image: 'data:old', text: 'words', dateModified: '2026-01-01' }])
+})
+
+test('a translation shows its own annotations; what is made there stays there', async () => {
+  const reader = await readerOf([annotation('A'), annotation('T', { translateId: 'en', dualView: true })])
+  view().options.onAddAnnotation(note)
+  reader.reload(async () => null, { translateId: 'en', type: 'dual' })
+  expect(views).toHaveLength(2)
+  expect(view().options.annotations.map(({ id }) => id)).toEqual(['T'])
+  view().options.onAddAnnotation(note)
+  reader.reload(async () => null)
+  expect(view().options.annotations).toHaveLength(2)
+  await reader.options.store.flush()
+  expect(written.at(-1)?.map(({ translateId }) => translateId)).toEqual(['en', undefined, undefined, 'en'])
+})
+
+test('after the tab is closed nothing late is written over the list of the next opening', async () => {
+  const reader = await readerOf([annotation('A')])
+  const { onUpdateAnnotations, onChangeViewState } = view().options
+  const onChangeState = vi.fn()
+  reader.options.onChangeViewState = onChangeState
+  onChangeViewState({ pageIndex: 3, scale: 100 })
+  reader.destroy()
+  onUpdateAnnotations([{ id: 'A', text: 'late' }])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(written).toEqual([])
+  expect(onChangeState).not.toHaveBeenCalled()
+})
+
+test('several are deleted only after a question, and a refusal is told', async () => {
+  const onConfirm = vi.fn(async () => false)
+  const onRefusal = vi.fn()
+  const reader = await readerOf([annotation('A'), annotation('B'), annotation('R', { readOnly: true })], {
+    ...{ onConfirm, onRefusal },
+  })
+  await reader.deleteAnnotations(['A', 'B'])
+  expect(reader.state.annotations).toHaveLength(3)
+  await reader.deleteAnnotations(['A'])
+  expect([reader.state.annotations.length, onConfirm.mock.calls]).toEqual([2, [[2]]])
+  createUICallbacks(reader).onUpdateAnnotations([{ id: 'R', color: '#000000' }])
+  expect(onRefusal).toHaveBeenCalledOnce()
+})
+
+test('an empty text box goes when the selection moves away', async () => {
+  const reader = await readerOf([annotation('A'), annotation('box', { type: 'text' })])
+  reader.setSelectedAnnotations(['box'], true)
+  expect(reader.state.annotations).toHaveLength(2)
+  reader.setSelectedAnnotations(['A'])
+  expect(reader.state.annotations.map(({ id }) => id)).toEqual(['A'])
+})
+
+test('a converted highlight stays selected', async () => {
+  const reader = await readerOf([annotation('A')])
+  reader.setSelectedAnnotations(['A'], true)
+  reader.convertAnnotations(['A'], 'underline')
+  expect(reader.state.selectedAnnotationIDs).toEqual([reader.state.annotations[0]?.id])
+})
+
+const all = ['A', 'B', 'C', 'D', 'E']
+test.each([
+  ['shift, before', { selected: ['C'], ids: ['A'], shift: true }, ['C', 'A', 'B']],
+  ['shift, after', { selected: ['C'], ids: ['E'], shift: true }, ['C', 'D', 'E']],
+  ['shift, within', { selected: ['A', 'E'], ids: ['C'], shift: true }, ['A', 'E', 'C', 'D']],
+  ['mod takes away', { selected: ['A', 'B'], ids: ['A'], mod: true }, ['B']],
+  ['mod adds', { selected: ['A'], ids: ['C'], mod: true }, ['A', 'C']],
+  ['plain', { selected: ['A', 'B'], ids: ['C'] }, ['C']],
+  ['missed the page while choosing', { selected: ['A'], ids: [], shift: true, fromView: true }, undefined],
+  ['a shortcut moves the focus', { selected: ['A'], ids: ['B'], mod: true, isByItself: true }, undefined],
+])('selection: %s', (_, request, expected) => {
+  const plain = { shift: false, mod: false, fromView: false, isByItself: false, pointerDown: false }
+  expect(nextSelection({ ...plain, all, ...request })).toEqual(expected)
+})
+
+test('selected annotations are copied as quotations, selected text as it is', async () => {
+  const quoted = annotation('A', { text: ' abc ', comment: 'x' })
+  const reader = await readerOf([
+    quoted,
+    annotation('B', { text: 'def', comment: 'one\ntwo' }),
+    annotation('C'),
+  ])
+  const copied: string[] = []
+  const transfer = {
+    clearData() {},
+    setDragImage() {},
+    setData: (_: string, text: string) => copied.push(text),
+  } as unknown as DataTransfer
+  const { onSetDataTransferAnnotations } = view().options
+  onSetDataTransferAnnotations(transfer, quoted)
+  onSetDataTransferAnnotations(transfer, { ...note, text: 'abc' }, true)
+  reader.update({ selectedAnnotationIDs: ['A', 'B', 'C'] })
+  onSetDataTransferAnnotations(transfer, quoted)
+  onSetDataTransferAnnotations(transfer, annotation('C', { text: '' }))
+  expect(copied).toEqual(['“abc” x', 'abc', '“abc” x\n\n“def”\none\ntwo', '“abc” x\n\n“def”\none\ntwo'])
+})
+
+test('a find that was bound to one page begins anew', async () => {
+  const reader = await readerOf([])
+  const heard = vi.fn()
+  eventBus.on(customEvents.cancelSelected, heard)
+  const bound = { ...reader.state.primaryViewFindState, query: 'word', pageIndex: 3 }
+  reader.update({ primaryViewFindState: bound })
+  reader.toggleFindPopup({ open: true })
+  expect(reader.state.primaryViewFindState).toMatchObject({ popupOpen: true, query: '' })
+  expect(reader.state.primaryViewFindState).not.toHaveProperty('pageIndex')
+  expect(heard).toHaveBeenCalledWith(false)
+})
+
+test('menus offer what fits', async () => {
+  const reader = await readerOf([
+    annotation('H'),
+    annotation('U', { type: 'underline' }),
+    annotation('I', { type: 'ink', position: { pageIndex: 0, width: 2, paths: [] } }),
+  ])
+  const labels = (ids: string[]) =>
+    createAnnotationContextMenu(reader, { x: 1, y: 2, ids }).itemGroups.map((group) =>
+      group.length > 9 ? group.length : group.map(({ label, size }) => label ?? size),
+    )
+  expect([labels(['H', 'U']), labels(['H']), labels(['H', 'I']), labels(['I'])]).toEqual([
+    [10, ['sivu870', 'sivu871'], ['sivu18']],
+    [10, ['sivu871'], ['sivu18']],
+    [10, ['sivu18']],
+    [11, [2], ['sivu18']],
+  ])
+
+  reader.setTool({ type: 'ink' })
+  expect(createColorContextMenu(reader, { x: 0, y: 0 }).itemGroups.map((group) => group.length)).toEqual([
+    11, 1, 1,
+  ])
+  reader.setReadOnly(true)
+  const viewMenu = createViewContextMenu(reader, { x: 0, y: 0, pageIndex: 0 })
+  expect(viewMenu.itemGroups[0]).toMatchObject([{ label: 'sivu861', disabled: true }])
+})
+
+test('listeners may add to a menu while it is made, not later', async () => {
+  const reader = await readerOf([])
+  let append: (...items: object[]) => void = () => {}
+  const listen = ((event: CustomEvent) => {
+    append = event.detail.append
+    append({ label: 'mine', onCommand() {} })
+  }) as EventListener
+  window.addEventListener('customEvent', listen)
+  const menu = createViewContextMenu(reader, { x: 0, y: 0, pageIndex: 0 })
+  window.removeEventListener('customEvent', listen)
+  expect(menu.itemGroups.at(-1)).toMatchObject([{ label: 'mine' }])
+  expect(() => append({})).toThrow('synchronously')
+})
