@@ -9,17 +9,21 @@ export type DraggedEntry = LibraryFileRecord | FolderRecord
 let dragged: DraggedEntry[] = []
 export const draggedEntries = (): readonly DraggedEntry[] => dragged
 
-/** Properties that make an element drag a document or folder. `all` are the chosen documents, if it is one of them. */
-export const entryDragProps = (entry: DraggedEntry, all: LibraryFileRecord[] = []) => ({
+/** Properties that make an element drag a document or folder. */
+export const entryDragProps = (entry: DraggedEntry) => ({
   draggable: true,
-  onDragStart(event: DragEvent) {
-    event.stopPropagation()
-    if ('fileId' in entry) setWorkspaceFileDragData(event.dataTransfer, entry.fileId)
-    dragged = 'fileId' in entry && all.includes(entry) ? all : [entry]
-    window.dispatchEvent(new CustomEvent('fileDragStart', { detail: entry }))
-    forgetAfterDrag()
-  },
+  onDragStart: (event: DragEvent) => startEntryDrag(event, entry),
 })
+
+/** `chosen` are the ticked documents of a list. They go along if the dragged one is among them. */
+export function startEntryDrag(event: DragEvent, entry: DraggedEntry, chosen: LibraryFileRecord[] = []) {
+  event.stopPropagation()
+  const isFile = 'fileId' in entry
+  if (isFile) setWorkspaceFileDragData(event.dataTransfer, entry.fileId)
+  dragged = isFile && chosen.includes(entry) ? chosen : [entry]
+  window.dispatchEvent(new CustomEvent('fileDragStart', { detail: entry }))
+  forgetAfterDrag()
+}
 
 /**
  * An element that leaves the page while it is dragged, as one that is dropped into another folder may, never hears of

@@ -1,6 +1,6 @@
 // Folders wherever they are shown or chosen, and documents on their way into them.
 export * from './drag-data'
-export { type DraggedEntry, draggedEntries, entryDragProps } from './dragged-entries'
+export { type DraggedEntry, draggedEntries, entryDragProps, startEntryDrag } from './dragged-entries'
 export { EditableName } from './editable-name'
 export { countTopLevel, type EntryRow, favouriteRows, treeRows } from './entry-rows'
 export { type FolderActions, useFolderActions } from './folder-actions'

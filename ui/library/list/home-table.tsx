@@ -7,6 +7,7 @@ import { useText } from '../../common/texts'
 import type { Classify, LibraryFileRecord } from '../../common/types'
 import { IconButton } from '../../kit'
 import { type DocumentFilters, filterDocuments, noFilters, useDocumentActions } from '../documents'
+import { startEntryDrag } from '../folders'
 import { DataTable, type DataTableHandle } from '../table'
 import { TagPickerBox } from '../tags'
 import { documentColumns, type RowSources } from './document-columns'
@@ -78,6 +79,7 @@ export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
           onSelect={setSelected}
           onOpen={actions.open}
           onDelete={(records) => actions.moveToTrash(...records)}
+          onDrag={startEntryDrag}
         >
           {selected.length > 0 && (
             <SelectedDocuments files={selected} onClear={() => table.current?.cancelSelected()} />

@@ -7,7 +7,7 @@ interface Place {
 
 /** The first row is the head. */
 export const rowNumber = (index: number) => index + 2
-const indexOf = (row: HTMLElement) => Number(row.ariaRowIndex) - rowNumber(0)
+export const indexOf = (row: HTMLElement) => Number(row.ariaRowIndex) - rowNumber(0)
 
 /** The row where the focus is or was last. Keys start from it. */
 export function useActiveRow(rows: { id: string }[], body: RefObject<HTMLElement | null>) {

@@ -1,6 +1,7 @@
 import { useTable } from '@tanstack/react-table'
 import {
   type CSSProperties,
+  type DragEvent,
   type ReactNode,
   type Ref,
   type UIEvent,
@@ -40,6 +41,8 @@ interface DataTableProps<Item extends TableRecord> {
   onOpen?(record: Item): void
   /** The delete key. The ticked records or, without any, that of the row where the focus is. */
   onDelete?(records: Item[]): void
+  /** Lets rows be dragged. The ticked records go along if the row is one of them. */
+  onDrag?(event: DragEvent, record: Item, ticked: Item[]): void
   ref?: Ref<DataTableHandle>
   /** Lies over the head: a `SelectionBar`. */
   children?: ReactNode
@@ -100,6 +103,7 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
             {...{ rows, columns, selection, scroller }}
             onOpen={props.onOpen}
             onDelete={props.onDelete}
+            onDrag={props.onDrag}
           />
         </table>
         <div className={css.count}>{t('sivu293', '计数 {{count}}', { count: rows.length })}</div>

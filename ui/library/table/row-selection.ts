@@ -4,6 +4,8 @@ import { type RecordTable, recordId, type TableRecord } from './table-model'
 
 /** Pressing these leaves the ticks as they are: they belong to them. */
 const KEEPS_SELECTION = '.table-selected-popover'
+/** With one of these all ticked rows can be dragged away, and only a click shows that they are not. */
+const MAY_BE_DRAGGED = 'tr[draggable="true"][aria-selected="true"]'
 
 /** Ticks rows, singly and in ranges. Rows are named by their place in the shown order. */
 export class RowSelection {
@@ -83,11 +85,18 @@ function usePressElsewhere(isHeard: boolean, onPress: () => void) {
     if (!isHeard) return
     const listen = (event: PointerEvent) => {
       const element = event.target as Element
+      const isClick = event.type === 'click'
+      if (isClick && !event.detail) return // by keyboard
+      if (isClick !== Boolean(element.closest(MAY_BE_DRAGGED))) return
       if (!element.closest(KEEPS_SELECTION) && !isOnScrollBar(element, event)) onPress()
     }
     // On the way down, since many parts of the window keep their presses to themselves.
     window.addEventListener('pointerdown', listen, true)
-    return () => window.removeEventListener('pointerdown', listen, true)
+    window.addEventListener('click', listen, true)
+    return () => {
+      window.removeEventListener('pointerdown', listen, true)
+      window.removeEventListener('click', listen, true)
+    }
   }, [isHeard, onPress])
 }
 

@@ -15,6 +15,7 @@ interface TableRowProps<Item extends TableRecord> {
   isSelected: boolean
   hasFocus: boolean
   tickLabel: string
+  isDraggable: boolean
   onToggle(index: number, isRange: boolean): void
 }
 
@@ -30,7 +31,7 @@ export function RowTools({ children }: { children: ReactNode }) {
 export const useRowTabIndex = () => (useContext(RowNearness).hasFocus ? 0 : -1)
 
 function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
-  const { row, index, top, isSelected, hasFocus, tickLabel, onToggle } = props
+  const { row, index, top, isSelected, hasFocus, tickLabel, isDraggable, onToggle } = props
   const [isPointedAt, setPointedAt] = useState(false)
   const isNear = isPointedAt || hasFocus
   const nearness = useMemo(() => ({ isNear, hasFocus }), [isNear, hasFocus])
@@ -40,6 +41,7 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
       aria-selected={isSelected}
       tabIndex={hasFocus ? 0 : -1}
       className={css.cells}
+      draggable={isDraggable}
       style={{ transform: `translateY(${top}px)` }}
       onPointerEnter={() => setPointedAt(true)}
       onPointerLeave={() => setPointedAt(false)}

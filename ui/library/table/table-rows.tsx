@@ -1,7 +1,7 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
-import { type KeyboardEvent, type RefObject, useRef } from 'react'
+import { type DragEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
 import { useText } from '../../common/texts'
-import { useActiveRow } from './active-row'
+import { indexOf, useActiveRow } from './active-row'
 import css from './data-table.module.css'
 import type { RowSelection } from './row-selection'
 import { stepTo } from './row-steps'
@@ -15,6 +15,7 @@ interface TableRowsProps<Item extends TableRecord> {
   scroller: RefObject<HTMLElement | null>
   onOpen?(record: Item): void
   onDelete?(records: Item[]): void
+  onDrag?(event: DragEvent, record: Item, ticked: Item[]): void
 }
 
 const ROW_HEIGHT_PX = 40
@@ -22,7 +23,7 @@ const HEAD_HEIGHT_PX = 32
 const ROWS_BEYOND_SIGHT = 6
 
 export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>) {
-  const { rows, columns, selection, scroller, onOpen, onDelete } = props
+  const { rows, columns, selection, scroller, onOpen, onDelete, onDrag } = props
   const t = useText()
   const body = useRef<HTMLTableSectionElement>(null)
   const { active, isFocused, goTo, noteFocus, noteBlur } = useActiveRow(rows, body)
@@ -54,17 +55,18 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     goTo(next)
     return true
   }
+  const tickedRecords = () => rows.filter(({ id }) => selection.ids[id]).map(({ original }) => original)
   const act = ({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent) => {
     const isCommand = ctrlKey || metaKey
-    const ticked = rows.filter(({ id }) => selection.ids[id])
     const row = rows[active]
+    const ticked = tickedRecords()
     if (!row) return false
     if (key === ' ') selection.toggle(active, shiftKey)
     else if (key === 'a' && isCommand) selection.selectAll()
     else if (key === 'Escape' && ticked.length) selection.clear()
     else if (key === 'Enter' && onOpen) onOpen(row.original)
     else if (onDelete && (key === 'Delete' || (key === 'Backspace' && isCommand)))
-      onDelete((ticked.length ? ticked : [row]).map(({ original }) => original))
+      onDelete(ticked.length ? ticked : [row.original])
     else return false
     return true
   }
@@ -72,6 +74,11 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     if (isForControl(event) || !(step(event) || act(event))) return
     event.preventDefault()
     event.stopPropagation()
+  }
+
+  const drag = (event: DragEvent) => {
+    const row = rows[indexOf(event.target as HTMLElement)]
+    if (row) onDrag?.(event, row.original, tickedRecords())
   }
 
   /** By keyboard one comes to the rows as a whole: on to the last one used or, if that is out of sight, the first. */
@@ -98,6 +105,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
       onKeyDown={pressKey}
       onFocus={(event) => (event.target === event.currentTarget ? enter() : noteFocus(event))}
       onBlur={noteBlur}
+      onDragStart={drag}
     >
       {shown.map(({ index, start }) => {
         const row = rows[index]
@@ -110,6 +118,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
               isSelected={Boolean(selection.ids[row.id])}
               hasFocus={isFocused && index === active}
               tickLabel={tickLabel}
+              isDraggable={Boolean(onDrag)}
               onToggle={selection.toggle}
             />
           )
