@@ -206,7 +206,10 @@ export const requests = {
   >(),
   'file.readDocx': request<[document: DocumentPlace], Uint8Array | null>(),
   'file.saveFileData': request<[target: string, parts: DataPart | DataPart[], workspaceId?: string]>(),
-  'file.readFileData': request<[target: string, names: string | string[]], Record<string, unknown>>(),
+  'file.readFileData': request<
+    [target: string, names: string | string[], workspaceId?: string],
+    Record<string, unknown>
+  >(),
   'file.deletePluginTranslate': request<[document: DocumentPlace, translateId: string]>(),
   'file.saveExtFile':
     request<[path: string, file: { fileName: string; ext: string; data: string }, absolute?: boolean]>(),

@@ -77,6 +77,7 @@ test('what belongs to a document lies beside it, in its own library', async () =
   await ask('file.saveTranslateWords', [{ word: 'a' }], path)
   expect(await ask('file.getAnnotations', path, 'other')).toEqual([{ id: 1 }])
   expect(await ask('file.getAnnotations', path)).toEqual([])
+  expect(await ask('file.readFileData', path, 'annotations', 'other')).toEqual({ annotations: [{ id: 1 }] })
   expect(await ask('file.getOcrContents', { path, workspaceId: 'other' })).toEqual([[1, 'text']])
   expect(await ask('file.getOcrContents', { path })).toBeNull()
   expect(await ask('file.getTranslateWords', path)).toEqual([{ word: 'a' }])

@@ -84,13 +84,17 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
   await Promise.all(writes)
 }
 
-async function readParts(target: string, names: string | string[]): Promise<Record<string, unknown>> {
+async function readParts(
+  target: string,
+  names: string | string[],
+  workspaceId?: string,
+): Promise<Record<string, unknown>> {
   const library = await currentLibrary()
   const parts: Record<string, unknown> = {}
   for (const name of [names].flat()) {
     const file = partName(name)
     parts[name] = isDocument(target)
-      ? await readSideFile(target, file)
+      ? await readSideFile(target, file, workspaceId)
       : await readJson(entryOf(folderOf(target, library), file), null)
   }
   return parts
