@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react'
 import { useText } from '../../common/texts'
-import { RenameField } from '../../kit'
+import { RenameField, titleWhenCut } from '../../kit'
 import css from './editable-name.module.css'
 
 interface EditableNameProps {
@@ -36,14 +36,7 @@ export function EditableName({ name, isRenaming, onRenaming, onSave, canBeEmpty 
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a second way for the pointer; there is a key and a menu entry
-    <span
-      className={css.name}
-      onDoubleClick={onSave && startRenaming}
-      onPointerEnter={({ currentTarget }) => {
-        const isCut = currentTarget.scrollWidth > currentTarget.clientWidth
-        currentTarget.title = isCut ? name : ''
-      }}
-    >
+    <span className={css.name} onDoubleClick={onSave && startRenaming} {...titleWhenCut}>
       {name || t('sivu106', '未命名')}
     </span>
   )

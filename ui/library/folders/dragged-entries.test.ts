@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import type { DragEvent } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { LibraryFileRecord } from '../../common/types'
+import { draggedEntries, startEntryDrag } from './dragged-entries'
+
+const [one, two, three] = ['one', 'two', 'three'].map((fileId) => ({ fileId }) as LibraryFileRecord)
+const ticked = [one, two] as LibraryFileRecord[]
+
+const start = (file = one) => {
+  const event = { dataTransfer: { setData: vi.fn() }, stopPropagation: vi.fn() }
+  startEntryDrag(event as unknown as DragEvent, file as LibraryFileRecord, ticked)
+}
+afterEach(() => window.dispatchEvent(new Event('dragend')))
+
+test('ticked documents go along with one of them, not with another one', () => {
+  start(one)
+  expect(draggedEntries()).toEqual(ticked)
+  start(three)
+  expect(draggedEntries()).toEqual([three])
+})
+
+test('the window hears once of the end, also when the element is gone that would tell', () => {
+  const heard = vi.fn()
+  window.addEventListener('fileDragEnd', heard)
+  start()
+  window.dispatchEvent(new Event('pointermove'))
+  window.dispatchEvent(new Event('dragend'))
+  expect(heard).toHaveBeenCalledTimes(1)
+  expect(draggedEntries()).toEqual([])
+})
