@@ -18,7 +18,7 @@ const sources = readdirSync(uiFolder, { recursive: true, encoding: 'utf8' })
 
 /** A quoted key, and the quoted text after it, which is its Simplified Chinese row: `t('sivu17', '取消')`. */
 const USE =
-  /(['"`])(?<key>sivu\d+)\1(?:,\s*(?:\w+:\s*)?(?!['"`]sivu\d)(?<text>'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|`(?:[^`\\]|\\.)*`))?/g
+  /(['"`])(?<key>sivu\d+)\1(?:,\s*(?:\w+:\s*)?(?!['"`](?:sivu\d|#))(?<text>'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|`(?:[^`\\]|\\.)*`))?/g
 const uses = sources.flatMap(({ path, code }) =>
   [...code.matchAll(USE)].map(({ groups }) => ({ path, key: groups?.key as TextKey, text: groups?.text })),
 )
