@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { PageData } from '../../ui/reader/core/types'
 import type { OutlineItem, ViewerDocument } from '../../ui/reader/core/viewer-page'
 import { readOverlays } from './overlays'
-import { type PackedCharacters, unpack } from './worker/packed'
+import { type PackedCharacters, toPageText, unpack } from './worker/packed'
 
 type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
 
@@ -10,6 +10,8 @@ type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
 export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
   Object.assign(document, {
     getPageData: ({ pageIndex }: { pageIndex: number }) => readPage(document, pageIndex),
+    getPageText: async ({ pageIndex }: { pageIndex: number }) =>
+      toPageText(await readCharacters(document, pageIndex)),
     // Nothing is known of all pages beforehand: their characters would fill hundreds of megabytes.
     getProcessedData: async () => ({ pages: {} }),
     getPageLabels2: async () => (await document.getPageLabels()) ?? [],
@@ -19,7 +21,7 @@ export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
 async function readPage(document: PDFDocumentProxy, pageIndex: number): Promise<PageData> {
   const [page, characters] = await Promise.all([
     document.getPage(pageIndex + 1),
-    askWorker(document, 'GetPageCharacters', { pageIndex }) as Promise<PackedCharacters>,
+    readCharacters(document, pageIndex),
   ])
   const chars = unpack(characters, pageIndex)
   return {
@@ -29,13 +31,19 @@ async function readPage(document: PDFDocumentProxy, pageIndex: number): Promise<
   }
 }
 
-/** Its message handler is the only way to a request of our own. */
-const askWorker = (document: PDFDocumentProxy, name: string, question: object): Promise<unknown> =>
-  (
-    document as unknown as {
-      _transport: { messageHandler: { sendWithPromise(name: string, data: object): Promise<unknown> } }
+/** The worker's answer to a request of our own, for which the engine has no public way. */
+const readCharacters = (document: PDFDocumentProxy, pageIndex: number): Promise<PackedCharacters> =>
+  (document as unknown as Transported)._transport.messageHandler.sendWithPromise('GetPageCharacters', {
+    pageIndex,
+  })
+
+interface Transported {
+  _transport: {
+    messageHandler: {
+      sendWithPromise(name: 'GetPageCharacters', question: { pageIndex: number }): Promise<PackedCharacters>
     }
-  )._transport.messageHandler.sendWithPromise(name, question)
+  }
+}
 
 const toItems = (outline: EngineOutline): OutlineItem[] =>
   (outline ?? []).map(({ title, items, dest, url }) => ({

@@ -1,5 +1,5 @@
 // The characters of a page on their way from the worker: a few blocks of numbers travel faster than thousands of records.
-import type { PageChar, PageRotation, Rect } from '../../../ui/reader/core/types'
+import type { PageChar, PageRotation, PageText, Rect } from '../../../ui/reader/core/types'
 
 export interface PackedCharacters {
   /** A character is one code point. */
@@ -39,12 +39,31 @@ const markOf = (char: PlacedChar) =>
     (char.rotation / 90) << ROTATION_SHIFT,
   )
 
+const BREAKS = ['spaceAfter', 'lineBreakAfter', 'paragraphBreakAfter'] as const
+const breaksMask = BREAKS.reduce((mask, flag) => mask | (1 << flags.indexOf(flag)), 0)
+
+export function toPageText({ text, marks }: PackedCharacters): PageText {
+  const starts = new Uint32Array(marks.length)
+  let result = ''
+  let offset = 0
+  for (const c of text) {
+    starts[offset] = result.length
+    result += searchable(c)
+    if ((marks[offset] as number) & breaksMask) result += ' '
+    offset++
+  }
+  return { text: result, starts }
+}
+
+/** Ligatures become letters, wide forms usual ones. */
+const searchable = (c: string) => (c < '\x80' ? c : c.normalize('NFKC'))
+
 export function unpack({ text, rects, inlineRects, marks }: PackedCharacters, pageIndex: number): PageChar[] {
   return Array.from(text, (c, offset) => {
     const mark = marks[offset] as number
     const char: PageChar = {
       c,
-      u: c < '\x80' ? c : c.normalize('NFKC'),
+      u: searchable(c),
       rect: rectAt(rects, offset),
       inlineRect: rectAt(inlineRects, offset),
       rotation: ((mark >> ROTATION_SHIFT) * 90) as PageRotation,

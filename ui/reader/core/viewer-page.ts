@@ -47,6 +47,8 @@ export interface ViewerEvents {
   updateviewarea: { location: { pageNumber: number; scale: number | string; top: number; left: number } }
   pagerendered: { pageNumber: number }
   pagechanging: { pageNumber: number }
+  /** A factor. */
+  scalechanging: { scale: number }
   thumbnailrendered: { pageIndex: number; pageNumber?: number; image: string }
   firstpage: object
   lastpage: object
@@ -133,6 +135,13 @@ export interface OutlineItem {
   url?: string
 }
 
+export interface PageText {
+  /** All `u` of its characters, with a blank behind those that have any space or break after them. */
+  text: string
+  /** For each character the place in the text where it begins. */
+  starts: Uint32Array
+}
+
 export interface ViewerDocument {
   readonly numPages: number
   getData(): Promise<Uint8Array>
@@ -141,6 +150,8 @@ export interface ViewerDocument {
   getDestination(name: string): Promise<unknown[] | null>
   getPageIndex(reference: unknown): Promise<number>
   getPageData(page: { pageIndex: number }): Promise<PageData>
+  /** Much cheaper than the characters with their places, for searching a whole document. */
+  getPageText(page: { pageIndex: number }): Promise<PageText>
   getProcessedData(): Promise<{ pages: Record<number, PageData> }>
   /** By page index; empty when the document numbers its pages plainly. */
   getPageLabels2(): Promise<string[]>

@@ -1,0 +1,285 @@
+import type { AnnotationRecord, ReaderTool, TransientAnnotation, ViewerWindow } from '../types'
+import css from './hosting.module.css'
+import { comeBack, forget, leave } from './kept-pictures'
+import type {
+  AnnotationPopup,
+  OverlayPopup,
+  PDFView,
+  PDFViewOptions,
+  SelectionPopup,
+  ViewFindState,
+  ViewLocation,
+  ViewParts,
+} from './types'
+import { ViewerHost } from './viewer-host'
+
+/** What the viewer page shall do, or leave to the reader. */
+const viewerOptions = {
+  isEvalSupported: false,
+  historyUpdateUrl: false,
+  textLayerMode: 1,
+  sidebarViewOnLoad: 0,
+  ignoreDestinationZoom: true,
+  renderInteractiveForms: false,
+  printResolution: 300,
+  enableScripting: false,
+  disablePreferences: true,
+  disableHistory: true,
+  enableXfa: false,
+  viewerCssTheme: 1,
+  defaultUrl: '',
+}
+
+/** Keeps the viewer page in its frame. What it is told before the document is there waits for it. */
+export class HostedView implements PDFView {
+  readonly initializedPromise: Promise<void>
+  readonly #frame = document.createElement('iframe')
+  readonly #end = new AbortController()
+  #host: ViewerHost | undefined
+  #isOpen = false
+  #waiting: ((host: ViewerHost) => void)[] = []
+
+  constructor(
+    private readonly options: PDFViewOptions,
+    private readonly parts: ViewParts,
+  ) {
+    const reading = options.readData() // while the frame loads
+    reading.catch(() => {}) // heard below, once there is a page to open it in
+    this.initializedPromise = new Promise((resolve) => {
+      this.#loadFrame().then(async () => {
+        if (await this.#open(reading)) resolve()
+      })
+    })
+  }
+
+  destroy() {
+    this.#end.abort()
+    if (this.#host) {
+      forget(this.#host.application)
+      this.#host.dispose()
+    }
+    this.#waiting = []
+    this.#frame.remove()
+  }
+
+  setShown(isShown: boolean) {
+    this.#do(({ application }) => (isShown ? comeBack(application) : leave(application)))
+  }
+
+  focus() {
+    this.#frame.focus()
+  }
+
+  // Places
+
+  async navigate(location: ViewLocation, skipHistory?: boolean) {
+    await new Promise<void>((resolve) => this.#do((host) => resolve(host.navigate(location, skipHistory))))
+  }
+
+  navigateBack() {
+    this.#do(({ navigation }) => navigation.history.navigateBack())
+  }
+
+  navigateForward() {
+    this.#do(({ navigation }) => navigation.history.navigateForward())
+  }
+
+  navigateToFirstPage() {
+    this.#do(({ application }) => application.eventBus.dispatch('firstpage', {}))
+  }
+
+  navigateToLastPage() {
+    this.#do(({ application }) => application.eventBus.dispatch('lastpage', {}))
+  }
+
+  navigateToPreviousPage() {
+    this.#do((host) => host.navigateToPreviousPage())
+  }
+
+  navigateToNextPage() {
+    this.#do((host) => host.navigateToNextPage())
+  }
+
+  // Sizes and arrangements
+
+  rotateLeft() {
+    this.#do(({ application }) => application.eventBus.dispatch('rotateccw', {}))
+  }
+
+  rotateRight() {
+    this.#do(({ application }) => application.eventBus.dispatch('rotatecw', {}))
+  }
+
+  setScrollMode(mode: number) {
+    this.#do(({ application }) => application.eventBus.dispatch('switchscrollmode', { mode }))
+  }
+
+  setSpreadMode(mode: number) {
+    this.#do(({ application }) => application.eventBus.dispatch('switchspreadmode', { mode }))
+  }
+
+  zoomIn() {
+    this.#do(({ application }) => application.zoomIn())
+  }
+
+  zoomOut() {
+    this.#do(({ application }) => application.zoomOut())
+  }
+
+  zoom(scale: number | 'half-width') {
+    this.#do(({ application }) => application.zoom(scale))
+  }
+
+  zoomReset() {
+    this.zoomPageWidth()
+  }
+
+  zoomPageWidth() {
+    this.#fit('page-width')
+  }
+
+  zoomPageHeight() {
+    this.#fit('page-fit')
+  }
+
+  zoomAuto() {
+    this.#fit('auto')
+  }
+
+  // What lies on the pages and beside them
+
+  setTool(tool: ReaderTool) {
+    this.#do((host) => host.setTool(tool))
+  }
+
+  setReadOnly(readOnly: boolean) {
+    this.#do(({ layer }) => layer.setReadOnly(readOnly))
+  }
+
+  setUseDarkMode(useDarkMode: boolean) {
+    this.#do((host) => host.setUseDarkMode(useDarkMode))
+  }
+
+  setPageLabels(labels: string[]) {
+    this.#do((host) => host.setPageLabels(labels))
+  }
+
+  setSidebarView(view: string) {
+    if (view === 'outline') this.#do((host) => host.showOutline())
+  }
+
+  /** The frame fits itself into what the sidebar leaves. */
+  setSidebarOpen() {}
+
+  setAnnotations(annotations: AnnotationRecord[]) {
+    this.#do(({ layer }) => layer.setAnnotations(annotations))
+  }
+
+  setSelectedAnnotationIDs(ids: string[]) {
+    this.#do(({ layer }) => layer.setSelectedAnnotationIDs(ids))
+  }
+
+  selectTranslateWord(annotation: TransientAnnotation) {
+    this.#do(({ layer }) => layer.selectTranslateWord(annotation))
+  }
+
+  setAnnotationPopup(popup: AnnotationPopup | null) {
+    this.#do(({ layer }) => layer.setAnnotationPopup(popup))
+  }
+
+  setSelectionPopup(popup: SelectionPopup | null) {
+    this.#do(({ layer }) => layer.setSelectionPopup(popup))
+  }
+
+  setOverlayPopup(popup: OverlayPopup | null) {
+    this.#do(({ layer }) => layer.setOverlayPopup(popup))
+  }
+
+  setFindState(state: ViewFindState) {
+    this.#do(({ layer }) => layer.setFindState(state))
+  }
+
+  findNext() {
+    this.#do(({ layer }) => layer.findNext())
+  }
+
+  findPrevious() {
+    this.#do(({ layer }) => layer.findPrevious())
+  }
+
+  renderThumbnails(pageIndexes: number[]) {
+    this.#do(({ pictures }) => pictures.renderThumbnails(pageIndexes))
+  }
+
+  exportAnnotatedPDF(fileName: string, authorName: string) {
+    return new Promise<unknown>((resolve) =>
+      this.#do((host) => resolve(this.parts.exportAnnotatedPDF(host, fileName, authorName))),
+    )
+  }
+
+  async #loadFrame() {
+    const frame = this.#frame
+    frame.className = css.frame as string
+    frame.src = this.options.realPath
+    window.addEventListener('webviewerloaded', (event) => this.#setOptions(event as CustomEvent), {
+      signal: this.#end.signal,
+    })
+    this.options.container.append(frame)
+    await new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
+    frame.classList.add(css.loaded as string)
+  }
+
+  /** Every viewer page of the window says that it has loaded; only our own is meant. */
+  #setOptions({ detail }: CustomEvent<{ source: ViewerWindow }>) {
+    if (detail.source !== this.#frame.contentWindow) return
+    for (const [name, value] of Object.entries(viewerOptions))
+      detail.source.PDFViewerApplicationOptions.set(name, value)
+  }
+
+  /** False when there is nothing to show, or nobody to show it to. */
+  async #open(reading: Promise<Uint8Array | null>): Promise<boolean> {
+    const { options } = this
+    if (this.#end.signal.aborted) return false
+    const viewerWindow = this.#frame.contentWindow as ViewerWindow
+    const host = new ViewerHost(options, viewerWindow, this.parts)
+    this.#host = host
+    host.application.eventBus.on('documentinit', () => this.#start(host), { signal: this.#end.signal })
+    options.getApplication(host.application)
+    options.getIframeWindow(viewerWindow)
+    const data = await reading.catch((error) => {
+      console.error('A PDF could not be read:', error)
+      return null
+    })
+    if (this.#end.signal.aborted) return false
+    if (!data) {
+      options.onFailure('missing')
+      return false
+    }
+    try {
+      await host.application.open({ data, password: options.password })
+      return true
+    } catch (error) {
+      if (!this.#end.signal.aborted) options.onFailure('damaged', error)
+      return false
+    }
+  }
+
+  #start(host: ViewerHost) {
+    this.#isOpen = true
+    for (const action of this.#waiting) action(host)
+    this.#waiting = []
+  }
+
+  /** Nothing can be scrolled or zoomed before the document is there, nor while the frame has no size. */
+  #do(action: (host: ViewerHost) => void) {
+    const host = this.#host
+    if (host && this.#isOpen) host.application.whenVisible(() => action(host))
+    else this.#waiting.push(action)
+  }
+
+  #fit(scale: string) {
+    this.#do(({ application }) => {
+      application.pdfViewer.currentScaleValue = scale
+    })
+  }
+}
