@@ -1,0 +1,75 @@
+import { PDF_NOTE_DIMENSIONS, SELECTION_COLOR } from '../../page/constants'
+import { getPositionBoundingRect } from '../geometry'
+import type { AnnotationRecord, NewAnnotation, Point, Rect, RectsPosition } from '../types'
+import { rectsOnPage, toView } from '../view/shapes'
+import { drawNote } from './icons'
+import type { PagePainter } from './page-painter'
+
+const MAX_SIZE = 200 // pixels
+const EMPTY_SIZE = 12 // pixels; for what has no picture
+
+/** Draws what hangs on the pointer, and answers where the pointer holds it. */
+export function drawDragImage(
+  canvas: HTMLCanvasElement,
+  painter: PagePainter,
+  annotation: AnnotationRecord | NewAnnotation,
+  [grabX, grabY]: Point,
+): Point {
+  const { position, type } = annotation
+  const box = getPositionBoundingRect(position, painter.pageIndex)
+  if (!box || type === 'text') {
+    setSize(canvas, EMPTY_SIZE, EMPTY_SIZE)
+    return [EMPTY_SIZE, EMPTY_SIZE / 2]
+  }
+  renderAnnotationOnCanvas(canvas, painter, annotation)
+  const shown = canvas.clientWidth / (box[2] - box[0])
+  return [grabX * shown, canvas.clientHeight - grabY * shown]
+}
+
+export function renderAnnotationOnCanvas(
+  canvas: HTMLCanvasElement,
+  painter: PagePainter,
+  { type, color, position }: AnnotationRecord | NewAnnotation,
+) {
+  const { view, pageIndex } = painter
+  const box = getPositionBoundingRect(position, pageIndex) as Rect
+  const area = toView(box, view.viewport)
+  const [width, height] = fitted(area[2] - area[0], area[3] - area[1])
+  setSize(canvas, width, height)
+  const context = canvas.getContext('2d')
+  if (!context) return
+  if (type === 'note') {
+    context.scale(canvas.width / PDF_NOTE_DIMENSIONS, canvas.width / PDF_NOTE_DIMENSIONS)
+    drawNote(context, color)
+  }
+  if (type === 'highlight' || type === 'underline') {
+    const scale = canvas.width / (area[2] - area[0])
+    context.globalAlpha = type === 'highlight' ? 0.5 : 1
+    context.fillStyle = color || SELECTION_COLOR
+    context.beginPath()
+    for (const rect of rectsOnPage(position as RectsPosition, pageIndex)) {
+      const [x1, y1, x2, y2] = toView(rect, view.viewport)
+      context.rect((x1 - area[0]) * scale, (y1 - area[1]) * scale, (x2 - x1) * scale, (y2 - y1) * scale)
+    }
+    context.fill()
+  }
+  const page = type === 'image' && painter.picture
+  if (!page) return
+  const pixels = view.currentCanvasWidth / view.viewport.width
+  const [x1, y1, x2, y2] = area.map((value) => value * pixels) as Rect
+  context.globalAlpha = 0.5
+  context.drawImage(page, x1, y1, x2 - x1, y2 - y1, 0, 0, canvas.width, canvas.height)
+}
+
+function fitted(width: number, height: number): Point {
+  if (width > MAX_SIZE) return [MAX_SIZE, (height * MAX_SIZE) / width]
+  return height > MAX_SIZE ? [(width * MAX_SIZE) / height, MAX_SIZE] : [width, height]
+}
+
+function setSize(canvas: HTMLCanvasElement, width: number, height: number) {
+  const ratio = canvas.ownerDocument.defaultView?.devicePixelRatio ?? 1
+  canvas.width = Math.max(1, Math.floor(width * ratio))
+  canvas.height = Math.max(1, Math.floor(height * ratio))
+  canvas.style.width = `${width}px`
+  canvas.style.height = `${height}px`
+}

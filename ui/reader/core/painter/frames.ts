@@ -1,0 +1,110 @@
+// Frames, handles and rings around what is selected, dragged or reached by keyboard.
+import { getPositionBoundingRect } from '../geometry'
+import type { AnnotationPosition, AnnotationRecord, Point, RectsPosition } from '../types'
+import { getFrame } from '../view/frame'
+import { getGrips, toView } from '../view/shapes'
+import type { Context, Sheet } from './marks'
+import type { Scene } from './scene'
+
+const FRAME_COLOR = '#6d95e0'
+const HANDLE_COLOR = '#81b3ff'
+const DRAG_COLOR = '#aaaaaa'
+const HANDLE_RADIUS = 4
+const GRIP_REACH = 1 // pixels to both sides of the edge
+const RING_DISTANCE = 5
+
+type Framed = Pick<AnnotationRecord, 'type' | 'position'>
+
+export function drawSelectionFrame(sheet: Sheet, annotation: Framed, isEditable: boolean) {
+  const { context } = sheet
+  const frame = getFrame(annotation, sheet.pageIndex, sheet.viewport)
+  if (!frame) return
+  context.save()
+  strokeDashed(context, frame.corners, FRAME_COLOR, annotation.type === 'image' ? 3 : 2)
+  if (isEditable) {
+    if (frame.stem) strokeDashed(context, frame.stem, FRAME_COLOR, 2)
+    context.fillStyle = HANDLE_COLOR
+    for (const { point } of frame.handles) {
+      context.beginPath()
+      context.arc(...point, HANDLE_RADIUS, 0, 2 * Math.PI)
+      context.fill()
+    }
+  }
+  context.restore()
+}
+
+/** Where a dragged annotation would be put down. */
+export function drawDragFrame({ context, pageIndex, viewport }: Sheet, annotation: Framed) {
+  const frame = getFrame(annotation, pageIndex, viewport)
+  if (!frame) return
+  context.save()
+  strokeDashed(context, frame.corners, DRAG_COLOR, 2)
+  context.restore()
+}
+
+function strokeDashed(context: Context, points: readonly Point[], color: string, width: number) {
+  context.strokeStyle = color
+  context.lineWidth = width
+  context.setLineDash([5, 3])
+  context.beginPath()
+  for (const point of points) context.lineTo(...point)
+  context.closePath()
+  context.stroke()
+}
+
+/** The ends of marked text, which can be moved. */
+export function drawGrips(
+  { context, pageIndex, viewport }: Sheet,
+  annotation: AnnotationRecord,
+  { pages }: Scene,
+) {
+  const grips = getGrips(annotation.position as RectsPosition, pageIndex, viewport, pages, GRIP_REACH)
+  context.save()
+  context.globalCompositeOperation = 'multiply'
+  context.fillStyle = annotation.color
+  for (const grip of [grips.start, grips.end]) {
+    if (!grip) continue
+    const [x1, y1, x2, y2] = grip.rect
+    context.fillRect(x1, y1, x2 - x1, y2 - y1)
+  }
+  context.restore()
+}
+
+export function drawFocusRing(sheet: Sheet, position: AnnotationPosition) {
+  strokeAround(sheet, position, (context) => {
+    context.strokeStyle = focusColor()
+    context.lineWidth = 3
+    return 10
+  })
+}
+
+export function drawTranslatedFrame(sheet: Sheet, position: AnnotationPosition) {
+  strokeAround(sheet, position, (context) => {
+    context.strokeStyle = FRAME_COLOR
+    context.lineWidth = 2
+    context.setLineDash([5, 3])
+    return 0
+  })
+}
+
+/** `prepare` sets the pen and answers the radius of the corners. */
+function strokeAround(
+  { context, pageIndex, viewport }: Sheet,
+  position: AnnotationPosition,
+  prepare: (context: Context) => number,
+) {
+  const box = getPositionBoundingRect(position, pageIndex)
+  if (!box) return
+  const [x1, y1, x2, y2] = toView(box, viewport)
+  const [width, height] = [x2 - x1 + 2 * RING_DISTANCE, y2 - y1 + 2 * RING_DISTANCE]
+  context.save()
+  const radius = prepare(context)
+  context.beginPath()
+  context.roundRect(x1 - RING_DISTANCE, y1 - RING_DISTANCE, width, height, radius)
+  context.stroke()
+  context.restore()
+}
+
+/** That of the window around, which knows the system's accent. */
+const focusColor = () =>
+  getComputedStyle(document.body).getPropertyValue('--color-focus-border').trim() || FRAME_COLOR

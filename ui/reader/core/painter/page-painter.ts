@@ -1,0 +1,171 @@
+import { SELECTION_COLOR } from '../../page/constants'
+import { isOnPage } from '../geometry'
+import type { AnnotationRecord, PageOverlay, RectsPosition, ViewerPageView } from '../types'
+import { drawDragFrame, drawFocusRing, drawGrips, drawSelectionFrame, drawTranslatedFrame } from './frames'
+import {
+  drawAnnotation,
+  drawCommentSigns,
+  drawHighlight,
+  drawMatch,
+  drawPosition,
+  fillRects,
+  hasComment,
+  type Sheet,
+} from './marks'
+import { annotationsOn, type Scene } from './scene'
+
+type Mark = (sheet: Sheet) => void
+
+const HOVER_COLOR = '#46b1ff'
+const REFERENCE_COLOR = '#76c6ff'
+
+/**
+ * Paints on the canvas of one page as the viewer has drawn it. The page under the paint is kept as a picture only while
+ * there is paint on it: a picture of every page would take as much memory as the pages themselves.
+ */
+export class PagePainter {
+  readonly pageIndex: number
+  #cleanPage: HTMLCanvasElement | null = null
+
+  constructor(readonly view: ViewerPageView) {
+    this.pageIndex = view.id - 1
+  }
+
+  paint(scene: Scene) {
+    const marks = listMarks(scene, this.pageIndex)
+    if (!marks.length && !this.#cleanPage) return
+    const { canvas, viewport } = this.view
+    const context = canvas?.getContext('2d')
+    if (!canvas || !context) return
+    this.#cleanPage ??= copyOf(canvas)
+    context.save()
+    context.setTransform(1, 0, 0, 1, 0, 0)
+    context.globalCompositeOperation = 'copy'
+    context.drawImage(this.#cleanPage, 0, 0)
+    context.globalCompositeOperation = 'source-over'
+    const pixels = canvas.width / viewport.width // while it is zoomed, the old picture is stretched
+    context.scale(pixels, pixels)
+    const sheet = {
+      ...{ context, viewport, pageIndex: this.pageIndex, isDark: scene.isDark },
+      chars: scene.pages.get(this.pageIndex)?.chars,
+    }
+    for (const mark of marks) mark(sheet)
+    context.restore()
+    if (!marks.length) this.release()
+  }
+
+  /** The page without paint, as a part of it is dragged away. */
+  get picture(): CanvasImageSource | null {
+    return this.#cleanPage ?? this.view.canvas
+  }
+
+  release() {
+    if (this.#cleanPage) this.#cleanPage.width = 0 // frees the memory at once
+    this.#cleanPage = null
+  }
+}
+
+function copyOf(canvas: HTMLCanvasElement): HTMLCanvasElement {
+  const copy = document.createElement('canvas')
+  copy.width = canvas.width
+  copy.height = canvas.height
+  copy.getContext('2d')?.drawImage(canvas, 0, 0)
+  return copy
+}
+
+/** From the bottom to the top. */
+function listMarks(scene: Scene, pageIndex: number): Mark[] {
+  const annotations = annotationsOn(scene, pageIndex)
+  return [
+    ...annotations.filter((annotation) => isPainted(annotation, scene)).map(markOf),
+    ...translatedText(scene, pageIndex),
+    ...commentSigns(annotations),
+    ...references(scene, pageIndex),
+    ...hover(scene, pageIndex),
+    ...matches(scene, pageIndex),
+    ...focusRing(scene, pageIndex),
+    ...frames(scene, annotations),
+    ...selectedText(scene, pageIndex),
+    ...previews(scene, pageIndex),
+    ...flash(scene, pageIndex),
+  ]
+}
+
+/** Those of the PDF itself are drawn by the viewer, and a selected area by its frame. */
+const isPainted = ({ id, type, isExternal }: AnnotationRecord, { selectedIds }: Scene) =>
+  !isExternal && type !== 'text' && !(type === 'image' && selectedIds.includes(id))
+
+const markOf =
+  (annotation: Parameters<typeof drawAnnotation>[1]): Mark =>
+  (sheet) =>
+    drawAnnotation(sheet, annotation)
+
+function* translatedText({ translated }: Scene, pageIndex: number): Iterable<Mark> {
+  if (!translated || !isOnPage(translated.position, pageIndex)) return
+  const { position, color } = translated
+  yield (sheet) => drawHighlight(sheet, position as RectsPosition, color)
+  yield (sheet) => drawTranslatedFrame(sheet, position)
+}
+
+function* commentSigns(annotations: readonly AnnotationRecord[]): Iterable<Mark> {
+  if (annotations.some(hasComment)) yield (sheet) => drawCommentSigns(sheet, annotations)
+}
+
+function* references({ pages }: Scene, pageIndex: number): Iterable<Mark> {
+  for (const overlay of pages.get(pageIndex)?.overlays ?? [])
+    if (isReference(overlay)) yield (sheet) => fillRects(sheet, overlay.position, REFERENCE_COLOR, 0.1)
+}
+
+/** Links of the document look as it made them; what the reader has found by itself needs a sign. */
+const isReference = (overlay: PageOverlay) =>
+  overlay.type === 'citation' || (overlay.type === 'internal-link' && overlay.source === 'matched')
+
+function* hover({ hover }: Scene, pageIndex: number): Iterable<Mark> {
+  if (hover && isOnPage(hover, pageIndex)) yield (sheet) => fillRects(sheet, hover, HOVER_COLOR, 0.1)
+}
+
+function* matches({ find }: Scene, pageIndex: number): Iterable<Mark> {
+  if (!find?.highlightMatches) return
+  const { pageIdx, matchIdx } = find.selected
+  for (const [index, position] of (find.pageMatchesPosition[pageIndex] ?? []).entries()) {
+    const isCurrent = pageIdx === pageIndex && matchIdx === index
+    if (isCurrent || find.state?.highlightAll) yield (sheet) => drawMatch(sheet, position, isCurrent)
+  }
+}
+
+function* focusRing({ focused, selectedIds }: Scene, pageIndex: number): Iterable<Mark> {
+  if (!focused || focused.pageIndex !== pageIndex || selectedIds.length) return
+  yield (sheet) => drawFocusRing(sheet, focused.object.position)
+}
+
+function* frames(scene: Scene, annotations: readonly AnnotationRecord[]): Iterable<Mark> {
+  const { selectedIds, isReadOnly, preview } = scene
+  for (const annotation of annotations) {
+    if (!selectedIds.includes(annotation.id)) continue
+    const isEditable = !isReadOnly && !annotation.readOnly
+    if (!preview?.hidesFrames) yield (sheet) => drawSelectionFrame(sheet, annotation, isEditable)
+    const isText = annotation.type === 'highlight' || annotation.type === 'underline'
+    if (isText && isEditable && annotation.id === selectedIds[0])
+      yield (sheet) => drawGrips(sheet, annotation, scene)
+  }
+}
+
+function* selectedText({ selection, selectionMark }: Scene, pageIndex: number): Iterable<Mark> {
+  if (selectionMark) {
+    if (isOnPage(selectionMark.position, pageIndex)) yield markOf(selectionMark)
+    return
+  }
+  for (const { position, collapsed } of selection)
+    if (!collapsed && position.pageIndex === pageIndex)
+      yield (sheet) => fillRects(sheet, position, SELECTION_COLOR)
+}
+
+function* previews({ preview }: Scene, pageIndex: number): Iterable<Mark> {
+  const { added, moved } = preview ?? {}
+  if (moved && isOnPage(moved.position, pageIndex)) yield (sheet) => drawDragFrame(sheet, moved)
+  if (added && isOnPage(added.position, pageIndex)) yield markOf(added)
+}
+
+function* flash({ flashed }: Scene, pageIndex: number): Iterable<Mark> {
+  if (flashed && isOnPage(flashed, pageIndex)) yield (sheet) => drawPosition(sheet, flashed, SELECTION_COLOR)
+}

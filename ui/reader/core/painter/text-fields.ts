@@ -1,0 +1,99 @@
+import { DARKEN_INK_AND_TEXT_COLOR } from '../../page/constants'
+import { applyTransform, darkenHex, getCenterRect } from '../geometry'
+import type { AnnotationRecord, Matrix, PageViewport, Rect, RectsPosition, ViewerPageView } from '../types'
+import { getTextFont } from '../view/text-measure'
+
+export interface TextFieldOptions {
+  isReadOnly: boolean
+  /** The caret has come into a field: popups give way. */
+  onFocus(): void
+}
+
+/** Brings the fields on a page in line with its text boxes. Fields that are right stay untouched, with their caret. */
+export function updateTextFields(
+  { id, div, viewport }: ViewerPageView,
+  annotations: readonly AnnotationRecord[],
+  options: TextFieldOptions,
+) {
+  const boxes = annotations.filter(({ type, position }) => type === 'text' && position.pageIndex === id - 1)
+  let layer = div.querySelector<HTMLElement>(':scope > .customAnnotationLayer')
+  if (!layer && !boxes.length) return
+  if (!layer) {
+    layer = div.ownerDocument.createElement('div')
+    layer.className = 'customAnnotationLayer'
+    div.append(layer)
+  }
+  const fields = new Map(
+    Array.from(layer.querySelectorAll<HTMLTextAreaElement>('.textAnnotation'), (field) => [
+      field.dataset.id,
+      field,
+    ]),
+  )
+  for (const annotation of boxes) {
+    const field = fields.get(annotation.id) ?? addField(layer, annotation.id, options)
+    fields.delete(annotation.id)
+    updateField(field, annotation, viewport, options.isReadOnly || Boolean(annotation.readOnly))
+  }
+  for (const field of fields.values()) field.remove()
+}
+
+function addField(layer: HTMLElement, id: string, { onFocus }: TextFieldOptions): HTMLTextAreaElement {
+  const field = layer.ownerDocument.createElement('textarea')
+  field.dataset.id = id
+  field.dir = 'auto'
+  field.className = 'textAnnotation'
+  field.spellcheck = false
+  field.addEventListener('focus', onFocus)
+  field.addEventListener('blur', () => field.classList.remove('focusable'))
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    field.blur()
+  })
+  layer.append(field)
+  return field
+}
+
+function updateField(
+  field: HTMLTextAreaElement,
+  { text, color, position }: AnnotationRecord,
+  viewport: PageViewport,
+  isReadOnly: boolean,
+) {
+  const style = styleOf(position as RectsPosition, color, viewport)
+  if (field.getAttribute('style') !== style) field.setAttribute('style', style)
+  if (field.dataset.text !== text) {
+    field.dataset.text = text
+    if (field.value !== text) field.value = text
+  }
+  if (field.disabled !== isReadOnly) field.disabled = isReadOnly
+}
+
+/** Lengths count in the page's own scale, so that fields follow the zoom by themselves. */
+function styleOf(
+  { rects, fontSize = 0, rotation = 0 }: RectsPosition,
+  color: string,
+  viewport: PageViewport,
+) {
+  const rect = rects[0] as Rect
+  const [x, y] = applyTransform(getCenterRect(rect).slice(0, 2) as [number, number], atFullSize(viewport))
+  const [width, height] = [rect[2] - rect[0], rect[3] - rect[1]]
+  const scaled = (length: number) => `calc(${length}px * var(--scale-factor))`
+  return Object.entries({
+    left: scaled(x - width / 2),
+    top: scaled(y - height / 2),
+    'min-width': scaled(fontSize),
+    'min-height': scaled(fontSize),
+    width: scaled(width),
+    height: scaled(height),
+    color: darkenHex(color, DARKEN_INK_AND_TEXT_COLOR),
+    'font-size': scaled(fontSize),
+    'font-family': getTextFont(),
+    transform: `rotate(${viewport.rotation - rotation}deg)`,
+  })
+    .map(([name, value]) => `${name}: ${value}`)
+    .join('; ')
+}
+
+const atFullSize = ({ transform, scale }: PageViewport) => transform.map((value) => value / scale) as Matrix

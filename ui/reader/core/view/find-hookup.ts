@@ -1,0 +1,74 @@
+import type { Layer } from './layer'
+import { getSelectionRanges } from './selection'
+import { type FindRequest, FindState, type FindUpdate, type MatchesCount, type ViewFindState } from './types'
+
+/** Between the search and the reader's find bar. */
+export class FindHookup {
+  /** That of the last search: results are reported with it. */
+  #state: ViewFindState
+  #engineState?: FindState
+
+  constructor(private readonly layer: Layer) {
+    this.#state = layer.host.options.findState
+    layer.host.find.callbacks = {
+      onNavigate: (position) => layer.host.navigateToPosition(position),
+      onUpdateMatches: ({ matchesCount }) => this.#report(matchesCount),
+      onUpdateState: (update) => this.#update(update),
+    }
+  }
+
+  setState(state: ViewFindState) {
+    const previous = this.#state
+    if (!state.active) {
+      this.#state = state
+      if (previous.active) this.layer.host.find.onClose()
+      return
+    }
+    const searched = ['query', 'highlightAll', 'caseSensitive', 'entireWord', 'active'] as const
+    if (searched.every((field) => state[field] === previous[field])) return
+    this.#state = state
+    this.layer.host.find.find({ ...this.#request('find', false), pageIndex: state.pageIndex })
+  }
+
+  again(findPrevious: boolean) {
+    this.layer.host.find.find(this.#request('again', findPrevious))
+  }
+
+  #request(type: FindRequest['type'], findPrevious: boolean): FindRequest {
+    const { query, highlightAll, caseSensitive, entireWord } = this.#state
+    return { type, query, phraseSearch: true, caseSensitive, entireWord, highlightAll, findPrevious }
+  }
+
+  #update({ state, matchesCount, rawQuery }: FindUpdate) {
+    this.#engineState = state
+    this.#report(matchesCount, !rawQuery?.length)
+  }
+
+  #report(matches: MatchesCount, isEmpty = false) {
+    const state = this.#state
+    const hasResult = this.#engineState !== FindState.PENDING && !state.isTranslate && !isEmpty
+    const result = hasResult ? { total: matches.total, index: matches.current - 1 } : null
+    const reported = { ...state, result }
+    this.#state = reported
+    this.layer.host.options.onSetFindState(reported)
+    this.layer.render()
+    if (result && matches.current >= 1) this.#addAnnotation(reported, matches)
+  }
+
+  /** What highlighting the match would make; its page may have to be read first. */
+  async #addAnnotation(reported: ViewFindState, matches: MatchesCount) {
+    const { currentPageIndex: pageIndex, currentOffsetStart, currentOffsetEnd } = matches
+    const { host } = this.layer
+    await host.ensurePageData(pageIndex)
+    if (this.#state !== reported || !reported.result) return // there is a newer result
+    const ranges = getSelectionRanges(
+      host.pages,
+      { pageIndex, offset: currentOffsetStart },
+      { pageIndex, offset: currentOffsetEnd + 1 },
+    )
+    const annotation = this.layer.markSelection('highlight', host.options.tools.highlight.color, ranges)
+    if (!annotation) return
+    this.#state = { ...reported, result: { ...reported.result, annotation } }
+    host.options.onSetFindState(this.#state)
+  }
+}

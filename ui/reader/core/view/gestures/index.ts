@@ -1,0 +1,169 @@
+import { getPositionBoundingRect, getRectsAreaSize, isOnPage, quickIntersectRect } from '../../geometry'
+import { type AnnotationRecord, hasPaths, type PageOverlay, type Rect, type RectsPosition } from '../../types'
+import { getFrame } from '../frame'
+import type { Layer } from '../layer'
+import { getReversedSelectionRanges, getSelectionRangesByPosition } from '../selection'
+import { getGrips, hitsTextBox, intersectAnnotationWithPoint, type PointPosition, pointOf } from '../shapes'
+import { type Gesture, idle } from './gesture'
+import { DrawInk, EraseInk } from './ink'
+import { cargoOf, DragOut, MoveAnnotation } from './move'
+import { DrawArea, PlaceNote, PlaceTextBox } from './place'
+import { MoveRangeEnd, Resize, Rotate } from './reshape'
+import { SelectText } from './select-text'
+
+export type { Cargo, Gesture, PressedPointer } from './gesture'
+
+interface PressMeaning {
+  gesture: Gesture
+  /** The ids to select; undefined leaves the selection as it is. */
+  select?: string[]
+}
+
+/** What a press at this place would begin. The pointer's look follows from it too. */
+export function gestureAt(layer: Layer, at: PointPosition, event: MouseEvent): PressMeaning {
+  const { tool } = layer
+  const isMouse = isFromMouse(event)
+  if ((isMouse && event.button > 0) || tool.type === 'hand') return { gesture: idle, select: [] }
+  if (event.altKey) return { gesture: new SelectText(layer), select: [] }
+  if (tool.type === 'ink') return { gesture: new DrawInk(layer), select: [] }
+  if (tool.type === 'eraser') return { gesture: new EraseInk(layer), select: [] }
+  return (
+    onSelectedText(layer, at, event) ??
+    onSelectedAnnotation(layer, at) ??
+    onAnnotation(layer, at) ?? { gesture: onPaper(layer, event), select: [] }
+  )
+}
+
+/** Mouse events proper have no kind of pointer. */
+export const isFromMouse = (event: MouseEvent) =>
+  ((event as Partial<PointerEvent>).pointerType ?? 'mouse') === 'mouse'
+
+function onSelectedText(layer: Layer, at: PointPosition, { detail }: MouseEvent): PressMeaning | undefined {
+  const annotation =
+    detail > 1 ? undefined : layer.markSelection('highlight', layer.host.options.tools.highlight.color)
+  if (!annotation || !intersectAnnotationWithPoint(annotation.position, at)) return undefined
+  return { gesture: new DragOut({ ...cargoOf(annotation, at), isSelection: true }) }
+}
+
+function onSelectedAnnotation(layer: Layer, at: PointPosition): PressMeaning | undefined {
+  const [annotation, ...others] = layer.selectedAnnotations
+  if (!annotation || others.length) return undefined
+  const gesture = handleAt(layer, annotation, at) ?? bodyAt(layer, annotation, at)
+  return gesture && { gesture }
+}
+
+function onAnnotation(layer: Layer, at: PointPosition): PressMeaning | undefined {
+  const [annotation] = annotationsAt(layer, at)
+  if (!annotation) return undefined
+  if (layer.selectedIds.includes(annotation.id))
+    return { gesture: new DragOut({ ...cargoOf(annotation, at), isMultiple: true }) }
+  return { gesture: grip(layer, annotation, at), select: [annotation.id] }
+}
+
+function onPaper(layer: Layer, event: MouseEvent): Gesture {
+  const { type } = layer.tool
+  if (type === 'note') return new PlaceNote(layer)
+  if (type === 'image') return new DrawArea(layer)
+  if (type === 'text') return new PlaceTextBox(layer)
+  if (type === 'highlight' || type === 'underline') return new SelectText(layer, type)
+  const isFinger = (event as Partial<PointerEvent>).pointerType === 'touch'
+  return isFinger ? idle : new SelectText(layer) // a finger scrolls
+}
+
+/** Text marks stay on their text; the others can be moved. */
+function grip(layer: Layer, annotation: AnnotationRecord, at: PointPosition): Gesture {
+  const isMovable = ['note', 'text', 'ink'].includes(annotation.type) && layer.canEdit(annotation)
+  return isMovable ? new MoveAnnotation(layer, annotation, at) : new DragOut(cargoOf(annotation, at))
+}
+
+// The single selected annotation
+
+const HANDLE_REACH = 5 // pixels
+const GRIP_REACH = 3 // of the screen's own pixels
+
+function handleAt(layer: Layer, annotation: AnnotationRecord, at: PointPosition): Gesture | undefined {
+  if (!layer.canEdit(annotation) || !layer.host.pageViews.has(at.pageIndex)) return undefined
+  if (!isOnPage(annotation.position, at.pageIndex) || isFlat(annotation)) return undefined
+  const viewport = layer.viewportOf(at.pageIndex)
+  const [x, y] = viewport.convertToViewportPoint(...pointOf(at))
+  const isMet = (rect: Rect) => quickIntersectRect(rect, [x, y, x, y])
+
+  if (annotation.type === 'highlight' || annotation.type === 'underline') {
+    const position = annotation.position as RectsPosition
+    const { pages, window } = layer.host
+    const { start, end } = getGrips(
+      position,
+      at.pageIndex,
+      viewport,
+      pages,
+      GRIP_REACH / window.devicePixelRatio,
+    )
+    const ranges = () => getSelectionRangesByPosition(pages, position)
+    if (start && isMet(start.rect))
+      return new MoveRangeEnd(layer, annotation, getReversedSelectionRanges(ranges()), start.isVertical)
+    if (end && isMet(end.rect)) return new MoveRangeEnd(layer, annotation, ranges(), end.isVertical)
+    return undefined
+  }
+
+  const handle = getFrame(annotation, at.pageIndex, viewport)?.handles.find(({ point }) =>
+    isMet([
+      point[0] - HANDLE_REACH,
+      point[1] - HANDLE_REACH,
+      point[0] + HANDLE_REACH,
+      point[1] + HANDLE_REACH,
+    ]),
+  )
+  if (!handle) return undefined
+  return handle.name === 'rotate' ? new Rotate(layer, annotation) : new Resize(layer, annotation, handle.name)
+}
+
+/** A straight stroke along an edge of the page has no box that could be stretched. */
+function isFlat({ position }: AnnotationRecord) {
+  if (!hasPaths(position)) return false
+  const [x1, y1, x2, y2] = getPositionBoundingRect(position) as Rect
+  return x1 === x2 || y1 === y2
+}
+
+function bodyAt(layer: Layer, annotation: AnnotationRecord, at: PointPosition): Gesture | undefined {
+  const isMet = isInFrame(layer, annotation, at) || hits(annotation, at)
+  return isMet ? grip(layer, annotation, at) : undefined
+}
+
+/** Of drawings and areas, also the paper between the strokes. */
+function isInFrame(layer: Layer, annotation: AnnotationRecord, at: PointPosition) {
+  const isFramed = ['image', 'text', 'ink'].includes(annotation.type)
+  if (!isFramed || annotation.position.pageIndex !== at.pageIndex || !layer.canEdit(annotation)) return false
+  if (isFlat(annotation)) return false
+  const viewport = layer.viewportOf(at.pageIndex)
+  const corners = getFrame(annotation, at.pageIndex, viewport)?.corners
+  const [x, y] = viewport.convertToViewportPoint(...pointOf(at))
+  if (!corners) return false
+  const sides = corners.map(([x1, y1], index) => {
+    const [x2, y2] = corners[(index + 1) % corners.length] as [number, number]
+    return (x2 - x1) * (y - y1) - (y2 - y1) * (x - x1)
+  })
+  return sides.every((side) => side >= 0) || sides.every((side) => side <= 0)
+}
+
+// Under the pointer
+
+/** The smallest first, and ink before everything: whatever lies below a larger one can still be met. */
+export function annotationsAt(layer: Layer, at: PointPosition): AnnotationRecord[] {
+  if (!layer.host.pageViews.has(at.pageIndex)) return []
+  return layer.annotations.filter((annotation) => hits(annotation, at)).sort(byArea)
+}
+
+const hits = ({ type, position }: AnnotationRecord, at: PointPosition) =>
+  type === 'text' ? hitsTextBox(position as RectsPosition, at) : intersectAnnotationWithPoint(position, at)
+
+const byArea = (a: Pick<AnnotationRecord, 'position'>, b: Pick<AnnotationRecord, 'position'>) =>
+  areaOf(a) - areaOf(b)
+
+const areaOf = ({ position }: Pick<AnnotationRecord, 'position'>) =>
+  hasPaths(position) ? 0 : getRectsAreaSize(position.rects)
+
+export const overlayAt = (layer: Layer, at: PointPosition): PageOverlay | undefined =>
+  layer.host.pages
+    .get(at.pageIndex)
+    ?.overlays.filter(({ position }) => intersectAnnotationWithPoint(position, at))
+    .sort(byArea)[0]

@@ -1,0 +1,117 @@
+import { getPositionBoundingRect, rectsDist } from '../../geometry'
+import type { Preview } from '../../painter/scene'
+import type { AnnotationRecord, NewAnnotation, PathsPosition, Rect } from '../../types'
+import { getEraserCursor } from '../cursors'
+import { eraseInk, isInk, smoothPath } from '../ink'
+import type { Layer } from '../layer'
+import { type PointPosition, pointOf } from '../shapes'
+import type { Gesture, PressedPointer } from './gesture'
+
+/** Strokes of the same pen that follow each other soon and close by are one drawing. */
+const MERGE_TIME_MS = 10_000
+const MERGE_DISTANCE = 50 // points
+
+export class DrawInk implements Gesture {
+  readonly cursor = 'crosshair'
+  readonly takesEveryPoint = true
+  #stroke?: NewAnnotation & { position: PathsPosition }
+
+  constructor(private readonly layer: Layer) {}
+
+  get isTriggered() {
+    return Boolean(this.#stroke)
+  }
+
+  get preview(): Preview {
+    return { added: this.#stroke }
+  }
+
+  press(at: PointPosition) {
+    const width = this.layer.tool.size as number
+    const position = { pageIndex: at.pageIndex, width, paths: [pointOf(at)] }
+    this.#stroke = { ...this.layer.newAnnotation('ink', position), position }
+  }
+
+  move({ onPressedPage }: PressedPointer) {
+    this.#stroke?.position.paths[0]?.push(...pointOf(onPressedPage))
+  }
+
+  commit() {
+    const stroke = this.#stroke as NewAnnotation & { position: PathsPosition }
+    const path = smoothPath(stroke.position.paths[0] as number[]).map(
+      (value) => Math.round(value * 1000) / 1000,
+    )
+    const position = { ...stroke.position, paths: [path] }
+    const { layer } = this
+    const drawing = layer.annotations.find(({ id }) => id === layer.lastInkId)
+    if (drawing && isInk(drawing) && this.#belongsTo(drawing, position)) {
+      const merged = { ...drawing.position, paths: [...drawing.position.paths, path] }
+      layer.update(drawing.id, merged)
+      return
+    }
+    const annotation = { ...stroke, position, sortIndex: layer.sortIndexOf(position) }
+    layer.lastInkId = layer.host.options.onAddAnnotation(annotation, false)?.id
+  }
+
+  #belongsTo(drawing: AnnotationRecord & { position: PathsPosition }, stroke: PathsPosition) {
+    const { position, color, dateModified } = drawing
+    return (
+      position.pageIndex === stroke.pageIndex &&
+      position.width === stroke.width &&
+      color === this.#stroke?.color &&
+      Date.now() - Date.parse(dateModified) < MERGE_TIME_MS &&
+      rectsDist(boxOf(position), boxOf(stroke)) < MERGE_DISTANCE
+    )
+  }
+}
+
+const boxOf = (position: PathsPosition) => getPositionBoundingRect(position) as Rect
+
+export class EraseInk implements Gesture {
+  readonly takesEveryPoint = true
+  readonly #cut = new Map<string, AnnotationRecord & { position: PathsPosition }>()
+
+  constructor(private readonly layer: Layer) {}
+
+  get isTriggered() {
+    return this.#cut.size > 0
+  }
+
+  get preview(): Preview {
+    return { changed: [...this.#cut.values()] }
+  }
+
+  get cursor() {
+    const { host, tool } = this.layer
+    const diameter = (tool.size as number) * this.layer.viewportOf(0).scale
+    return getEraserCursor(diameter, host.window.devicePixelRatio, this.layer.isDark)
+  }
+
+  press(at: PointPosition) {
+    this.#eraseAt(at)
+  }
+
+  move({ onPressedPage }: PressedPointer) {
+    this.#eraseAt(onPressedPage)
+  }
+
+  /** Only on the page that was pressed: the same spot on others is not meant. */
+  #eraseAt(at: PointPosition) {
+    const { layer } = this
+    const ink = layer.annotations
+      .filter(isInk)
+      .filter((annotation) => layer.canEdit(annotation) && annotation.position.pageIndex === at.pageIndex)
+      .map((annotation) => this.#cut.get(annotation.id) ?? annotation)
+    const [x, y] = pointOf(at)
+    for (const annotation of eraseInk(x, y, layer.tool.size as number, ink))
+      this.#cut.set(annotation.id, annotation)
+  }
+
+  commit() {
+    const { onDeleteAnnotations } = this.layer.host.options
+    for (const { id, position } of this.#cut.values())
+      if (position.paths.length) this.layer.update(id, position)
+    const empty = [...this.#cut.values()].filter(({ position }) => !position.paths.length)
+    if (empty.length) onDeleteAnnotations(empty.map(({ id }) => id))
+  }
+}

@@ -1,0 +1,235 @@
+// The handles and ends of the one selected annotation.
+import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../page/constants'
+import {
+  adjustRectHeightByRatio,
+  applyInverseTransform,
+  calculateScale,
+  getCenterRect,
+  getPositionBoundingRect,
+  getRotationTransform,
+  getTransformFromRects,
+  normalizeDegrees,
+} from '../../geometry'
+import type { Preview } from '../../painter/scene'
+import {
+  type AnnotationPosition,
+  type AnnotationRecord,
+  hasPaths,
+  type PathsPosition,
+  type Point,
+  type Rect,
+  type RectsPosition,
+  type SelectionRange,
+  type TextMarkup,
+} from '../../types'
+import { getResizeCursor } from '../cursors'
+import { applyTransformationMatrixToInkPosition } from '../ink'
+import type { Layer } from '../layer'
+import { getModifiedSelectionRanges } from '../selection'
+import { type HandleDirection, keepFixedCorner, pointOf } from '../shapes'
+import { measureTextAnnotationDimensions } from '../text-measure'
+import type { Gesture, PressedPointer } from './gesture'
+
+abstract class Reshape implements Gesture {
+  abstract readonly cursor: string
+  protected position?: AnnotationPosition
+
+  constructor(
+    protected readonly layer: Layer,
+    protected readonly annotation: AnnotationRecord,
+  ) {}
+
+  get isTriggered() {
+    return Boolean(this.position)
+  }
+
+  get preview(): Preview {
+    const { annotation, position } = this
+    return position ? { changed: [{ ...annotation, position }] } : {}
+  }
+
+  abstract move(pointer: PressedPointer): void
+
+  commit() {
+    this.layer.update(this.annotation.id, this.position as AnnotationPosition)
+  }
+}
+
+export class Resize extends Reshape {
+  constructor(
+    layer: Layer,
+    annotation: AnnotationRecord,
+    private readonly direction: HandleDirection,
+  ) {
+    super(layer, annotation)
+  }
+
+  get cursor() {
+    return getResizeCursor(this.direction, Boolean((this.annotation.position as RectsPosition).rotation))
+  }
+
+  move({ onPressedPage }: PressedPointer) {
+    const { position } = this.annotation
+    const pointer = pointOf(onPressedPage)
+    if (hasPaths(position)) this.position = resizeInk(position, pointer, this.direction)
+    else if (this.annotation.type === 'text') this.position = this.#resizeTextBox(position, pointer)
+    else this.position = this.#resizeArea(position, pointer)
+  }
+
+  #resizeArea(position: RectsPosition, pointer: Point): RectsPosition {
+    const viewBox = this.layer.viewportOf(position.pageIndex).viewBox
+    return { ...position, rects: [resizeArea(position.rects[0] as Rect, pointer, this.direction, viewBox)] }
+  }
+
+  #resizeTextBox(position: RectsPosition, pointer: Point): RectsPosition {
+    const rect = position.rects[0] as Rect
+    const unturned = applyInverseTransform(pointer, getRotationTransform(rect, position.rotation ?? 0))
+    const resized = withEdges(rect, unturned, this.direction)
+    return resizeTextBox({ ...this.annotation, position }, resized, this.direction, Math.floor)
+  }
+
+  override commit() {
+    const { annotation, direction } = this
+    const isEdge = direction === 'l' || direction === 'r'
+    if (annotation.type === 'text' && isEdge) {
+      const position = this.position as RectsPosition
+      const { text } = annotation
+      this.position = measureTextAnnotationDimensions({ text, position }, { adjustSingleLineWidth: true })
+    }
+    super.commit()
+  }
+}
+
+/** The edges that the handle moves follow the pointer. */
+function withEdges([x1, y1, x2, y2]: Rect, [x, y]: Point, direction: HandleDirection): Rect {
+  return [
+    direction.includes('l') ? x : x1,
+    direction.includes('b') ? y : y1,
+    direction.includes('r') ? x : x2,
+    direction.includes('t') ? y : y2,
+  ]
+}
+
+/** Within the page, and never too small to be met. */
+export function resizeArea(rect: Rect, [x, y]: Point, direction: HandleDirection, viewBox: Rect): Rect {
+  const [left, bottom, right, top] = rect
+  const size = MIN_IMAGE_ANNOTATION_SIZE
+  const pointer: Point = [
+    direction.includes('l')
+      ? Math.min(Math.max(x, viewBox[0]), right - size)
+      : Math.max(Math.min(x, viewBox[2]), left + size),
+    direction.includes('b')
+      ? Math.min(Math.max(y, viewBox[1]), top - size)
+      : Math.max(Math.min(y, viewBox[3]), bottom + size),
+  ]
+  return withEdges(rect, pointer, direction)
+}
+
+function resizeInk(position: PathsPosition, pointer: Point, direction: HandleDirection): PathsPosition {
+  const box = getPositionBoundingRect(position) as Rect
+  const resized = adjustRectHeightByRatio(withEdges(box, pointer, direction), ratioOf(box), direction)
+  return applyTransformationMatrixToInkPosition(getTransformFromRects(box, resized), position)
+}
+
+const ratioOf = ([x1, y1, x2, y2]: Rect) => (x2 - x1) / (y2 - y1)
+
+/** Corners scale the text, edges wrap it anew. `round` brings the font size to a half point. */
+export function resizeTextBox(
+  annotation: Pick<AnnotationRecord, 'text' | 'position'>,
+  resized: Rect,
+  direction: HandleDirection,
+  round: (halfPoints: number) => number,
+): RectsPosition {
+  const position = annotation.position as RectsPosition
+  const rect = position.rects[0] as Rect
+  const { fontSize = 0, rotation = 0 } = position
+  const isCorner = direction.length === 2
+  const shaped = isCorner ? adjustRectHeightByRatio(resized, ratioOf(rect), direction) : resized
+  const placed = keepFixedCorner(rect, shaped, rotation, direction)
+  if (!isCorner) {
+    return measureTextAnnotationDimensions({
+      text: annotation.text,
+      position: { ...position, rects: [placed] },
+    })
+  }
+  const scaled = round(fontSize * calculateScale(rect, placed) * 2) / 2
+  return { ...position, rects: [placed], fontSize: scaled > 0 ? scaled : fontSize }
+}
+
+const SNAP_DEGREES = 7
+
+export class Rotate extends Reshape {
+  readonly cursor = 'move'
+
+  move({ under, onPressedPage }: PressedPointer) {
+    const position = this.annotation.position as RectsPosition
+    const rect = position.rects[0] as Rect
+    const { rotation = 0 } = position
+    const [centerX, centerY] = getCenterRect(rect)
+    const [x, y] = applyInverseTransform(
+      pointOf(under ?? onPressedPage),
+      getRotationTransform(rect, rotation),
+    )
+    const change = (-Math.atan2(x - centerX, y - centerY) * 180) / Math.PI
+    this.position = { ...position, rotation: snap(normalizeDegrees(rotation + change)) }
+  }
+}
+
+export function snap(degrees: number): number {
+  const quarter = Math.round(degrees / 90) * 90
+  return Math.abs(degrees - quarter) <= SNAP_DEGREES ? quarter % 360 : degrees
+}
+
+/** An end of marked text goes along the text; the other end stays. */
+export class MoveRangeEnd implements Gesture {
+  #annotation: AnnotationRecord
+  #isTriggered = false
+
+  constructor(
+    private readonly layer: Layer,
+    annotation: AnnotationRecord,
+    /** Their head is the end that moves. */
+    private readonly ranges: readonly SelectionRange[],
+    private readonly isVertical: boolean,
+  ) {
+    this.#annotation = annotation
+  }
+
+  get cursor() {
+    if (this.#isTriggered) return 'text'
+    return this.isVertical ? 'ns-resize' : 'ew-resize'
+  }
+
+  get isTriggered() {
+    return this.#isTriggered
+  }
+
+  get preview(): Preview {
+    return this.#isTriggered ? { changed: [this.#annotation], hidesFrames: true } : {}
+  }
+
+  move({ nearest }: PressedPointer) {
+    this.#isTriggered = true
+    const ranges = getModifiedSelectionRanges(this.layer.host.pages, this.ranges, nearest)
+    this.#annotation = withRanges(this.layer, this.#annotation, ranges) ?? this.#annotation
+  }
+
+  commit() {
+    const { id, position, sortIndex, text } = this.#annotation
+    this.layer.host.options.onUpdateAnnotations([{ id, position, sortIndex, text }])
+  }
+}
+
+/** The mark over other text; undefined when there is none. */
+export function withRanges(
+  layer: Layer,
+  annotation: AnnotationRecord,
+  ranges: readonly SelectionRange[],
+): AnnotationRecord | undefined {
+  const marked = layer.markSelection(annotation.type as TextMarkup, annotation.color, ranges)
+  if (!marked) return undefined
+  const { sortIndex, text = '' } = marked
+  // Changes are laid over the stored position: its part on the next page has to go expressly.
+  const position = { nextPageRects: undefined, ...marked.position } as RectsPosition
+  return { ...annotation, sortIndex, text, position }
+}

@@ -1,0 +1,73 @@
+import type { SelectionRange, TextMarkup } from '../../types'
+import { getHighlightWithTextCursor, getUnderlineWithTextCursor } from '../cursors'
+import type { Layer } from '../layer'
+import {
+  getLineSelectionRanges,
+  getModifiedSelectionRanges,
+  getSelectionRanges,
+  getWordSelectionRanges,
+} from '../selection'
+import type { PointPosition } from '../shapes'
+import { setTextLayerSelection } from '../text-layer-selection'
+import type { Gesture, PressedPointer } from './gesture'
+
+/** By letters, by words after a double press, by lines after a triple one. A marking tool marks what it has selected. */
+export class SelectText implements Gesture {
+  readonly selectsText = true
+  #pressed?: PointPosition
+  #unit: 'letters' | 'words' | 'lines' = 'letters'
+
+  constructor(
+    private readonly layer: Layer,
+    private readonly markup?: TextMarkup,
+  ) {}
+
+  get cursor() {
+    const { color } = this.layer.tool
+    if (this.markup === 'highlight') return getHighlightWithTextCursor(color)
+    return this.markup === 'underline' ? getUnderlineWithTextCursor(color) : 'text'
+  }
+
+  get isTriggered() {
+    return this.layer.hasSelectedText
+  }
+
+  press(at: PointPosition, { detail, shiftKey }: MouseEvent) {
+    const { selection } = this.layer
+    const { pages } = this.layer.host
+    this.#pressed = at
+    if (detail > 1) this.#unit = detail === 2 ? 'words' : 'lines'
+    const extendsSelection = this.#unit === 'letters' && shiftKey && selection.length > 0
+    this.layer.selectText(
+      extendsSelection ? getModifiedSelectionRanges(pages, selection, at) : this.#rangesTo(at, []),
+    )
+  }
+
+  move({ nearest }: PressedPointer) {
+    this.layer.selectText(this.#rangesTo(nearest, this.layer.selection))
+  }
+
+  #rangesTo(at: PointPosition, selection: readonly SelectionRange[]): SelectionRange[] {
+    const { pages } = this.layer.host
+    const pressed = this.#pressed ?? at
+    if (this.#unit === 'words') return getWordSelectionRanges(pages, pressed, at)
+    if (this.#unit === 'lines') return getLineSelectionRanges(pages, pressed, at)
+    // The characters of the page may have arrived only after the press.
+    return selection.length
+      ? getModifiedSelectionRanges(pages, selection, at)
+      : getSelectionRanges(pages, pressed, at)
+  }
+
+  commit() {
+    const { layer, markup } = this
+    if (!markup) {
+      layer.openSelectionPopup()
+      // The browser still has to deal with the release, and would select nothing.
+      setTimeout(() => setTextLayerSelection(layer.host.window, layer.selection))
+      return
+    }
+    const annotation = layer.markSelection(markup, layer.tool.color)
+    layer.selectText([])
+    if (annotation) layer.host.options.onAddAnnotation(annotation, false)
+  }
+}

@@ -1,0 +1,386 @@
+import { getPageIndexesFromAnnotations } from '../geometry'
+import { Painters } from '../painter/painters'
+import type { FocusedObject, Scene } from '../painter/scene'
+import { getSortIndex } from '../sort-index'
+import type {
+  AnnotationPosition,
+  AnnotationRecord,
+  AnnotationType,
+  NewAnnotation,
+  PageOverlay,
+  PageViewport,
+  ReaderTool,
+  RectsPosition,
+  SelectionRange,
+  TextMarkup,
+  TransientAnnotation,
+  ViewerPageView,
+} from '../types'
+import { FindHookup } from './find-hookup'
+import type { Gesture } from './gestures'
+import { isEqual } from './is-equal'
+import { Places } from './places'
+import { PointerInput } from './pointer'
+import type {
+  AnnotationPopup,
+  OverlayPopup,
+  PageLayer,
+  SelectingEvent,
+  SelectionPopup,
+  ViewFindState,
+  ViewHost,
+} from './types'
+
+const FLASH_MS = 2000
+
+export const createPageLayer = (host: ViewHost): PageLayer => new Layer(host)
+
+/**
+ * All of ours that lies over the pages. It holds the state that the painters show; pointer, keys and gestures change it
+ * through the operations here.
+ */
+export class Layer implements PageLayer {
+  annotations: readonly AnnotationRecord[]
+  selectedIds: readonly string[]
+  isReadOnly: boolean
+  tool: ReaderTool
+  selection: readonly SelectionRange[] = []
+  /** Between a press and its release. */
+  gesture: Gesture | null = null
+  hover?: RectsPosition
+  focused?: FocusedObject
+  /** The drawing to which the next stroke may belong. */
+  lastInkId?: string
+  /** The ring comes back to it when a selection ends. */
+  lastFocused?: FocusedObject
+  /** The link whose preview is open or on its way. */
+  selectedOverlay?: PageOverlay
+  annotationPopup: AnnotationPopup | null = null
+  selectionPopup: SelectionPopup | null = null
+  overlayPopup: OverlayPopup | null = null
+
+  readonly places: Places
+  readonly painters: Painters
+  readonly #find: FindHookup
+  readonly #pointer: PointerInput
+  #translated?: TransientAnnotation
+  #flashed?: AnnotationPosition
+  #flashTimer?: ReturnType<typeof setTimeout>
+
+  constructor(readonly host: ViewHost) {
+    const { annotations, selectedAnnotationIDs, readOnly, tool } = host.options
+    this.annotations = annotations
+    this.selectedIds = selectedAnnotationIDs
+    this.isReadOnly = readOnly
+    this.tool = tool
+    this.places = new Places(host)
+    this.painters = new Painters({
+      host,
+      getScene: () => this.#scene,
+      onFocusText: () => this.closePopups(),
+    })
+    this.#find = new FindHookup(this)
+    this.#pointer = new PointerInput(this)
+    host.scrollContainer.addEventListener('scroll', this.#onScroll, { passive: true })
+  }
+
+  dispose() {
+    this.host.scrollContainer.removeEventListener('scroll', this.#onScroll)
+    clearTimeout(this.#flashTimer)
+    this.#pointer.dispose()
+    this.painters.dispose()
+  }
+
+  // Pages
+
+  attachPage(page: ViewerPageView) {
+    this.painters.attach(page)
+    this.#pointer.attachPage(page)
+  }
+
+  detachPage(page: ViewerPageView) {
+    this.painters.detach(page)
+  }
+
+  render(pageIndexes?: Iterable<number>) {
+    this.painters.render(pageIndexes)
+  }
+
+  flash(position: AnnotationPosition) {
+    this.#flashed = position
+    this.render()
+    clearTimeout(this.#flashTimer)
+    this.#flashTimer = setTimeout(() => this.stopFlashing(), FLASH_MS)
+  }
+
+  stopFlashing() {
+    if (!this.#flashed) return
+    this.#flashed = undefined
+    this.render()
+  }
+
+  // What the Reader sets
+
+  setAnnotations(annotations: AnnotationRecord[]) {
+    const changed = changesBetween(this.annotations, annotations)
+    this.annotations = annotations
+    this.focused = this.#renewed(this.focused)
+    this.lastFocused = this.#renewed(this.lastFocused)
+    if (!changed.length) return
+    const pageIndexes = getPageIndexesFromAnnotations(changed)
+    this.render(pageIndexes)
+    this.host.annotationsChanged(pageIndexes)
+  }
+
+  /** The ring goes with its annotation. */
+  #renewed(focused?: FocusedObject): FocusedObject | undefined {
+    if (focused?.type !== 'annotation') return focused
+    const object = this.annotations.find(({ id }) => id === focused.object.id)
+    return object && { ...focused, object }
+  }
+
+  setSelectedAnnotationIDs(ids: string[]) {
+    this.selectedIds = ids
+    this.setSelection([])
+    this.#translated = undefined
+    this.render()
+    this.reportAnnotationPopup(null)
+  }
+
+  selectTranslateWord(annotation: TransientAnnotation) {
+    this.#translated = annotation
+    this.host.navigateToPosition(annotation.position)
+    this.render([annotation.position.pageIndex])
+  }
+
+  deselectTranslateWord() {
+    this.#translated = undefined
+  }
+
+  setTool(tool: ReaderTool) {
+    this.tool = tool
+    this.#pointer.updateTouch()
+  }
+
+  setReadOnly(readOnly: boolean) {
+    this.isReadOnly = readOnly
+    this.render()
+  }
+
+  setAnnotationPopup(popup: AnnotationPopup | null) {
+    this.annotationPopup = popup
+  }
+
+  setSelectionPopup(popup: SelectionPopup | null) {
+    this.selectionPopup = popup
+  }
+
+  setOverlayPopup(popup: OverlayPopup | null) {
+    this.overlayPopup = popup
+    this.#pointer.hover.setOpen(Boolean(popup))
+  }
+
+  setFindState(state: ViewFindState) {
+    this.#find.setState(state)
+  }
+
+  findNext() {
+    this.#find.again(false)
+  }
+
+  findPrevious() {
+    this.#find.again(true)
+  }
+
+  // Selected text
+
+  get canCopy() {
+    return this.hasSelectedText || this.selectedIds.length > 0
+  }
+
+  get hasSelectedText() {
+    return this.selection.length > 0 && !this.selection[0]?.collapsed
+  }
+
+  /** Its popup opens or closes. While text is being selected there is none: see `selectText`. */
+  setSelection(ranges: readonly SelectionRange[]) {
+    this.selectText(ranges)
+    this.openSelectionPopup()
+  }
+
+  selectText(ranges: readonly SelectionRange[]) {
+    const hadNone = !this.selection.length
+    this.selection = ranges
+    if (ranges.length || !hadNone) this.render()
+  }
+
+  openSelectionPopup() {
+    const [first] = this.selection
+    const rect = first && this.hasSelectedText && this.places.clientRectOf(first.position)
+    const annotation = rect && this.markSelection('highlight', this.host.options.tools.highlight.color)
+    this.reportSelectionPopup(rect && annotation ? { rect, annotation } : null)
+  }
+
+  /** What marking the text would make: no more than two pages, since an annotation has no more. */
+  markSelection(type: TextMarkup, color = '', ranges = this.selection): NewAnnotation | undefined {
+    const [first, second] = ranges.toSorted((a, b) => a.position.pageIndex - b.position.pageIndex)
+    if (!first || ranges[0]?.collapsed) return undefined
+    const { pageIndex, rects } = first.position
+    return {
+      type,
+      color,
+      sortIndex: first.sortIndex ?? this.sortIndexOf(first.position),
+      pageLabel: this.host.getNewPageLabel(pageIndex),
+      position: { pageIndex, rects, ...(second && { nextPageRects: second.position.rects }) },
+      text: second ? `${first.text} ${second.text}` : first.text,
+    }
+  }
+
+  // Annotations
+
+  get selectedAnnotations() {
+    return this.annotations.filter(({ id }) => this.selectedIds.includes(id))
+  }
+
+  canEdit(annotation: { readOnly?: boolean }) {
+    return !this.isReadOnly && !annotation.readOnly
+  }
+
+  newAnnotation(type: AnnotationType, position: AnnotationPosition): NewAnnotation {
+    return {
+      type,
+      position,
+      color: this.host.options.tools[type].color ?? '',
+      sortIndex: this.sortIndexOf(position),
+      pageLabel: this.host.getNewPageLabel(position.pageIndex),
+    }
+  }
+
+  /** Moves or reshapes it. */
+  update(id: string, position: AnnotationPosition) {
+    const sortIndex = this.sortIndexOf(position)
+    this.host.options.onUpdateAnnotations([{ id, position, sortIndex }])
+  }
+
+  viewportOf(pageIndex: number): PageViewport {
+    return (this.host.application.pdfViewer.getPageView(pageIndex) as ViewerPageView).viewport
+  }
+
+  sortIndexOf(position: AnnotationPosition) {
+    return getSortIndex(this.host.pages, position)
+  }
+
+  select(ids: string[], event?: SelectingEvent) {
+    this.host.options.onSelectAnnotations(ids, event)
+  }
+
+  /** The field of a text box, once its page is drawn. */
+  textFieldOf(id: string) {
+    return this.host.window.document.querySelector<HTMLTextAreaElement>(
+      `.textAnnotation[data-id="${CSS.escape(id)}"]`,
+    )
+  }
+
+  get isTyping() {
+    return Boolean(this.host.window.document.activeElement?.classList.contains('textAnnotation'))
+  }
+
+  startTyping(field: HTMLTextAreaElement) {
+    this.closePopups()
+    field.classList.add('focusable')
+    field.focus({ preventScroll: true })
+  }
+
+  // Popups
+
+  openAnnotationPopup() {
+    const [annotation, ...others] = this.selectedAnnotations
+    if (!annotation || others.length) return
+    const rect = this.#isBeingTyped(annotation) ? undefined : this.places.clientRectOf(annotation.position)
+    this.reportAnnotationPopup(rect ? { rect, annotation } : null)
+  }
+
+  #isBeingTyped({ id, type }: AnnotationRecord) {
+    return (
+      type === 'text' && (this.isTyping || Boolean(this.textFieldOf(id)?.classList.contains('focusable')))
+    )
+  }
+
+  closePopups() {
+    this.reportAnnotationPopup(null)
+    this.reportSelectionPopup(null)
+  }
+
+  /** Only what changes: the screens around draw anew for each report. */
+  reportAnnotationPopup(popup: AnnotationPopup | null) {
+    if (popup || this.annotationPopup) this.host.options.onSetAnnotationPopup(popup)
+  }
+
+  reportSelectionPopup(popup: SelectionPopup | null) {
+    if (popup || this.selectionPopup) this.host.options.onSetSelectionPopup(popup)
+  }
+
+  closeOverlayPopup() {
+    this.selectedOverlay = undefined
+    if (this.overlayPopup) this.host.options.onSetOverlayPopup(null)
+  }
+
+  /** Popups stay beside what they belong to. */
+  readonly #onScroll = () => {
+    this.#pointer.hover.stop()
+    this.closeOverlayPopup()
+    if (this.annotationPopup) this.openAnnotationPopup()
+    const rect = this.selection[0] && this.places.clientRectOf(this.selection[0].position)
+    if (this.selectionPopup && rect) this.reportSelectionPopup({ ...this.selectionPopup, rect })
+  }
+
+  // Painting
+
+  get isDark() {
+    const { useDarkMode, window } = this.host
+    return useDarkMode && window.matchMedia('(prefers-color-scheme: dark)').matches
+  }
+
+  get #scene(): Scene {
+    const { host, tool } = this
+    const marksText = tool.type === 'highlight' || tool.type === 'underline'
+    return {
+      annotations: this.annotations,
+      selectedIds: this.selectedIds,
+      isReadOnly: this.isReadOnly,
+      isDark: this.isDark,
+      pages: host.pages,
+      selection: this.selection,
+      selectionMark: marksText ? this.markSelection(tool.type as TextMarkup, tool.color) : undefined,
+      preview: this.gesture?.preview,
+      hover: this.hover,
+      focused: this.focused,
+      flashed: this.#flashed,
+      translated: this.#translated,
+      find: host.find,
+    }
+  }
+}
+
+/** Created, deleted and those that look different now, as they were and as they are. */
+function changesBetween(
+  before: readonly AnnotationRecord[],
+  after: readonly AnnotationRecord[],
+): AnnotationRecord[] {
+  const old = new Map(before.map((annotation) => [annotation.id, annotation]))
+  const changed = after.flatMap((annotation) => {
+    const previous = old.get(annotation.id)
+    old.delete(annotation.id)
+    if (!previous) return [annotation]
+    return previous === annotation || looksAlike(previous, annotation) ? [] : [previous, annotation]
+  })
+  return [...changed, ...old.values()]
+}
+
+const looksAlike = (a: AnnotationRecord, b: AnnotationRecord) =>
+  a.type === b.type &&
+  a.color === b.color &&
+  a.comment === b.comment &&
+  isEqual(a.comments, b.comments) &&
+  isEqual(a.position, b.position) &&
+  (a.type !== 'text' || a.text === b.text)

@@ -1,0 +1,393 @@
+// Text selections as ranges of characters, one for each page. Carets stand between characters, from 0 to their number.
+import { getCenterRect, getClosestOffset, quickIntersectRect, rectsDist } from '../geometry'
+import { getSortIndex } from '../sort-index'
+import type {
+  PageChar,
+  PagesData,
+  Point,
+  Rect,
+  RectsPosition,
+  SelectionPoint,
+  SelectionRange,
+} from '../types'
+
+export type Direction = 'left' | 'right' | 'up' | 'down'
+
+interface Offsets {
+  anchorOffset: number
+  headOffset: number
+}
+
+interface TextRange extends Offsets {
+  collapsed?: boolean
+  rects: Rect[]
+  text: string
+}
+
+interface PageSelection {
+  chars: readonly PageChar[]
+  /** A caret or a place; by default the beginning of the page. */
+  anchor?: number | Point
+  /** By default the end of the page. */
+  head?: number | Point
+  /** Exchanges the defaults. */
+  reverse?: boolean
+}
+
+// Selecting
+
+/** From one end to the other, over all pages between them. */
+export function getSelectionRanges(
+  pages: PagesData,
+  anchor: SelectionPoint,
+  head: SelectionPoint,
+): SelectionRange[] {
+  const reverse = anchor.pageIndex > head.pageIndex
+  const ranges: SelectionRange[] = []
+  const lastPage = Math.max(anchor.pageIndex, head.pageIndex)
+  for (let pageIndex = Math.min(anchor.pageIndex, head.pageIndex); pageIndex <= lastPage; pageIndex++) {
+    const chars = pages.get(pageIndex)?.chars
+    if (!chars) continue
+    const range = extractRange({
+      ...{ chars, pageIndex, reverse },
+      anchor: pageIndex === anchor.pageIndex ? endOf(anchor) : undefined,
+      head: pageIndex === head.pageIndex ? endOf(head) : undefined,
+    })
+    if (!range) return []
+    ranges.push(range)
+  }
+  return applySelectionRangeIsolation(pages, markEnds(withoutEmptyEnds(ranges, reverse), reverse))
+}
+
+const endOf = (point: SelectionPoint): number | Point =>
+  'offset' in point ? point.offset : [point.rects[0][0], point.rects[0][1]]
+
+/** A selection that begins behind the last character of a page has no text there, but is none the less one. */
+function withoutEmptyEnds(ranges: SelectionRange[], reverse: boolean): SelectionRange[] {
+  const filled = ranges.filter(({ collapsed }) => !collapsed)
+  return filled.length ? filled : ranges.slice(...(reverse ? [-1] : [0, 1]))
+}
+
+const markEnds = (ranges: readonly SelectionRange[], reverse: boolean): SelectionRange[] =>
+  ranges.map((range, index) => ({
+    ...range,
+    ...(index === (reverse ? ranges.length - 1 : 0) && { anchor: true }),
+    ...(index === (reverse ? 0 : ranges.length - 1) && { head: true }),
+  }))
+
+/** Text and page heads are never selected together: what lies at the anchor decides. */
+export function applySelectionRangeIsolation(
+  pages: PagesData,
+  ranges: readonly SelectionRange[],
+): SelectionRange[] {
+  const [first, last] = [ranges[0], ranges.at(-1)]
+  if (!first || !last || first.collapsed) return [...ranges]
+  const chars = getCharsFromSelectionRanges(pages, ranges)
+  const isForward = first.anchor ? !first.head || isAhead(first) : isAhead(last)
+  const isIsolated = Boolean(chars.at(isForward ? 0 : -1)?.isolated)
+  const kept = chars.filter((char) => Boolean(char.isolated) === isIsolated)
+  const rebuilt = groupByPage(kept).map((run) => rangeOf(pages, run, first.headOffset < first.anchorOffset))
+  return markEnds(rebuilt, !isForward)
+}
+
+const isAhead = ({ anchorOffset, headOffset }: Offsets) => anchorOffset < headOffset
+
+function groupByPage(chars: readonly PageChar[]): PageChar[][] {
+  const runs: PageChar[][] = []
+  for (const char of chars) {
+    const run = runs.at(-1)
+    if (run?.[0]?.pageIndex === char.pageIndex) run.push(char)
+    else runs.push([char])
+  }
+  return runs
+}
+
+function rangeOf(pages: PagesData, chars: readonly PageChar[], isBackward: boolean): SelectionRange {
+  const [first, last] = [chars[0] as PageChar, chars.at(-1) as PageChar]
+  const [start, end] = [first.offset, last.offset + 1]
+  const { pageIndex } = first
+  const position = { pageIndex, rects: getRectsFromChars(chars) }
+  return {
+    pageIndex,
+    anchorOffset: isBackward ? end : start,
+    headOffset: isBackward ? start : end,
+    position,
+    sortIndex: getSortIndex(pages, position),
+    text: getTextFromChars(chars),
+  }
+}
+
+/** Moves the head by a step or to a place; the anchor stays. */
+export function getModifiedSelectionRanges(
+  pages: PagesData,
+  ranges: readonly SelectionRange[],
+  move: Direction | SelectionPoint,
+): SelectionRange[] {
+  const anchorRange = ranges.find((range) => range.anchor)
+  const headRange = ranges.find((range) => range.head)
+  if (!anchorRange || !headRange) return []
+  const anchor = { pageIndex: anchorRange.position.pageIndex, offset: anchorRange.anchorOffset }
+  const head = { pageIndex: headRange.position.pageIndex, offset: headRange.headOffset }
+  if (!pages.has(head.pageIndex)) return []
+  return getSelectionRanges(pages, anchor, typeof move === 'string' ? moveCaret(pages, head, move) : move)
+}
+
+interface Caret {
+  pageIndex: number
+  offset: number
+}
+
+function moveCaret(pages: PagesData, caret: Caret, direction: Direction): Caret {
+  const { pageIndex, offset } = caret
+  const chars = pages.get(pageIndex)?.chars ?? []
+  const isBackward = direction === 'left' || direction === 'up'
+  if (offset === (isBackward ? 0 : chars.length)) {
+    const count = pages.get(isBackward ? pageIndex - 1 : pageIndex + 1)?.chars.length
+    if (!count) return caret
+    return isBackward
+      ? { pageIndex: pageIndex - 1, offset: count - 1 }
+      : { pageIndex: pageIndex + 1, offset: 1 }
+  }
+  const moved = {
+    left: () => offset - 1,
+    right: () => offset + 1,
+    up: () => getPrevLineClosestOffset(chars, offset),
+    down: () => getNextLineClosestOffset(chars, offset),
+  }[direction]()
+  return { pageIndex, offset: moved ?? offset }
+}
+
+/** Undefined when no line end follows the next line. */
+export function getNextLineClosestOffset(chars: readonly PageChar[], offset: number): number | undefined {
+  const lineEnd = chars.findIndex((char, index) => index >= offset && char.lineBreakAfter)
+  if (lineEnd === -1 || lineEnd === chars.length - 1) return chars.length
+  const nextEnd = chars.findIndex((char, index) => index > lineEnd && char.lineBreakAfter)
+  return nextEnd === -1 ? undefined : closestBetween(chars, offset, lineEnd + 1, nextEnd + 1)
+}
+
+export function getPrevLineClosestOffset(chars: readonly PageChar[], offset: number): number | undefined {
+  const current = Math.min(offset, chars.length - 1)
+  const previousEnd = chars.findLastIndex((char, index) => index < current && char.lineBreakAfter)
+  if (previousEnd === -1) return 0
+  const start = chars.findLastIndex((char, index) => index < previousEnd && char.lineBreakAfter) + 1
+  return closestBetween(chars, current, start, previousEnd + 1)
+}
+
+function closestBetween(chars: readonly PageChar[], offset: number, start: number, end: number) {
+  const from = chars[offset]
+  return from && start + getClosestOffset(chars.slice(start, end), from.rect)
+}
+
+/** Whole words, from the one at the first place to the one at the second. */
+export const getWordSelectionRanges = (pages: PagesData, anchor: SelectionPoint, head: SelectionPoint) =>
+  getUnitSelectionRanges(pages, anchor, head, getClosestWord)
+
+export const getLineSelectionRanges = (pages: PagesData, anchor: SelectionPoint, head: SelectionPoint) =>
+  getUnitSelectionRanges(pages, anchor, head, getClosestLine)
+
+function getUnitSelectionRanges(
+  pages: PagesData,
+  anchor: SelectionPoint,
+  head: SelectionPoint,
+  closestUnit: (chars: readonly PageChar[], rect: Rect) => Offsets | undefined,
+): SelectionRange[] {
+  const unitAt = (point: SelectionPoint): (Offsets & { chars: readonly PageChar[] }) | undefined => {
+    const chars = pages.get(point.pageIndex)?.chars
+    if (!chars || !('rects' in point)) return undefined
+    return { chars, ...(closestUnit(chars, point.rects[0]) ?? { anchorOffset: 0, headOffset: chars.length }) }
+  }
+  const [from, to] = [unitAt(anchor), unitAt(head)]
+  if (!from || !to) return []
+  const isForward =
+    anchor.pageIndex < head.pageIndex ||
+    (anchor.pageIndex === head.pageIndex && from.anchorOffset <= to.anchorOffset)
+  return getSelectionRanges(
+    pages,
+    { pageIndex: anchor.pageIndex, offset: isForward ? from.anchorOffset : from.headOffset },
+    { pageIndex: head.pageIndex, offset: isForward ? to.headOffset : to.anchorOffset },
+  )
+}
+
+export const getClosestWord = (chars: readonly PageChar[], rect: Rect) =>
+  getClosestUnit(chars, rect, 'wordBreakAfter')
+
+export const getClosestLine = (chars: readonly PageChar[], rect: Rect) =>
+  getClosestUnit(chars, rect, 'lineBreakAfter')
+
+function getClosestUnit(
+  chars: readonly PageChar[],
+  rect: Rect,
+  endMark: 'wordBreakAfter' | 'lineBreakAfter',
+): Offsets | undefined {
+  let closest: Offsets | undefined
+  let smallest = Number.POSITIVE_INFINITY
+  let start = 0
+  for (const [index, char] of chars.entries()) {
+    if (!char[endMark]) continue
+    const distance = rectsDist(boxOf(chars, start, index), rect)
+    if (distance < smallest) {
+      smallest = distance
+      closest = { anchorOffset: start, headOffset: index + 1 }
+    }
+    start = index + 1
+  }
+  return closest
+}
+
+// Stored marks
+
+/** What a highlight covers; its head is its end. */
+export function getSelectionRangesByPosition(pages: PagesData, position: RectsPosition): SelectionRange[] {
+  const { pageIndex, rects, nextPageRects } = position
+  const chars = pages.get(pageIndex)?.chars
+  const first = chars && extractRangeByRects({ chars, pageIndex, rects })
+  if (!first) return []
+  const nextChars = nextPageRects && pages.get(pageIndex + 1)?.chars
+  const second =
+    nextChars && extractRangeByRects({ chars: nextChars, pageIndex: pageIndex + 1, rects: nextPageRects })
+  return markEnds(second ? [first, second] : [first], false)
+}
+
+/** The end that moves becomes the one that stays. */
+export function getReversedSelectionRanges(ranges: readonly SelectionRange[]): SelectionRange[] {
+  return ranges.map(({ anchor, head, ...range }) => ({
+    ...range,
+    anchorOffset: range.headOffset,
+    headOffset: range.anchorOffset,
+    ...(head && { anchor: true }),
+    ...(anchor && { head: true }),
+  }))
+}
+
+// One page
+
+export function extractRange({
+  pageIndex,
+  ...selection
+}: PageSelection & { pageIndex: number }): SelectionRange | undefined {
+  return withPosition(getRangeBySelection(selection), pageIndex)
+}
+
+export function extractRangeByRects({
+  pageIndex,
+  chars,
+  rects,
+}: {
+  pageIndex: number
+  chars: readonly PageChar[]
+  rects: readonly Rect[]
+}): SelectionRange | undefined {
+  return withPosition(getRangeByHighlight(chars, rects), pageIndex)
+}
+
+function withPosition(range: TextRange | undefined, pageIndex: number): SelectionRange | undefined {
+  if (!range) return undefined
+  const { rects, ...others } = range
+  return { ...others, position: { pageIndex, rects } }
+}
+
+/** Undefined on a page without text. */
+export function getRangeBySelection({
+  chars,
+  anchor,
+  head,
+  reverse = false,
+}: PageSelection): TextRange | undefined {
+  if (!chars.length) return undefined
+  const anchorOffset = toOffset(chars, anchor ?? (reverse ? chars.length : 0))
+  return getRange(chars, anchorOffset, toOffset(chars, head ?? (reverse ? 0 : chars.length)))
+}
+
+function toOffset(chars: readonly PageChar[], end: number | Point): number {
+  if (typeof end === 'number') return Math.max(0, Math.min(end, chars.length))
+  const [x, y] = end
+  const closest = getClosestOffset(chars, [x, y, x, y])
+  return closest + (isBeyondMiddle(chars[closest] as PageChar, end) ? 1 : 0)
+}
+
+function isBeyondMiddle({ rect, rotation }: PageChar, [x, y]: Point) {
+  const [middleX, middleY] = getCenterRect(rect)
+  if (rotation === 90) return y > middleY
+  if (rotation === 180) return x < middleX
+  if (rotation === 270) return y < middleY
+  return x > middleX
+}
+
+/** Undefined when no text lies under the first rectangle. */
+export function getRangeByHighlight(
+  chars: readonly PageChar[],
+  rects: readonly Rect[],
+): TextRange | undefined {
+  const [first, last] = [rects[0], rects.at(-1)]
+  if (!first || !last) return undefined
+  const start = chars.findIndex((char) => quickIntersectRect(getCenterRect(char.rect), first))
+  const end = Math.max(
+    0,
+    chars.findLastIndex((char) => quickIntersectRect(getCenterRect(char.rect), last)),
+  )
+  return start === -1 || start > end + 1 ? undefined : getRange(chars, start, end + 1)
+}
+
+export function getRange(chars: readonly PageChar[], anchorOffset: number, headOffset: number): TextRange {
+  if (anchorOffset === headOffset) return { collapsed: true, anchorOffset, headOffset, rects: [], text: '' }
+  const covered = chars.slice(Math.min(anchorOffset, headOffset), Math.max(anchorOffset, headOffset))
+  return {
+    anchorOffset,
+    headOffset,
+    rects: getRectsFromChars(covered).map((rect) => rect.map(round) as Rect),
+    text: getTextFromChars(covered),
+  }
+}
+
+/** Stored positions need no more than thousandths of a point. */
+const round = (coordinate: number) => Math.round(coordinate * 1000) / 1000
+
+// Characters
+
+export const getCharsFromSelectionRanges = (
+  pages: PagesData,
+  ranges: readonly SelectionRange[],
+): PageChar[] =>
+  ranges.flatMap(({ position, anchorOffset, headOffset }) => {
+    const chars = pages.get(position.pageIndex)?.chars ?? []
+    return chars.slice(Math.min(anchorOffset, headOffset), Math.max(anchorOffset, headOffset))
+  })
+
+/** The end of a paragraph gives two blanks, since it is that of a line too. */
+export const getTextFromChars = (chars: readonly PageChar[]) =>
+  chars
+    .filter((char) => !char.ignorable)
+    .map((char) => {
+      const isParted = char.spaceAfter || char.lineBreakAfter
+      return char.c + (isParted ? ' ' : '') + (char.paragraphBreakAfter ? ' ' : '')
+    })
+    .join('')
+    .trim()
+
+/** One rectangle for each line. */
+export function getRectsFromChars(chars: readonly PageChar[]): Rect[] {
+  const rects: Rect[] = []
+  let start = 0
+  for (const [index, char] of chars.entries()) {
+    if (!char.lineBreakAfter && index < chars.length - 1) continue
+    rects.push(boxOf(chars, start, index))
+    start = index + 1
+  }
+  return rects
+}
+
+/** Both indexes are included. */
+export const getRangeRects = (chars: readonly PageChar[], first: number, last: number): Rect[] =>
+  getRectsFromChars(chars.slice(first, last + 1))
+
+function boxOf(chars: readonly PageChar[], first: number, last: number): Rect {
+  const box: Rect = [...(chars[first] as PageChar).inlineRect]
+  for (let index = first + 1; index <= last; index++) {
+    const [x1, y1, x2, y2] = (chars[index] as PageChar).inlineRect
+    if (x1 < box[0]) box[0] = x1
+    if (y1 < box[1]) box[1] = y1
+    if (x2 > box[2]) box[2] = x2
+    if (y2 > box[3]) box[3] = y2
+  }
+  return box
+}
