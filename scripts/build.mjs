@@ -20,7 +20,7 @@ const dist = join(root, 'dist')
 export function buildIfChanged() {
   if (isBuilt()) return
   const { status } = spawnSync(process.execPath, [import.meta.filename], { stdio: 'inherit' })
-  if (status !== 0) throw new Error('The build failed')
+  if (status !== 0) process.exit(1) // the build has said why
 }
 
 const mark = () => fingerprint([...sources.map((path) => join(root, path)), import.meta.filename])
@@ -115,4 +115,9 @@ function replaceDist(folder) {
   rmSync(old, { recursive: true, force: true })
 }
 
-if (isProgram(import.meta.url) && !isBuilt()) await build()
+if (isProgram(import.meta.url) && !isBuilt()) {
+  await build().catch((error) => {
+    console.error(error.message)
+    process.exitCode = 1
+  })
+}

@@ -5,20 +5,20 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Figure } from './figure'
+import { whenReady } from './ready'
 
-const SETTLING_MS = 5000
+const SETTLING_MS = 15_000 // the last garbage collections after the start
 const WATCHED_MS = 10_000
 const CPU_TICK_MS = 10
 
 export async function measureIdle(folder: string): Promise<Figure[]> {
   if (process.platform !== 'linux') return []
   const env = { ...process.env, SIVU_USER_DATA: join(folder, 'user-data') }
-  const programs = [
-    spawn(process.execPath, ['scripts/start.mjs'], { env, stdio: 'ignore' }),
-    spawn(process.execPath, ['-e', 'setInterval(() => {}, 1e9)'], { stdio: 'ignore' }),
-  ]
-  const [sivu = 0, bare = 0] = programs.map(({ pid }) => pid)
+  const host = spawn(process.execPath, ['scripts/start.mjs'], { env, stdio: ['ignore', 'pipe', 'ignore'] })
+  const idle = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1e9)'], { stdio: 'ignore' })
+  const [sivu = 0, bare = 0] = [host.pid, idle.pid]
 
+  await whenReady(host)
   await wait(SETTLING_MS)
   const cpuBefore = { sivu: cpuMs(sivu), bare: cpuMs(bare) }
   await wait(WATCHED_MS)
@@ -41,8 +41,8 @@ export async function measureIdle(folder: string): Promise<Figure[]> {
     },
   ]
 
-  for (const program of programs) program.kill()
-  await Promise.all(programs.map((program) => once(program, 'exit')))
+  for (const program of [host, idle]) program.kill()
+  await Promise.all([host, idle].map((program) => once(program, 'exit')))
   return figures
 }
 

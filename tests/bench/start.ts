@@ -5,6 +5,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Browser } from '../../main/platform/chromium/browser'
 import { type Figure, median } from './figure'
+import { whenReady } from './ready'
 
 const RUNS = 5
 
@@ -16,11 +17,11 @@ export async function measureStart(folder: string): Promise<Figure[]> {
 
   const sivu = []
   const bareWindow = []
-  const bareNode = []
+  const bareNpm = []
   for (let run = 0; run < RUNS; run++) {
     sivu.push(await startSivu(folder))
     bareWindow.push(await openBareWindow(extension, profile))
-    bareNode.push(await timed(() => once(spawn(process.execPath, ['-e', '0']), 'exit')))
+    bareNpm.push(await timed(() => once(spawn('npm', ['--version']), 'exit')))
   }
   return [
     {
@@ -36,7 +37,7 @@ export async function measureStart(folder: string): Promise<Figure[]> {
       value: median(sivu.map(({ second }) => second)),
       unit: 'ms',
       limit: 500,
-      bare: { what: 'an empty Node.js', value: median(bareNode) },
+      bare: { what: 'npm by itself', value: median(bareNpm) },
     },
   ]
 }
@@ -50,9 +51,7 @@ async function startSivu(folder: string) {
     })
   const started = performance.now()
   const sivu = npmStart()
-  await new Promise<void>((ready) => {
-    sivu.stdout.on('data', (text) => String(text).includes('Sivu is ready') && ready())
-  })
+  await whenReady(sivu)
   const first = performance.now() - started
   const second = await timed(() => once(npmStart(), 'exit'))
   process.kill(-(sivu.pid as number))
