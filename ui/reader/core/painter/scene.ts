@@ -51,7 +51,10 @@ export type FocusedObject = {
 } & ({ type: 'annotation'; object: AnnotationRecord } | { type: 'overlay'; object: PageOverlay })
 
 /** Those on the page as they would be if the press ended now. */
-export function annotationsOn({ annotations, preview }: Scene, pageIndex: number): AnnotationRecord[] {
+export function annotationsOn(
+  { annotations, preview }: Pick<Scene, 'annotations' | 'preview'>,
+  pageIndex: number,
+): AnnotationRecord[] {
   const changed = new Map(preview?.changed?.map((annotation) => [annotation.id, annotation]))
   return annotations
     .map((annotation) => changed.get(annotation.id) ?? annotation)

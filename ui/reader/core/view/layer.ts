@@ -19,6 +19,7 @@ import type {
 import { FindHookup } from './find-hookup'
 import type { Gesture } from './gestures'
 import { isEqual } from './is-equal'
+import { KeyInput } from './keys'
 import { Places } from './places'
 import { PointerInput } from './pointer'
 import type {
@@ -63,6 +64,7 @@ export class Layer implements PageLayer {
   readonly painters: Painters
   readonly #find: FindHookup
   readonly #pointer: PointerInput
+  readonly #keys: KeyInput
   #translated?: TransientAnnotation
   #flashed?: AnnotationPosition
   #flashTimer?: ReturnType<typeof setTimeout>
@@ -81,6 +83,7 @@ export class Layer implements PageLayer {
     })
     this.#find = new FindHookup(this)
     this.#pointer = new PointerInput(this)
+    this.#keys = new KeyInput(this, this.#pointer)
     host.scrollContainer.addEventListener('scroll', this.#onScroll, { passive: true })
   }
 
@@ -88,6 +91,7 @@ export class Layer implements PageLayer {
     this.host.scrollContainer.removeEventListener('scroll', this.#onScroll)
     clearTimeout(this.#flashTimer)
     this.#pointer.dispose()
+    this.#keys.dispose()
     this.painters.dispose()
   }
 

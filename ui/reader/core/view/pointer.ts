@@ -67,7 +67,10 @@ export class PointerInput {
   /** Without this the browser would select text by itself, and drag nothing. */
   async attachPage(view: ViewerPageView) {
     await view.textLayerPromise
-    view.div.querySelector<HTMLElement>('.textLayer')?.setAttribute('draggable', 'true')
+    const textLayer = view.div.querySelector<HTMLElement>('.textLayer')
+    if (!textLayer) return
+    textLayer.draggable = true
+    textLayer.style.userSelect = 'text' // what can be dragged could not be selected for other programs
   }
 
   /** Only the pointer scrolls by finger; every tool draws. */
@@ -105,7 +108,7 @@ export class PointerInput {
     }
     if (!at) {
       layer.setSelection([])
-      layer.select([], event)
+      if (layer.selectedIds.length) layer.select([], event)
       layer.render()
       return
     }
@@ -176,7 +179,9 @@ export class PointerInput {
       layer.gesture = null // what it commits is painted without its preview
       if (gesture.isTriggered) gesture.commit?.()
       else if (at) this.#click(event, at, gesture)
-      if (gesture.cargo?.isSelection && !gesture.isTriggered) layer.select([], event)
+      // Text that has only been pressed stays selected.
+      if (gesture.cargo?.isSelection && !gesture.isTriggered && layer.selectedIds.length)
+        layer.select([], event)
     }
     this.#pressedAt = undefined
     if (layer.selection.length && !layer.hasSelectedText) layer.selectText([])
