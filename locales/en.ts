@@ -256,4 +256,13 @@ export const enLocale = {
   sivu2326: 'Wrong password',
   sivu2327: 'This file is damaged or not a PDF',
   sivu2328: 'This document has no outline',
+  sivu2329: 'Annotations could not be saved',
+  sivu2330: 'They are kept here and will be saved as soon as possible.',
+  sivu2331: 'Annotations could not be read',
+  sivu2332: 'The document is read-only for now, so that nothing is lost.',
+  sivu2333: 'This annotation cannot be changed',
+  sivu2334: 'It is read-only or belongs to someone else.',
+  sivu2335: 'Delete {{count}} annotations?',
+  sivu2336: 'They cannot be restored.',
+  sivu2337: 'p. {{page}}',
 }

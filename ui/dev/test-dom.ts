@@ -15,6 +15,7 @@ globalThis.ResizeObserver = class {
   disconnect() {}
 }
 Element.prototype.scrollIntoView ??= () => {}
+Element.prototype.setPointerCapture ??= () => {}
 
 globalThis.requestIdleCallback = (work) => Number(setTimeout(work))
 globalThis.cancelIdleCallback = (handle) => clearTimeout(handle)

@@ -69,16 +69,18 @@ export function SidebarResizer({
     onResize(Math.max(minWidth, Math.min(width, largest)))
   }
 
-  // On the window, and without capturing the pointer: readers below follow its moves too.
+  // On the window, so that a release is heard wherever it happens.
   useEffect(() => {
     if (!isResizing) return
     const move = (event: globalThis.PointerEvent) => resizeTo(event.clientX)
     const release = () => setResizing(false)
     window.addEventListener('pointermove', move)
     window.addEventListener('pointerup', release)
+    window.addEventListener('pointercancel', release)
     return () => {
       window.removeEventListener('pointermove', move)
       window.removeEventListener('pointerup', release)
+      window.removeEventListener('pointercancel', release)
     }
   })
 
@@ -91,7 +93,7 @@ export function SidebarResizer({
       className={cn('sidebar-resizer', css.grip, css.panel, isResizing && 'resizing', className)}
       style={style}
       onPointerDown={(event) => {
-        event.preventDefault()
+        hold(event) // else the moves over a document's frame go to its page
         setResizing(true)
       }}
     />

@@ -38,7 +38,7 @@ export function SearchField({ value, onChange, placeholder, ...props }: SearchFi
             <X size={16} />
           </IconButton>
         ) : (
-          <Search size={16} />
+          !props.leftSection && <Search size={16} />
         )
       }
       {...props}

@@ -1,0 +1,143 @@
+import { ChevronDown, ChevronUp, Ellipsis, UserRound } from 'lucide-react'
+import { type CSSProperties, memo, useLayoutEffect, useRef, useState } from 'react'
+import { cn } from '../../common/class-names'
+import { useText } from '../../common/texts'
+import { TagChip } from '../../library/tags'
+import type { ReaderUICallbacks } from '../core/reader'
+import type { ShownAnnotation } from '../core/types'
+import css from './annotation.module.css'
+import type { OpenedMenu } from './annotation-menu'
+import { CommentThread } from './comment-thread'
+import { ToolIcon } from './icons'
+
+interface AnnotationProps {
+  annotation: ShownAnnotation
+  isSelected: boolean
+  readOnly: boolean
+  authorName: string
+  onSelect: ReaderUICallbacks['onSelectAnnotations']
+  onUpdate: ReaderUICallbacks['onUpdateAnnotations']
+  onOpenMenu(menu: OpenedMenu): void
+}
+
+/** One row of the list. It is drawn anew only when its own record or selection changes. */
+export const Annotation = memo((props: AnnotationProps) => {
+  const { annotation, isSelected, onSelect } = props
+  const { id, color } = annotation
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the reader's keyboard chooses among the rows
+    <div
+      role="option"
+      tabIndex={-1}
+      aria-selected={isSelected}
+      aria-labelledby={`page_${id}`}
+      data-sidebar-annotation-id={id}
+      className={cn('annotation', isSelected && 'selected', css.card)}
+      style={{ '--annotation-color': color } as CSSProperties}
+      onMouseDown={(event) => event.stopPropagation()}
+      onClick={(event) => onSelect([id], false, event)}
+    >
+      <Head {...props} />
+      <Picture image={annotation.image} />
+      {annotation.text && <Text {...props} />}
+      <CommentThread {...props} />
+      {annotation.tags.length > 0 && (
+        <div className={`tags ${css.tags}`}>
+          {annotation.tags.map((tag) => (
+            <TagChip key={tag} tag={tag} />
+          ))}
+        </div>
+      )}
+    </div>
+  )
+})
+
+function Head({ annotation, readOnly, onOpenMenu }: AnnotationProps) {
+  const { id, type, color, dateCreated, pageLabel, authorName, isAuthorNameAuthoritative } = annotation
+  const t = useText()
+  return (
+    <div className={css.head}>
+      <ToolIcon type={type} color={color} size={14} />
+      <span id={`page_${id}`}>{dateOf(dateCreated)}</span>
+      <span className={css.end}>
+        {authorName && <Author name={authorName} isCertain={isAuthorNameAuthoritative} />}
+        {pageLabel && <span className="page">{t('sivu2337', '第 {{page}} 页', { page: pageLabel })}</span>}
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-haspopup="menu"
+          aria-label={t('sivu161', '更多')}
+          className={`annotation-popover more ${css.more}`}
+          disabled={readOnly}
+          onClick={({ currentTarget }) => {
+            const { right, bottom } = currentTarget.getBoundingClientRect()
+            onOpenMenu({ id, x: right, y: bottom })
+          }}
+        >
+          <Ellipsis size={14} />
+        </button>
+      </span>
+    </div>
+  )
+}
+
+/** `isCertain` when the name was the writer's own, not typed in by somebody else. */
+export const Author = ({ name, isCertain }: { name: string; isCertain?: boolean }) => (
+  <span
+    role="img"
+    aria-label={name}
+    title={name}
+    className={cn(!isCertain && 'non-authoritative', css.author)}
+  >
+    <UserRound size={14} />
+  </span>
+)
+
+/** While a new picture is being made, the last one stays. */
+function Picture({ image }: { image?: string }) {
+  const [last, setLast] = useState(image)
+  if (image && image !== last) setLast(image)
+  return last ? <img className={`image ${css.image}`} src={last} alt="" draggable={false} /> : null
+}
+
+function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {
+  const t = useText()
+  const block = useRef<HTMLDivElement>(null)
+  const [isExpanded, expand] = useState(false)
+  const [isLong, setLong] = useState(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the selected card asks, about the text that it has
+  useLayoutEffect(() => {
+    const { current } = block
+    if (isSelected && current && !isExpanded) setLong(current.scrollHeight > current.clientHeight + 1)
+  }, [isSelected, text])
+  const Chevron = isExpanded ? ChevronUp : ChevronDown
+  return (
+    <>
+      <div
+        ref={block}
+        className={cn(`text ${type}-text annotation-text`, isExpanded && 'expanded', css.text)}
+      >
+        <span className={type === 'underline' ? css.underline : type === 'highlight' ? 'sivu-annotated' : ''}>
+          {text}
+        </span>
+      </div>
+      {isSelected && isLong && (
+        <button
+          type="button"
+          tabIndex={-1}
+          className={css.expand}
+          onClick={(event) => {
+            event.stopPropagation()
+            expand(!isExpanded)
+          }}
+        >
+          <Chevron size={14} />
+          {isExpanded ? t('sivu85', '收起') : t('sivu136', '查看全部')}
+        </button>
+      )}
+    </>
+  )
+}
+
+/** The day of an ISO time. */
+export const dateOf = (time = '') => time.split('T')[0]

@@ -1,0 +1,80 @@
+import { observer } from 'mobx-react-lite'
+import { type Ref, useImperativeHandle, useRef } from 'react'
+import { cn } from '../../common/class-names'
+import { SidebarResizer } from '../../kit'
+import type { ReaderUIHandle, ReaderUIProps } from '../core/reader'
+import { AnnotationsView } from './annotations-view'
+import { ANNOTATIONS_VIEW_WIDTH } from './constants'
+import { ContextMenu } from './context-menu'
+import { FindPopup } from './find-popup'
+import css from './reader-ui.module.css'
+import { Sidebar } from './sidebar'
+import { TagsPopup } from './tags-popup'
+import { Toolbar } from './toolbar'
+import { ToolbarBottom } from './toolbar-bottom'
+import { View } from './view'
+
+/**
+ * The screens of one open PDF. They lie over the frame with its pages and leave it free: what is drawn here takes the
+ * pointer, the place between the bars lets it through.
+ */
+export const ReaderUI = observer(function ReaderUI({
+  ref,
+  ...reader
+}: ReaderUIProps & { ref?: Ref<ReaderUIHandle> }) {
+  const { state, curFile } = reader
+  const list = useRef<ReaderUIHandle>(null)
+  useImperativeHandle(ref, () => ({
+    sidebarScrollAnnotationIntoView: (id) => list.current?.sidebarScrollAnnotationIntoView(id),
+    sidebarEditAnnotationText: (id) => list.current?.sidebarEditAnnotationText(id),
+  }))
+
+  return (
+    <div className={cn(css.screens, state.useDarkModeForContent && css.darkPages)}>
+      {state.sidebarOpen && (
+        <div className={`pdf-side-bar ${css.side}`} style={{ width: state.sidebarWidth }}>
+          <Sidebar reader={reader} />
+          <SidebarResizer className={css.rightEdge} onResize={reader.onResizeSidebar} />
+        </div>
+      )}
+      <div id="pdf-viewer-container" className={`viewer-container ${css.middle}`}>
+        <Toolbar reader={reader} />
+        <View reader={reader} />
+        {state.primaryViewFindState.popupOpen && <FindPopup reader={reader} />}
+        <ToolbarBottom reader={reader} />
+      </div>
+      {state.annotationsViewOpen && (
+        <div className={css.list} style={{ width: state.viewPopupWidth }}>
+          <AnnotationsView
+            ref={list}
+            annotations={state.annotations}
+            selectedIDs={state.selectedAnnotationIDs}
+            filter={state.filter}
+            authorName={state.authorName}
+            readOnly={state.readOnly}
+            curFile={curFile}
+            onSelectAnnotations={reader.onSelectAnnotations}
+            onUpdateAnnotations={reader.onUpdateAnnotations}
+            onDelete={reader.onDeleteAnnotations}
+            onChangeFilter={reader.onChangeFilter}
+          />
+          <SidebarResizer
+            dir="rtl"
+            className="annotation-sidebar"
+            minWidth={ANNOTATIONS_VIEW_WIDTH}
+            adjustContainer="ai-sidebar"
+            onResize={reader.onResizeViewPopup}
+          />
+        </div>
+      )}
+      {state.tagsPopup && (
+        <TagsPopup
+          params={state.tagsPopup}
+          onUpdateAnnotations={reader.onUpdateAnnotations}
+          onClose={reader.onCloseTagsPopup}
+        />
+      )}
+      {state.contextMenu && <ContextMenu params={state.contextMenu} onClose={reader.onCloseContextMenu} />}
+    </div>
+  )
+})

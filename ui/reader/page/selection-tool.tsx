@@ -1,0 +1,104 @@
+import { Popover, Slider, Tooltip, UnstyledButton } from '@mantine/core'
+import { ChevronDown } from 'lucide-react'
+import { useState } from 'react'
+import { cn } from '../../common/class-names'
+import { useText } from '../../common/texts'
+import { ColorSquares } from './color-squares'
+import type { ColorPair } from './constants'
+import { type DrawingTool, ToolIcon } from './icons'
+import css from './selection-tool.module.css'
+
+interface SelectionToolProps {
+  toolType: DrawingTool
+  /** Its name, also as its tooltip. */
+  tooltip: string
+  /** Without one there is no colour to choose, as for the eraser. */
+  toolColor?: string
+  setColor?(color: ColorPair): void
+  /** Presses of the sign. When unset they open the colours too. */
+  selectTool?(): void
+  selected?: boolean
+  disabled?: boolean
+  size?: number
+  range?: readonly [least: number, largest: number]
+  setSize?(size: number): void
+}
+
+/** A tool with its colour beneath it, and behind the small arrow its colours and sizes. */
+export function SelectionTool(props: SelectionToolProps) {
+  const { toolType, tooltip, toolColor, selectTool, selected, disabled } = props
+  const t = useText()
+  const [isOpen, setOpen] = useState(false)
+  const toggle = () => setOpen(!isOpen)
+  return (
+    <span className={css.tool} data-active={selected || undefined} data-disabled={disabled || undefined}>
+      <Tooltip label={tooltip} disabled={isOpen}>
+        <UnstyledButton
+          className={css.sign}
+          tabIndex={-1}
+          aria-label={tooltip}
+          aria-pressed={selected}
+          disabled={disabled}
+          onClick={selectTool ?? toggle}
+        >
+          <ToolIcon type={toolType} color={toolColor} />
+        </UnstyledButton>
+      </Tooltip>
+      <Popover opened={isOpen} onChange={setOpen} position="bottom" trapFocus returnFocus>
+        <Popover.Target>
+          <UnstyledButton
+            className={css.more}
+            tabIndex={-1}
+            aria-label={`${tooltip}: ${toolColor ? t('sivu843', '颜色') : t('sivu849', '大小')}`}
+            disabled={disabled}
+            onClick={toggle}
+          >
+            <ChevronDown size={10} />
+          </UnstyledButton>
+        </Popover.Target>
+        <Popover.Dropdown className={cn('annotation-popover', css.choices)}>
+          <Choices {...props} close={() => setOpen(false)} />
+        </Popover.Dropdown>
+      </Popover>
+    </span>
+  )
+}
+
+function Choices({ toolType, toolColor, setColor, size, range, setSize, close }: ChoicesProps) {
+  const t = useText()
+  const [least, largest] = range ?? DEFAULT_RANGE
+  return (
+    <>
+      {setSize && (
+        <div className={css.size}>
+          <span>{t('sivu849', '大小')}</span>
+          <span>{size}</span>
+          <Slider
+            thumbProps={{ 'aria-label': t('sivu849', '大小') }}
+            label={null}
+            min={least}
+            max={largest}
+            value={size}
+            onChange={setSize}
+          />
+        </div>
+      )}
+      {toolColor && (
+        <ColorSquares
+          type={toolType}
+          color={toolColor}
+          onChoose={(pair) => {
+            setColor?.(pair)
+            close()
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+interface ChoicesProps extends SelectionToolProps {
+  close(): void
+}
+
+const DEFAULT_RANGE = [1, 10] as const

@@ -1,0 +1,138 @@
+import { Button, Menu } from '@mantine/core'
+import { Check, ChevronLeft, ChevronRight, Minus, Plus, RotateCcw } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useLayoutEffect, useRef } from 'react'
+import { cn } from '../../common/class-names'
+import { useText } from '../../common/texts'
+import type { ReaderUIProps } from '../core/reader'
+import { BarButton } from './bar-button'
+import css from './bars.module.css'
+
+const SCALES_PERCENT = [50, 75, 100, 125, 150, 200]
+
+/** Zoom and pages, under the document. */
+export const ToolbarBottom = observer(({ reader }: { reader: ReaderUIProps }) => {
+  const t = useText()
+  const { pageLabel = '', pagesCount = 0, ...can } = reader.state.primaryViewStats
+  return (
+    <div className={cn('toolbar bottom-toolbar', css.bar, css.bottom)} data-tabstop="1">
+      <BarButton
+        id="zoomOut"
+        tooltip="top"
+        label={t('sivu767', '缩小')}
+        disabled={!can.canZoomOut}
+        onClick={reader.onZoomOut}
+      >
+        <Minus size={16} />
+      </BarButton>
+      <ScaleMenu scale={reader.state.scale} onChoose={reader.onZoom} />
+      <BarButton
+        id="zoomIn"
+        tooltip="top"
+        label={t('sivu768', '放大')}
+        disabled={!can.canZoomIn}
+        onClick={reader.onZoomIn}
+      >
+        <Plus size={16} />
+      </BarButton>
+      <BarButton
+        id="zoomAuto"
+        tooltip="top"
+        label={t('sivu805', '重置缩放')}
+        disabled={!can.canZoomReset}
+        onClick={reader.onZoomReset}
+      >
+        <RotateCcw size={16} />
+      </BarButton>
+      <span className={css.rule} />
+      <BarButton
+        id="previous"
+        tooltip="top"
+        label={t('sivu869', '上一页')}
+        disabled={!can.canNavigateToPreviousPage}
+        onClick={reader.onNavigateToPreviousPage}
+      >
+        <ChevronLeft size={16} />
+      </BarButton>
+      <BarButton
+        id="next"
+        tooltip="top"
+        label={t('sivu868', '下一页')}
+        disabled={!can.canNavigateToNextPage}
+        onClick={reader.onNavigateToNextPage}
+      >
+        <ChevronRight size={16} />
+      </BarButton>
+      <PageField page={pageLabel || String((can.pageIndex ?? 0) + 1)} onChange={reader.onChangePageNumber} />
+      {pageLabel && (
+        <span id="numPages" className={css.total}>
+          &nbsp;/ {pagesCount}
+        </span>
+      )}
+    </div>
+  )
+})
+
+function ScaleMenu({ scale, onChoose }: { scale?: number; onChoose(scale: number): void }) {
+  const t = useText()
+  const shown = scale === undefined ? '' : Math.round(scale * 100)
+  return (
+    <Menu position="top">
+      <Menu.Target>
+        <Button
+          className={css.scale}
+          variant="subtle"
+          color="gray"
+          size="xs"
+          tabIndex={-1}
+          aria-label={`${t('sivu2322', '缩放比例')} ${shown}%`}
+        >
+          {shown}%
+        </Button>
+      </Menu.Target>
+      <Menu.Dropdown>
+        {SCALES_PERCENT.map((percent) => (
+          <Menu.Item
+            key={percent}
+            rightSection={percent / 100 === scale && <Check size={16} />}
+            onClick={() => onChoose(percent / 100)}
+          >
+            {percent}%
+          </Menu.Item>
+        ))}
+      </Menu.Dropdown>
+    </Menu>
+  )
+}
+
+/** Goes there by Enter, and when it is left with another text. */
+function PageField({ page, onChange }: { page: string; onChange(page: string): void }) {
+  const t = useText()
+  const input = useRef<HTMLInputElement>(null)
+  const asked = useRef('')
+  const ask = (text: string) => {
+    asked.current = text
+    onChange(text)
+  }
+  useLayoutEffect(() => {
+    if (input.current) input.current.value = page
+    asked.current = page
+  }, [page])
+  const leave = (field: HTMLInputElement) => {
+    if (field.value !== asked.current) ask(field.value)
+    else field.value = page // asked by Enter, and there is no such page
+  }
+  return (
+    <input
+      ref={input}
+      id="pageNumber"
+      className={css.page}
+      aria-label={t('sivu2323', '页码')}
+      tabIndex={-1}
+      autoComplete="off"
+      onFocus={({ currentTarget }) => currentTarget.select()}
+      onKeyDown={({ key, currentTarget }) => key === 'Enter' && ask(currentTarget.value)}
+      onBlur={({ currentTarget }) => leave(currentTarget)}
+    />
+  )
+}

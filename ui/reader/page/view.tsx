@@ -1,0 +1,60 @@
+import { observer } from 'mobx-react-lite'
+import type { ReaderUIProps } from '../core/reader'
+import { AnnotationMorePopup } from './annotation-more-popup'
+import { OverlayPopup } from './overlay-popup'
+import { PasswordForm } from './password-form'
+import { SelectionPopup } from './selection-popup'
+import css from './view.module.css'
+import { ViewFailure } from './view-failure'
+import { ViewPopup } from './view-popup'
+
+/** The place of the pages, with what floats over them. */
+export const View = observer(({ reader }: { reader: ReaderUIProps }) => {
+  const { state, curFile } = reader
+  const { primaryViewSelectionPopup, primaryViewOverlayPopup } = state
+  return (
+    <div className={css.view}>
+      {/* Stands in the order of Tab for the frame, which lies elsewhere in the page. */}
+      <div
+        data-tabstop="1"
+        data-proxy={`#primary-view-${CSS.escape(curFile.fileId)} > iframe`}
+        tabIndex={-1}
+      />
+      {state.failure && <ViewFailure reason={state.failure} />}
+      {state.passwordPopup && (
+        <PasswordForm isWrong={state.passwordPopup.isWrong} onEnter={reader.onEnterPassword} />
+      )}
+      {primaryViewSelectionPopup && !state.readOnly && (
+        <SelectionPopup
+          params={primaryViewSelectionPopup}
+          onAddAnnotation={reader.onAddAnnotation}
+          onChangeTextSelectionAnnotationMode={reader.onChangeTextSelectionAnnotationMode}
+          onToggleAnnotationsView={reader.onToggleAnnotationsView}
+        />
+      )}
+      <AnnotationPopup reader={reader} />
+      {primaryViewOverlayPopup && (
+        <OverlayPopup params={primaryViewOverlayPopup} onOpenLink={reader.onOpenLink} />
+      )}
+    </div>
+  )
+})
+
+/** Shows the annotation as it is now; gone as soon as there is none any more. */
+const AnnotationPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
+  const { primaryViewAnnotationPopup: popup, annotations } = reader.state
+  const annotation = popup && annotations.find(({ id }) => id === popup.annotation.id)
+  if (!annotation) return null
+  return (
+    <ViewPopup key={annotation.id} className="annotation-popup" rect={popup.rect}>
+      <AnnotationMorePopup
+        annotation={annotation}
+        curFile={reader.curFile}
+        onChange={(change) => reader.onUpdateAnnotations([change])}
+        onDelete={reader.onDeleteAnnotations}
+        onOpenTagsPopup={reader.onOpenTagsPopup}
+        onToggleAnnotationsView={reader.onToggleAnnotationsView}
+      />
+    </ViewPopup>
+  )
+})
