@@ -25,24 +25,34 @@ const REFERENCE_COLOR = '#76c6ff'
  */
 export class PagePainter {
   readonly pageIndex: number
-  #cleanPage: HTMLCanvasElement | null = null
+  #cleanPage: ImageBitmap | null = null
+  #isTakingPicture = false
+  #isReleased = false
+  /** What has to wait for the picture. */
+  #waiting: Scene | null = null
 
   constructor(readonly view: ViewerPageView) {
     this.pageIndex = view.id - 1
   }
 
   paint(scene: Scene) {
+    if (this.#isTakingPicture) {
+      this.#waiting = scene
+      return
+    }
     const marks = listMarks(scene, this.pageIndex)
-    if (!marks.length && !this.#cleanPage) return
     const { canvas, viewport } = this.view
     const context = canvas?.getContext('2d')
-    if (!canvas || !context) return
-    this.#cleanPage ??= copyOf(canvas)
+    if (!canvas || !context || (!marks.length && !this.#cleanPage)) return
     context.save()
     context.setTransform(1, 0, 0, 1, 0, 0)
-    context.globalCompositeOperation = 'copy'
-    context.drawImage(this.#cleanPage, 0, 0)
-    context.globalCompositeOperation = 'source-over'
+    if (this.#cleanPage) {
+      context.globalCompositeOperation = 'copy'
+      context.drawImage(this.#cleanPage, 0, 0)
+      context.globalCompositeOperation = 'source-over'
+    } else {
+      this.#takePicture(canvas)
+    }
     const pixels = canvas.width / viewport.width // while it is zoomed, the old picture is stretched
     context.scale(pixels, pixels)
     const sheet = {
@@ -51,7 +61,7 @@ export class PagePainter {
     }
     for (const mark of marks) mark(sheet)
     context.restore()
-    if (!marks.length) this.release()
+    if (!marks.length) this.#forgetPicture()
   }
 
   /** The page without paint, as a part of it is dragged away. */
@@ -60,17 +70,29 @@ export class PagePainter {
   }
 
   release() {
-    if (this.#cleanPage) this.#cleanPage.width = 0 // frees the memory at once
+    this.#isReleased = true
+    this.#forgetPicture()
+  }
+
+  /**
+   * The picture shows the page as it is now, although it is handed over only after what is painted next. To copy the
+   * canvas onto another one would hold up the first frame of a selection.
+   */
+  async #takePicture(canvas: HTMLCanvasElement) {
+    this.#isTakingPicture = true
+    const picture = await createImageBitmap(canvas)
+    this.#isTakingPicture = false
+    this.#cleanPage = picture
+    if (this.#isReleased) return this.#forgetPicture()
+    const scene = this.#waiting
+    this.#waiting = null
+    if (scene) this.paint(scene)
+  }
+
+  #forgetPicture() {
+    this.#cleanPage?.close()
     this.#cleanPage = null
   }
-}
-
-function copyOf(canvas: HTMLCanvasElement): HTMLCanvasElement {
-  const copy = document.createElement('canvas')
-  copy.width = canvas.width
-  copy.height = canvas.height
-  copy.getContext('2d')?.drawImage(canvas, 0, 0)
-  return copy
 }
 
 /** From the bottom to the top. */
@@ -155,9 +177,9 @@ function* selectedText({ selection, selectionMark }: Scene, pageIndex: number): 
     if (isOnPage(selectionMark.position, pageIndex)) yield markOf(selectionMark)
     return
   }
-  for (const { position, collapsed } of selection)
-    if (!collapsed && position.pageIndex === pageIndex)
-      yield (sheet) => fillRects(sheet, position, SELECTION_COLOR)
+  // Also a selection that has only begun: the picture of the clean page is then there before the pointer moves.
+  for (const { position } of selection)
+    if (position.pageIndex === pageIndex) yield (sheet) => fillRects(sheet, position, SELECTION_COLOR)
 }
 
 function* previews({ preview }: Scene, pageIndex: number): Iterable<Mark> {

@@ -90,7 +90,11 @@ export class PointerInput {
 
   #press(event: MouseEvent) {
     const { layer } = this
-    if (this.#isPressed || isTextField(event.target)) return
+    if (isTextField(event.target)) return
+    if (this.#isPressed) {
+      if (this.layer.gesture && !this.layer.gesture.cargo) this.#keepFromDragging(event)
+      return
+    }
     this.#isPressed = true
     layer.stopFlashing()
     layer.lastFocused = undefined
@@ -139,9 +143,18 @@ export class PointerInput {
       layer.reportSelectionPopup(null)
     }
     layer.gesture = gesture
+    if (!gesture.cargo) this.#keepFromDragging(event)
     gesture.press?.(at, event)
     this.#autoScroll.enable()
     layer.render()
+  }
+
+  /** Before the browser gives up a drag that we refuse, it holds up the first moves by a fifth of a second. */
+  #keepFromDragging(event: MouseEvent) {
+    if (event.type !== 'mousedown') return
+    event.preventDefault()
+    this.layer.host.window.focus()
+    this.layer.host.scrollContainer.focus({ preventScroll: true })
   }
 
   #onPointerMove(event: PointerEvent) {
