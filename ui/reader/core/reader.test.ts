@@ -156,7 +156,7 @@ test('after the tab is closed nothing late is written over the list of the next 
   onUpdateAnnotations([{ id: 'A', text: 'late' }])
   await vi.advanceTimersByTimeAsync(60_000)
   expect(written).toEqual([])
-  expect(onChangeState).not.toHaveBeenCalled()
+  expect(onChangeState.mock.calls).toEqual([[{ pageIndex: 3, scale: 100 }]]) // the place where it was left
 })
 
 test('several are deleted only after a question, and a refusal is told', async () => {

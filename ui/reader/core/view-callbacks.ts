@@ -4,7 +4,7 @@ import { createAnnotationContextMenu, createViewContextMenu } from './menus'
 import type { Reader } from './reader'
 import type { PDFViewCallbacks, ViewState, ViewStats } from './view'
 
-/** What the Reader does with what one view says. `stop` when the view goes: what it said last may still be waiting. */
+/** What the Reader does with what one view says. `stop` before the view goes: what it said last may still wait. */
 export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbacks; stop(): void } {
   const { options } = reader
   const changeState = debounced((primaryViewState: ViewState) => {
@@ -70,8 +70,8 @@ export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbac
   return {
     callbacks,
     stop() {
-      changeState.cancel()
-      changeStats.cancel()
+      changeState.flush()
+      changeStats.flush()
     },
   }
 }

@@ -1,0 +1,38 @@
+// What lies beside a PDF in the library. Each part is read by itself: a damaged one keeps nobody from reading the others.
+import { host } from '../../common/host'
+import type { LibraryFileRecord, OpenRecord } from '../../common/types'
+import { type DataStore, session } from '../../library'
+import type { AnnotationSource } from '../core/annotation-store'
+
+export const readDocument = ({ path, workspaceId }: LibraryFileRecord) =>
+  host.file.readFileUint8(path, false, workspaceId)
+
+/** A part that is stored as a list of pairs. */
+export async function readPairs<Key, Value>(file: LibraryFileRecord, part: string): Promise<Map<Key, Value>> {
+  try {
+    return new Map((await readPart(file, part)) as [Key, Value][] | null)
+  } catch (error) {
+    console.error(`"${part}" of a document could not be read:`, error)
+    return new Map()
+  }
+}
+
+export const annotationSource = (
+  file: LibraryFileRecord,
+  dataStore: DataStore,
+  onSaveFailure: () => void,
+): AnnotationSource => ({
+  read: () => readPart(file, 'annotations'),
+  write: (list) => dataStore.updateAnnotations(list as object[] as OpenRecord[], file),
+  exists: () => host.file.fileExist(file),
+  onSaveFailure,
+  get isBeingSynchronised() {
+    return session.isHostWriting
+  },
+})
+
+/** Null when it has never been stored. From the document's own workspace, which may be another than the current one. */
+async function readPart({ path, workspaceId }: LibraryFileRecord, part: string): Promise<unknown> {
+  const parts = await host.file.readFileData(path, part, workspaceId)
+  return parts[part]
+}

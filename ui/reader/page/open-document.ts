@@ -1,0 +1,227 @@
+// One PDF in its tab: opens it with what lies beside it, and keeps the library's record of it.
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { host } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { confirm, toast } from '../../kit'
+import { type DataStore, session } from '../../library'
+import type { AnnotationStore } from '../core/annotation-store'
+import { AnnotationStores } from '../core/annotation-stores'
+import { Reader, type ReaderState } from '../core/reader'
+import type { AnnotationRecord, TransientAnnotation, ViewerApplication } from '../core/types'
+import { annotationSource, readDocument, readPairs } from './document-data'
+import { readerParts } from './reader-parts'
+import { storedPlace, storePlace } from './reading-place'
+
+/** What the document may be opened for. */
+export interface OpenedFor {
+  annotationId?: string
+  annotation?: AnnotationRecord | TransientAnnotation
+  pageNumber?: number | string
+}
+
+/** A translation of the whole document, stored under its id. */
+export interface TranslatedFileEntry {
+  lang: string
+  provider: string
+  translatePlugin: string
+  type: 'pluginTranslate'
+  path: { single?: string; dual?: string; isAbsPath?: boolean }
+}
+
+interface Place {
+  /** Of the screens. */
+  root: HTMLElement
+  /** Of the pages. */
+  container: HTMLElement
+}
+
+interface Settings {
+  useDarkModeForContent: boolean
+}
+
+const annotationStores = new AnnotationStores(session)
+const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
+
+export class OpenDocument {
+  /** Null until everything is there that the first page needs. */
+  reader: Reader | null = null
+  translateContents = new Map<string, TranslatedFileEntry>()
+  ocrContents = new Map<number, unknown>()
+
+  #hasCover: boolean
+  readonly #closing = new AbortController()
+
+  constructor(
+    readonly file: LibraryFileRecord,
+    private readonly dataStore: DataStore,
+  ) {
+    this.#hasCover = Boolean(file.coverUrl)
+    makeObservable(this, { reader: observableRef })
+  }
+
+  async open(place: Place, settings: Settings, openedFor: OpenedFor) {
+    const { file, dataStore } = this
+    this.#remember({ readTime: Date.now() })
+    const bytes = readDocument(file) // comes while the rest is read and the frame loads
+    bytes.catch(() => {}) // the view tells
+    const [annotations, translations, ocrContents] = await Promise.all([
+      annotationStores.open(file, annotationSource(file, dataStore, tellSaveFailure)),
+      readPairs<string, TranslatedFileEntry>(file, 'translates'),
+      readPairs<number, unknown>(file, 'ocrContents'),
+    ])
+    if (this.#closing.signal.aborted) return annotationStores.close(file)
+    this.translateContents = translations
+    this.ocrContents = ocrContents
+    if (annotations.failure) tellUnreadable()
+
+    const reader = this.#createReader(
+      place,
+      settings,
+      annotations,
+      once(bytes, () => readDocument(file)),
+    )
+    runInAction(() => {
+      this.reader = reader
+    })
+    this.show(openedFor)
+  }
+
+  /** Saves what waits. The document may be opened again at once. */
+  close() {
+    this.#closing.abort()
+    if (!this.reader) return
+    this.reader.destroy()
+    annotationStores.close(this.file)
+  }
+
+  /** Goes to what the document was opened for, if anything. */
+  show({ annotationId, annotation, pageNumber }: OpenedFor) {
+    const { reader } = this
+    if (!reader) return
+    const id = annotationId ?? (annotation && 'id' in annotation ? annotation.id : undefined)
+    if (annotation?.type === 'translate') {
+      reader.setSelectedAnnotations([])
+      reader.selectTranslateWord(annotation as TransientAnnotation)
+    } else if (id && reader.manager.get(id)) {
+      if (annotationId) reader.toggleAnnotationsView(true)
+      reader.setSelectedAnnotations([id])
+    } else if (pageNumber) reader.navigate({ pageNumber })
+  }
+
+  /** The tag is gone from the library, and so from all files of the document. */
+  removeTag(tag: string) {
+    const { store } = this.reader?.options ?? {}
+    const tagged = store?.list.filter(({ tags }) => tags?.includes(tag)) ?? []
+    if (tagged.length)
+      store?.apply(tagged.map((record) => ({ ...record, tags: record.tags.filter((id) => id !== tag) })))
+  }
+
+  #createReader(
+    place: Place,
+    { useDarkModeForContent }: Settings,
+    store: AnnotationStore,
+    readData: () => Promise<Uint8Array | null>,
+  ) {
+    const { file, ocrContents } = this
+    const { fileId } = file
+    return new Reader({
+      ...{ ...place, parts: readerParts, realPath: viewerPage, curFile: file, store, readData, ocrContents },
+      ...{ useDarkModeForContent, readOnly: Boolean(store.failure) },
+      ...storedPlace(fileId),
+      onStateChange: (state) => this.#countPages(state),
+      onChangeViewState: (state) => storePlace(fileId, state),
+      onOpenLink: openLink,
+      onConfirm: confirmDeletion,
+      onRefusal: tellRefusal,
+      getApplication: (application) => this.#listen(application),
+      onFirstPage: () => this.#askForCover(),
+    })
+  }
+
+  #countPages({ primaryViewStats: { pagesCount } }: ReaderState) {
+    if (pagesCount && !this.#current.pagesCount) this.#remember({ pagesCount })
+  }
+
+  #listen({ eventBus }: ViewerApplication) {
+    const { signal } = this.#closing
+    eventBus.on(
+      'thumbnailrendered',
+      ({ pageIndex, image }) => {
+        if (pageIndex === 0) this.#makeCover(image)
+      },
+      { signal },
+    )
+  }
+
+  /** The thumbnail of the first page is the cover; nobody may have looked at it yet. */
+  #askForCover() {
+    if (!this.#hasCover) this.reader?.view.renderThumbnails([0])
+  }
+
+  async #makeCover(image: string) {
+    if (this.#hasCover || this.#current.coverUrl) return
+    const { path, workspaceId, fileId } = this.file
+    this.#hasCover = true
+    try {
+      const coverUrl = await host.file.saveFileCover(path, image, workspaceId)
+      if (coverUrl) this.#remember({ coverUrl })
+    } catch (error) {
+      this.#hasCover = false
+      console.error('[PDFReader][cover-generate-failed]', { fileId, path, error })
+    }
+  }
+
+  get #current(): LibraryFileRecord {
+    return this.dataStore.getFileData(this.file.fileId) ?? this.file
+  }
+
+  #remember(fields: Partial<LibraryFileRecord>) {
+    this.dataStore.updateFileData(fields, this.file.fileId).catch(() => {}) // the window tells that by itself
+  }
+}
+
+/** The first call gets what has begun already. */
+function once<T>(begun: Promise<T>, begin: () => Promise<T>): () => Promise<T> {
+  let first: Promise<T> | undefined = begun
+  return () => {
+    const answer = first ?? begin()
+    first = undefined
+    return answer
+  }
+}
+
+/** A document may come from anybody: no link of it may start a program. */
+const SAFE_LINK = /^(https?|ftp|mailto|tel):/i
+
+function openLink(url: string) {
+  if (SAFE_LINK.test(url))
+    host.openExternal(url).catch((error) => console.error('A link was not opened:', error))
+  else console.warn('A link of a document was not followed:', url)
+}
+
+const confirmDeletion = (count: number) =>
+  confirm({
+    title: storeMessage('sivu2335', '删除 {{count}} 条批注？', { count }),
+    text: storeMessage('sivu2336', '删除后无法恢复。'),
+    action: storeMessage('sivu18', '删除'),
+  })
+
+function tellSaveFailure() {
+  toast.error(storeMessage('sivu2329', '批注无法保存'), storeMessage('sivu2330', '批注已暂存，将尽快保存。'))
+}
+
+function tellUnreadable() {
+  toast.error(
+    storeMessage('sivu2331', '批注无法读取'),
+    storeMessage('sivu2332', '为避免丢失，文档暂为只读。'),
+  )
+}
+
+function tellRefusal(error: unknown) {
+  console.warn('An annotation was not changed:', error)
+  toast({
+    title: storeMessage('sivu2333', '此批注无法更改'),
+    description: storeMessage('sivu2334', '它是只读的，或属于其他人。'),
+  })
+}

@@ -1,0 +1,122 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useLocation, useParams } from 'react-router'
+import { customEvents, useBusEvent } from '../../common/events'
+import { useStores } from '../../common/inject'
+import type { LibraryFileRecord } from '../../common/types'
+import { LoadingLines } from '../../kit'
+import { PageBoundary, tabsStore } from '../../shell'
+import type { Reader } from '../core/reader'
+import { createUICallbacks } from '../core/ui-callbacks'
+import { followLayout } from './follow-layout'
+import { OpenDocument, type OpenedFor, type TranslatedFileEntry } from './open-document'
+import css from './pdf-reader.module.css'
+import { ReaderUI } from './reader-ui'
+
+/**
+ * The page of a PDF. It draws into the place that the window keeps for the document, over the frame with its pages:
+ * there its popups can be pressed, and the frame is never moved.
+ */
+export const PDFReader = observer(function PDFReader() {
+  const { fileId = '' } = useParams()
+  const { dataStore } = useStores()
+  const [file] = useState(() => {
+    const listed = dataStore.getFileData(fileId)
+    if (listed) return listed
+    const { deepLinkFile } = dataStore
+    dataStore.setDeepLinkFile(null)
+    return deepLinkFile
+  })
+  const [place, setPlace] = useState<HTMLElement | null>(null)
+  useLayoutEffect(() => setPlace(document.getElementById(`split-view-${fileId}`)), [fileId])
+  if (!file || !place) return null
+  return createPortal(
+    <PageBoundary>
+      <DocumentScreen file={file} place={place} />
+    </PageBoundary>,
+    place,
+  )
+})
+
+interface DocumentProps {
+  file: LibraryFileRecord
+  place: HTMLElement
+}
+
+const DocumentScreen = observer(function DocumentScreen({ file, place }: DocumentProps) {
+  const { dataStore, settingStore } = useStores()
+  const openedFor = useLocation().state as OpenedFor | null
+  const useDarkModeForContent = settingStore.settings.shouldUseDarkColors ?? false
+  const root = useRef<HTMLDivElement>(null)
+  const [opened, setOpened] = useState<OpenDocument>()
+  const reader = opened?.reader
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a document is opened once; the effects below follow changes
+  useEffect(() => {
+    const document = new OpenDocument(file, dataStore)
+    const elements = {
+      root: root.current as HTMLElement,
+      container: place.querySelector('.primary') as HTMLElement,
+    }
+    setOpened(document)
+    document.open(elements, { useDarkModeForContent }, openedFor ?? {}).catch(reportError)
+    return () => document.close()
+  }, [])
+
+  // Whoever opens it again from elsewhere may want another place of it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new request counts
+  useEffect(() => {
+    if (openedFor) opened?.show(openedFor)
+  }, [openedFor])
+
+  useBusEvent(customEvents.removeCompleteTag, (tag) => opened?.removeTag(tag))
+
+  return (
+    <div ref={root} className={`reader-container ${css.reader}`}>
+      {reader ? (
+        <Screens
+          {...{ reader, place, useDarkModeForContent }}
+          translateContents={opened.translateContents}
+          curFile={dataStore.getFileData(file.fileId) ?? file}
+          isShown={tabsStore.activeTab?.fileId === file.fileId}
+        />
+      ) : (
+        <LoadingLines />
+      )}
+    </div>
+  )
+})
+
+interface ScreensProps {
+  reader: Reader
+  place: HTMLElement
+  translateContents: Map<string, TranslatedFileEntry>
+  curFile: LibraryFileRecord
+  useDarkModeForContent: boolean
+  isShown: boolean
+}
+
+function Screens({
+  reader,
+  place,
+  translateContents,
+  curFile,
+  useDarkModeForContent,
+  isShown,
+}: ScreensProps) {
+  const callbacks = useMemo(() => createUICallbacks(reader), [reader])
+  useLayoutEffect(() => followLayout(reader.state, place), [reader, place])
+  useEffect(() => reader.update({ curFile, useDarkModeForContent }), [reader, curFile, useDarkModeForContent])
+  useEffect(() => reader.setShown(isShown), [reader, isShown])
+  return (
+    <ReaderUI
+      ref={(ui) => {
+        reader.ui = ui
+      }}
+      type="pdf"
+      {...{ curFile, translateContents, state: reader.state, tools: reader.tools }}
+      {...callbacks}
+    />
+  )
+}

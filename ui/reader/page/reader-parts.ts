@@ -1,0 +1,36 @@
+import { host } from '../../common/host'
+import { FocusManager } from '../core/focus-manager'
+import { KeyboardManager } from '../core/keyboard-manager'
+import type { ReaderParts } from '../core/reader'
+import type { ViewParts } from '../core/view'
+import { HostedView } from '../core/view/hosting'
+import { createPageLayer } from '../core/view/layer'
+import { measureTextAnnotationDimensions } from '../core/view/text-measure'
+
+const viewParts: ViewParts = {
+  createLayer: createPageLayer,
+  // Thumbnails and other small pictures are not drawn yet.
+  createPictures: () => ({
+    start() {},
+    renderThumbnails() {},
+    annotationsChanged() {},
+    renderLinkPreview: async () => undefined,
+    dispose() {},
+  }),
+  async exportAnnotatedPDF() {
+    throw new Error('Annotations cannot be written into a PDF yet')
+  },
+}
+
+/** What a Reader on the screen is made of. */
+export const readerParts: ReaderParts = {
+  createView: (options) => new HostedView(options, viewParts),
+  createKeyboard: (reader) => new KeyboardManager({ reader }),
+  createFocus: (reader) => new FocusManager({ reader }),
+  measureText: measureTextAnnotationDimensions,
+  async recognizeText(image) {
+    // An empty text when nothing was read.
+    const answer = (await host.app.ocr(image)) as string | { textInfo?: string }
+    return (typeof answer === 'object' && answer.textInfo) || ''
+  },
+}
