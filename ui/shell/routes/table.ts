@@ -26,6 +26,7 @@ export interface AppRoute {
 export const HOME_PARH = '/sivu' // spelled so by everybody who imports it
 
 const homePage = new PageCode(async () => (await import('../../library/home')).HomePage)
+const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
 /** In this order, which also decides which of two matching routes counts. */
 export const mainRoutes: AppRoute[] = [
@@ -39,4 +40,5 @@ export const mainRoutes: AppRoute[] = [
     target: 'home',
   },
   { path: 'home/:folderId', component: homePage, isMenu: true, target: 'homeFolder' },
+  { path: 'pdf-reader/:fileId', component: pdfPage, target: 'pdf-reader' },
 ]
