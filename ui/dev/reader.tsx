@@ -9,6 +9,7 @@ import { KitProvider } from '../kit'
 import { createState, createTools } from '../reader/core/initial-state'
 import type { ReaderOptions, ReaderState, ReaderUICallbacks, SidebarView } from '../reader/core/reader'
 import type { AnnotationRecord } from '../reader/core/types'
+import type { OutlineEntry } from '../reader/page/outline-tree'
 import { ReaderUI } from '../reader/page/reader-ui'
 import { useThemeOf } from '../shell/start/theme-sync'
 import { stores } from '../stores'
@@ -57,14 +58,8 @@ const annotations = [
 ]
 const copies = Number(query.get('copies') ?? 1) // for looking at long lists
 
-const entry = (title: string, items?: ReturnType<typeof entry>[], expanded = false) => ({
-  ...{
-    title,
-    location: { dest: title },
-    items: (items ?? []) as never[],
-    expanded,
-    active: /^The two/.test(title),
-  },
+const entry = (title: string, items: OutlineEntry[] = [], expanded = false): OutlineEntry => ({
+  ...{ title, location: { dest: title }, items, expanded, active: title.startsWith('The two') },
 })
 const outline = [
   entry(

@@ -145,6 +145,10 @@ interface CommentFieldProps {
 function CommentField({ text, autoFocus = false, onChange, onCancel, onSave }: CommentFieldProps) {
   const t = useText()
   const [isUsed, setUsed] = useState(autoFocus)
+  const save = () => {
+    setUsed(false)
+    onSave()
+  }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a press in it selects nothing
     <div className={`comment ${css.field}`} onClick={(event) => event.stopPropagation()}>
@@ -163,7 +167,7 @@ function CommentField({ text, autoFocus = false, onChange, onCancel, onSave }: C
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
           event.preventDefault()
-          onSave()
+          save()
         }}
       />
       {(isUsed || text) && (
@@ -179,7 +183,7 @@ function CommentField({ text, autoFocus = false, onChange, onCancel, onSave }: C
           >
             {t('sivu17', '取消')}
           </Button>
-          <Button size="xs" tabIndex={-1} disabled={!text.trim()} onClick={onSave}>
+          <Button size="xs" tabIndex={-1} disabled={!text.trim()} onClick={save}>
             {t('sivu783', '保存')}
           </Button>
         </div>

@@ -17,12 +17,20 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   const { query, active, result } = reader.state.primaryViewFindState
   const input = useRef<HTMLInputElement>(null)
   const [text, setText] = useState(query)
-  useEffect(() => setText(query), [query])
+  const searched = useRef(query)
+  useEffect(() => {
+    if (query === searched.current) return // one may have typed on meanwhile
+    searched.current = query
+    setText(query)
+  }, [query])
   useLayoutEffect(() => input.current?.focus(), [])
 
   const change = (changes: Partial<ViewFindState>) =>
     reader.onChangeFindState({ ...reader.state.primaryViewFindState, ...changes, isTranslate: false })
-  const search = (typed: string) => change({ query: typed, active: true, result: null })
+  const search = (typed: string) => {
+    searched.current = typed
+    change({ query: typed, active: true, result: null })
+  }
   const searchSoon = useDebouncedCallback((typed: string) => {
     const isNew = typed !== reader.state.primaryViewFindState.query
     if (isNew && !/^\p{Script=Latin}$/u.test(typed)) search(typed)

@@ -30,6 +30,7 @@ export function SelectionTool(props: SelectionToolProps) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
   const toggle = () => setOpen(!isOpen)
+  const choice = toolColor ? t('sivu843', '颜色') : t('sivu849', '大小')
   return (
     <span className={css.tool} data-active={selected || undefined} data-disabled={disabled || undefined}>
       <Tooltip label={tooltip} disabled={isOpen}>
@@ -49,7 +50,7 @@ export function SelectionTool(props: SelectionToolProps) {
           <UnstyledButton
             className={css.more}
             tabIndex={-1}
-            aria-label={`${tooltip}: ${toolColor ? t('sivu843', '颜色') : t('sivu849', '大小')}`}
+            aria-label={selectTool ? `${tooltip}: ${choice}` : choice}
             disabled={disabled}
             onClick={toggle}
           >

@@ -48,7 +48,7 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
         id="find-tool-button"
         className={css.find}
         label={t('sivu1077', '搜索')}
-        aria-pressed={primaryViewFindState.popupOpen}
+        aria-expanded={primaryViewFindState.popupOpen}
         onClick={() => reader.onToggleFind()}
       >
         <Search size={16} />
