@@ -69,7 +69,7 @@ export class FocusManager implements ReaderFocus {
     const groups = this.#root.querySelectorAll<HTMLElement>('[data-tabstop]')
     return Array.from(groups, (group) => {
       const { proxy } = group.dataset
-      return (proxy && this.#root.querySelector<HTMLElement>(proxy)) || group
+      return (proxy && document.querySelector<HTMLElement>(proxy)) || group // pages lie beside the screens
     }).filter((group) => !group.closest('.viewWrapper.hidden, [hidden]'))
   }
 

@@ -153,7 +153,6 @@ export class PointerInput {
   #keepFromDragging(event: MouseEvent) {
     if (event.type !== 'mousedown') return
     event.preventDefault()
-    this.layer.host.window.focus()
     this.layer.host.scrollContainer.focus({ preventScroll: true })
   }
 

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { PageChar, PageData, Rect } from '../types'
+import {
+  getModifiedSelectionRanges,
+  getRangeRects,
+  getReversedSelectionRanges,
+  getSelectionRanges,
+  getSelectionRangesByPosition,
+  getTextFromChars,
+} from './selection'
+import { textPage } from './testing'
+
+const pagesOf = (...pages: string[][]) =>
+  new Map<number, PageData>(pages.map((lines, index) => [index, textPage(lines, index)]))
+
+const at = (pageIndex: number, offset: number) => ({ pageIndex, offset })
+
+test('a selection covers the pages between its ends whole and knows where it began', () => {
+  const pages = pagesOf(['one'], ['two'], ['three'])
+  const marks = (from: number, to: number) =>
+    getSelectionRanges(pages, at(from, 1), at(to, 2)).map((range) => [
+      range.text,
+      ...(range.anchor ? ['anchor'] : []),
+      ...(range.head ? ['head'] : []),
+    ])
+  expect(marks(0, 2)).toEqual([['ne', 'anchor'], ['two'], ['th', 'head']])
+  expect(marks(2, 0)).toEqual([['e', 'head'], ['two'], ['t', 'anchor']])
+})
+
+test('one that begins behind the last letter of a page has the text of the next', () => {
+  const ranges = getSelectionRanges(pagesOf(['one'], ['two']), at(0, 3), at(1, 2))
+  expect(ranges).toMatchObject([{ text: 'tw', anchor: true, head: true }])
+  expect(ranges[0]?.collapsed).toBeUndefined()
+})
+
+test.each([
+  ['right', at(0, 6), [1, 1]],
+  ['left', at(1, 0), [0, 5]],
+  ['down', at(0, 0), [0, 3]],
+  ['up', at(0, 5), [0, 1]],
+  ['up', at(0, 2), [0, 0]],
+  ['down', at(1, 5), [1, 6]],
+] as const)('the head goes %s from %o', (direction, head, expected) => {
+  const pages = pagesOf(['one', 'two'], ['red', 'hat'])
+  const anchor = at(head.pageIndex, 3)
+  const moved = getModifiedSelectionRanges(pages, getSelectionRanges(pages, anchor, head), direction)
+  const end = moved.find((range) => range.head)
+  expect([end?.position.pageIndex, end?.headOffset]).toEqual(expected)
+})
+
+test('text and page heads are never selected together', () => {
+  const page = textPage(['head', 'text'])
+  const chars = page.chars.map((char, index): PageChar => ({ ...char, isolated: index < 4 }))
+  const pages = new Map([[0, { ...page, chars }]])
+  expect(getSelectionRanges(pages, at(0, 2), at(0, 7))[0]?.text).toBe('ad')
+  expect(getSelectionRanges(pages, at(0, 7), at(0, 2))[0]?.text).toBe('tex')
+})
+
+test('a stored mark becomes a selection whose ends can be exchanged', () => {
+  const pages = pagesOf(['one two'], ['three'])
+  const position = {
+    pageIndex: 0,
+    rects: [[30, 700, 60, 710]] as Rect[],
+    nextPageRects: [[0, 700, 20, 710]] as Rect[],
+  }
+  const ranges = getSelectionRangesByPosition(pages, position)
+  expect(ranges.map(({ text }) => text)).toEqual(['two', 'th'])
+  const [first, second] = getReversedSelectionRanges(ranges)
+  expect(first).toMatchObject({ head: true, anchorOffset: 6, headOffset: 3 })
+  expect(first?.anchor).toBeUndefined()
+  expect(second).toMatchObject({ anchor: true, anchorOffset: 2, headOffset: 0 })
+})
+
+test('the end of a paragraph gives two blanks', () => {
+  const chars = textPage(['ab cd', 'e']).chars
+  Object.assign(chars[3] as PageChar, { paragraphBreakAfter: true })
+  expect(getTextFromChars(chars)).toBe('ab cd  e')
+})
+
+test('a found word is marked whole also where text runs upwards', () => {
+  const chars = textPage(['word']).chars.map((char, index): PageChar => {
+    const rect: Rect = [100, 10 * index, 110, 10 * index + 10]
+    return { ...char, rect, inlineRect: rect, rotation: 90 }
+  })
+  expect(getRangeRects(chars, 0, 3)).toEqual([[100, 0, 110, 40]])
+})
