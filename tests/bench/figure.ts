@@ -11,7 +11,7 @@ export interface Figure {
 
 export function printFigure({ what, value, unit, limit, bare, ratioLimit }: Figure) {
   const show = (number: number) => `${Number(number.toPrecision(3))} ${unit}`
-  const isReached = value <= limit && value <= bare.value * (ratioLimit ?? Infinity)
+  const isReached = value <= limit && (!ratioLimit || value <= bare.value * ratioLimit)
   const target = `at most ${show(limit)}${ratioLimit ? ` and ${ratioLimit} ×` : ''}`
   const ratio = bare.value > 0 ? `${(value / bare.value).toFixed(1)} × ` : 'beside '
   const columns = [
