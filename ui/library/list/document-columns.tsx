@@ -31,7 +31,7 @@ export const documentColumns = (sources: RowSources) => {
     accessor('name', {
       header: t('sivu225', '文件名'),
       size: 300,
-      meta: { takesSpareWidth: true },
+      meta: { isName: true },
       cell: ({ row }) => <NameCell file={row.original} {...sources} />,
     }),
     display({

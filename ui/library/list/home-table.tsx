@@ -5,7 +5,7 @@ import { useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { Classify, LibraryFileRecord } from '../../common/types'
-import { IconButton } from '../../kit'
+import { EmptyShelf, IconButton } from '../../kit'
 import { type DocumentFilters, filterDocuments, noFilters, useDocumentActions } from '../documents'
 import { startEntryDrag } from '../folders'
 import { DataTable, type DataTableHandle } from '../table'
@@ -86,15 +86,7 @@ export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
           )}
         </DataTable>
       ) : (
-        <EmptyState className={css.empty} title={t('sivu292', '暂无内容')}>
-          {files.length > 0 && (
-            <EmptyState.Actions>
-              <Button onClick={() => change({ search: '', kind: 'all', tags: [], folder: undefined })}>
-                {t('sivu233', '清除筛选')}
-              </Button>
-            </EmptyState.Actions>
-          )}
-        </EmptyState>
+        <NothingToList isFiltered={files.length > 0} onClear={() => change(everything)} />
       )}
       {tagged && (
         <TagPickerBox
@@ -107,3 +99,26 @@ export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
     </div>
   )
 })
+
+const everything: Partial<DocumentFilters> = { search: '', kind: 'all', tags: [], folder: undefined }
+
+function NothingToList({ isFiltered, onClear }: { isFiltered: boolean; onClear(): void }) {
+  const t = useText()
+  if (!isFiltered) {
+    return (
+      <EmptyState
+        className={css.empty}
+        icon={<EmptyShelf />}
+        title={t('sivu131', '暂无文档')}
+        description={t('sivu132', '拖拽PDF、EPUB或Word文档到这里')}
+      />
+    )
+  }
+  return (
+    <EmptyState className={css.empty} title={t('sivu292', '暂无内容')}>
+      <EmptyState.Actions>
+        <Button onClick={onClear}>{t('sivu233', '清除筛选')}</Button>
+      </EmptyState.Actions>
+    </EmptyState>
+  )
+}

@@ -22,6 +22,9 @@ interface ListHeadProps {
   children?: ReactNode
 }
 
+/** The button beside the field says already what it is for, and room is scarce. */
+const noSign = { rightSection: null, rightSectionWidth: 0 }
+
 /** Above a list: its search and its filters, both hidden until they are wanted. They work while they are hidden, too. */
 export function ListHead({ controls, onChange, isFiltered, filters, children }: ListHeadProps) {
   const { search, isSearchOpen, isFilterRowOpen } = controls
@@ -65,6 +68,7 @@ export function ListHead({ controls, onChange, isFiltered, filters, children }: 
             <SearchField
               placeholder={t('sivu231', '输入并搜索')}
               value={search}
+              {...(!search && noSign)}
               onChange={(text) => onChange({ search: text })}
             />
           </search>

@@ -47,7 +47,7 @@ export function NameCell({ file, t, actions }: NameCellProps) {
             {documentName(t, file)}
           </button>
           <RowTools>
-            <Button size="compact-xs" onClick={() => actions.open(file)}>
+            <Button size="compact-xs" className={css.open} onClick={() => actions.open(file)}>
               {t('sivu226', '打开')}
             </Button>
           </RowTools>

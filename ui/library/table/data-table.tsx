@@ -81,33 +81,31 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
     if (scrollTop + clientHeight >= scrollHeight - NEAR_END_PX) onScrollEnd?.()
   }
   return (
-    <div className={css.frame}>
-      {children}
-      <div
-        ref={scroller}
-        className={cn(css.scroller, className)}
-        style={style}
-        onScroll={onScrollEnd && tellOfEnd}
+    <div
+      ref={scroller}
+      className={cn(css.scroller, className)}
+      style={style}
+      onScroll={onScrollEnd && tellOfEnd}
+    >
+      <div className={css.overHead}>{children}</div>
+      <table
+        // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: keys lead through its rows
+        role="grid"
+        aria-label={label}
+        aria-rowcount={rows.length + 1}
+        aria-multiselectable
+        className={css.table}
+        style={measures}
       >
-        <table
-          // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: keys lead through its rows
-          role="grid"
-          aria-label={label}
-          aria-rowcount={rows.length + 1}
-          aria-multiselectable
-          className={css.table}
-          style={measures}
-        >
-          <TableHead {...{ table, selection, edges }} />
-          <TableRows
-            {...{ rows, columns, selection, scroller }}
-            onOpen={props.onOpen}
-            onDelete={props.onDelete}
-            onDrag={props.onDrag}
-          />
-        </table>
-        <div className={css.count}>{t('sivu293', '计数 {{count}}', { count: rows.length })}</div>
-      </div>
+        <TableHead {...{ table, selection, edges }} />
+        <TableRows
+          {...{ rows, columns, selection, scroller }}
+          onOpen={props.onOpen}
+          onDelete={props.onDelete}
+          onDrag={props.onDrag}
+        />
+      </table>
+      <div className={css.count}>{t('sivu293', '计数 {{count}}', { count: rows.length })}</div>
     </div>
   )
 }
@@ -115,5 +113,5 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
 function toSize<Item extends TableRecord>(column: TableColumns<Item>[number]): ColumnSize {
   const { size = 150, minSize = 100, meta } = column
   const id = column.id ?? ('accessorKey' in column ? String(column.accessorKey) : '')
-  return { id, size, minSize, takesSpareWidth: meta?.takesSpareWidth }
+  return { id, size, minSize, takesSpareWidth: meta?.isName }
 }

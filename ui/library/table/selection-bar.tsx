@@ -19,7 +19,7 @@ export function SelectionBar({ count, onClear, children }: SelectionBarProps) {
   // It goes with the ticks. Who worked in it by keyboard goes on in the rows.
   useLayoutEffect(() => {
     const { current } = bar
-    const rows = current?.parentElement?.querySelector('tbody')
+    const rows = current?.closest('div:has(> table)')?.querySelector('tbody')
     return () => {
       if (current?.contains(document.activeElement)) rows?.focus()
     }

@@ -16,8 +16,8 @@ import {
 import { createSortedRows } from './sorted-rows'
 
 interface ColumnMeta {
-  /** Takes what the others leave of the table's width, as long as nobody has moved a column's edge. */
-  takesSpareWidth?: boolean
+  /** Names what the row is: in the book face, and as wide as it can be while nobody has moved a column's edge. */
+  isName?: boolean
 }
 
 export const features = tableFeatures({

@@ -56,7 +56,7 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
           />
         </td>
         {row.getAllCells().map((cell) => (
-          <td key={cell.id}>
+          <td key={cell.id} className={cell.column.columnDef.meta?.isName ? css.name : undefined}>
             <FlexRender cell={cell} />
           </td>
         ))}

@@ -1,5 +1,5 @@
 // The pages of the window. A new page is a line here.
-import { House, type LucideIcon } from 'lucide-react'
+import { House, type LucideIcon, Trash2 } from 'lucide-react'
 import type { TextKey } from '../../common/texts'
 import { PageCode } from './page'
 
@@ -26,6 +26,7 @@ export interface AppRoute {
 export const HOME_PARH = '/sivu' // spelled so by everybody who imports it
 
 const homePage = new PageCode(async () => (await import('../../library/home')).HomePage)
+const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
 /** In this order, which also decides which of two matching routes counts. */
@@ -40,5 +41,14 @@ export const mainRoutes: AppRoute[] = [
     target: 'home',
   },
   { path: 'home/:folderId', component: homePage, isMenu: true, target: 'homeFolder' },
+  {
+    path: 'trash',
+    component: trashPage,
+    title: 'sivu190',
+    icon: Trash2,
+    isMenu: true,
+    navMain: true,
+    target: 'trash',
+  },
   { path: 'pdf-reader/:fileId', component: pdfPage, target: 'pdf-reader' },
 ]

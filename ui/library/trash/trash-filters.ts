@@ -1,0 +1,26 @@
+import type { Classify, TrashEntry } from '../../common/types'
+
+export interface TrashFilters {
+  search: string
+  kind: Classify | 'folders' | 'all'
+  /** Any one of them is enough. */
+  tags: string[]
+  isFilterRowOpen: boolean
+  isSearchOpen: boolean
+}
+
+export const noFilters: TrashFilters = {
+  ...{ search: '', kind: 'all', tags: [] },
+  ...{ isFilterRowOpen: false, isSearchOpen: false },
+}
+
+export function filterTrash(entries: TrashEntry[], { search, kind, tags }: TrashFilters): TrashEntry[] {
+  const text = search.toLowerCase()
+  const ids = new Set(tags)
+  return entries.filter(
+    (entry) =>
+      (!text || entry.name?.toLowerCase().includes(text)) &&
+      (kind === 'all' || entry.classify === kind) &&
+      (!ids.size || entry.tags?.some((tag) => ids.has(tag))),
+  )
+}
