@@ -23,7 +23,12 @@ export function createViewContextMenu(reader: Reader, params: ViewMenuParams): C
   const { state } = reader
   const stats = state.primaryViewStats
   return createMenu('createViewContextMenu', reader, params, [
-    [{ label: 'sivu861', disabled: state.readOnly, persistent: true, onCommand: () => reader.ocr(params) }],
+    [
+      reader.options.onOcr && {
+        ...{ label: 'sivu861', disabled: state.readOnly, persistent: true },
+        onCommand: () => reader.ocr(params),
+      },
+    ],
     [
       {
         label: 'sivu768',
@@ -130,7 +135,7 @@ export function createThumbnailContextMenu(
     onCommand: () => reader.rotatePages(params.pageIndexes, degrees),
   })
   return createMenu('createThumbnailContextMenu', reader, params, [
-    [rotate('sivu874', 270), rotate('sivu875', 90)],
+    reader.options.onRotatePages ? [rotate('sivu874', 270), rotate('sivu875', 90)] : [],
   ])
 }
 

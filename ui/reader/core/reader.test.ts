@@ -238,11 +238,14 @@ test('a find that was bound to one page begins anew', async () => {
 })
 
 test('menus offer what fits', async () => {
-  const reader = await readerOf([
-    annotation('H'),
-    annotation('U', { type: 'underline' }),
-    annotation('I', { type: 'ink', position: { pageIndex: 0, width: 2, paths: [] } }),
-  ])
+  const reader = await readerOf(
+    [
+      annotation('H'),
+      annotation('U', { type: 'underline' }),
+      annotation('I', { type: 'ink', position: { pageIndex: 0, width: 2, paths: [] } }),
+    ],
+    { onOcr() {} },
+  )
   const labels = (ids: string[]) =>
     createAnnotationContextMenu(reader, { x: 1, y: 2, ids }).itemGroups.map((group) =>
       group.length > 9 ? group.length : group.map(({ label, size }) => label ?? size),

@@ -347,6 +347,7 @@ export class Reader {
   }
 
   openContextMenu(contextMenu: ContextMenuModel) {
+    if (!contextMenu.itemGroups.length) return
     this.update({ contextMenu })
     leaveFocus()
   }

@@ -123,7 +123,7 @@ test('selected text is marked in the colour chosen, which is remembered only the
   fireEvent.click(await screen.findByRole('button', { name: 'Green' }))
   expect([add.mock.calls.length, localStorage.getItem('pdf:underline_color')]).toEqual([0, null])
   fireEvent.click(screen.getByRole('button', { name: 'Underline' }))
-  expect(add).toHaveBeenCalledWith({ ...selected, type: 'underline', color: '#228B22' })
+  expect(add.mock.lastCall?.[0]).toEqual({ ...selected, type: 'underline', color: '#228B22' })
   expect(localStorage.getItem('pdf:underline_color')).toBe('#228B22')
 })
 

@@ -23,11 +23,11 @@ export function SelectionPopup(props: SelectionPopupProps) {
   const t = useText()
   const [colors, setColors] = useState(startColors)
 
-  const mark = (type: TextMarkup) => {
+  const mark = (type: TextMarkup, select?: boolean) => {
     const color = colors[type]
     onChangeTextSelectionAnnotationMode?.(type)
     storeToolColor(type, color)
-    return onAddAnnotation({ ...params.annotation, type, color })
+    return onAddAnnotation({ ...params.annotation, type, color }, select)
   }
   const tool = (type: TextMarkup, tooltip: string) => (
     <SelectionTool
@@ -48,7 +48,7 @@ export function SelectionPopup(props: SelectionPopupProps) {
           <BarButton
             label={t('sivu842', '评论')}
             onClick={() => {
-              const marked = mark('highlight')
+              const marked = mark('highlight', true) // only a selected one can be commented
               if (marked) onToggleAnnotationsView(true, marked)
             }}
           >

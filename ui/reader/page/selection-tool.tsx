@@ -1,6 +1,6 @@
 import { Popover, Slider, Tooltip, UnstyledButton } from '@mantine/core'
 import { ChevronDown } from 'lucide-react'
-import { useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
 import { ColorSquares } from './color-squares'
@@ -29,7 +29,12 @@ export function SelectionTool(props: SelectionToolProps) {
   const { toolType, tooltip, toolColor, selectTool, selected, disabled } = props
   const t = useText()
   const [isOpen, setOpen] = useState(false)
-  const toggle = () => setOpen(!isOpen)
+  // Pressed with the pointer it leaves the focus where it is: popups over a page close when the page gets it back.
+  const [isByKey, setByKey] = useState(false)
+  const toggle = (event: MouseEvent) => {
+    setByKey(event.detail === 0)
+    setOpen(!isOpen)
+  }
   const choice = toolColor ? t('sivu843', '颜色') : t('sivu849', '大小')
   return (
     <span className={css.tool} data-active={selected || undefined} data-disabled={disabled || undefined}>
@@ -45,7 +50,7 @@ export function SelectionTool(props: SelectionToolProps) {
           <ToolIcon type={toolType} color={toolColor} />
         </UnstyledButton>
       </Tooltip>
-      <Popover opened={isOpen} onChange={setOpen} position="bottom" trapFocus returnFocus>
+      <Popover opened={isOpen} onChange={setOpen} position="bottom" trapFocus={isByKey} returnFocus={isByKey}>
         <Popover.Target>
           <UnstyledButton
             className={css.more}
@@ -57,7 +62,10 @@ export function SelectionTool(props: SelectionToolProps) {
             <ChevronDown size={10} />
           </UnstyledButton>
         </Popover.Target>
-        <Popover.Dropdown className={cn('annotation-popover', css.choices)}>
+        <Popover.Dropdown
+          className={cn('annotation-popover', css.choices)}
+          onMouseDown={(event) => event.preventDefault()}
+        >
           <Choices {...props} close={() => setOpen(false)} />
         </Popover.Dropdown>
       </Popover>
