@@ -143,8 +143,8 @@ export class AnnotationStore {
 
   /** At once when the last write was long ago, else in the next pause. */
   #plan() {
-    const now = Date.now()
-    this.#saveIn(Math.min(QUIET_MS, this.#lastWrite + LONGEST_WAIT_MS - now))
+    const longestWait = this.#lastWrite + LONGEST_WAIT_MS - Date.now()
+    this.#saveIn(Math.max(0, Math.min(QUIET_MS, longestWait))) // a timer takes what is far below 0 for a month
   }
 
   #saveIn(delay: number) {

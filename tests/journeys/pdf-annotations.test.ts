@@ -1,0 +1,68 @@
+// What the reader marks in a PDF is never lost, whatever closes next.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+import type { RunningApp } from '../running-app'
+
+const book = resolve('tests/fixtures/geometry.pdf')
+const LONGEST_WAIT_MS = 11_000 // a change is on the disk by then, even if nothing closes
+
+async function openBook(options: Parameters<typeof startApp>[0] = {}) {
+  const app = await startApp({ ...options, dialogs: [[book], ...(options.dialogs ?? [])] })
+  await app.page.getByRole('button', { name: 'Import Document' }).click()
+  return app
+}
+
+/** Selects a line with the pointer and highlights it. */
+async function highlight(page: Page, line: number) {
+  const text = page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first()
+  const box = await text.boundingBox()
+  if (!box) throw new Error(`Line ${line} is not on the screen`)
+  const y = box.y + box.height / 2
+  await page.mouse.move(box.x + 1, y)
+  await page.mouse.down()
+  await page.mouse.move(box.x + box.width - 1, y, { steps: 3 })
+  await page.mouse.up()
+  await page.locator('.selection-popup').getByRole('button', { name: 'Highlight', exact: true }).click()
+}
+
+/** The marked texts on the disk, newest first. */
+function storedTexts(app: RunningApp): string[] {
+  const documents = join(app.userData, 'Sivu.library/pdf')
+  const [document = ''] = readdirSync(documents)
+  const list = JSON.parse(readFileSync(join(documents, document, 'annotations.json'), 'utf8'))
+  return list.map(({ text }: { text: string }) => text)
+}
+
+const lines = (...numbers: number[]) => numbers.map((line) => expect.stringMatching(`line ${line}:`))
+
+test('marks made just before the tab closes are there when it opens again, and when the window has closed', async () => {
+  const app = await openBook()
+  const { page } = app
+  await highlight(page, 1)
+  await highlight(page, 2) // in the pause between two saves
+  await page.getByRole('button', { name: 'Close tab' }).last().click()
+  await page.getByRole('article').filter({ hasText: 'geometry' }).click()
+  await page.getByRole('button', { name: 'Annotate' }).click()
+  await expect.poll(() => page.getByRole('option').allInnerTexts()).toHaveLength(2)
+  expect(storedTexts(app)).toEqual(lines(2, 1))
+
+  await highlight(page, 3)
+  await highlight(page, 4)
+  await page.close()
+  await app.ended
+  expect(storedTexts(app)).toEqual(lines(4, 3, 2, 1))
+})
+
+test('marks outlive the application, killed a moment later', async () => {
+  const app = await openBook()
+  await highlight(app.page, 1)
+  await highlight(app.page, 2)
+  await wait(LONGEST_WAIT_MS)
+  app.host.kill('SIGKILL')
+  await app.ended
+  expect(storedTexts(app)).toEqual(lines(2, 1))
+})
