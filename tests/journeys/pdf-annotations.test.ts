@@ -1,17 +1,18 @@
 // What the reader marks in a PDF is never lost, whatever closes next.
-import { readdirSync, readFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
-import type { RunningApp } from '../running-app'
+import type { DialogAnswer, RunningApp } from '../running-app'
 
 const book = resolve('tests/fixtures/geometry.pdf')
 const LONGEST_WAIT_MS = 11_000 // a change is on the disk by then, even if nothing closes
 
-async function openBook(options: Parameters<typeof startApp>[0] = {}) {
-  const app = await startApp({ ...options, dialogs: [[book], ...(options.dialogs ?? [])] })
+async function openBook(...laterDialogs: DialogAnswer[]) {
+  const app = await startApp({ dialogs: [[book], ...laterDialogs] })
   await app.page.getByRole('button', { name: 'Import Document' }).click()
   return app
 }
@@ -64,5 +65,28 @@ test('marks outlive the application, killed a moment later', async () => {
   await wait(LONGEST_WAIT_MS)
   app.host.kill('SIGKILL')
   await app.ended
+  expect(storedTexts(app)).toEqual(lines(2, 1))
+})
+
+test('marks made just before another workspace opens are stored in their own', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-marks-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const app = await openBook(folder)
+  const { page } = app
+  const choose = async (current: string, entry: string) => {
+    await page.getByRole('button', { name: current, exact: true }).click()
+    await page.getByRole('menuitem', { name: entry, exact: true }).click()
+  }
+  await choose('SIVU AI', 'Create Workspace')
+  await page.getByLabel('Please enter workspace name').fill('Study')
+  await page.getByRole('button', { name: 'Choose Folder' }).click()
+  await page.getByRole('button', { name: 'Create' }).click()
+  await choose('Study', 'SIVU AI')
+  await page.getByRole('article').click()
+
+  await highlight(page, 1)
+  await highlight(page, 2)
+  await choose('SIVU AI', 'Study')
+  await page.getByRole('button', { name: 'Study', exact: true }).waitFor()
   expect(storedTexts(app)).toEqual(lines(2, 1))
 })
