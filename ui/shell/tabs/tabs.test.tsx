@@ -42,13 +42,13 @@ function Reader() {
   return <p>{pathname}</p>
 }
 
-/** The window with a reader for PDF files. */
+/** The window with a reader of our own for PDF files. */
 async function open() {
   const [{ mainRoutes }, { PageCode }] = await Promise.all([
     import('../routes/table'),
     import('../routes/page'),
   ])
-  mainRoutes.push({ path: 'pdf-reader/:fileId', component: new PageCode(async () => Reader) })
+  mainRoutes.unshift({ path: 'pdf-reader/:fileId', component: new PageCode(async () => Reader) })
   const [{ KitProvider }, { App }, shell, { stores }, { eventBus }] = await Promise.all([
     import('../../kit'),
     import('../start/app'),
