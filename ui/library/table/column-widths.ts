@@ -1,5 +1,5 @@
 // How wide the columns are: as the page proposes or, once somebody has moved an edge, as they were left.
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 
 export interface ColumnSize {
   id: string
@@ -25,11 +25,7 @@ const LEAST_SPARE_PX = 100
 const LAST_WIDTH_PX = 150
 const LAST_WIDTH_AFTER_DRAG_PX = 100
 
-export function useColumnWidths(
-  tableId: string,
-  sizes: ColumnSize[],
-  scroller: RefObject<HTMLElement | null>,
-) {
+export function useColumnWidths(tableId: string, sizes: ColumnSize[], scroller: HTMLElement | null) {
   const [dragged, setDragged] = useState(() => readWidths(tableId))
   const [place, setPlace] = useState<Place>({ room: 0, lastWidth: LAST_WIDTH_PX })
   const widths = fitColumns(sizes, dragged, place)
@@ -37,16 +33,15 @@ export function useColumnWidths(
   const wanted = useRef<ColumnWidth>(undefined)
 
   useLayoutEffect(() => {
-    const { current } = scroller
-    if (!current) return
+    if (!scroller) return
     const measure = () => {
       // The scroll bar has its place in the right margin, so that the columns keep theirs when it comes or goes.
-      const room = current.offsetWidth - 2 * Number.parseFloat(getComputedStyle(current).paddingLeft)
+      const room = scroller.offsetWidth - 2 * Number.parseFloat(getComputedStyle(scroller).paddingLeft)
       setPlace((before) => (before.room === room ? before : { room, lastWidth: LAST_WIDTH_PX }))
     }
     measure()
     const observer = new ResizeObserver(measure)
-    observer.observe(current)
+    observer.observe(scroller)
     return () => observer.disconnect()
   }, [scroller])
 

@@ -7,7 +7,7 @@ import {
   type UIEvent,
   useImperativeHandle,
   useMemo,
-  useRef,
+  useState,
 } from 'react'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
@@ -60,7 +60,8 @@ export function DataTable<Item extends TableRecord>(props: DataTableProps<Item>)
 function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
   const { columns, data, tableId, label, className, style, onSelect, onScrollEnd, ref, children } = props
   const t = useText()
-  const scroller = useRef<HTMLDivElement>(null)
+  // As state, since the rows can be drawn only when it is there.
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const table = useTable({ features, columns, data, getRowId: recordId })
   const { rows } = table.getRowModel()
   const sizes = useMemo(() => [SELECT_COLUMN, ...columns.map(toSize)], [columns])
@@ -82,7 +83,7 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
   }
   return (
     <div
-      ref={scroller}
+      ref={setScroller}
       className={cn(css.scroller, className)}
       style={style}
       onScroll={onScrollEnd && tellOfEnd}

@@ -1,5 +1,5 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
-import { type DragEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
+import { type DragEvent, type KeyboardEvent, useRef } from 'react'
 import { useText } from '../../common/texts'
 import { indexOf, useActiveRow } from './active-row'
 import css from './data-table.module.css'
@@ -12,7 +12,7 @@ interface TableRowsProps<Item extends TableRecord> {
   rows: RecordRow<Item>[]
   columns: TableColumns<Item>
   selection: RowSelection
-  scroller: RefObject<HTMLElement | null>
+  scroller: HTMLElement | null
   onOpen?(record: Item): void
   onDelete?(records: Item[]): void
   onDrag?(event: DragEvent, record: Item, ticked: Item[]): void
@@ -31,7 +31,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
 
   const virtualizer = useVirtualizer({
     count: rows.length,
-    getScrollElement: () => scroller.current,
+    getScrollElement: () => scroller,
     estimateSize: () => ROW_HEIGHT_PX,
     scrollMargin: HEAD_HEIGHT_PX,
     scrollPaddingStart: HEAD_HEIGHT_PX,
@@ -46,7 +46,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
   const tickLabel = t('sivu896', '选择行')
 
   const step = (event: KeyboardEvent) => {
-    const page = Math.floor((scroller.current?.clientHeight ?? 0) / ROW_HEIGHT_PX) - 1
+    const page = Math.floor((scroller?.clientHeight ?? 0) / ROW_HEIGHT_PX) - 1
     const next = stepTo(event.key, { from: active, last: rows.length - 1, page })
     if (next === undefined) return false
     extendedFrom.current = event.shiftKey ? (extendedFrom.current ?? active) : undefined
