@@ -1,0 +1,61 @@
+// Many documents at once: listed, tagged, thrown away, brought back and deleted for good.
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import type { LibraryFileRecord, Tag } from '../../bridge/records'
+import { startApp } from '../app'
+
+const sources = mkdtempSync(join(tmpdir(), 'sivu-lists-'))
+afterAll(() => rmSync(sources, { recursive: true }))
+
+const LIBRARY = 'Sivu.library'
+const names = ['Light', 'Ether', 'Letters']
+
+test('documents are sorted, tagged and deleted in the list view, and what the disk holds follows', async () => {
+  const files = names.map((name) => join(sources, `${name}.md`))
+  for (const file of files) writeFileSync(file, '# Title')
+  const app = await startApp({ dialogs: [files] })
+  const { page } = app
+  const listed = () => {
+    const records = app.readJson(`${LIBRARY}/file.json`) as LibraryFileRecord[]
+    return Object.fromEntries(records.map((record) => [record.name, record]))
+  }
+  const row = (name: string) => page.getByRole('row', { name })
+  const rows = () => page.locator('tbody tr').evaluateAll((all) => all.map((one) => one.textContent))
+  const tick = (name: string) => row(name).getByRole('checkbox').click()
+  const selection = page.getByRole('toolbar')
+
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Import File' }).click()
+  await page.getByRole('button', { name: 'View All' }).click()
+  await page.getByText('Count 3').waitFor()
+  await page.getByRole('button', { name: 'File Name' }).click()
+  await expect.poll(rows).toEqual([/Ether/, /Letters/, /Light/].map((name) => expect.stringMatching(name)))
+
+  await row('Light').getByRole('button', { name: 'Tags' }).click()
+  await page.keyboard.type('optics')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  const tags = () => app.readJson(`${LIBRARY}/tags.json`) as Tag[]
+  await expect.poll(() => listed().Light?.tags).toHaveLength(1)
+  expect(tags()).toMatchObject([{ text: 'optics', uuid: listed().Light?.tags?.[0] }])
+
+  const { Ether, Letters } = listed()
+  await tick('Ether')
+  await tick('Letters')
+  await selection.getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(() => Object.keys(listed())).toEqual(['Light'])
+
+  await page.getByRole('link', { name: 'Trash' }).click()
+  await row('Letters').hover()
+  await row('Letters').getByRole('button', { name: 'Undo' }).click()
+  await tick('Ether')
+  await selection.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await page.getByText('Count 0').waitFor()
+
+  await expect.poll(() => Object.keys(listed())).toEqual(['Letters', 'Light'])
+  const isOnDisk = (file?: LibraryFileRecord) => existsSync(join(app.userData, LIBRARY, file?.path ?? 'none'))
+  await expect.poll(() => [isOnDisk(Ether), isOnDisk(Letters)]).toEqual([false, true])
+}, 60_000)
