@@ -311,6 +311,23 @@ export interface PageLayer {
   dispose(): void
 }
 
+/** Thumbnails and other small pictures, drawn beside the pages on the screen. */
+export interface PagePictures {
+  /** The first page stands on the screen: from now on there is time for others. */
+  start(): void
+  renderThumbnails(pageIndexes: number[]): void
+  annotationsChanged(pageIndexes: number[]): void
+  renderLinkPreview(position: RectsPosition): Promise<LinkPreview | undefined>
+  dispose(): void
+}
+
+/** What works on the pages that the hosting holds. */
+export interface ViewParts {
+  createLayer(host: ViewHost): PageLayer
+  createPictures(host: ViewHost): PagePictures
+  exportAnnotatedPDF(host: ViewHost, fileName: string, authorName: string): Promise<unknown>
+}
+
 // Finding
 
 export interface FindRequest {
