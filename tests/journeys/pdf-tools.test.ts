@@ -1,0 +1,68 @@
+// The tools of the PDF reader in a real browser: its own dragging, its text fields, its canvases.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+import type { RunningApp } from '../running-app'
+
+type Place = [x: number, y: number]
+
+const choose = (page: Page, tool: string) =>
+  page.locator('.top-bar').getByRole('button', { name: tool, exact: true }).click()
+
+async function drag(page: Page, from: Place, to: Place) {
+  await page.mouse.move(...from)
+  await page.mouse.down()
+  await page.mouse.move(from[0] + 5, from[1] + 5, { steps: 2 }) // from here on the browser calls it a drag
+  await page.mouse.move(...to, { steps: 5 })
+  await page.mouse.up()
+}
+
+const savedSoon = { timeout: 15_000 } // a change is written after a pause, or after ten seconds
+
+/** The marks on the disk by their type. */
+function stored({ userData }: RunningApp) {
+  const documents = join(userData, 'Sivu.library/pdf')
+  const [document = ''] = readdirSync(documents)
+  const list = JSON.parse(readFileSync(join(documents, document, 'annotations.json'), 'utf8'))
+  return Object.fromEntries(list.map((mark: { type: string }) => [mark.type, mark]))
+}
+
+test('text is typed onto the page, a note dragged, a drawing cut, a highlight deleted', async () => {
+  const app = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  const { page } = app
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  const pages = page.frameLocator('iframe')
+  const line = pages.getByText('Front matter line 1:').first()
+  await line.waitFor()
+  const { x, y, width } = (await line.boundingBox()) as { x: number; y: number; width: number }
+  const beside = x + width + 60
+
+  await choose(page, 'Add Text')
+  await page.mouse.click(beside, y)
+  await page.keyboard.type('Typed here')
+  await expect.poll(() => pages.locator('textarea').inputValue()).toBe('Typed here')
+
+  await choose(page, 'Add note')
+  await page.mouse.click(beside, y + 100)
+  await expect.poll(() => stored(app).note, savedSoon).toBeDefined()
+  const [[left]] = stored(app).note.position.rects
+  await drag(page, [beside, y + 100], [beside + 100, y + 130])
+  await expect.poll(() => stored(app).note.position.rects[0][0], savedSoon).toBeGreaterThan(left + 20)
+
+  await choose(page, 'Draw')
+  await drag(page, [beside, y + 200], [beside + 200, y + 205])
+  await choose(page, 'Eraser')
+  await drag(page, [beside + 100, y + 180], [beside + 100, y + 220])
+  await expect.poll(() => stored(app).ink?.position.paths, savedSoon).toHaveLength(2)
+
+  await choose(page, 'Select text to automatically highlight')
+  await drag(page, [x + 1, y + 5], [x + width - 1, y + 5])
+  await expect.poll(() => stored(app).highlight?.text, savedSoon).toMatch(/^Front matter line 1:/)
+  await page.keyboard.press('Escape')
+  await page.mouse.click(x + 20, y + 5)
+  await page.keyboard.press('Delete')
+  await expect.poll(() => Object.keys(stored(app)).sort(), savedSoon).toEqual(['ink', 'note', 'text'])
+  expect(stored(app).text.text).toBe('Typed here')
+})
