@@ -17,12 +17,13 @@ afterEach(() => {
 function openReader(fields: Partial<Record<keyof Reader, unknown>> = {}) {
   const root = document.createElement('div')
   document.body.append(root)
+  const zoomIn = vi.fn()
   const reader = {
     isShown: true,
     options: { root },
     state: { annotations: [annotation('a')], selectedAnnotationIDs: ['a'] },
     manager: { get: () => annotation('a') },
-    view: { zoomIn: vi.fn() },
+    view: { zoomIn },
     annotationSelectionTriggeredFromView: true,
     deleteAnnotations: vi.fn(async () => {}),
     toggleFindPopup: vi.fn(),
@@ -30,7 +31,7 @@ function openReader(fields: Partial<Record<keyof Reader, unknown>> = {}) {
     ...fields,
   }
   keyboards.push(new KeyboardManager({ reader: reader as unknown as Reader }))
-  return { ...reader, root }
+  return { ...reader, root, zoomIn }
 }
 
 function press(target: Element, key: string, options: KeyboardEventInit = {}) {
@@ -77,9 +78,9 @@ test('keys beside the reader keep their own meaning, and held keys repeat no sho
   press(button, 'Delete')
   press(reader.root, '=', { ctrlKey: true, repeat: true })
   expect(reader.deleteAnnotations).not.toHaveBeenCalled()
-  expect(reader.view.zoomIn).not.toHaveBeenCalled()
+  expect(reader.zoomIn).not.toHaveBeenCalled()
   press(button, '=', { ctrlKey: true })
-  expect(reader.view.zoomIn).toHaveBeenCalledOnce()
+  expect(reader.zoomIn).toHaveBeenCalledOnce()
 })
 
 test.each([

@@ -11,9 +11,8 @@ import type {
 import { PDFFindController } from './find-controller'
 import { Navigation } from './navigation'
 import { PageDataStore } from './page-data-store'
+import { getNewPageLabel, getPageLabel } from './page-labels'
 import type { PageLayer, PagePictures, PDFViewOptions, ViewHost, ViewLocation, ViewParts } from './types'
-
-const LABELS_OF_USER = /^(\d+)(?:[-–]\d+)?$/ // a number or a range of numbers
 
 export class ViewerHost implements ViewHost {
   readonly application: ViewerApplication
@@ -98,15 +97,7 @@ export class ViewerHost implements ViewHost {
   }
 
   getNewPageLabel(pageIndex: number) {
-    const own = this.#getPageLabel(pageIndex)
-    const earlier = this.layer.annotations.findLast(
-      ({ readOnly, pageLabel, position }) =>
-        !readOnly && pageLabel !== '-' && position.pageIndex <= pageIndex,
-    )
-    // Only a label that the user has given says anything about the pages behind it.
-    if (!earlier || earlier.pageLabel === this.#getPageLabel(earlier.position.pageIndex)) return own
-    const [, number] = LABELS_OF_USER.exec(earlier.pageLabel) ?? []
-    return number ? String(pageIndex - earlier.position.pageIndex + Number(number)) : own
+    return getNewPageLabel(this.pageLabels, this.layer.annotations, pageIndex)
   }
 
   renderLinkPreview(position: RectsPosition) {
@@ -124,7 +115,7 @@ export class ViewerHost implements ViewHost {
     const isBeforeLast = currentPageNumber < pagesCount
     this.options.onChangeViewStats({
       pageIndex: currentPageNumber - 1,
-      pageLabel: this.#getPageLabel(currentPageNumber - 1),
+      pageLabel: getPageLabel(this.pageLabels, currentPageNumber - 1),
       pagesCount,
       canCopy: this.layer.canCopy,
       canZoomIn: true,
@@ -230,9 +221,5 @@ export class ViewerHost implements ViewHost {
   async #readOutline() {
     const outline = (await this.application.pdfDocument?.getOutline2()) ?? []
     if (!this.#end.signal.aborted) this.options.onSetOutline(outline)
-  }
-
-  #getPageLabel(pageIndex: number) {
-    return this.pageLabels[pageIndex] ?? String(pageIndex + 1)
   }
 }
