@@ -126,6 +126,8 @@ export interface ViewerDocumentPage {
     background?: string
   }): { promise: Promise<void>; cancel(): void }
   getTextContent(): Promise<{ items: unknown[] }>
+  /** Forgets what drawing has left, unless the page is being drawn. */
+  cleanup(): boolean
 }
 
 export interface OutlineItem {

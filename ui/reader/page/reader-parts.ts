@@ -1,6 +1,7 @@
 import { host } from '../../common/host'
 import { FocusManager } from '../core/focus-manager'
 import { KeyboardManager } from '../core/keyboard-manager'
+import { createPictures } from '../core/pictures'
 import type { ReaderParts } from '../core/reader'
 import type { ViewParts } from '../core/view'
 import { HostedView } from '../core/view/hosting'
@@ -9,14 +10,7 @@ import { measureTextAnnotationDimensions } from '../core/view/text-measure'
 
 const viewParts: ViewParts = {
   createLayer: createPageLayer,
-  // Thumbnails and other small pictures are not drawn yet.
-  createPictures: () => ({
-    start() {},
-    renderThumbnails() {},
-    annotationsChanged() {},
-    renderLinkPreview: async () => undefined,
-    dispose() {},
-  }),
+  createPictures,
   async exportAnnotatedPDF() {
     throw new Error('Annotations cannot be written into a PDF yet')
   },

@@ -321,10 +321,12 @@ export interface PagePictures {
   dispose(): void
 }
 
+export type PicturesHost = ViewHost & { readonly layer: Pick<PageLayer, 'annotations'> }
+
 /** What works on the pages that the hosting holds. */
 export interface ViewParts {
   createLayer(host: ViewHost): PageLayer
-  createPictures(host: ViewHost): PagePictures
+  createPictures(host: PicturesHost): PagePictures
   exportAnnotatedPDF(host: ViewHost, fileName: string, authorName: string): Promise<unknown>
 }
 

@@ -1,0 +1,86 @@
+import { DARKEN_INK_AND_TEXT_COLOR } from '../../page/constants'
+import { darkenHex, getPositionBoundingRect } from '../geometry'
+import { drawInk } from '../painter/marks'
+import { type AnnotationRecord, hasPaths, type Rect } from '../types'
+import type { PicturesHost } from '../view'
+import { drawPage, release } from './draw-page'
+
+const LARGEST_SCALE = 4 // so that text in a picture can be read by a program
+const INK_PADDING = 10 // points
+const LEAST_INK_SIZE = 30 // points
+
+/**
+ * Pictures of areas and drawings, kept with the annotation: lists and exports show them without the page. They are drawn
+ * one after another.
+ */
+export class AnnotationPictures {
+  /** By annotation, for which of its versions a picture was tried. */
+  readonly #tried = new Map<string, string>()
+  #isRunning = false
+  #isDisposed = false
+
+  constructor(private readonly host: PicturesHost) {}
+
+  dispose() {
+    this.#isDisposed = true
+  }
+
+  async start() {
+    if (this.#isRunning) return
+    this.#isRunning = true
+    for (let next = this.#next; next && !this.#isDisposed; next = this.#next) {
+      const { id, dateModified } = next
+      this.#tried.set(id, dateModified)
+      const image = await this.#draw(next)
+      if (image && !this.#isDisposed) this.host.options.onUpdateAnnotations([{ id, image }])
+      await new Promise((resolve) => setTimeout(resolve)) // the window may have something to do
+    }
+    this.#isRunning = false
+  }
+
+  get #next(): AnnotationRecord | undefined {
+    return this.host.layer.annotations.find(
+      ({ id, type, image, dateModified }) =>
+        (type === 'image' || type === 'ink') && !image && this.#tried.get(id) !== dateModified,
+    )
+  }
+
+  /** Empty when there is nothing to see. */
+  async #draw({ position, color }: AnnotationRecord): Promise<string> {
+    const { pageIndex } = position
+    const page = await this.host.ensurePageData(pageIndex)
+    const rect = hasPaths(position) ? inkArea(position) : position.rects[0]
+    const area = rect && page && intersection(rect, page.viewBox)
+    if (!area) return ''
+    const size = (area[2] - area[0]) * (area[3] - area[1])
+    const { maxCanvasPixels } = this.host.application.pdfViewer
+    const scale = Math.min(LARGEST_SCALE, Math.sqrt(maxCanvasPixels / size))
+    const picture = await drawPage(this.host, pageIndex, () => scale, area)
+    if (!picture) return ''
+    if (hasPaths(position)) drawInk(picture, position, darkenHex(color, DARKEN_INK_AND_TEXT_COLOR))
+    const image = picture.canvas.toDataURL()
+    release(picture.canvas)
+    return image
+  }
+}
+
+/** With some of the page around it; of a dot nobody would know where it is. */
+function inkArea(position: AnnotationRecord['position']): Rect | undefined {
+  const box = getPositionBoundingRect(position)
+  if (!box) return undefined
+  const [x1, x2] = widened(box[0] - INK_PADDING, box[2] + INK_PADDING)
+  const [y1, y2] = widened(box[1] - INK_PADDING, box[3] + INK_PADDING)
+  return [x1, y1, x2, y2]
+}
+
+function widened(low: number, high: number): [number, number] {
+  if (high - low >= LEAST_INK_SIZE) return [low, high]
+  const middle = (low + high) / 2
+  return [middle - LEAST_INK_SIZE, middle + LEAST_INK_SIZE]
+}
+
+function intersection(a: Rect, b: Rect): Rect | undefined {
+  const [x1, y1] = [Math.max(a[0], b[0]), Math.max(a[1], b[1])]
+  const [x2, y2] = [Math.min(a[2], b[2]), Math.min(a[3], b[3])]
+  return x1 < x2 && y1 < y2 ? [x1, y1, x2, y2] : undefined
+}

@@ -1,0 +1,47 @@
+import type { Sheet } from '../painter/marks'
+import type { Rect } from '../types'
+import type { ViewHost } from '../view'
+import { toView } from '../view/shapes'
+
+export interface PagePicture extends Sheet {
+  readonly canvas: HTMLCanvasElement
+  readonly context: CanvasRenderingContext2D
+}
+
+/**
+ * The page, or a part of it, as it is seen. What is drawn on the sheet afterwards lies in its place. Its canvas holds
+ * much memory until `release`. Undefined when the document has gone meanwhile.
+ */
+export async function drawPage(
+  host: ViewHost,
+  pageIndex: number,
+  chooseScale: (pageWidth: number) => number,
+  area?: Rect,
+): Promise<PagePicture | undefined> {
+  const page = await host.application.pdfDocument?.getPage(pageIndex + 1)
+  if (!page) return undefined
+  const scale = chooseScale(page.getViewport({ scale: 1 }).width)
+  const viewport = page.getViewport({ scale })
+  const [left, top, right, bottom] = area ? toView(area, viewport) : [0, 0, viewport.width, viewport.height]
+  const canvas = host.window.document.createElement('canvas')
+  canvas.width = Math.floor(right - left)
+  canvas.height = Math.floor(bottom - top)
+  const context = canvas.getContext('2d', { alpha: false })
+  if (!context || !canvas.width || !canvas.height) return undefined
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  try {
+    await page.render({ canvas, viewport, transform: [1, 0, 0, 1, -left, -top] }).promise
+  } catch (error) {
+    // A page that the engine cannot draw is white on the screen too.
+    console.warn(`Page ${pageIndex + 1} could not be drawn:`, error)
+  }
+  page.cleanup()
+  context.setTransform(1, 0, 0, 1, -left, -top)
+  return { canvas, context, viewport, pageIndex, isDark: false, chars: host.pages.get(pageIndex)?.chars }
+}
+
+export function release(canvas: HTMLCanvasElement) {
+  canvas.width = 0
+  canvas.height = 0
+}

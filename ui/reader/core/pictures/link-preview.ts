@@ -1,0 +1,83 @@
+import type { Rect, RectsPosition } from '../types'
+import type { LinkPreview, ViewHost } from '../view'
+import { toView } from '../view/shapes'
+import { drawPage, release } from './draw-page'
+
+const MARGIN_PX = 15 // around what is printed on the page
+const POINT_RADIUS_PX = 7
+const LEAST_AREA_PX = 5 // a smaller target is marked as a point
+const MARK_COLOR = '#f57b7b'
+
+/** The page to which a link leads, without its empty margins, and its target marked. */
+export async function drawLinkPreview(
+  host: ViewHost,
+  { pageIndex, rects }: RectsPosition,
+): Promise<LinkPreview | undefined> {
+  const [target] = rects
+  if (!target) return undefined
+  const scale = host.window.devicePixelRatio || 1
+  const page = await drawPage(host, pageIndex, () => scale)
+  if (!page) return undefined
+
+  const [left, top, right, bottom] = printedArea(page.context, page.canvas)
+  const canvas = host.window.document.createElement('canvas')
+  canvas.width = right - left
+  canvas.height = bottom - top
+  const context = canvas.getContext('2d', { alpha: false }) as CanvasRenderingContext2D
+  context.drawImage(page.canvas, -left, -top)
+  release(page.canvas)
+
+  const [x1, y1, x2, y2] = toView(target, page.viewport)
+  const place: Rect = [x1 - left, y1 - top, x2 - left, y2 - top]
+  markTarget(context, place)
+  const image = canvas.toDataURL()
+  const { width, height } = canvas
+  release(canvas)
+  return {
+    image,
+    width: width / scale,
+    height: height / scale,
+    x: (place[0] + place[2]) / 2 / scale,
+    y: (place[1] + place[3]) / 2 / scale,
+  }
+}
+
+function markTarget(context: CanvasRenderingContext2D, [x1, y1, x2, y2]: Rect) {
+  const { width, height } = context.canvas
+  context.globalCompositeOperation = 'multiply'
+  context.fillStyle = MARK_COLOR
+  if (x2 - x1 >= LEAST_AREA_PX && y2 - y1 >= LEAST_AREA_PX) {
+    context.fillRect(x1, y1, x2 - x1, y2 - y1)
+    return
+  }
+  // A point in the margin that was cut off moves to the edge.
+  const within = (value: number, size: number) =>
+    Math.max(POINT_RADIUS_PX, Math.min(value, size - POINT_RADIUS_PX))
+  context.beginPath()
+  context.arc(within((x1 + x2) / 2, width), within((y1 + y2) / 2, height), POINT_RADIUS_PX, 0, 2 * Math.PI)
+  context.fill()
+}
+
+const WHITE = 0xffffffff
+
+/** All of an empty page. */
+function printedArea(context: CanvasRenderingContext2D, { width, height }: HTMLCanvasElement): Rect {
+  const pixels = new Uint32Array(context.getImageData(0, 0, width, height).data.buffer)
+  let [left, top, right, bottom] = [width, height, 0, 0]
+  for (let y = 0, index = 0; y < height; y++) {
+    for (let x = 0; x < width; x++, index++) {
+      if (pixels[index] === WHITE) continue
+      left = Math.min(left, x)
+      right = Math.max(right, x + 1)
+      top = Math.min(top, y)
+      bottom = y + 1
+    }
+  }
+  if (right <= left) return [0, 0, width, height]
+  return [
+    Math.max(0, left - MARGIN_PX),
+    Math.max(0, top - MARGIN_PX),
+    Math.min(width, right + MARGIN_PX),
+    Math.min(height, bottom + MARGIN_PX),
+  ]
+}

@@ -1,0 +1,126 @@
+import { isOnPage } from '../geometry'
+import { drawAnnotation } from '../painter/marks'
+import type { PicturesHost, Thumbnail } from '../view'
+import { drawPage, release } from './draw-page'
+import { drawText } from './draw-text'
+
+const THUMBNAIL_WIDTH = 180 // CSS pixels
+const DRAW_UPSCALE_FACTOR = 2 // small letters stay grey instead of breaking
+const MOST_PICTURES = 100 // a book has a thousand pages
+
+/** One record for each page from the beginning; pictures come as they are asked for. */
+export class Thumbnails {
+  #list: Thumbnail[] = []
+  /** Pages to draw, the next one at the end. */
+  #queue: number[] = []
+  /** Pages with a picture, the one drawn last at the end. */
+  #drawn: number[] = []
+  #isDrawing = false
+  #isDisposed = false
+  #nextFrame: number | undefined
+
+  constructor(private readonly host: PicturesHost) {}
+
+  dispose() {
+    this.#isDisposed = true
+    this.#queue = []
+    if (this.#nextFrame) cancelAnimationFrame(this.#nextFrame)
+  }
+
+  /** All pages look like the first one until they are drawn. */
+  async start() {
+    const { pdfDocument } = this.host.application
+    const first = (await pdfDocument?.getPage(1))?.getViewport({ scale: 1 })
+    if (!pdfDocument || !first) return
+    const height = heightFor(first)
+    this.#list = Array.from({ length: pdfDocument.numPages }, (_, pageIndex) => ({
+      ...{ pageIndex, width: THUMBNAIL_WIDTH, height },
+    }))
+    this.#tell()
+    this.#draw()
+  }
+
+  /** Who scrolls on wants to see other pages: the latest request counts, its last page first. */
+  render(pageIndexes: number[]) {
+    const outdated = this.#queue.filter((pageIndex) => this.#list[pageIndex]?.forceRerender)
+    this.#queue = [...outdated, ...pageIndexes]
+    this.#draw()
+  }
+
+  /** Their annotations have changed. Only those that were drawn matter. */
+  renew(pageIndexes: number[]) {
+    const drawn = pageIndexes.filter((pageIndex) => this.#list[pageIndex]?.image)
+    for (const pageIndex of drawn) this.#change(pageIndex, { forceRerender: true })
+    this.#queue.push(...drawn)
+    this.#draw()
+  }
+
+  async #draw() {
+    if (this.#isDrawing || !this.#list.length) return
+    this.#isDrawing = true
+    for (let next = this.#queue.pop(); next !== undefined; next = this.#queue.pop()) {
+      const thumbnail = this.#list[next]
+      if (thumbnail && (!thumbnail.image || thumbnail.forceRerender)) await this.#drawOne(next)
+    }
+    this.#isDrawing = false
+  }
+
+  async #drawOne(pageIndex: number) {
+    const { host } = this
+    const density = host.window.devicePixelRatio || 1
+    const annotations = host.layer.annotations.filter(({ position }) => isOnPage(position, pageIndex))
+    if (annotations.some(({ type }) => type === 'underline')) await host.ensurePageData(pageIndex)
+    const picture = await drawPage(
+      host,
+      pageIndex,
+      (pageWidth) => (THUMBNAIL_WIDTH * DRAW_UPSCALE_FACTOR * density) / pageWidth,
+    )
+    if (!picture || this.#isDisposed) return
+    for (const annotation of annotations) {
+      drawAnnotation(picture, annotation)
+      if (annotation.type === 'text') drawText(picture, annotation)
+    }
+    const height = heightFor(picture.viewport)
+    const image = reduced(picture.canvas, THUMBNAIL_WIDTH * density, height * density)
+    release(picture.canvas)
+    this.#change(pageIndex, { height, image, forceRerender: undefined })
+    this.#forgetOldest(pageIndex)
+    host.application.eventBus.dispatch('thumbnailrendered', { pageIndex, pageNumber: pageIndex + 1, image })
+  }
+
+  #forgetOldest(drawn: number) {
+    this.#drawn = [...this.#drawn.filter((pageIndex) => pageIndex !== drawn), drawn]
+    if (this.#drawn.length <= MOST_PICTURES) return
+    const oldest = this.#drawn.shift()
+    if (oldest !== undefined) this.#change(oldest, { image: undefined })
+  }
+
+  #change(pageIndex: number, change: Partial<Thumbnail>) {
+    const thumbnail = this.#list[pageIndex]
+    if (thumbnail) this.#list[pageIndex] = { ...thumbnail, ...change }
+    this.#tell()
+  }
+
+  /** Once a frame, however many are ready. */
+  #tell() {
+    this.#nextFrame ??= requestAnimationFrame(() => {
+      this.#nextFrame = undefined
+      this.host.options.onSetThumbnails([...this.#list])
+    })
+  }
+}
+
+const heightFor = ({ width, height }: { width: number; height: number }) =>
+  Math.trunc((THUMBNAIL_WIDTH * height) / width)
+
+function reduced(source: HTMLCanvasElement, width: number, height: number): string {
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.trunc(width)
+  canvas.height = Math.trunc(height)
+  const context = canvas.getContext('2d', { alpha: false }) as CanvasRenderingContext2D
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(source, 0, 0, canvas.width, canvas.height)
+  const image = canvas.toDataURL()
+  release(canvas)
+  return image
+}
