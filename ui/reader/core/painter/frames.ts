@@ -12,6 +12,8 @@ const DRAG_COLOR = '#aaaaaa'
 const HANDLE_RADIUS = 4
 const GRIP_REACH = 1 // pixels to both sides of the edge
 const RING_DISTANCE = 5
+const RING_RADIUS = 10
+const DASHES = [5, 3]
 
 type Framed = Pick<AnnotationRecord, 'type' | 'position'>
 
@@ -45,7 +47,7 @@ export function drawDragFrame({ context, pageIndex, viewport }: Sheet, annotatio
 function strokeDashed(context: Context, points: readonly Point[], color: string, width: number) {
   context.strokeStyle = color
   context.lineWidth = width
-  context.setLineDash([5, 3])
+  context.setLineDash(DASHES)
   context.beginPath()
   for (const point of points) context.lineTo(...point)
   context.closePath()
@@ -70,39 +72,31 @@ export function drawGrips(
   context.restore()
 }
 
-export function drawFocusRing(sheet: Sheet, position: AnnotationPosition) {
-  strokeAround(sheet, position, (context) => {
-    context.strokeStyle = focusColor()
-    context.lineWidth = 3
-    return 10
-  })
+export function drawFocusRing({ context, ...place }: Sheet, position: AnnotationPosition) {
+  context.save()
+  context.strokeStyle = focusColor()
+  context.lineWidth = 3
+  strokeAround({ context, ...place }, position, RING_RADIUS)
+  context.restore()
 }
 
-export function drawTranslatedFrame(sheet: Sheet, position: AnnotationPosition) {
-  strokeAround(sheet, position, (context) => {
-    context.strokeStyle = FRAME_COLOR
-    context.lineWidth = 2
-    context.setLineDash([5, 3])
-    return 0
-  })
+export function drawTranslatedFrame({ context, ...place }: Sheet, position: AnnotationPosition) {
+  context.save()
+  context.strokeStyle = FRAME_COLOR
+  context.lineWidth = 2
+  context.setLineDash(DASHES)
+  strokeAround({ context, ...place }, position, 0)
+  context.restore()
 }
 
-/** `prepare` sets the pen and answers the radius of the corners. */
-function strokeAround(
-  { context, pageIndex, viewport }: Sheet,
-  position: AnnotationPosition,
-  prepare: (context: Context) => number,
-) {
+function strokeAround({ context, pageIndex, viewport }: Sheet, position: AnnotationPosition, radius: number) {
   const box = getPositionBoundingRect(position, pageIndex)
   if (!box) return
   const [x1, y1, x2, y2] = toView(box, viewport)
   const [width, height] = [x2 - x1 + 2 * RING_DISTANCE, y2 - y1 + 2 * RING_DISTANCE]
-  context.save()
-  const radius = prepare(context)
   context.beginPath()
   context.roundRect(x1 - RING_DISTANCE, y1 - RING_DISTANCE, width, height, radius)
   context.stroke()
-  context.restore()
 }
 
 /** That of the window around, which knows the system's accent. */

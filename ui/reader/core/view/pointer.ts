@@ -24,6 +24,7 @@ export class PointerInput {
   #hasSelected = false
   #lastMove?: ClientPoint
   #hovering?: ReturnType<typeof setTimeout>
+  #cursor = ''
 
   constructor(private readonly layer: Layer) {
     const { host } = layer
@@ -264,12 +265,10 @@ export class PointerInput {
   }
 
   #setCursor(cursor: string) {
-    const { style } = this.layer.host.scrollContainer
     if (this.#cursor === cursor) return
     this.#cursor = cursor
-    style.cursor = cursor
+    this.layer.host.scrollContainer.style.cursor = cursor
   }
-  #cursor = ''
 
   // Fingers and text boxes
 

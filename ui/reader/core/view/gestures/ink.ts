@@ -108,10 +108,15 @@ export class EraseInk implements Gesture {
   }
 
   commit() {
-    const { onDeleteAnnotations } = this.layer.host.options
-    for (const { id, position } of this.#cut.values())
-      if (position.paths.length) this.layer.update(id, position)
-    const empty = [...this.#cut.values()].filter(({ position }) => !position.paths.length)
-    if (empty.length) onDeleteAnnotations(empty.map(({ id }) => id))
+    const { onUpdateAnnotations, onDeleteAnnotations } = this.layer.host.options
+    const cut = [...this.#cut.values()]
+    const changed = cut.filter(({ position }) => position.paths.length)
+    const erased = cut.filter(({ position }) => !position.paths.length)
+    if (changed.length) {
+      onUpdateAnnotations(
+        changed.map(({ id, position }) => ({ id, position, sortIndex: this.layer.sortIndexOf(position) })),
+      )
+    }
+    if (erased.length) onDeleteAnnotations(erased.map(({ id }) => id))
   }
 }
