@@ -26,6 +26,7 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
   const { id, type, color, text } = annotation
   const openTags = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
+    event.currentTarget.focus() // there it returns, and not to the page, which would close this popup
     const { left, bottom } = event.currentTarget.getBoundingClientRect()
     const isByKey = event.detail === 0
     const point = isByKey ? { x: left, y: bottom } : { x: event.clientX, y: event.clientY }
