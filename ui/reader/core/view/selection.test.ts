@@ -8,6 +8,7 @@ import {
   getSelectionRangesByPosition,
   getTextFromChars,
 } from './selection'
+import { pointPosition } from './shapes'
 import { textPage } from './testing'
 
 const pagesOf = (...pages: string[][]) =>
@@ -83,4 +84,14 @@ test('a found word is marked whole also where text runs upwards', () => {
     return { ...char, rect, inlineRect: rect, rotation: 90 }
   })
   expect(getRangeRects(chars, 0, 3)).toEqual([[100, 0, 110, 40]])
+})
+
+test('the pointer takes whole letters, whichever way they run', () => {
+  const chars = textPage(['שלום']).chars.map((char, index): PageChar => {
+    const rect: Rect = [90 - 10 * index, 700, 100 - 10 * index, 710]
+    return { ...char, rect, inlineRect: rect }
+  })
+  const pages = new Map([[0, { ...textPage([]), chars }]])
+  const under = (x: number) => pointPosition(0, [x, 705])
+  expect(getSelectionRanges(pages, under(99), under(81))[0]?.text).toBe('של')
 })

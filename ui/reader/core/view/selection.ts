@@ -302,8 +302,12 @@ function toOffset(chars: readonly PageChar[], end: number | Point): number {
   if (typeof end === 'number') return Math.max(0, Math.min(end, chars.length))
   const [x, y] = end
   const closest = getClosestOffset(chars, [x, y, x, y])
-  return closest + (isBeyondMiddle(chars[closest] as PageChar, end) ? 1 : 0)
+  const char = chars[closest] as PageChar
+  return closest + (isBeyondMiddle(char, end) === RIGHT_TO_LEFT.test(char.c) ? 0 : 1)
 }
+
+/** Such letters end where others begin. */
+const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}]/u
 
 function isBeyondMiddle({ rect, rotation }: PageChar, [x, y]: Point) {
   const [middleX, middleY] = getCenterRect(rect)
