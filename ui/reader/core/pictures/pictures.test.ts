@@ -54,21 +54,24 @@ beforeEach(() => {
   HTMLCanvasElement.prototype.toDataURL = () => 'data:thumbnail'
 })
 
-test('who scrolls on sees the pages in sight first, and pages gone past cost nothing', async () => {
+test('who scrolls on sees the pages in sight first, and those long gone past cost nothing', async () => {
   const list = new Thumbnails(hostOf(500))
   await list.start()
   await expect.poll(() => thumbnails).toHaveLength(500)
   expect(thumbnails[7]).toEqual({ pageIndex: 7, width: 180, height: 360 })
-  list.render([2, 1, 0])
-  list.render([302, 301, 300])
-  await expect.poll(drawnPages).toEqual([0, 300, 301, 302])
-  await expect.poll(() => thumbnails[302]?.image).toBe('data:thumbnail')
+  for (let page = 0; page < 300; page += 3) list.render([page + 2, page + 1, page])
+  await expect.poll(() => thumbnails[298]?.image).toBe('data:thumbnail')
+  expect(drawnPages().slice(0, 5)).toEqual([0, 297, 298, 299, 294])
+  await expect.poll(drawnPages).toHaveLength(51)
 })
 
 test('changed pages are drawn again, if they were drawn at all; the oldest pictures of many go', async () => {
   const list = new Thumbnails(hostOf(500))
   await list.start()
-  list.render(Array.from({ length: 101 }, (_, index) => 100 - index))
+  for (let page = 0; page <= 100; page++) {
+    list.render([page])
+    await expect.poll(drawnPages).toHaveLength(page + 1)
+  }
   await expect.poll(() => thumbnails.filter(({ image }) => image)).toHaveLength(100)
   expect(thumbnails[0]?.image).toBeUndefined()
   vi.mocked(drawPage).mockClear()

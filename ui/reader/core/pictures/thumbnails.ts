@@ -7,6 +7,7 @@ import { drawText } from './draw-text'
 const THUMBNAIL_WIDTH = 180 // CSS pixels
 const DRAW_UPSCALE_FACTOR = 2 // small letters stay grey instead of breaking
 const MOST_PICTURES = 100 // a book has a thousand pages
+const MOST_WAITING = 50 // more were only scrolled past
 
 /** One record for each page from the beginning; pictures come as they are asked for. */
 export class Thumbnails {
@@ -40,10 +41,10 @@ export class Thumbnails {
     this.#draw()
   }
 
-  /** Who scrolls on wants to see other pages: the latest request counts, its last page first. */
+  /** The latest request comes first, its last page before the others. */
   render(pageIndexes: number[]) {
-    const outdated = this.#queue.filter((pageIndex) => this.#list[pageIndex]?.forceRerender)
-    this.#queue = [...outdated, ...pageIndexes]
+    const earlier = this.#queue.filter((pageIndex) => !pageIndexes.includes(pageIndex))
+    this.#queue = [...earlier, ...pageIndexes].slice(-MOST_WAITING)
     this.#draw()
   }
 
