@@ -27,6 +27,7 @@ export const Sidebar = observer(({ reader }: { reader: ReaderUIProps }) => {
   return (
     <Tabs
       className={css.sidebar}
+      classNames={{ tab: css.tab, tabLabel: css.tabLabel }}
       value={sidebarView}
       onChange={(view) => view && reader.onChangeSidebarView(view as SidebarView)}
       keepMounted
