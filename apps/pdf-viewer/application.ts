@@ -41,7 +41,7 @@ export class Application implements ViewerApplication {
     this.eventBus = new SharedEventBus(engineBus)
     this.#enableXfa = options.get('enableXfa')
     this.pdfLinkService = new PDFLinkService({
-      eventBus: engineBus,
+      eventBus: new EventBus(), // on the common one it waits for the page it leads to, and takes the focus there
       ignoreDestinationZoom: options.get('ignoreDestinationZoom'),
     })
     extendPageViews(engineBus, listeners)
@@ -60,7 +60,6 @@ export class Application implements ViewerApplication {
       enableDetailCanvas: false, // it would lie over what the reader paints on the page
       capCanvasAreaFactor: -1,
       maxCanvasPixels: MAX_CANVAS_PIXELS,
-      removePageBorders: true, // they would shift the places of pointers
     })
     this.pdfLinkService.setViewer(this.#viewer)
     this.pdfViewer = this.#viewer as unknown as Viewer

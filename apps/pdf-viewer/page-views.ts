@@ -22,9 +22,9 @@ export function extendPageViews(eventBus: EventBus, { onAttachPage, onDetachPage
 
   const { reset } = PDFPageView.prototype
   PDFPageView.prototype.reset = function (options) {
-    if (!this.canvas) return reset.call(this, options)
+    const wasDrawn = Boolean(this.canvas)
     keepReaderLayer(this.div, () => reset.call(this, options))
-    if (!this.canvas) onDetachPage(shared(this))
+    if (wasDrawn && !this.canvas) onDetachPage(shared(this))
   }
 
   Object.defineProperties(PDFPageView.prototype, {
@@ -43,10 +43,10 @@ export function extendPageViews(eventBus: EventBus, { onAttachPage, onDetachPage
 
 /** The engine clears a page before it draws it anew; the text fields on it stay, with the caret. */
 function keepReaderLayer(page: HTMLElement, clear: () => void) {
-  const layer = page.querySelector(':scope > .customAnnotationLayer')
+  const layer = page.firstElementChild && page.querySelector(':scope > .customAnnotationLayer')
+  if (!layer) return clear()
   const focused = document.activeElement
   clear()
-  if (!layer) return
   page.append(layer)
   if (layer.contains(focused)) (focused as HTMLElement).focus({ preventScroll: true })
 }

@@ -1,5 +1,7 @@
 import { PDFViewer } from './engine'
 
+const MARGIN = 40 // pixels, on both sides together; the engine's own
+
 /**
  * The engine's viewer, for a frame that may be hidden. Without a size nothing is in sight, and the place and the zoom
  * must not follow from that.
@@ -9,7 +11,8 @@ export class SteadyViewer extends PDFViewer {
   #waiting: (() => void)[] = []
 
   constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
-    super({ ...options, l10n: silentTexts as never })
+    super({ ...options, l10n: silentTexts as never, removePageBorders: true }) // they shift the places of pointers
+    this.removePageBorders = false // it has none now, but keeps a margin when it fits pages into the frame
     new ResizeObserver(() => this.#fit()).observe(this.container)
   }
 
@@ -29,7 +32,7 @@ export class SteadyViewer extends PDFViewer {
 
   get pageWidthScale() {
     const page = this.getPageView(this.currentPageNumber - 1)
-    return (this.container.clientWidth / page.width) * page.scale
+    return ((this.container.clientWidth - MARGIN) / page.width) * page.scale
   }
 
   override update() {

@@ -1,0 +1,194 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openViewerPage, type ViewerPage } from './testing/viewer-page'
+
+const geometry = 'tests/fixtures/geometry.pdf' // pages of all shapes and turns, and one of links
+let viewer: ViewerPage
+
+beforeAll(async () => {
+  viewer = await openViewerPage()
+}, 60_000)
+afterAll(() => viewer?.close())
+
+const getPage = (pageIndex: number) =>
+  viewer.page.evaluate(
+    (index) => PDFViewerApplication.pdfDocument?.getPageData({ pageIndex: index }),
+    pageIndex,
+  )
+
+test.each([1, 3, 4, 5, 6])('characters of page %i lie where the page shows them', async (pageNumber) => {
+  await viewer.show(geometry)
+  const distances = await viewer.page.evaluate(async (number) => {
+    const { pdfViewer, pdfDocument } = PDFViewerApplication
+    pdfViewer.currentPageNumber = number
+    const view = pdfViewer.getPageView(number - 1)
+    await view?.textLayerPromise
+    const page = await pdfDocument?.getPageData({ pageIndex: number - 1 })
+    if (!view || !page) throw new Error('no page')
+    const origin = view.div.getBoundingClientRect()
+    const lines = [...view.div.querySelectorAll('.textLayer span')].filter((span) => span.textContent?.trim())
+    let next = 0
+    return lines.flatMap((span) => {
+      const count = [...(span.textContent ?? '')].filter((c) => c.trim()).length
+      const rects = page.chars.slice(next, next + count).map(({ rect }) => rect)
+      next += count
+      const points = rects.flatMap(([x1, y1, x2, y2]) => [
+        view.viewport.convertToViewportPoint(x1, y1),
+        view.viewport.convertToViewportPoint(x2, y2),
+      ])
+      const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
+      const shown = span.getBoundingClientRect()
+      return [
+        Math.min(...xs) + origin.x - shown.left,
+        Math.max(...xs) + origin.x - shown.right,
+        Math.min(...ys) + origin.y - shown.top,
+        Math.max(...ys) + origin.y - shown.bottom,
+      ]
+    })
+  }, pageNumber)
+  expect(distances.length).toBeGreaterThan(20)
+  expect(Math.max(...distances.map(Math.abs))).toBeLessThan(4) // pixels: browser and PDF differ on the height of letters
+})
+
+test('characters stand in the order in which one reads, also from right to left', async () => {
+  await viewer.show('tests/fixtures/rtl.pdf')
+  const page = await getPage(0)
+  const shown = await viewer.page.evaluate(async () => {
+    const view = PDFViewerApplication.pdfViewer.getPageView(0)
+    await view?.textLayerPromise
+    return view?.div.querySelector('.textLayer')?.textContent
+  })
+  expect(page?.chars.map(({ c }) => c).join('')).toBe(shown?.replace(/\s/g, ''))
+  expect(page?.chars.map(({ c }) => c).join('')).toContain('שלוםעולם')
+  expect(page?.chars.find(({ c }) => c === 'ﬁ')?.u).toBe('fi')
+  expect(page?.chars.at(-1)).toMatchObject({
+    wordBreakAfter: true,
+    lineBreakAfter: true,
+    paragraphBreakAfter: true,
+  })
+})
+
+test('only links that a browser may follow are links', async () => {
+  await viewer.show(geometry)
+  const page = await getPage(7)
+  expect(page?.overlays).toEqual([
+    {
+      type: 'external-link',
+      url: 'https://example.org/a',
+      position: { pageIndex: 7, rects: [expect.any(Array)] },
+    },
+    {
+      type: 'internal-link',
+      position: { pageIndex: 7, rects: [expect.any(Array)] },
+      destinationPosition: { pageIndex: 2, rects: [expect.any(Array)] },
+    },
+  ])
+})
+
+test('labels and text of pages', async () => {
+  await viewer.show(geometry)
+  const [labels, text] = await viewer.page.evaluate(async () => {
+    const document = PDFViewerApplication.pdfDocument
+    return Promise.all([document?.getPageLabels2(), document?.getPageText({ pageIndex: 0 })])
+  })
+  expect(labels?.slice(0, 2)).toEqual(['i', 'ii'])
+  expect(text?.text).toMatch(/^Front matter line 1: plain page, label i Front matter line 2:/)
+})
+
+test('what is no PDF is refused, and the same bytes open again', async () => {
+  const bytes = readFileSync(geometry, 'base64')
+  const results = await viewer.page.evaluate(async (base64) => {
+    const open = (data: Uint8Array) => PDFViewerApplication.open({ data }).then(() => 'open', String)
+    const good = Uint8Array.from(atob(base64), (c) => c.charCodeAt(0))
+    const texts = ['', '<html></html>', '%PDF-1.7 and nothing behind']
+    const refused = []
+    for (const text of texts) refused.push(await open(new TextEncoder().encode(text)))
+    return [...refused, await open(good), await open(good)]
+  }, bytes)
+  expect(results).toEqual([...Array(3).fill(expect.stringMatching(/PDF/)), 'open', 'open'])
+})
+
+test('a locked document asks for its password, says when it was wrong, and opens with the right one', async () => {
+  const bytes = readFileSync('tests/fixtures/locked.pdf', 'base64')
+  const answers = await viewer.page.evaluate(async (base64) => {
+    const data = Uint8Array.from(atob(base64), (c) => c.charCodeAt(0))
+    const open = (password?: string) =>
+      new Promise((resolve) => {
+        PDFViewerApplication.onPassword = (isWrong) => resolve(isWrong ? 'wrong' : 'needed')
+        PDFViewerApplication.open({ data, password }).then(
+          () => resolve('open'),
+          () => {},
+        )
+      })
+    return [await open(), await open('guess'), await open('secret')]
+  }, bytes)
+  expect(answers).toEqual(['needed', 'wrong', 'open'])
+})
+
+test('zooming keeps text fields of the reader with their caret; hiding gives up pictures but not the place', async () => {
+  await viewer.show(geometry)
+  const seen = await viewer.page.evaluate(async () => {
+    const { pdfViewer, eventBus } = PDFViewerApplication
+    const drawn = () =>
+      new Promise<void>((resolve) => {
+        const once = new AbortController()
+        const note = ({ pageNumber }: { pageNumber: number }) => pageNumber === 2 && resolve(once.abort())
+        eventBus.on('pagerendered', note, { signal: once.signal })
+      })
+    const detached: number[] = []
+    Object.assign(window, { onDetachPage: ({ id }: { id: number }) => detached.push(id) })
+
+    pdfViewer.currentPageNumber = 2
+    const page = pdfViewer.getPageView(1)
+    page?.div.insertAdjacentHTML(
+      'beforeend',
+      '<div class="customAnnotationLayer"><textarea></textarea></div>',
+    )
+    page?.div.querySelector('textarea')?.focus()
+    const zoomed = drawn()
+    PDFViewerApplication.zoomIn()
+    await zoomed
+    const hasCaret = document.activeElement?.localName === 'textarea'
+
+    const place = JSON.stringify(pdfViewer._location)
+    PDFViewerApplication.setHidden(true)
+    const pictures = document.querySelectorAll('.page canvas').length
+    const shown = drawn()
+    PDFViewerApplication.setHidden(false)
+    await shown
+    return { hasCaret, detached, pictures, isSamePlace: JSON.stringify(pdfViewer._location) === place }
+  })
+  expect(seen).toMatchObject({ hasCaret: true, pictures: 0, isSamePlace: true })
+  expect(seen.detached).toContain(2)
+})
+
+test('a document opened in a hidden frame fits it once that is shown; its listeners end with a foreign signal', async () => {
+  const bytes = readFileSync(geometry, 'base64')
+  const seen = await viewer.page.evaluate(async (base64) => {
+    const frame = document.createElement('iframe')
+    frame.src = location.href
+    frame.style.cssText = 'position: absolute; width: 640px; height: 400px; display: none'
+    document.body.append(frame)
+    await new Promise((resolve) => frame.addEventListener('load', resolve))
+    const { PDFViewerApplication: application } = frame.contentWindow as unknown as typeof globalThis
+
+    const end = new AbortController()
+    let events = 0
+    const shown = new Promise((resolve) => application.eventBus.on('pagerendered', resolve))
+    application.eventBus.on('updateviewarea', () => events++, { signal: end.signal })
+    const opened = application.open({ data: Uint8Array.from(atob(base64), (c) => c.charCodeAt(0)) })
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    frame.style.display = 'block'
+    await Promise.all([opened, shown])
+    const width = application.pdfViewer.getPageView(0)?.viewport.width
+
+    end.abort()
+    const before = events
+    application.pdfViewer.currentPageNumber = 3
+    frame.remove()
+    return { width, before, after: events }
+  }, bytes)
+  expect(seen.width).toBeCloseTo(600, 0) // with a margin on both sides
+  expect(seen.before).toBeGreaterThan(0)
+  expect(seen.after).toBe(seen.before)
+})
