@@ -1,4 +1,5 @@
 // What the host says without being asked: streams of pushes to a page, and one-way messages from a page.
+import type { ChatNotifications } from './ai'
 import type {
   DeepLinkNavigation,
   DownloadProgress,
@@ -10,7 +11,7 @@ import type {
 } from './records'
 
 /** The general notification stream: type → data. A feature adds the types that it sends. */
-export interface Notifications {
+export interface Notifications extends ChatNotifications {
   'setting:change': SettingsRecord
   'download-file-progress': DownloadProgress
   'download-file-done': {

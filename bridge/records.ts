@@ -290,27 +290,6 @@ export interface MediaSubtitleRenderProps {
 
 // AI
 
-export interface AgentServiceModel {
-  id: string
-  name: string
-  type?: string
-  supportsTools?: boolean
-  [key: string]: unknown
-}
-
-export interface AgentService {
-  id: string
-  name: string
-  provider?: string
-  apiKey?: string
-  needApiKey?: boolean
-  sdkBaseURL?: string
-  agentBaseURL?: string
-  models?: AgentServiceModel[]
-  custom?: boolean
-  [key: string]: unknown
-}
-
 export interface PluginManifest {
   pluginId: string
   version: string
@@ -322,14 +301,6 @@ export interface PluginInstallReply {
   pluginsConfig?: Map<string, PluginManifest>
   plugin?: unknown
   error?: unknown
-}
-
-export interface RetrievalHit {
-  fileId: string
-  fileName: string
-  text: string
-  similarity: number
-  [key: string]: unknown
 }
 
 // Dialogs

@@ -2,6 +2,19 @@
 // sides follow from it; a new request is a new line here and a handler there.
 import type {
   AgentService,
+  AgentServiceInput,
+  ChatMode,
+  DocumentContext,
+  EmbeddingsOptions,
+  EmbeddingsResult,
+  RetrievalFile,
+  RetrievalResult,
+  RetrieveContextsRequest,
+  StoredAgentService,
+  StreamChatRequest,
+  StreamChatResult,
+} from './ai'
+import type {
   BackupResult,
   Conversation,
   DataPart,
@@ -21,7 +34,6 @@ import type {
   PickedPath,
   PluginInstallReply,
   PluginManifest,
-  RetrievalHit,
   SaveFileOptions,
   SettingsRecord,
   Tag,
@@ -84,7 +96,10 @@ export const requests = {
 
   'locales.openFolder': request<[]>(),
 
-  'plugin.embeddings': request<[files: LibraryFileRecord[], options?: OpenRecord], IpcResult>(),
+  'plugin.embeddings': request<
+    [files: RetrievalFile[], options?: EmbeddingsOptions],
+    IpcResult<EmbeddingsResult>
+  >(),
   'plugin.startPluginService': request<[pluginId: string], unknown>(),
   'plugin.stopPluginService': request<[pluginId: string], IpcResult<string>>(),
   'plugin.checkServiceStart': request<[pluginId: string], unknown>(),
@@ -95,10 +110,10 @@ export const requests = {
     [],
     { success: boolean; source: 'online' | 'local'; data: PluginManifest[] }
   >(),
-  'plugin.retrieveContexts': request<[query: OpenRecord], IpcResult<RetrievalHit[]>>(),
+  'plugin.retrieveContexts': request<[query: RetrieveContextsRequest], IpcResult<RetrievalResult>>(),
   'plugin.getDocumentContext': request<
-    [file: LibraryFileRecord, options?: { maxChars?: number }],
-    IpcResult
+    [file: RetrievalFile, options?: { maxChars?: number }],
+    IpcResult<DocumentContext>
   >(),
   'plugin.chat': request<[pluginId: string, chat: OpenRecord, signalId: string], OpenRecord>(),
   'plugin.stopChat': request<[chat: { pluginId: string; type?: string; signalId: string }]>(),
@@ -150,16 +165,16 @@ export const requests = {
     IpcResult<OpenRecord>
   >(),
   'agent.getServices': request<[], IpcResult<AgentService[]>>(),
-  'agent.createService': request<[service?: Partial<AgentService>], IpcResult<AgentService>>(),
+  'agent.createService': request<[service?: AgentServiceInput], IpcResult<StoredAgentService>>(),
   'agent.updateService': request<
-    [change: { serviceId: string; updatedService: Partial<AgentService> }],
-    IpcResult<AgentService>
+    [change: { serviceId: string; updatedService: AgentServiceInput }],
+    IpcResult<StoredAgentService>
   >(),
   'agent.deleteService': request<[service: { serviceId: string }], IpcResult<{ deleted: boolean }>>(),
-  'agent.streamChat': request<[chat: OpenRecord], IpcResult<OpenRecord>>(),
+  'agent.streamChat': request<[chat: StreamChatRequest], IpcResult<StreamChatResult>>(),
   'agent.segmentTranscript': request<[transcript: OpenRecord], IpcResult<OpenRecord>>(),
   'agent.cancelChat': request<
-    [chat: { signalId: string; mode?: 'service' | 'agent' }],
+    [chat: { signalId: string; mode?: ChatMode }],
     IpcResult<{ interrupted: boolean }>
   >(),
 
