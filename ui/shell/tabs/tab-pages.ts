@@ -26,18 +26,13 @@ export function openTabPage(tab: TabPage) {
   eventBus.emit(customEvents.openTabPage, record)
 }
 
-/** Closes one tab. The active one stays if it can, else the last of the others is shown. */
-export function closeTabPage(url: string) {
-  if (!hasTab(url)) return
-  removeTabs([url])
-  if (!tabsStore.activeTab) showTab(tabsStore.tabPages.at(-1) ?? getTabPage('home'), { replace: true })
-}
+export const closeTabPage = (url: string) => closeTabPages([url])
 
-/** Closes the tabs of documents that are gone, and shows the home page if there were any. */
+/** The active tab stays if it can, else the last of the others is shown. */
 export function closeTabPages(urls: string[]) {
   if (!urls.some(hasTab)) return
   removeTabs(urls)
-  navigate(HOME_PAGE, { replace: true })
+  if (!tabsStore.activeTab) showTab(tabsStore.tabPages.at(-1) ?? getTabPage('home'), { replace: true })
 }
 
 /** Puts a new page, in a new tab, in the place of the page at `url`. */

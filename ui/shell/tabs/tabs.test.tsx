@@ -168,14 +168,16 @@ test('each open document has its place in the layout, before its page mounts and
 
 test('tabs follow their documents: renamed, deleted, left behind in another workspace', async () => {
   const { show, dataStore, workspaceStore, eventBus } = await open()
-  await show('a', 'b')
+  await show('a', 'b', 'c')
   await dataStore.initData()
   await dataStore.updateFileData({ name: 'Renamed' }, 'a')
   await screen.findByRole('tab', { name: 'Renamed' })
-  eventBus.emit('need:change:tab', ['/sivu/pdf-reader/nowhere'])
-  expect(activeTab()).toBe('b')
+  fireEvent.click(tab('Home'))
+  eventBus.emit('need:change:tab', ['/sivu/pdf-reader/nowhere', '/sivu/pdf-reader/c'])
+  await vi.waitFor(() => expect([tabs(), activeTab()]).toEqual([['Home', 'Renamed', 'b'], 'Home']))
+  fireEvent.click(tab('Renamed'))
   eventBus.emit('need:change:tab', ['/sivu/pdf-reader/a'])
-  await vi.waitFor(() => expect([tabs(), activeTab()]).toEqual([['Home', 'b'], 'Home']))
+  await vi.waitFor(() => expect([tabs(), activeTab()]).toEqual([['Home', 'b'], 'b']))
 
   const other = workspaceStore.getWorkspaceFromId('two')
   if (other) await workspaceStore.selectCurrentWorkspace(other)
