@@ -20,6 +20,14 @@ export interface OpenedFor {
   pageNumber?: number | string
 }
 
+interface Chosen {
+  fileId?: string
+  annotation?: OpenedFor['annotation']
+}
+
+/** Other messages pass on the same way and have neither. */
+export type ChosenElsewhere = { type: string; ipcData?: unknown } & Chosen
+
 /** A translation of the whole document, stored under its id. */
 export interface TranslatedFileEntry {
   lang: string
@@ -109,6 +117,12 @@ export class OpenDocument {
     } else if (pageNumber) reader.navigate({ pageNumber })
   }
 
+  /** Text of this document was chosen in another panel or window: in the translation history, in a note. */
+  hear(message: ChosenElsewhere) {
+    const { fileId, annotation } = message.type === 'parse-md-item-click' ? message : chosenIn(message)
+    if (fileId === this.file.fileId && annotation) this.show({ annotation })
+  }
+
   /** The tag is gone from the library, and so from all files of the document. */
   removeTag(tag: string) {
     const { store } = this.reader?.options ?? {}
@@ -179,6 +193,12 @@ export class OpenDocument {
   #remember(fields: Partial<LibraryFileRecord>) {
     this.dataStore.updateFileData(fields, this.file.fileId).catch(() => {}) // the window tells that by itself
   }
+}
+
+function chosenIn({ type, ipcData }: ChosenElsewhere): Chosen {
+  const inner = ipcData as { type?: string; data?: Chosen } | undefined
+  const isChoice = type === 'from-translate-window' && inner?.type === 'select-translate-annotation'
+  return (isChoice && inner.data) || {}
 }
 
 /** The first call gets what has begun already. */

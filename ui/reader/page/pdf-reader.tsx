@@ -1,3 +1,4 @@
+import { useComputedColorScheme } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
@@ -6,6 +7,7 @@ import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import { LoadingLines } from '../../kit'
+import type { DataStore } from '../../library'
 import { PageBoundary, tabsStore } from '../../shell'
 import type { Reader } from '../core/reader'
 import { createUICallbacks } from '../core/ui-callbacks'
@@ -13,6 +15,7 @@ import { followLayout } from './follow-layout'
 import { OpenDocument, type OpenedFor, type TranslatedFileEntry } from './open-document'
 import css from './pdf-reader.module.css'
 import { ReaderUI } from './reader-ui'
+import { ViewFailure } from './view-failure'
 
 /**
  * The page of a PDF. It draws into the place that the window keeps for the document, over the frame with its pages:
@@ -20,17 +23,18 @@ import { ReaderUI } from './reader-ui'
  */
 export const PDFReader = observer(function PDFReader() {
   const { fileId = '' } = useParams()
-  const { dataStore } = useStores()
+  const { dataStore, workspaceStore } = useStores()
   const [file] = useState(() => {
-    const listed = dataStore.getFileData(fileId)
-    if (listed) return listed
-    const { deepLinkFile } = dataStore
-    dataStore.setDeepLinkFile(null)
-    return deepLinkFile
+    const record = dataStore.getFileData(fileId) ?? takeLinkedFile(dataStore)
+    // Old records do not say it, and what belongs to a document is saved in its workspace.
+    return (
+      record && { ...record, workspaceId: record.workspaceId ?? workspaceStore.curWorkspace?.workspaceId }
+    )
   })
   const [place, setPlace] = useState<HTMLElement | null>(null)
   useLayoutEffect(() => setPlace(document.getElementById(`split-view-${fileId}`)), [fileId])
-  if (!file || !place) return null
+  if (!file) return <ViewFailure reason="missing" />
+  if (!place) return null
   return createPortal(
     <PageBoundary>
       <DocumentScreen file={file} place={place} />
@@ -39,15 +43,22 @@ export const PDFReader = observer(function PDFReader() {
   )
 })
 
+function takeLinkedFile(dataStore: DataStore) {
+  const { deepLinkFile } = dataStore
+  dataStore.setDeepLinkFile(null)
+  return deepLinkFile
+}
+
 interface DocumentProps {
   file: LibraryFileRecord
   place: HTMLElement
 }
 
 const DocumentScreen = observer(function DocumentScreen({ file, place }: DocumentProps) {
-  const { dataStore, settingStore } = useStores()
+  const { dataStore } = useStores()
   const openedFor = useLocation().state as OpenedFor | null
-  const useDarkModeForContent = settingStore.settings.shouldUseDarkColors ?? false
+  // Not the setting, which does not follow the system through the day.
+  const isDark = useComputedColorScheme('light', { getInitialValueInEffect: false }) === 'dark'
   const root = useRef<HTMLDivElement>(null)
   const [opened, setOpened] = useState<OpenDocument>()
   const reader = opened?.reader
@@ -60,7 +71,7 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
       container: place.querySelector('.primary') as HTMLElement,
     }
     setOpened(document)
-    document.open(elements, { useDarkModeForContent }, openedFor ?? {}).catch(reportError)
+    document.open(elements, { useDarkModeForContent: isDark }, openedFor ?? {}).catch(reportError)
     return () => document.close()
   }, [])
 
@@ -71,12 +82,13 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
   }, [openedFor])
 
   useBusEvent(customEvents.removeCompleteTag, (tag) => opened?.removeTag(tag))
+  useBusEvent(customEvents.RendererMessage, (message) => opened?.hear(message))
 
   return (
     <div ref={root} className={`reader-container ${css.reader}`}>
       {reader ? (
         <Screens
-          {...{ reader, place, useDarkModeForContent }}
+          {...{ reader, place, isDark }}
           translateContents={opened.translateContents}
           curFile={dataStore.getFileData(file.fileId) ?? file}
           isShown={tabsStore.activeTab?.fileId === file.fileId}
@@ -93,21 +105,14 @@ interface ScreensProps {
   place: HTMLElement
   translateContents: Map<string, TranslatedFileEntry>
   curFile: LibraryFileRecord
-  useDarkModeForContent: boolean
+  isDark: boolean
   isShown: boolean
 }
 
-function Screens({
-  reader,
-  place,
-  translateContents,
-  curFile,
-  useDarkModeForContent,
-  isShown,
-}: ScreensProps) {
+function Screens({ reader, place, translateContents, curFile, isDark, isShown }: ScreensProps) {
   const callbacks = useMemo(() => createUICallbacks(reader), [reader])
   useLayoutEffect(() => followLayout(reader.state, place), [reader, place])
-  useEffect(() => reader.update({ curFile, useDarkModeForContent }), [reader, curFile, useDarkModeForContent])
+  useEffect(() => reader.update({ curFile, useDarkModeForContent: isDark }), [reader, curFile, isDark])
   useEffect(() => reader.setShown(isShown), [reader, isShown])
   return (
     <ReaderUI

@@ -33,6 +33,7 @@ export async function drawPage(
   try {
     await page.render({ canvas, viewport, transform: [1, 0, 0, 1, -left, -top] }).promise
   } catch (error) {
+    if (!host.application.pdfDocument) return undefined
     // A page that the engine cannot draw is white on the screen too.
     console.warn(`Page ${pageIndex + 1} could not be drawn:`, error)
   }
