@@ -1,4 +1,5 @@
 import { type FocusEvent, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { recordId, type TableRecord } from './table-model'
 
 interface Place {
   id: string
@@ -10,12 +11,12 @@ export const rowNumber = (index: number) => index + 2
 export const indexOf = (row: HTMLElement) => Number(row.ariaRowIndex) - rowNumber(0)
 
 /** The row where the focus is or was last. Keys start from it. */
-export function useActiveRow(rows: { id: string }[], body: RefObject<HTMLElement | null>) {
+export function useActiveRow(records: TableRecord[], body: RefObject<HTMLElement | null>) {
   const [place, setPlace] = useState<Place>({ id: '', index: 0 })
   const [isFocused, setFocused] = useState(false)
   const isMoving = useRef(false)
-  const active = useMemo(() => currentIndex(rows, place), [rows, place])
-  const setActive = (index: number) => setPlace({ id: rows[index]?.id ?? '', index })
+  const active = useMemo(() => currentIndex(records, place), [records, place])
+  const setActive = (index: number) => setPlace({ id: recordId(records[index] ?? {}), index })
 
   // The row may have just come into the page; or the one with the focus has left it, and its neighbour follows.
   useLayoutEffect(() => {
@@ -46,7 +47,8 @@ export function useActiveRow(rows: { id: string }[], body: RefObject<HTMLElement
 }
 
 /** A row keeps its place in the order while others come or go. When it goes itself, the next one takes the place. */
-function currentIndex(rows: { id: string }[], { id, index }: Place): number {
-  const found = rows[index]?.id === id ? index : rows.findIndex((row) => row.id === id)
-  return found < 0 ? Math.min(index, rows.length - 1) : found
+function currentIndex(records: TableRecord[], { id, index }: Place): number {
+  const isPlace = (record?: TableRecord) => record && recordId(record) === id
+  const found = isPlace(records[index]) ? index : records.findIndex(isPlace)
+  return found < 0 ? Math.min(index, records.length - 1) : found
 }

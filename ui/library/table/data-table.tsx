@@ -1,4 +1,3 @@
-import { useTable } from '@tanstack/react-table'
 import {
   type CSSProperties,
   type DragEvent,
@@ -14,8 +13,9 @@ import { useText } from '../../common/texts'
 import { type ColumnSize, total, useColumnWidths } from './column-widths'
 import css from './data-table.module.css'
 import { useRowSelection } from './row-selection'
+import { useSortedRecords } from './sorted-records'
 import { TableHead } from './table-head'
-import { features, recordId, type TableColumns, type TableRecord } from './table-model'
+import { type TableColumns, type TableRecord, useRecordTable } from './table-model'
 import { TableRows } from './table-rows'
 
 export interface DataTableHandle {
@@ -62,16 +62,12 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
   const t = useText()
   // As state, since the rows can be drawn only when it is there.
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
-  const table = useTable({ features, columns, data, getRowId: recordId })
-  const { rows } = table.getRowModel()
+  const { table, rowOf } = useRecordTable(columns)
+  const records = useSortedRecords(table, data)
   const sizes = useMemo(() => [SELECT_COLUMN, ...columns.map(toSize)], [columns])
   const { widths, ...edges } = useColumnWidths(tableId, sizes, scroller)
-  const selection = useRowSelection(table, data, onSelect)
-  useImperativeHandle(ref, () => ({
-    cancelSelected() {
-      table.resetRowSelection(true)
-    },
-  }))
+  const selection = useRowSelection(data, records, onSelect)
+  useImperativeHandle(ref, () => ({ cancelSelected: selection.clear }))
 
   const measures = {
     '--columns': widths.map(({ width }) => `${width}px`).join(' '),
@@ -93,20 +89,20 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
         // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: keys lead through its rows
         role="grid"
         aria-label={label}
-        aria-rowcount={rows.length + 1}
+        aria-rowcount={records.length + 1}
         aria-multiselectable
         className={css.table}
         style={measures}
       >
-        <TableHead {...{ table, selection, edges }} />
+        <TableHead {...{ table, selection, edges }} rowCount={records.length} />
         <TableRows
-          {...{ rows, columns, selection, scroller }}
+          {...{ records, rowOf, columns, selection, scroller }}
           onOpen={props.onOpen}
           onDelete={props.onDelete}
           onDrag={props.onDrag}
         />
       </table>
-      <div className={css.count}>{t('sivu293', '计数 {{count}}', { count: rows.length })}</div>
+      <div className={css.count}>{t('sivu293', '计数 {{count}}', { count: records.length })}</div>
     </div>
   )
 }

@@ -1,6 +1,5 @@
-import type { RowSelectionState } from '@tanstack/react-table'
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
-import { type RecordTable, recordId, type TableRecord } from './table-model'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { recordId, type TableRecord } from './table-model'
 
 /** Pressing these leaves the ticks as they are: they belong to them. */
 const KEEPS_SELECTION = '.table-selected-popover'
@@ -8,79 +7,64 @@ const KEEPS_SELECTION = '.table-selected-popover'
 const MAY_BE_DRAGGED = 'tr[draggable="true"][aria-selected="true"]'
 
 /** Ticks rows, singly and in ranges. Rows are named by their place in the shown order. */
-export class RowSelection {
-  #lastToggled = ''
-
-  constructor(
-    private readonly table: Pick<RecordTable<TableRecord>, 'getRowModel' | 'atoms' | 'setRowSelection'>,
-  ) {}
-
-  get ids(): RowSelectionState {
-    return this.table.atoms.rowSelection.get()
-  }
-
+export interface RowSelection<Item extends TableRecord> {
+  /** In the order of the data. */
+  records: Item[]
+  has(record: Item): boolean
   /** With `isRange` also what lies between this row and the one that was toggled last. */
-  toggle = (index: number, isRange: boolean) => {
-    const { rows } = this.table.getRowModel()
-    const id = rows[index]?.id
-    if (!id) return
-    const from = isRange ? rows.findIndex((row) => row.id === this.#lastToggled) : -1
-    const isSelected = !this.ids[id]
-    const ids = { ...this.ids }
-    for (const changed of this.#between(from < 0 ? index : from, index)) {
-      if (isSelected) ids[changed] = true
-      else delete ids[changed]
-    }
-    this.#lastToggled = id
-    this.table.setRowSelection(ids)
-  }
-
+  toggle(index: number, isRange: boolean): void
   /** These rows and no others. */
-  selectBetween(one: number, other: number) {
-    this.table.setRowSelection(toSelection(this.#between(one, other)))
-  }
-
-  selectAll = () => this.selectBetween(0, Number.POSITIVE_INFINITY)
-
-  clear = () => this.table.setRowSelection({})
-
-  #between(one: number, other: number): string[] {
-    const rows = this.table.getRowModel().rows.slice(Math.min(one, other), Math.max(one, other) + 1)
-    return rows.map(({ id }) => id)
-  }
+  selectBetween(one: number, other: number): void
+  selectAll(): void
+  clear(): void
 }
 
 export function useRowSelection<Item extends TableRecord>(
-  table: RecordTable<Item>,
   data: Item[],
+  shown: Item[],
   onSelect?: (records: Item[]) => void,
-): RowSelection {
-  const [selection] = useState(() => new RowSelection(table as unknown as RecordTable<TableRecord>))
-  const ids = table.state.rowSelection
-  const selected = useMemo(() => selectedAmong(data, ids), [data, ids])
-  const tell = useEffectEvent(() => onSelect?.(selected))
+): RowSelection<Item> {
+  const [ids, setIds] = useState<ReadonlySet<string>>(new Set())
+  const lastToggled = useRef('')
+  const records = useMemo(() => selectedAmong(data, ids), [data, ids])
+  const clear = () => setIds(new Set())
+  const tell = useEffectEvent(() => onSelect?.(records))
 
   useEffect(() => {
     // What has left the table would come back ticked.
-    const hasLeft = Object.keys(ids).length > selected.length
-    if (hasLeft) table.setRowSelection(toSelection(selected.map(recordId)))
+    if (ids.size > records.length) setIds(new Set(records.map(recordId)))
     tell()
-  }, [selected, ids, table.setRowSelection])
-  usePressElsewhere(selected.length > 0, selection.clear)
-  return selection
+  }, [records, ids])
+  usePressElsewhere(records.length > 0, clear)
+
+  const idsBetween = (one: number, other: number) =>
+    shown.slice(Math.min(one, other), Math.max(one, other) + 1).map(recordId)
+  return {
+    records,
+    has: (record) => ids.has(recordId(record)),
+    toggle(index, isRange) {
+      const id = recordId(shown[index] ?? {})
+      const from = isRange ? shown.findIndex((record) => recordId(record) === lastToggled.current) : -1
+      const toggled = new Set(idsBetween(from < 0 ? index : from, index))
+      lastToggled.current = id
+      setIds(new Set(ids.has(id) ? [...ids].filter((other) => !toggled.has(other)) : [...ids, ...toggled]))
+    },
+    selectBetween: (one, other) => setIds(new Set(idsBetween(one, other))),
+    selectAll: () => setIds(new Set(shown.map(recordId))),
+    clear,
+  }
 }
 
 const none: never[] = []
 
 /** Always the same list when there are none, so that nobody draws anything for it. */
-function selectedAmong<Item extends TableRecord>(data: Item[], ids: RowSelectionState): Item[] {
-  const selected = Object.keys(ids).length ? data.filter((record) => ids[recordId(record)]) : none
+function selectedAmong<Item extends TableRecord>(data: Item[], ids: ReadonlySet<string>): Item[] {
+  const selected = ids.size ? data.filter((record) => ids.has(recordId(record))) : none
   return selected.length ? selected : none
 }
 
-const toSelection = (ids: string[]): RowSelectionState => Object.fromEntries(ids.map((id) => [id, true]))
-
 function usePressElsewhere(isHeard: boolean, onPress: () => void) {
+  const press = useEffectEvent(onPress)
   useEffect(() => {
     if (!isHeard) return
     const listen = (event: PointerEvent) => {
@@ -88,7 +72,7 @@ function usePressElsewhere(isHeard: boolean, onPress: () => void) {
       const isClick = event.type === 'click'
       if (isClick && !event.detail) return // by keyboard
       if (isClick !== Boolean(element.closest(MAY_BE_DRAGGED))) return
-      if (!element.closest(KEEPS_SELECTION) && !isOnScrollBar(element, event)) onPress()
+      if (!element.closest(KEEPS_SELECTION) && !isOnScrollBar(element, event)) press()
     }
     // On the way down, since many parts of the window keep their presses to themselves.
     window.addEventListener('pointerdown', listen, true)
@@ -97,7 +81,7 @@ function usePressElsewhere(isHeard: boolean, onPress: () => void) {
       window.removeEventListener('pointerdown', listen, true)
       window.removeEventListener('click', listen, true)
     }
-  }, [isHeard, onPress])
+  }, [isHeard])
 }
 
 /** Who looks for more rows to tick must not lose those that are. */

@@ -8,14 +8,17 @@ import { TickBox } from './tick-box'
 
 interface TableHeadProps<Item extends TableRecord> {
   table: RecordTable<Item>
-  selection: RowSelection
+  selection: RowSelection<Item>
+  rowCount: number
   edges: { beginResize(): void; resize(columnId: string, distance: number): void }
 }
 
-export function TableHead<Item extends TableRecord>({ table, selection, edges }: TableHeadProps<Item>) {
+export function TableHead<Item extends TableRecord>(props: TableHeadProps<Item>) {
+  const { table, selection, rowCount, edges } = props
   const t = useText()
   const headers = table.getFlatHeaders()
-  const isAll = table.getIsAllRowsSelected()
+  const selectedCount = selection.records.length
+  const isAll = selectedCount > 0 && selectedCount === rowCount
   return (
     <thead className={css.head}>
       <tr aria-rowindex={1} className={css.cells}>
@@ -23,7 +26,7 @@ export function TableHead<Item extends TableRecord>({ table, selection, edges }:
           <TickBox
             aria-label={t('sivu22', '全选')}
             checked={isAll}
-            isMixed={!isAll && table.getIsSomeRowsSelected()}
+            isMixed={selectedCount > 0 && !isAll}
             onChange={isAll ? selection.clear : selection.selectAll}
           />
         </th>

@@ -16,7 +16,6 @@ interface TableRowProps<Item extends TableRecord> {
   hasFocus: boolean
   tickLabel: string
   isDraggable: boolean
-  onToggle(index: number, isRange: boolean): void
 }
 
 /** Whether the pointer or the focus is on the row. */
@@ -31,7 +30,7 @@ export function RowTools({ children }: { children: ReactNode }) {
 export const useRowTabIndex = () => (useContext(RowNearness).hasFocus ? 0 : -1)
 
 function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
-  const { row, index, top, isSelected, hasFocus, tickLabel, isDraggable, onToggle } = props
+  const { row, index, top, isSelected, hasFocus, tickLabel, isDraggable } = props
   const [isPointedAt, setPointedAt] = useState(false)
   const isNear = isPointedAt || hasFocus
   const nearness = useMemo(() => ({ isNear, hasFocus }), [isNear, hasFocus])
@@ -48,12 +47,7 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
     >
       <RowNearness value={nearness}>
         <td>
-          <TickBox
-            tabIndex={-1}
-            aria-label={tickLabel}
-            checked={isSelected}
-            onChange={({ nativeEvent }) => onToggle(index, (nativeEvent as MouseEvent).shiftKey)}
-          />
+          <TickBox tabIndex={-1} aria-label={tickLabel} checked={isSelected} onChange={answeredByRows} />
         </td>
         {row.getAllCells().map((cell) => (
           <td key={cell.id} className={cell.column.columnDef.meta?.isName ? css.name : undefined}>
@@ -65,15 +59,7 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
   )
 }
 
-/** A new list makes new rows, though most of its records are the old ones. */
-function isSameRow<Item extends TableRecord>(before: TableRowProps<Item>, after: TableRowProps<Item>) {
-  return (
-    before.row.original === after.row.original &&
-    before.columns === after.columns &&
-    before.index === after.index &&
-    before.isSelected === after.isSelected &&
-    before.hasFocus === after.hasFocus
-  )
-}
+/** One listener serves the boxes of all rows, so that rows can stay as they are when another one is ticked. */
+const answeredByRows = () => {}
 
-export const TableRow = memo(Row, isSameRow) as typeof Row
+export const TableRow = memo(Row) as typeof Row

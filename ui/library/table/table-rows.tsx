@@ -1,17 +1,19 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
-import { type DragEvent, type KeyboardEvent, useRef } from 'react'
+import { type ChangeEvent, type DragEvent, type KeyboardEvent, useRef } from 'react'
 import { useText } from '../../common/texts'
 import { indexOf, useActiveRow } from './active-row'
 import css from './data-table.module.css'
 import type { RowSelection } from './row-selection'
 import { stepTo } from './row-steps'
-import type { RecordRow, TableColumns, TableRecord } from './table-model'
+import { type RecordRow, recordId, type TableColumns, type TableRecord } from './table-model'
 import { TableRow } from './table-row'
 
 interface TableRowsProps<Item extends TableRecord> {
-  rows: RecordRow<Item>[]
+  /** In the shown order. */
+  records: Item[]
+  rowOf(record: Item): RecordRow<Item>
   columns: TableColumns<Item>
-  selection: RowSelection
+  selection: RowSelection<Item>
   scroller: HTMLElement | null
   onOpen?(record: Item): void
   onDelete?(records: Item[]): void
@@ -23,14 +25,14 @@ const HEAD_HEIGHT_PX = 32
 const ROWS_BEYOND_SIGHT = 6
 
 export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>) {
-  const { rows, columns, selection, scroller, onOpen, onDelete, onDrag } = props
+  const { records, rowOf, columns, selection, scroller, onOpen, onDelete, onDrag } = props
   const t = useText()
   const body = useRef<HTMLTableSectionElement>(null)
-  const { active, isFocused, goTo, noteFocus, noteBlur } = useActiveRow(rows, body)
+  const { active, isFocused, goTo, noteFocus, noteBlur } = useActiveRow(records, body)
   const extendedFrom = useRef<number>(undefined)
 
   const virtualizer = useVirtualizer({
-    count: rows.length,
+    count: records.length,
     getScrollElement: () => scroller,
     estimateSize: () => ROW_HEIGHT_PX,
     scrollMargin: HEAD_HEIGHT_PX,
@@ -47,7 +49,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
 
   const step = (event: KeyboardEvent) => {
     const page = Math.floor((scroller?.clientHeight ?? 0) / ROW_HEIGHT_PX) - 1
-    const next = stepTo(event.key, { from: active, last: rows.length - 1, page })
+    const next = stepTo(event.key, { from: active, last: records.length - 1, page })
     if (next === undefined) return false
     extendedFrom.current = event.shiftKey ? (extendedFrom.current ?? active) : undefined
     if (extendedFrom.current !== undefined) selection.selectBetween(extendedFrom.current, next)
@@ -55,18 +57,17 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     goTo(next)
     return true
   }
-  const tickedRecords = () => rows.filter(({ id }) => selection.ids[id]).map(({ original }) => original)
   const act = ({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent) => {
     const isCommand = ctrlKey || metaKey
-    const row = rows[active]
-    const ticked = tickedRecords()
-    if (!row) return false
+    const record = records[active]
+    const ticked = selection.records
+    if (!record) return false
     if (key === ' ') selection.toggle(active, shiftKey)
     else if (key === 'a' && isCommand) selection.selectAll()
     else if (key === 'Escape' && ticked.length) selection.clear()
-    else if (key === 'Enter' && onOpen) onOpen(row.original)
+    else if (key === 'Enter' && onOpen) onOpen(record)
     else if (onDelete && (key === 'Delete' || (key === 'Backspace' && isCommand)))
-      onDelete(ticked.length ? ticked : [row.original])
+      onDelete(ticked.length ? ticked : [record])
     else return false
     return true
   }
@@ -76,9 +77,13 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     event.stopPropagation()
   }
 
+  const tick = ({ target, nativeEvent }: ChangeEvent<HTMLElement>) => {
+    const row = target.matches('td:first-child > input') && target.closest('tr')
+    if (row) selection.toggle(indexOf(row), (nativeEvent as MouseEvent).shiftKey)
+  }
   const drag = (event: DragEvent) => {
-    const row = rows[indexOf(event.target as HTMLElement)]
-    if (row) onDrag?.(event, row.original, tickedRecords())
+    const record = records[indexOf(event.target as HTMLElement)]
+    if (record) onDrag?.(event, record, selection.records)
   }
 
   /** By keyboard one comes to the rows as a whole: on to the last one used or, if that is out of sight, the first. */
@@ -87,7 +92,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     goTo(active >= startIndex && active <= endIndex ? active : startIndex)
   }
 
-  if (!rows.length) {
+  if (!records.length) {
     return (
       <tbody>
         <tr>
@@ -106,20 +111,21 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
       onFocus={(event) => (event.target === event.currentTarget ? enter() : noteFocus(event))}
       onBlur={noteBlur}
       onDragStart={drag}
+      onChange={tick}
     >
       {shown.map(({ index, start }) => {
-        const row = rows[index]
+        const record = records[index]
         return (
-          row && (
+          record && (
             <TableRow
-              key={row.id}
-              {...{ row, columns, index }}
+              key={recordId(record)}
+              {...{ columns, index }}
+              row={rowOf(record)}
               top={start - HEAD_HEIGHT_PX}
-              isSelected={Boolean(selection.ids[row.id])}
+              isSelected={selection.has(record)}
               hasFocus={isFocused && index === active}
               tickLabel={tickLabel}
               isDraggable={Boolean(onDrag)}
-              onToggle={selection.toggle}
             />
           )
         )

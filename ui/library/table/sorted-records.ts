@@ -1,0 +1,40 @@
+import type { SortingState } from '@tanstack/react-table'
+import { useMemo, useState } from 'react'
+import type { RecordTable, TableRecord } from './table-model'
+
+type Value = string | number | undefined
+
+/** The records in the order of the sorted column. Equal ones stay as they were. */
+export function useSortedRecords<Item extends TableRecord>(table: RecordTable<Item>, data: Item[]): Item[] {
+  const [orders] = useState(() => new Map<string, TextOrder>())
+  const [by] = table.state.sorting as SortingState
+  const read = by && table.getColumn(by.id)?.accessorFn
+  return useMemo(() => {
+    if (!by || !read) return data
+    const order = orders.get(by.id) ?? new TextOrder()
+    orders.set(by.id, order)
+    const numbers = order.toNumbers(data.map((record, place) => read(record, place) as Value))
+    const direction = by.desc ? -1 : 1
+    const places = numbers.map((_, place) => place)
+    places.sort((a, b) => direction * ((numbers[a] ?? 0) - (numbers[b] ?? 0)) || a - b)
+    return places.map((place) => data[place] as Item)
+  }, [orders, by, read, data])
+}
+
+/** Remembers how texts are ordered, so that turning the order round or typing a search does not ask again. */
+class TextOrder {
+  static readonly #collator = new Intl.Collator(undefined, { numeric: true }) // "Volume 2" before "Volume 10"
+  #places = new Map<string, number>()
+
+  toNumbers(values: Value[]): number[] {
+    if (typeof values[0] === 'number') return values as number[]
+    const texts = values.map((value) => String(value ?? ''))
+    if (!texts.every((text) => this.#places.has(text))) this.#learn(texts)
+    return texts.map((text) => this.#places.get(text) as number)
+  }
+
+  #learn(texts: string[]) {
+    const inOrder = [...new Set(texts)].sort(TextOrder.#collator.compare)
+    this.#places = new Map(inOrder.map((text, place) => [text, place]))
+  }
+}
