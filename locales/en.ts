@@ -265,4 +265,5 @@ export const enLocale = {
   sivu2335: 'Delete {{count}} annotations?',
   sivu2336: 'They cannot be restored.',
   sivu2337: 'p. {{page}}',
+  sivu2338: 'Something went wrong',
 }

@@ -265,4 +265,5 @@ export const jaLocale: LocaleTable = {
   sivu2335: '{{count}} 件の注釈を削除しますか？',
   sivu2336: '元に戻すことはできません。',
   sivu2337: '{{page}} ページ',
+  sivu2338: '問題が発生しました',
 }

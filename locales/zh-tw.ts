@@ -264,4 +264,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2335: '刪除 {{count}} 則批註？',
   sivu2336: '刪除後無法復原。',
   sivu2337: '第 {{page}} 頁',
+  sivu2338: '出錯了',
 }

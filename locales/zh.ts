@@ -264,4 +264,5 @@ export const zhLocale: LocaleTable = {
   sivu2335: '删除 {{count}} 条批注？',
   sivu2336: '删除后无法恢复。',
   sivu2337: '第 {{page}} 页',
+  sivu2338: '出错了',
 }

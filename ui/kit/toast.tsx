@@ -2,6 +2,8 @@ import { Button } from '@mantine/core'
 import { notifications } from '@mantine/notifications'
 
 interface Toast {
+  /** While one with this id is shown, no other comes beside it. */
+  id?: string
   title?: string
   description?: string
   variant?: 'default' | 'success' | 'destructive'
@@ -23,11 +25,10 @@ const DURATION_MS = 4000
 const FAILURE_DURATION_MS = 10_000
 
 /** A notice for what has no place on the screen. */
-export function toast({ title, description = '', variant = 'default', className, duration, action }: Toast) {
+export function toast({ description = '', variant = 'default', duration, action, ...more }: Toast) {
   const time = duration ?? (variant === 'destructive' || action ? FAILURE_DURATION_MS : DURATION_MS)
   const id = notifications.show({
-    title,
-    className,
+    ...more,
     color: colors[variant],
     autoClose: Number.isFinite(time) ? time : false,
     message: action ? (

@@ -73,6 +73,16 @@ test('a failed start says so and can be tried again', async () => {
   await screen.findByText('No documents')
 })
 
+test('what fails unheard is told once', async () => {
+  answers['setting.getSetting'] = () => ({ language: 'en' })
+  await open()
+  await screen.findByText('No documents')
+  const failure = Object.assign(new Event('unhandledrejection'), { reason: new Error('No dialog program') })
+  fireEvent(window, failure)
+  fireEvent(window, failure)
+  expect(await screen.findAllByText('No dialog program')).toHaveLength(1)
+})
+
 test.each(['#/sivu/nowhere', '#/elsewhere', '#/sivu/home/a/b', '#/sivu?x=1'])(
   '%s leads home',
   async (hash) => {

@@ -12,12 +12,14 @@ import { useStartUp } from './start-up'
 import { useStrayDropGuard } from './stray-drops'
 import { useStuckPointerLockGuard } from './stuck-pointer-lock'
 import { useThemeOf } from './theme-sync'
+import { useUnheardFailures } from './unheard-failures'
 
 export const App = observer(() => {
   const { phase, error, retry } = useStartUp(stores)
   useThemeOf(stores.settingStore.settings.themeSource)
   useStuckPointerLockGuard()
   useStrayDropGuard()
+  useUnheardFailures()
   return (
     // Not in a transition, which would change the tabs before the page.
     <HashRouter useTransitions={false}>

@@ -1,0 +1,20 @@
+import { useEffect } from 'react'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+
+/** What fails without anybody having taken care of it. Who pressed a button must not wait for nothing. */
+export function useUnheardFailures() {
+  useEffect(() => {
+    const tell = ({ reason }: PromiseRejectionEvent) => {
+      const description = reason instanceof Error ? reason.message : String(reason)
+      toast({
+        id: description,
+        title: storeMessage('sivu2338', '出错了'),
+        description,
+        variant: 'destructive',
+      })
+    }
+    window.addEventListener('unhandledrejection', tell)
+    return () => window.removeEventListener('unhandledrejection', tell)
+  }, [])
+}
