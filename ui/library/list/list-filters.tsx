@@ -3,6 +3,7 @@ import { Button, type ButtonProps, Menu, Popover } from '@mantine/core'
 import { Check, ChevronDown, FilterX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ComponentPropsWithRef, useState } from 'react'
+import { cn } from '../../common/class-names'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
@@ -18,11 +19,11 @@ interface FilterButtonProps extends ButtonProps, Omit<ComponentPropsWithRef<'but
   chosen: string
 }
 
-function FilterButton({ label, chosen, ...props }: FilterButtonProps) {
+function FilterButton({ label, chosen, className, ...props }: FilterButtonProps) {
   return (
     <Button
       size="xs"
-      className={css.button}
+      className={cn(css.button, className)}
       data-filters={Boolean(chosen) || undefined}
       rightSection={<ChevronDown size={12} />}
       {...props}

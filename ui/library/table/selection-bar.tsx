@@ -21,7 +21,8 @@ export function SelectionBar({ count, onClear, children }: SelectionBarProps) {
     const { current } = bar
     const rows = current?.closest('div:has(> table)')?.querySelector('tbody')
     return () => {
-      if (current?.contains(document.activeElement)) rows?.focus()
+      // Not before everything is drawn: until then nobody hears of the focus.
+      if (current?.contains(document.activeElement)) queueMicrotask(() => rows?.focus())
     }
   }, [])
 
