@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { getLocalFileUrl, isHttpUrl } from '../../common/addresses'
 import { cn } from '../../common/class-names'
 import { inject } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import { KindIcon } from '../../kit'
 import type { WorkspaceStore } from '../stores'
+import { CoverPicture } from './cover-picture'
 import css from './document-cover.module.css'
 
 interface DocumentCoverProps {
@@ -19,15 +19,11 @@ export const DocumentCover = inject('workspaceStore')(function DocumentCover({
   file,
   className,
 }: DocumentCoverProps) {
-  const address = coverAddress(file, workspaceStore)
-  const [broken, setBroken] = useState('')
   return (
     <span className={cn(css.cover, className)}>
-      {address && address !== broken ? (
-        <img src={address} alt="" decoding="async" draggable={false} onError={() => setBroken(address)} />
-      ) : (
+      <CoverPicture address={coverAddress(file, workspaceStore)}>
         <KindIcon kind={file.classify} size={24} />
-      )}
+      </CoverPicture>
     </span>
   )
 })

@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { hashCode } from '../../common/ids'
 import { inject } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import type { WorkspaceStore } from '../stores'
+import { CoverPicture } from './cover-picture'
 import { coverAddress } from './document-cover'
 import css from './document-cover.module.css'
 
@@ -16,18 +16,10 @@ export const MediaCover = inject('workspaceStore')(function MediaCover({
   workspaceStore,
   file,
 }: MediaCoverProps) {
-  const address = coverAddress(file, workspaceStore)
-  const [broken, setBroken] = useState('')
-  if (!address || address === broken) return <SoundStrokes seed={hashCode(file.fileId) % 100} />
   return (
-    <img
-      className={css.still}
-      src={address}
-      alt=""
-      decoding="async"
-      draggable={false}
-      onError={() => setBroken(address)}
-    />
+    <CoverPicture className={css.still} address={coverAddress(file, workspaceStore)}>
+      <SoundStrokes seed={hashCode(file.fileId) % 100} />
+    </CoverPicture>
   )
 })
 

@@ -37,7 +37,7 @@ const COPIED_STYLES = [
   ...['width', 'height', 'min-height', 'max-width', 'margin', 'padding', 'border', 'border-radius'],
   ...['border-collapse', 'border-spacing', 'table-layout', 'vertical-align', 'list-style', 'column-count'],
   ...['font', 'color', 'background', 'opacity', 'text-align', 'text-indent', 'text-decoration'],
-  ...['text-transform', 'line-height', 'letter-spacing', 'white-space', 'word-break', 'transform'],
+  ...['text-transform', 'line-height', 'letter-spacing', 'white-space', 'word-break', 'transform', 'zoom'],
 ]
 
 /** A PNG of the element as data URL. What is longer than a page is cut off. */
