@@ -118,6 +118,10 @@ export class Application implements ViewerApplication {
     this.#viewer.setHidden(isHidden)
   }
 
+  releasePictures() {
+    this.#viewer.releasePictures()
+  }
+
   zoomIn() {
     this.#viewer.increaseScale()
   }

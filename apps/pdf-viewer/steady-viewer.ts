@@ -22,10 +22,12 @@ export class SteadyViewer extends PDFViewer {
     else this.#waiting.push(action)
   }
 
-  /** Gives up the pictures of all pages; those in sight are drawn again when the frame is shown. */
   setHidden(isHidden: boolean) {
     this.#isHidden = isHidden
-    if (!isHidden) return this.update()
+    this.update()
+  }
+
+  releasePictures() {
     for (const page of this.getCachedPageViews()) page.destroy()
     this.pdfDocument?.cleanup().catch(() => {}) // a page that is just being drawn keeps its resources a little longer
   }

@@ -152,6 +152,7 @@ test('zooming keeps text fields of the reader with their caret; hiding gives up 
 
     const place = JSON.stringify(pdfViewer._location)
     PDFViewerApplication.setHidden(true)
+    PDFViewerApplication.releasePictures()
     const pictures = document.querySelectorAll('.page canvas').length
     const shown = drawn()
     PDFViewerApplication.setHidden(false)

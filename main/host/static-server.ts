@@ -30,7 +30,7 @@ export const staticServerRequests: RequestGroup = () => ({
 
 async function startOnFreePort(): Promise<StaticServer> {
   try {
-    const folder = resolveResourcePath('../apps/pdfjs', './apps/pdfjs')
+    const folder = resolveResourcePath('../apps/pdfjs', 'dist/apps/pdfjs')
     const server = await startStaticServer(folder, await findFreePort(PREFERRED_PORT))
     appLogger.info('end-server', server.address)
     return server

@@ -16,10 +16,12 @@ export interface EngineFont {
   vertical?: boolean
 }
 
+export type EngineMatrix = [a: number, b: number, c: number, d: number, e: number, f: number]
+
 export interface Glyph {
   text: string
   /** Maps the square of the font size to the page. */
-  matrix: number[]
+  matrix: EngineMatrix
   /** Along the line, as a share of the font size. */
   advance: number
   font: EngineFont
@@ -36,6 +38,8 @@ export function noteReversal(start: number, end: number) {
   reversals?.push([start, end])
 }
 
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
+
 export class GlyphCollector {
   /** In reading order. */
   readonly content: (Glyph | Gap)[] = []
@@ -45,7 +49,7 @@ export class GlyphCollector {
   /** `orderText` is the engine's own, so that our order is that of its text layer. */
   constructor(private readonly orderText: (text: string, level: number, isVertical: boolean) => unknown) {}
 
-  addGlyph(matrix: number[], width: number, height: number, text: string, state: EngineTextState) {
+  addGlyph(matrix: EngineMatrix, width: number, height: number, text: string, state: EngineTextState) {
     const { font, fontSize, textHScale } = state
     const advance = font.vertical ? height / fontSize : width / (fontSize * textHScale)
     this.#item.push({ text, matrix, advance, font })
@@ -64,23 +68,27 @@ export class GlyphCollector {
 
   endItem(isVertical: boolean) {
     const item = this.#item
+    if (!item.length) return
     this.#item = []
+    const isMirrored = !isVertical && item.some((part) => RIGHT_TO_LEFT.test(textOf(part)))
+    for (const part of isMirrored ? this.#reorder(item) : item) this.content.push(part)
+  }
+
+  /** The engine counts by units of UTF-16, of which a glyph may have several. */
+  #reorder(item: (Glyph | Gap)[]) {
     const turns: Reversal[] = []
     reversals = turns
-    this.orderText(item.map(textOf).join(''), -1, isVertical)
+    this.orderText(item.map(textOf).join(''), -1, false)
     reversals = null
-    this.content.push(...(turns.length ? reorder(item, turns) : item))
+    const units = item.flatMap((part, index) => Array.from({ length: textOf(part).length }, () => index))
+    for (const [start, end] of turns) {
+      const reversed = units.slice(start, end).reverse()
+      units.splice(start, reversed.length, ...reversed)
+    }
+    return units
+      .filter((index, place) => index !== units[place - 1])
+      .map((index) => item[index] as Glyph | Gap)
   }
 }
 
 const textOf = (part: Glyph | Gap) => (typeof part === 'string' ? part : part.text)
-
-/** The engine counts by units of UTF-16, of which a glyph may have several. */
-function reorder<Part extends Glyph | Gap>(item: Part[], turns: Reversal[]): Part[] {
-  const units = item.flatMap((part, index) => Array.from({ length: textOf(part).length }, () => index))
-  for (const [start, end] of turns) {
-    const reversed = units.slice(start, end).reverse()
-    units.splice(start, reversed.length, ...reversed)
-  }
-  return units.filter((index, place) => index !== units[place - 1]).map((index) => item[index] as Part)
-}

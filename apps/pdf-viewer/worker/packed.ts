@@ -1,5 +1,6 @@
 // The characters of a page on their way from the worker: a few blocks of numbers travel faster than thousands of records.
 import type { PageChar, PageRotation, PageText, Rect } from '../../../ui/reader/core/types'
+import { type Letter, toRect } from './letters'
 
 export interface PackedCharacters {
   /** A character is one code point. */
@@ -15,32 +16,32 @@ const flags = [
   'wordBreakAfter',
   'lineBreakAfter',
   'paragraphBreakAfter',
-  'isolated',
-  'ignorable',
   'bold',
   'italic',
 ] as const
+const BREAKS = 0b1101 // any but the end of a word
 const ROTATION_SHIFT = flags.length
+const ALL_FLAGS = (1 << ROTATION_SHIFT) - 1
 
-export type PlacedChar = Omit<PageChar, 'u' | 'offset' | 'pageIndex' | 'url'>
-
-export function pack(chars: readonly PlacedChar[]): PackedCharacters {
-  return {
-    text: chars.map(({ c }) => c).join(''),
-    rects: Float32Array.from(chars.flatMap(({ rect }) => rect)),
-    inlineRects: Float32Array.from(chars.flatMap(({ inlineRect }) => inlineRect)),
-    marks: Uint16Array.from(chars, markOf),
+export function pack(letters: readonly Letter[]): PackedCharacters {
+  const rects = new Float32Array(letters.length * 4)
+  const inlineRects = new Float32Array(letters.length * 4)
+  const marks = new Uint16Array(letters.length)
+  let text = ''
+  for (const [index, letter] of letters.entries()) {
+    text += letter.c
+    rects.set(toRect(letter, letter.bottom, letter.top), index * 4)
+    inlineRects.set(toRect(letter, letter.lineBottom, letter.lineTop), index * 4)
+    marks[index] = markOf(letter)
   }
+  return { text, rects, inlineRects, marks }
 }
 
-const markOf = (char: PlacedChar) =>
-  flags.reduce(
-    (mark, flag, bit) => (char[flag] ? mark | (1 << bit) : mark),
-    (char.rotation / 90) << ROTATION_SHIFT,
-  )
-
-const BREAKS = ['spaceAfter', 'lineBreakAfter', 'paragraphBreakAfter'] as const
-const breaksMask = BREAKS.reduce((mask, flag) => mask | (1 << flags.indexOf(flag)), 0)
+function markOf(letter: Letter): number {
+  let mark = (letter.rotation / 90) << ROTATION_SHIFT
+  for (let bit = 0; bit < flags.length; bit++) if (letter[flags[bit] as 'bold']) mark |= 1 << bit
+  return mark
+}
 
 export function toPageText({ text, marks }: PackedCharacters): PageText {
   const starts = new Uint32Array(marks.length)
@@ -49,32 +50,42 @@ export function toPageText({ text, marks }: PackedCharacters): PageText {
   for (const c of text) {
     starts[offset] = result.length
     result += searchable(c)
-    if ((marks[offset] as number) & breaksMask) result += ' '
+    if ((marks[offset] as number) & BREAKS) result += ' '
     offset++
   }
   return { text: result, starts }
 }
 
-/** Ligatures become letters, wide forms usual ones. */
-const searchable = (c: string) => (c < '\x80' ? c : c.normalize('NFKC'))
-
 export function unpack({ text, rects, inlineRects, marks }: PackedCharacters, pageIndex: number): PageChar[] {
-  return Array.from(text, (c, offset) => {
+  const chars: PageChar[] = []
+  for (const c of text) {
+    const offset = chars.length
     const mark = marks[offset] as number
     const char: PageChar = {
       c,
       u: searchable(c),
-      rect: rectAt(rects, offset),
-      inlineRect: rectAt(inlineRects, offset),
+      rect: rectAt(rects, offset * 4),
+      inlineRect: rectAt(inlineRects, offset * 4),
       rotation: ((mark >> ROTATION_SHIFT) * 90) as PageRotation,
       offset,
       pageIndex,
     }
-    for (const [bit, flag] of flags.entries()) if (mark & (1 << bit)) char[flag] = true
-    return char
-  })
+    if (mark & ALL_FLAGS)
+      for (let bit = 0; bit < flags.length; bit++) if (mark & (1 << bit)) char[flags[bit] as 'bold'] = true
+    chars.push(char)
+  }
+  return chars
 }
 
-/** Rounded, since such numbers end up in stored annotations. */
-const rectAt = (numbers: Float32Array, index: number) =>
-  Array.from(numbers.subarray(index * 4, index * 4 + 4), (number) => Math.round(number * 1000) / 1000) as Rect
+/** Ligatures become letters, wide forms usual ones. */
+const searchable = (c: string) => (c < '\x80' ? c : c.normalize('NFKC'))
+
+const rectAt = (numbers: Float32Array, index: number): Rect => [
+  rounded(numbers[index]),
+  rounded(numbers[index + 1]),
+  rounded(numbers[index + 2]),
+  rounded(numbers[index + 3]),
+]
+
+/** Such numbers end up in stored annotations. */
+const rounded = (number = 0) => Math.round(number * 1000) / 1000

@@ -1,21 +1,9 @@
 // Where words, lines and paragraphs end on a page, and how high its lines are.
-import type { PageRotation, Rect } from '../../../ui/reader/core/types'
-import type { PlacedChar } from './packed'
+import type { Letter } from './letters'
 
-interface Line extends Box {
+interface Line extends Pick<Letter, 'rotation' | 'start' | 'end' | 'bottom' | 'top'> {
   first: number
   last: number
-  /** Of most of its characters. */
-  height: number
-}
-
-/** Seen along the text, whichever way it runs: `start` to `end` as one reads, `bottom` to `top` of the letters. */
-interface Box {
-  rotation: PageRotation
-  start: number
-  end: number
-  bottom: number
-  top: number
 }
 
 /** Shares of the height of a line. */
@@ -25,132 +13,132 @@ const MIN_SIZE_CHANGE = 0.15
 /** Times the usual distance of lines. */
 const MIN_PARAGRAPH_DISTANCE = 1.3
 
-/** Completes the breaks that the engine has found. Afterwards the last character carries all of them. */
-export function markBreaks(chars: PlacedChar[]) {
-  const last = chars.at(-1)
+/** Completes the breaks that the engine has found. Afterwards the last letter carries all of them. */
+export function markBreaks(letters: readonly Letter[]) {
+  const last = letters.at(-1)
   if (!last) return
-  const boxes = chars.map(({ rect, rotation }) => boxOf(rect, rotation))
-  markGapsBetweenItems(chars, boxes)
+  markGapsBetweenItems(letters)
   last.lineBreakAfter = true
-  const lines = findLines(chars, boxes)
-  for (const line of lines) alignToLine(chars, boxes, line)
-  markWords(chars)
-  markParagraphs(chars, boxes, lines)
+  const lines = findLines(letters)
+  for (const line of lines) alignToLine(letters, line)
+  markWords(letters)
+  markParagraphs(letters, lines)
 }
 
-function boxOf([x1, y1, x2, y2]: Rect, rotation: PageRotation): Box {
-  if (rotation === 0) return { rotation, start: x1, end: x2, bottom: y1, top: y2 }
-  if (rotation === 90) return { rotation, start: y1, end: y2, bottom: -x2, top: -x1 }
-  if (rotation === 180) return { rotation, start: -x2, end: -x1, bottom: -y2, top: -y1 }
-  return { rotation, start: -y2, end: -y1, bottom: x1, top: x2 }
-}
+type Extent = Pick<Letter, 'bottom' | 'top'>
 
-function rectOf({ rotation, start, end, bottom, top }: Box): Rect {
-  if (rotation === 0) return [start, bottom, end, top]
-  if (rotation === 90) return [-top, start, -bottom, end]
-  if (rotation === 180) return [-end, -top, -start, -bottom]
-  return [bottom, -end, top, -start]
-}
-
-const heightOf = ({ bottom, top }: Box) => top - bottom
-const isBeside = (a: Box, b: Box) => a.bottom < b.top && b.bottom < a.top
+const heightOf = ({ bottom, top }: Extent) => top - bottom
+const isBeside = (a: Extent, b: Extent) => a.bottom < b.top && b.bottom < a.top
 
 /** The engine does not compare what stands in different parts of the page's description. */
-function markGapsBetweenItems(chars: PlacedChar[], boxes: readonly Box[]) {
-  for (const [index, char] of chars.entries()) {
-    const [box, next] = [boxes[index] as Box, boxes[index + 1]]
-    if (!next || char.lineBreakAfter) continue
-    if (next.rotation !== box.rotation || !isBeside(box, next)) {
-      char.lineBreakAfter = true
-    } else if (Math.max(next.start - box.end, box.start - next.end) > heightOf(box) * MIN_BLANK) {
-      char.spaceAfter = true
+function markGapsBetweenItems(letters: readonly Letter[]) {
+  for (let index = 1; index < letters.length; index++) {
+    const [letter, next] = [letters[index - 1] as Letter, letters[index] as Letter]
+    if (letter.lineBreakAfter) continue
+    if (next.rotation !== letter.rotation || !isBeside(letter, next)) {
+      letter.lineBreakAfter = true
+    } else if (Math.max(next.start - letter.end, letter.start - next.end) > heightOf(letter) * MIN_BLANK) {
+      letter.spaceAfter = true
     }
   }
 }
 
-function findLines(chars: readonly PlacedChar[], boxes: readonly Box[]): Line[] {
+function findLines(letters: readonly Letter[]): Line[] {
   const lines: Line[] = []
   let first = 0
-  for (const [last, { lineBreakAfter }] of chars.entries()) {
-    if (!lineBreakAfter) continue
-    const members = boxes.slice(first, last + 1)
-    const { rotation, bottom, top } = mostCommon(members)
-    const start = Math.min(...members.map((box) => box.start))
-    const end = Math.max(...members.map((box) => box.end))
-    lines.push({ first, last, rotation, start, end, bottom, top, height: top - bottom })
+  let [start, end] = [Infinity, -Infinity]
+  for (const [last, letter] of letters.entries()) {
+    start = Math.min(start, letter.start)
+    end = Math.max(end, letter.end)
+    if (!letter.lineBreakAfter) continue
+    const { rotation, bottom, top } = mostCommon(letters, first, last)
+    lines.push({ first, last, rotation, start, end, bottom, top })
     first = last + 1
+    ;[start, end] = [Infinity, -Infinity]
   }
   return lines
 }
 
-/** One of those boxes whose height and place most others share: the letters of the text, not its footnote signs. */
-function mostCommon(boxes: readonly Box[]): Box {
-  const counts = new Map<string, number>()
-  let best = boxes[0] as Box
+/** One of those letters whose height and place most others share: the text, not its footnote signs. */
+function mostCommon(letters: readonly Letter[], first: number, last: number): Letter {
+  const counts = new Map<number, number>()
+  let best = letters[first] as Letter
   let bestCount = 0
-  for (const box of boxes) {
-    const key = `${box.bottom.toFixed(1)} ${box.top.toFixed(1)}`
+  for (let index = first; index <= last; index++) {
+    const letter = letters[index] as Letter
+    const key = Math.round(letter.bottom * 10) * 1e6 + Math.round(letter.top * 10)
     const count = (counts.get(key) ?? 0) + 1
     counts.set(key, count)
-    if (count > bestCount) [best, bestCount] = [box, count]
+    if (count > bestCount) [best, bestCount] = [letter, count]
   }
   return best
 }
 
-function alignToLine(chars: PlacedChar[], boxes: readonly Box[], { first, last, bottom, top }: Line) {
-  for (let index = first; index <= last; index++) {
-    const box = boxes[index] as Box
-    const isSlanted = !isBeside(box, { ...box, bottom, top })
-    if (!isSlanted) (chars[index] as PlacedChar).inlineRect = rectOf({ ...box, bottom, top })
+/** Except for what only stands far above or below, as in slanted text. */
+function alignToLine(letters: readonly Letter[], line: Line) {
+  for (let index = line.first; index <= line.last; index++) {
+    const letter = letters[index] as Letter
+    if (!isBeside(letter, line)) continue
+    letter.lineBottom = line.bottom
+    letter.lineTop = line.top
   }
 }
 
+/** Numbers with their points, words with their apostrophes, and signs one by one. */
+const WORD = /\d+(?:[.,]\d+)*|[\p{L}\p{M}\p{N}_]+(?:['’]\p{L}+)*|\S/gu
+/** Written without blanks: there only a dictionary tells words apart. */
+const UNDIVIDED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 
-/** Also within Chinese and Japanese, which have no blanks. */
-function markWords(chars: PlacedChar[]) {
+function markWords(letters: readonly Letter[]) {
   let text = ''
-  const ends = new Map<number, PlacedChar>()
-  for (const char of chars) {
-    text += char.c
-    ends.set(text.length, char)
-    if (char.spaceAfter || char.lineBreakAfter) text += ' '
+  const atEnd: Letter[] = [] // by the place in the text behind them
+  for (const letter of letters) {
+    text += letter.c
+    atEnd[text.length] = letter
+    if (letter.spaceAfter || letter.lineBreakAfter) text += ' '
   }
-  for (const { index, segment } of segmenter.segment(text)) {
-    const char = ends.get(index + segment.length)
-    if (char) char.wordBreakAfter = true
+  const endWord = (place: number) => {
+    const letter = atEnd[place]
+    if (letter) letter.wordBreakAfter = true
+  }
+  for (const { index, 0: word } of text.matchAll(WORD)) {
+    if (UNDIVIDED.test(word))
+      for (const part of segmenter.segment(word)) endWord(index + part.index + part.segment.length)
+    endWord(index + word.length)
   }
 }
 
-function markParagraphs(chars: PlacedChar[], boxes: readonly Box[], lines: readonly Line[]) {
+function markParagraphs(letters: readonly Letter[], lines: readonly Line[]) {
   const usualDistance = median(lines.map((line, index) => distance(line, lines[index + 1])).filter(Boolean))
   for (const [index, line] of lines.entries()) {
     const [next, afterNext] = [lines[index + 1], lines[index + 2]]
+    const height = heightOf(line)
     const isLast =
       !next ||
       next.rotation !== line.rotation ||
-      Math.abs(next.height - line.height) > line.height * MIN_SIZE_CHANGE ||
+      Math.abs(heightOf(next) - height) > height * MIN_SIZE_CHANGE ||
       distance(line, next) > usualDistance * MIN_PARAGRAPH_DISTANCE ||
-      next.start - Math.max(line.start, afterNext?.start ?? next.start) > line.height * MIN_INDENT ||
-      hasRoomFor(firstWordWidth(chars, boxes, next), line, lines.slice(Math.max(0, index - 1), index + 3))
-    if (isLast) (chars[line.last] as PlacedChar).paragraphBreakAfter = true
+      next.start - Math.max(line.start, afterNext?.start ?? next.start) > height * MIN_INDENT ||
+      hasRoomFor(firstWordWidth(letters, next), line, lines.slice(Math.max(0, index - 1), index + 3))
+    if (isLast) (letters[line.last] as Letter).paragraphBreakAfter = true
   }
 }
 
 /** From one line down to the next; 0 when that stands elsewhere, as in the next column. */
 function distance(line: Line, next: Line | undefined): number {
   const drop = next ? line.bottom - next.bottom : 0
-  return drop > 0 && drop < line.height * 4 ? drop : 0
+  return drop > 0 && drop < heightOf(line) * 4 ? drop : 0
 }
 
 const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[numbers.length >> 1] ?? 0
 
 /** Whoever breaks a line on which the next word had room begins something new. */
 const hasRoomFor = (width: number, line: Line, neighbours: readonly Line[]) =>
-  Math.max(...neighbours.map(({ end }) => end)) - line.end > width + line.height * MIN_BLANK
+  Math.max(...neighbours.map(({ end }) => end)) - line.end > width + heightOf(line) * MIN_BLANK
 
-function firstWordWidth(chars: readonly PlacedChar[], boxes: readonly Box[], { first, last }: Line): number {
+function firstWordWidth(letters: readonly Letter[], { first, last }: Line): number {
   let index = first
-  while (index < last && !chars[index]?.spaceAfter) index++
-  return Math.abs((boxes[index] as Box).end - (boxes[first] as Box).start)
+  while (index < last && !letters[index]?.spaceAfter) index++
+  return Math.abs((letters[index] as Letter).end - (letters[first] as Letter).start)
 }

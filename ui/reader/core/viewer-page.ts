@@ -30,8 +30,10 @@ export interface ViewerApplication {
   setCursorTool(tool: 'select' | 'hand'): void
   /** At once, or as soon as the frame has a size: nothing can be scrolled or zoomed before. */
   whenVisible(action: () => void): void
-  /** Draws no more and keeps no picture of any page until it is shown again. The place stays. */
+  /** Draws nothing while nobody looks. */
   setHidden(isHidden: boolean): void
+  /** Gives up the pictures of all pages. Those in sight are drawn anew when the page is shown again. */
+  releasePictures(): void
   readonly eventBus: ViewerEventBus
   readonly pdfViewer: Viewer
   readonly pdfLinkService: { goToDestination(destination: Destination): Promise<void> }

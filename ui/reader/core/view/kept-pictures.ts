@@ -1,25 +1,27 @@
-interface Hideable {
-  setHidden(isHidden: boolean): void
-}
+import type { ViewerApplication } from '../types'
+
+type Pages = Pick<ViewerApplication, 'setHidden' | 'releasePictures'>
 
 /** One flips back and forth between two documents, so those that were left last keep the pictures of their pages. */
 const KEPT_DOCUMENTS = 2
 
-/** Of hidden documents, the one left last at the end. All others have given up their pictures. */
-const kept: Hideable[] = []
+/** Hidden documents with their pictures, the one left last at the end. */
+const kept: Pages[] = []
 
-export function leave(document: Hideable) {
-  forget(document)
-  kept.push(document)
-  if (kept.length > KEPT_DOCUMENTS) kept.shift()?.setHidden(true)
+export function leave(pages: Pages) {
+  forget(pages)
+  pages.setHidden(true)
+  kept.push(pages)
+  if (kept.length > KEPT_DOCUMENTS) kept.shift()?.releasePictures()
 }
 
-export function comeBack(document: Hideable) {
-  forget(document)
-  document.setHidden(false)
+export function comeBack(pages: Pages) {
+  forget(pages)
+  pages.setHidden(false)
 }
 
-export function forget(document: Hideable) {
-  const index = kept.indexOf(document)
+/** It is closed. */
+export function forget(pages: Pages) {
+  const index = kept.indexOf(pages)
   if (index >= 0) kept.splice(index, 1)
 }

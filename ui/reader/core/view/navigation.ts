@@ -105,7 +105,13 @@ export class Navigation {
   #restore(state: ViewState | null) {
     const { pageIndex = 0, scale = 'page-width', left, top } = state ?? {}
     const zoom = Number.isNaN(Number(scale)) ? scale : Number(scale) / 100
-    this.parts.application.pdfViewer.scrollPageIntoView({
+    const { pdfViewer } = this.parts.application
+    if (!state) {
+      pdfViewer.currentScaleValue = String(zoom)
+      this.parts.scrollContainer.scrollTop = 0 // with the margin above the first page
+      return
+    }
+    pdfViewer.scrollPageIntoView({
       pageNumber: pageIndex + 1,
       destArray: [null, { name: 'XYZ' }, left || null, top ?? null, zoom],
       allowNegativeOffset: true,

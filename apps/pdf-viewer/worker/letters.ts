@@ -1,0 +1,123 @@
+import type { PageRotation, Rect } from '../../../ui/reader/core/types'
+import type { EngineFont, Gap, Glyph } from './glyphs'
+
+/**
+ * One character with its place as one reads: `start` to `end` along the line, `bottom` to `top` across it, whichever way
+ * the line runs on the page. There are thousands on a page, so they are plain numbers, filled in step by step.
+ */
+export interface Letter {
+  c: string
+  rotation: PageRotation
+  start: number
+  end: number
+  bottom: number
+  top: number
+  /** What it shares with its line. */
+  lineBottom: number
+  lineTop: number
+  spaceAfter: boolean
+  wordBreakAfter: boolean
+  lineBreakAfter: boolean
+  paragraphBreakAfter: boolean
+  bold: boolean
+  italic: boolean
+}
+
+export function toLetters(content: readonly (Glyph | Gap)[]): Letter[] {
+  const letters: Letter[] = []
+  for (const part of content) {
+    if (typeof part !== 'string') {
+      addLetters(part, letters)
+      continue
+    }
+    const last = letters.at(-1)
+    if (last) last[part === '\n' ? 'lineBreakAfter' : 'spaceAfter'] = true
+  }
+  return letters
+}
+
+/** A glyph that stands for several letters gives each its share of the width. */
+function addLetters(glyph: Glyph, letters: Letter[]) {
+  const count = glyph.text.length === 1 ? 1 : [...glyph.text].length
+  let index = 0
+  for (const c of glyph.text) {
+    letters.push(createLetter(c, glyph, index / count, (index + 1) / count))
+    index++
+  }
+}
+
+function createLetter(c: string, { matrix, advance, font }: Glyph, from: number, to: number): Letter {
+  const face = faceOf(font)
+  const [a, b, cc, d, e, f] = matrix
+  // The pen of vertical text stands in the middle above the glyph.
+  const left = font.vertical ? -0.5 : advance * from
+  const right = font.vertical ? 0.5 : advance * to
+  const low = font.vertical ? advance * to : face.descent
+  const high = font.vertical ? advance * from : face.ascent
+  const x1 = e + Math.min(a * left, a * right) + Math.min(cc * low, cc * high)
+  const x2 = e + Math.max(a * left, a * right) + Math.max(cc * low, cc * high)
+  const y1 = f + Math.min(b * left, b * right) + Math.min(d * low, d * high)
+  const y2 = f + Math.max(b * left, b * right) + Math.max(d * low, d * high)
+  const rotation = font.vertical ? quarterOf(-cc, -d) : quarterOf(a, b)
+  const isUpright = rotation === 0 || rotation === 180
+  const isForward = rotation === 0 || rotation === 90
+  const [near, far] = isUpright ? [x1, x2] : [y1, y2]
+  const [under, above] = isUpright ? [y1, y2] : [x1, x2]
+  const isTurnedUp = rotation === 0 || rotation === 270
+  const bottom = isTurnedUp ? under : -above
+  const top = isTurnedUp ? above : -under
+  return {
+    c,
+    rotation,
+    start: isForward ? near : -far,
+    end: isForward ? far : -near,
+    bottom,
+    top,
+    lineBottom: bottom,
+    lineTop: top,
+    spaceAfter: false,
+    wordBreakAfter: false,
+    lineBreakAfter: false,
+    paragraphBreakAfter: false,
+    bold: face.bold,
+    italic: face.italic,
+  }
+}
+
+/** Back from the line to the page. */
+export function toRect({ rotation, start, end }: Letter, bottom: number, top: number): Rect {
+  if (rotation === 0) return [start, bottom, end, top]
+  if (rotation === 90) return [-top, start, -bottom, end]
+  if (rotation === 180) return [-end, -top, -start, -bottom]
+  return [bottom, -end, top, -start]
+}
+
+/** The direction to the nearest quarter. */
+function quarterOf(x: number, y: number): PageRotation {
+  if (Math.abs(x) >= Math.abs(y)) return x >= 0 ? 0 : 180
+  return y >= 0 ? 90 : 270
+}
+
+interface Face {
+  ascent: number
+  descent: number
+  bold: boolean
+  italic: boolean
+}
+
+const faces = new WeakMap<EngineFont, Face>()
+
+function faceOf(font: EngineFont): Face {
+  const known = faces.get(font)
+  if (known) return known
+  const { name = '', ascent = 0, descent = 0 } = font
+  // Many fonts say nothing or nonsense about their height.
+  const isPlausible = ascent > 0.4 && ascent < 1.5 && descent <= 0 && descent > -0.8
+  const face = {
+    ...(isPlausible ? { ascent, descent } : { ascent: 0.8, descent: -0.2 }),
+    bold: /bold|black|heavy/i.test(name),
+    italic: /italic|oblique/i.test(name),
+  }
+  faces.set(font, face)
+  return face
+}
