@@ -6,12 +6,39 @@ export const enLocale = {
   sivu5: 'Exported',
   sivu6: 'Export failed',
   sivu7: 'Unknown error',
+  sivu11: 'Question added',
+  sivu12: 'Question deleted',
   sivu13: 'File does not exist',
   sivu14: 'Please check if the file exists',
   sivu17: 'Cancel',
   sivu18: 'Delete',
   sivu20: 'Copy',
   sivu22: 'Select all',
+  sivu35:
+    'Analyze the strategic value, market opportunities, and long-term impact of this content from a McKinsey-style consulting perspective.',
+  sivu36:
+    'Analyze this topic in depth through the lenses of business model, competitive advantage, and value creation, like a Harvard Business School professor.',
+  sivu37:
+    'Help me identify the key assumptions, potential risks, and validation methods with the rigor of a Stanford researcher.',
+  sivu38:
+    'Help me build a complete knowledge framework for this topic and map the interactions and feedback loops between its elements from a systems engineering perspective.',
+  sivu39:
+    'Identify the key nodes, leverage points, and system-level solutions for this problem like a complex systems scientist.',
+  sivu56: 'Content already exists',
+  sivu57: 'Please select an AI service and model first',
+  sivu58: 'The current service or model is not available. Please choose another one.',
+  sivu59: 'The current service is not available. Please finish its configuration first.',
+  sivu60: 'Please configure the API Key for this service in Settings first',
+  sivu61:
+    'The current service/model supports neither Agent mode nor normal mode. Check the endpoint and model configuration.',
+  sivu62:
+    'The current service/model does not support Agent mode. Check the Agent endpoint configuration or switch to a model that supports tool calling.',
+  sivu63:
+    'The current service does not support normal mode. Check the normal mode (SDK) endpoint configuration, or turn on Agent mode.',
+  sivu64: 'No response from the AI',
+  sivu65: 'Sending stopped',
+  sivu66: 'Failed to send the message',
+  sivu67: 'Text',
   sivu84: 'Copy failed',
   sivu85: 'Collapse',
   sivu106: 'Untitled',
@@ -266,4 +293,5 @@ export const enLocale = {
   sivu2336: 'They cannot be restored.',
   sivu2337: 'p. {{page}}',
   sivu2338: 'Something went wrong',
+  sivu2339: 'In Agent mode, images must be JPEG, PNG, GIF or WebP.',
 }
