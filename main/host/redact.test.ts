@@ -1,18 +1,20 @@
 import { expect, test } from 'vitest'
 import { redactSecrets } from './redact'
 
-test('texts under secret keys are masked, and nothing else changes', () => {
+test('every text under a secret key is masked, however deep, and nothing else changes', () => {
   const record = {
     apiKey: 'sk-1',
-    list: [{ accessToken: '', Authorization: 'Bearer x', name: 'a' }],
-    tokens: { password: 'kept as it is' },
-    maxTokens: 5,
+    api_key: 'sk-2',
+    'X-Api-Key': ['sk-3', ''],
+    list: [{ accessToken: '', Authorization: { scheme: 'Bearer', value: 'x' }, name: 'a' }],
+    usage: { tokens: { prompt: 5 }, maxTokens: 6 },
   }
   expect(redactSecrets(record)).toEqual({
     apiKey: '***',
-    list: [{ accessToken: '', Authorization: '***', name: 'a' }],
-    tokens: { password: 'kept as it is' },
-    maxTokens: 5,
+    api_key: '***',
+    'X-Api-Key': ['***', ''],
+    list: [{ accessToken: '', Authorization: { scheme: '***', value: '***' }, name: 'a' }],
+    usage: { tokens: { prompt: 5 }, maxTokens: 6 },
   })
   expect(redactSecrets(undefined)).toBeUndefined()
 })

@@ -1,16 +1,18 @@
 const SECRET_KEY = /apikey|token|authorization|password|secret/i
 
-/** A copy for the log, with the texts under secret-like keys masked. */
-export function redactSecrets(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(redactSecrets)
+/** A copy for the log, in which every text under a secret-like key is masked. Counts of tokens stay readable. */
+export const redactSecrets = (value: unknown): unknown => copy(value, false)
+
+function copy(value: unknown, isSecret: boolean): unknown {
+  if (typeof value === 'string') return isSecret && value ? '***' : value
+  if (Array.isArray(value)) return value.map((item) => copy(item, isSecret))
   if (!isPlainObject(value)) return value
-  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, redactEntry(key, inner)]))
+  return Object.fromEntries(
+    Object.entries(value).map(([key, inner]) => [key, copy(inner, isSecret || isSecretKey(key))]),
+  )
 }
 
-function redactEntry(key: string, value: unknown): unknown {
-  if (!SECRET_KEY.test(key)) return redactSecrets(value)
-  return typeof value === 'string' && value !== '' ? '***' : value
-}
+const isSecretKey = (key: string) => SECRET_KEY.test(key.replace(/[-_]/g, ''))
 
 function isPlainObject(value: unknown): value is Record<string, unknown> {
   if (typeof value !== 'object' || value === null) return false
