@@ -1,6 +1,7 @@
 // What the other areas of the host use of this one.
 export { appInfoRequests } from './app-info'
 export { getChildWindow, openWin, windowRequests } from './child-window'
+export { cutText, cutTextFromEnd } from './cut-text'
 export { dialogRequests } from './dialog-requests'
 export { decryptText, encryptText } from './encrypted-json'
 export * from './endpoints'

@@ -1,0 +1,62 @@
+// A question of the window, from the request to the reply.
+import type { ChatScene, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
+import { createUuid, type GroupContext, type Handlers } from '../host'
+import type { AppWindow } from '../platform'
+import { textOf } from '../plugins'
+import { AnswerPushes } from './answer-pushes'
+import { reply } from './reply'
+import { RunningChats } from './running-chats'
+import { streamServiceChat } from './service-chat'
+import { resolveServiceRuntime } from './services'
+
+export const chatRequests = ({ window }: GroupContext) => {
+  const chats = new RunningChats()
+  // An answer that no page waits for any more would still be paid.
+  for (const event of ['domReady', 'crashed', 'closed'] as const) window.on(event, () => chats.stopAll())
+  return {
+    'agent.streamChat': (request) =>
+      reply('Failed to stream chat', () => answerQuestion(window, chats, request ?? {})),
+    'agent.cancelChat': (chat) =>
+      reply('Failed to cancel chat', async () => {
+        const signalId = textOf(chat?.signalId)
+        if (!signalId) throw new Error('signalId is required')
+        return { interrupted: chat.mode !== 'agent' && chats.stop(signalId) }
+      }),
+  } satisfies Handlers
+}
+
+async function answerQuestion(
+  window: AppWindow,
+  chats: RunningChats,
+  request: StreamChatRequest,
+): Promise<StreamChatResult> {
+  if (request.mode !== 'service') {
+    throw new Error('Agent mode is not available yet. Turn it off to get an answer.')
+  }
+  const signalId = textOf(request.signalId) || createUuid()
+  const scene = sceneOf(request.scene)
+  const answer = new AnswerPushes(window, { chatId: signalId, scene, messageId: createUuid() })
+  const result = (): StreamChatResult => {
+    const { text } = answer
+    return { success: true, text, message: text, signalId, mode: 'service', scene }
+  }
+  return chats.run(signalId, async (signal) => {
+    try {
+      const runtime = await resolveServiceRuntime(request.serviceId, request.modelId)
+      signal.throwIfAborted()
+      for await (const piece of streamServiceChat(runtime, request, signal)) answer.add(piece)
+      answer.flush()
+      return result()
+    } catch (error) {
+      if (signal.aborted) {
+        answer.drop()
+        return { ...result(), aborted: true }
+      }
+      answer.flush()
+      throw error
+    }
+  })
+}
+
+const sceneOf = (scene: unknown): ChatScene =>
+  scene === 'translation' || scene === 'file_chat' ? scene : 'global_chat'

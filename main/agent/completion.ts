@@ -1,0 +1,60 @@
+// What a service is sent of a chat.
+import type { ChatContentPart, ChatRequestMessage, StreamChatRequest } from '../../bridge/ai'
+import { textOf } from '../plugins'
+import { buildContextBlock, injectContext } from './context'
+import { messageText, systemRules } from './system-rules'
+
+const CONTEXT_LENGTH = 30_000 // characters
+const LEAST_CONTEXT_LENGTH = 1000
+
+export interface Completion {
+  model: string
+  messages: ChatRequestMessage[]
+  temperature?: number
+  stream: true
+}
+
+/** The rules and the user's preset, then the conversation with the documents at its last question. */
+export function composeMessages(request: StreamChatRequest): ChatRequestMessage[] {
+  const conversation = (Array.isArray(request.messages) ? request.messages : [])
+    .filter((message) => typeof message?.content === 'string' || Array.isArray(message?.content))
+    .map(({ role, content }) => ({ role, content }))
+  const question = conversation.findLast(({ role }) => role === 'user')
+  const instructions = [systemRules(messageText(question?.content)), textOf(request.system)]
+  const messages = [
+    ...instructions.filter(Boolean).map((content) => ({ role: 'system' as const, content })),
+    ...conversation,
+  ]
+  const composed = injectContext(messages, contextOf(request), request.contextMode)
+  if (composed.length === 0) throw new Error('No messages to send.')
+  return composed
+}
+
+function contextOf({
+  contextPayload,
+  contextAlreadyInjected,
+  contextMaxChars = 0,
+}: StreamChatRequest): string {
+  if (contextAlreadyInjected) return ''
+  const length = contextMaxChars > 0 ? contextMaxChars : CONTEXT_LENGTH
+  return buildContextBlock(contextPayload, Math.max(LEAST_CONTEXT_LENGTH, length))
+}
+
+/** The same without what some models refuse: a temperature, empty messages, two messages of one role in a row. */
+export function inPlainForm({ temperature, ...completion }: Completion): Completion {
+  const messages: ChatRequestMessage[] = []
+  for (const message of completion.messages.filter(({ content }) => content.length > 0)) {
+    const before = messages.at(-1)
+    if (before?.role !== message.role) messages.push(message)
+    else messages.splice(-1, 1, { role: message.role, content: joined(before.content, message.content) })
+  }
+  return { ...completion, messages }
+}
+
+type Content = ChatRequestMessage['content']
+
+const joined = (a: Content, b: Content): Content =>
+  typeof a === 'string' && typeof b === 'string' ? `${a}\n\n${b}` : [...partsOf(a), ...partsOf(b)]
+
+const partsOf = (content: Content): ChatContentPart[] =>
+  typeof content === 'string' ? [{ type: 'text', text: content }] : content

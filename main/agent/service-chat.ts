@@ -1,0 +1,59 @@
+// A question straight to a service, and its answer as it is being written.
+import type { Response } from 'node-fetch'
+import type { StreamChatRequest } from '../../bridge/ai'
+import { fetchService, jsonHeaders, receive, serviceEndpoint, withoutKey } from '../plugins'
+import { readAnswer } from './answer-stream'
+import { type Completion, composeMessages, inPlainForm } from './completion'
+import type { ServiceRuntime } from './services'
+
+const TEMPERATURE = 0.7
+
+export async function* streamServiceChat(
+  { service, modelId }: ServiceRuntime,
+  request: StreamChatRequest,
+  signal: AbortSignal,
+): AsyncGenerator<string> {
+  const url = chatCompletionsUrl(service.sdkBaseURL)
+  const headers = jsonHeaders(service.apiKey, 'text/event-stream')
+  const send = (completion: Completion) =>
+    fetchService(url, { method: 'POST', headers, body: JSON.stringify(completion), signal })
+  const completion: Completion = {
+    model: modelId,
+    messages: composeMessages(request),
+    temperature: Number.isFinite(request.temperature) ? request.temperature : TEMPERATURE,
+    stream: true,
+  }
+  try {
+    const { body } = await sendAcceptably(send, completion)
+    if (!body) throw new Error('Provider stream body is empty.')
+    yield* readAnswer(receive(body))
+  } catch (error) {
+    throw withoutKey(error, service.apiKey)
+  }
+}
+
+export function chatCompletionsUrl(baseUrl: string): string {
+  const base = baseUrl.trim().replace(/\/+$/, '')
+  return base.includes('/chat/completions') ? base : serviceEndpoint(base, '/chat/completions')
+}
+
+/** Models differ in what they take. A refusal costs nothing, so what one of them refuses is put in plain form once. */
+async function sendAcceptably(
+  send: (completion: Completion) => Promise<Response>,
+  completion: Completion,
+): Promise<Response> {
+  const response = await send(completion)
+  if (response.ok) return response
+  const refusal = await refusalText(response)
+  if (response.status !== 400 || !/temperature|role|alternat|empty/i.test(refusal)) {
+    throw refused(response, refusal)
+  }
+  const second = await send(inPlainForm(completion))
+  if (!second.ok) throw refused(second, await refusalText(second))
+  return second
+}
+
+const refusalText = (response: Response): Promise<string> => response.text().catch(() => '')
+
+const refused = ({ status, statusText }: Response, text: string) =>
+  new Error(`Provider request failed (${status}): ${text || statusText}`)

@@ -1,0 +1,105 @@
+// The services as chats see them: with the models that Ollama has at this moment.
+import type { AgentService, AgentServiceModel } from '../../bridge/ai'
+import { appLogger, type Handlers } from '../host'
+import {
+  createService,
+  deleteService,
+  getChatModels,
+  getServiceAvailability,
+  listServices,
+  OLLAMA,
+  updateService,
+} from '../plugins'
+import { detectOllama } from './ollama'
+import { reply } from './reply'
+
+export const serviceRequests = {
+  'agent.getServices': () => reply('Failed to load services', listAgentServices),
+  'agent.createService': (service) => reply('Failed to create service', () => createService(service ?? {})),
+  'agent.updateService': (change) =>
+    reply('Failed to update service', async () =>
+      updateService(requireId(change?.serviceId), change.updatedService ?? {}),
+    ),
+  'agent.deleteService': (service) =>
+    reply('Failed to delete service', async () => ({
+      deleted: await deleteService(requireId(service?.serviceId)),
+    })),
+} satisfies Handlers
+
+function requireId(serviceId: unknown): string {
+  if (typeof serviceId !== 'string' || !serviceId.trim()) throw new Error('serviceId is required')
+  return serviceId
+}
+
+export async function listAgentServices(): Promise<AgentService[]> {
+  const services = await listServices()
+  const ollama = services.find(({ id }) => id === OLLAMA)
+  if (!ollama) return services
+  const current = await withDetectedModels(ollama)
+  return services.map((service) => (service === ollama ? current : service))
+}
+
+async function withDetectedModels(ollama: AgentService): Promise<AgentService> {
+  const models = await detectOllama(ollama)
+  if (!models) {
+    return {
+      ...ollama,
+      models: [],
+      available: false,
+      unavailableReason: 'Ollama service is not running',
+      supportsAgent: false,
+      supportsProvider: false,
+    }
+  }
+  if (!isSameModelList(ollama.models, models)) {
+    // The next listing tries again; this one is right all the same.
+    await updateService(OLLAMA, { models }).catch((error) =>
+      appLogger.error('Failed to save agent services:', error),
+    )
+  }
+  const { unavailableReason, ...service } = { ...ollama, models }
+  return { ...service, ...getServiceAvailability(service) }
+}
+
+const isSameModelList = (a: AgentServiceModel[], b: AgentServiceModel[]): boolean =>
+  JSON.stringify(a.map(identityOf)) === JSON.stringify(b.map(identityOf))
+
+const identityOf = ({ id, name, type, category, supportsTools }: AgentServiceModel) => [
+  id,
+  name,
+  type,
+  category,
+  supportsTools,
+]
+
+export interface ServiceRuntime {
+  service: AgentService
+  modelId: string
+}
+
+/** Who answers a question in service mode. The messages of failures are for the user. */
+export async function resolveServiceRuntime(serviceId = '', modelId = ''): Promise<ServiceRuntime> {
+  // A question to another service must not wait for an Ollama that is silent.
+  const services = await (serviceId.trim() === OLLAMA ? listAgentServices() : listServices())
+  const service = chooseService(services, serviceId.trim())
+  const models = getChatModels(service)
+  const wanted = modelId.trim()
+  const model = wanted ? models.find(({ id }) => id === wanted) : models[0]
+  if (!model) {
+    throw new Error(`Model "${wanted}" is currently unavailable for service "${service.name}".`)
+  }
+  return { service, modelId: model.id }
+}
+
+function chooseService(services: AgentService[], serviceId: string): AgentService {
+  const eligible = services.filter(({ available, supportsProvider }) => available && supportsProvider)
+  const [first] = eligible
+  if (!first) {
+    throw new Error('No available service runtime. Please configure API key and endpoint first.')
+  }
+  if (!serviceId) return first
+  const chosen = eligible.find(({ id }) => id === serviceId)
+  if (chosen) return chosen
+  const name = services.find(({ id }) => id === serviceId)?.name ?? serviceId
+  throw new Error(`Service "${name}" is currently unavailable.`)
+}

@@ -1,0 +1,49 @@
+// What every model is told about its answer, judged by the user's last words.
+import type { ChatRequestMessage } from '../../bridge/ai'
+import { textOf } from '../plugins'
+
+const languageRules = {
+  'zh-Hans':
+    'Language requirement: the user is writing in Simplified Chinese. Write the final answer in Simplified Chinese unless the user explicitly asks otherwise.',
+  en: 'Language requirement: the user is writing in English. Write the final answer in English unless the user explicitly asks otherwise.',
+}
+
+const URL_RULE =
+  'Literal URL rule: if the current user message includes a literal URL, use that exact URL directly. Do not replace it with placeholders or ask for a resend unless the URL is truly malformed.'
+
+const MIND_MAP_RULE = `Mind map output requirement:
+1. Keep narration extremely short outside the diagram.
+2. Put the actual map inside a \`\`\`mindmap fenced block.
+3. The first line inside the fence must be exactly one # center topic.
+4. Under the center topic, use ## / ### / #### plus bullet lists to form a real tree.
+5. Inside the diagram, use only Markdown headings and bullet lists; do not output prose paragraphs.
+6. Keep the map renderer-friendly and concise.`
+
+export function systemRules(question: string): string {
+  const language = detectReplyLanguage(question)
+  return [
+    language && languageRules[language],
+    /https?:\/\/\S/i.test(question) && URL_RULE,
+    isMindMapRequest(question) && MIND_MAP_RULE,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+/** A few Latin names in a Chinese question don't make it English. */
+export function detectReplyLanguage(text: string): 'zh-Hans' | 'en' | undefined {
+  const characters = text.match(/[\u3400-\u9FFF]/g)?.length ?? 0
+  const letters = text.match(/[A-Za-z]/g)?.length ?? 0
+  if (characters >= Math.max(2, Math.ceil(letters / 2))) return 'zh-Hans'
+  return letters > 0 ? 'en' : undefined
+}
+
+const isMindMapRequest = (text: string): boolean => /\bmind\s*map\b|\bmarkmap\b|思维导图|心智图/i.test(text)
+
+export function messageText(content: ChatRequestMessage['content'] | undefined): string {
+  if (!Array.isArray(content)) return textOf(content)
+  return content
+    .map((part) => (part?.type === 'text' ? textOf(part.text) : ''))
+    .filter(Boolean)
+    .join('\n')
+}

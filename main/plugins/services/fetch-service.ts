@@ -1,0 +1,53 @@
+// The way to a service: through the user's proxy, but straight to what runs on this machine.
+import type { RequestInit, Response } from 'node-fetch'
+import { fetchWithAgent, resolveProxyAgent } from '../../host'
+
+/** Has no time limit of its own: local models may think for minutes. */
+export async function fetchService(url: string, options: RequestInit): Promise<Response> {
+  const agent = isLoopback(url) ? undefined : await resolveProxyAgent()
+  // Compressed, an answer that grows would arrive in lumps.
+  return fetchWithAgent(url, { ...options, compress: false, ...(agent && { agent }) }).catch(failWithReason)
+}
+
+function isLoopback(url: string): boolean {
+  const { hostname } = new URL(url)
+  return /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
+}
+
+/** The body of an answer as it comes in. */
+export async function* receive(body: NodeJS.ReadableStream): AsyncGenerator<Uint8Array | string> {
+  try {
+    yield* body
+  } catch (error) {
+    failWithReason(error as Error)
+  }
+}
+
+/** What went wrong, without the words around it. An `AbortError` stays one. */
+function failWithReason(error: Error & { code?: string }): never {
+  if (error.name === 'AbortError') throw error
+  // A broken connection calls itself "aborted", which reads as if the user had stopped it.
+  const isBroken = error.code === 'ECONNRESET' || error.code === 'ERR_STREAM_PREMATURE_CLOSE'
+  const reason = isBroken ? 'The connection broke' : error.message.replace(/^.*?, reason: */s, '')
+  throw new Error(reason || error.code || 'The service cannot be reached', { cause: error })
+}
+
+/** Some services repeat the key that they refuse. The cause, which holds it too, is then left out. */
+export function withoutKey(error: unknown, key: string): unknown {
+  if (!(error instanceof Error) || !key || !error.message.includes(key)) return error
+  return new Error(error.message.replaceAll(key, '***'))
+}
+
+/** The address of one of the interfaces below the address that the user has entered. */
+export function serviceEndpoint(baseUrl: string, path: `/${string}`): string {
+  const base = baseUrl.trim().replace(/\/+$/, '')
+  if (!base) throw new Error('Provider endpoint is empty.')
+  if (base.endsWith(path)) return base
+  return /\/v\d+(\.\d+)?(\/|$)/i.test(base) ? base + path : `${base}/v1${path}`
+}
+
+export const jsonHeaders = (apiKey: string, accept = 'application/json'): Record<string, string> => ({
+  'Content-Type': 'application/json',
+  Accept: accept,
+  ...(apiKey && { Authorization: `Bearer ${apiKey}` }),
+})

@@ -1,0 +1,43 @@
+// Which services, and which of their models, can be used for what.
+import type {
+  AgentModelType,
+  AgentServiceModel,
+  ServiceAvailability,
+  StoredAgentService,
+} from '../../../bridge/ai'
+import { OLLAMA } from './default-services'
+
+/** Images are made by chat models of their own kind. */
+export const getChatModels = (service: StoredAgentService): AgentServiceModel[] =>
+  modelsOf(service, 'chat').filter((model) => !model.supportsImageGeneration)
+
+export const getAgentChatModels = (service: StoredAgentService): AgentServiceModel[] =>
+  getChatModels(service).filter((model) => model.supportsTools !== false)
+
+export const getEmbeddingModels = (service: StoredAgentService): AgentServiceModel[] =>
+  modelsOf(service, 'embedding')
+
+export const getRerankModels = (service: StoredAgentService): AgentServiceModel[] =>
+  modelsOf(service, 'rerank')
+
+const modelsOf = ({ models }: StoredAgentService, type: AgentModelType) =>
+  models.filter((model) => model.type === type)
+
+export const isServiceUsable = ({ id, needApiKey, apiKey }: StoredAgentService): boolean =>
+  id === OLLAMA || !needApiKey || apiKey !== ''
+
+export function getServiceAvailability(service: StoredAgentService): ServiceAvailability {
+  const hasChatModel = getChatModels(service).length > 0
+  const supportsProvider = hasChatModel && service.sdkBaseURL !== ''
+  const supportsAgent = getAgentChatModels(service).length > 0 && service.agentBaseURL !== ''
+  const unavailable = (unavailableReason: string): ServiceAvailability => ({
+    available: false,
+    unavailableReason,
+    supportsAgent,
+    supportsProvider,
+  })
+  if (!hasChatModel) return unavailable('No chat model')
+  if (!supportsProvider && !supportsAgent) return unavailable('Missing endpoint configuration')
+  if (!isServiceUsable(service)) return unavailable('Missing API Key')
+  return { available: true, supportsAgent, supportsProvider }
+}
