@@ -23,7 +23,8 @@ interface SearchablePage extends NormalizedText {
   starts: Uint32Array
 }
 
-const REPORT_INTERVAL_MS = 100 // counts that change faster cannot be read
+const REPORT_INTERVAL_MS = 200 // counts that change faster cannot be read
+const READ_AHEAD = 4 // pages; more would keep the page waiting to which one scrolls meanwhile
 const SLICE_MS = 8 // half a frame: meanwhile one goes on typing and scrolling
 
 type Pages = Pick<Viewer, 'pagesCount' | 'currentPageNumber'>
@@ -131,7 +132,8 @@ export class PDFFindController implements FindController {
     for (let step = 0; step < count; step++) {
       const pageIndex = (start + step) % this.pages.pagesCount
       const text = this.#readText(pageIndex)
-      if (step + 1 < count) this.#readText((pageIndex + 1) % this.pages.pagesCount) // read while this one is searched
+      for (let ahead = 1; ahead <= READ_AHEAD && step + ahead < count; ahead++)
+        this.#readText((pageIndex + ahead) % this.pages.pagesCount)
       const page = await text
       if (performance.now() > sliceEnd) {
         await nextTask()

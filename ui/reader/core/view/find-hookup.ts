@@ -7,6 +7,8 @@ export class FindHookup {
   /** That of the last search: results are reported with it. */
   #state: ViewFindState
   #engineState?: FindState
+  /** The match that the annotation in the state is for. */
+  #annotated?: MatchesCount
 
   constructor(private readonly layer: Layer) {
     this.#state = layer.host.options.findState
@@ -47,12 +49,13 @@ export class FindHookup {
   #report(matches: MatchesCount, isEmpty = false) {
     const state = this.#state
     const hasResult = this.#engineState !== FindState.PENDING && !state.isTranslate && !isEmpty
-    const result = hasResult ? { total: matches.total, index: matches.current - 1 } : null
+    const known = isSameMatch(matches, this.#annotated) ? { annotation: state.result?.annotation } : {}
+    const result = hasResult ? { total: matches.total, index: matches.current - 1, ...known } : null
     const reported = { ...state, result }
     this.#state = reported
     this.layer.host.options.onSetFindState(reported)
     this.layer.render()
-    if (result && matches.current >= 1) this.#addAnnotation(reported, matches)
+    if (result && !result.annotation && matches.current >= 1) this.#addAnnotation(reported, matches)
   }
 
   /** What highlighting the match would make; its page may have to be read first. */
@@ -68,7 +71,12 @@ export class FindHookup {
     )
     const annotation = this.layer.markSelection('highlight', host.options.tools.highlight.color, ranges)
     if (!annotation) return
+    this.#annotated = matches
     this.#state = { ...reported, result: { ...reported.result, annotation } }
     host.options.onSetFindState(this.#state)
   }
 }
+
+/** Others may have been found meanwhile. */
+const isSameMatch = (a: MatchesCount, b?: MatchesCount) =>
+  a.currentPageIndex === b?.currentPageIndex && a.currentOffsetStart === b.currentOffsetStart
