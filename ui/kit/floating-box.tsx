@@ -56,7 +56,9 @@ function Box({ top, left, label, onClose, className, style, children }: Floating
         className={cn(css.box, className)}
         style={style}
         onKeyDown={(event) => {
-          if (event.key !== 'Escape') return
+          // Menus in the box lie elsewhere in the page, but their keys arrive here too.
+          const isInBox = event.currentTarget.contains(event.target as Node)
+          if (event.key !== 'Escape' || !isInBox) return
           event.stopPropagation()
           onClose()
         }}
