@@ -58,7 +58,7 @@ export function SidebarGroup({ label, action, children }: SidebarGroupProps) {
 }
 
 type SidebarRowProps = NavLinkProps &
-  Omit<ComponentPropsWithRef<'a'>, keyof NavLinkProps> & {
+  Omit<ComponentPropsWithRef<'button'>, keyof NavLinkProps> & {
     icon: ReactNode
     label: ReactNode
     /** A number or word at the end. */
@@ -67,12 +67,11 @@ type SidebarRowProps = NavLinkProps &
     actions?: ReactNode
   }
 
-/** A row of the sidebar. With `href` it is a link, else a button. */
-export function SidebarRow({ icon, badge, actions, className, href, ...props }: SidebarRowProps) {
+/** A row of the sidebar. A true link would show its address at the foot of the window, and could be dragged out. */
+export function SidebarRow({ icon, badge, actions, className, ...props }: SidebarRowProps) {
   const row = (
     <NavLink
-      component={(href ? 'a' : 'button') as 'a'}
-      href={href}
+      component="button"
       leftSection={icon}
       rightSection={badge == null ? undefined : <Badge className={css.badge}>{badge}</Badge>}
       noWrap

@@ -1,6 +1,7 @@
 import { Settings } from 'lucide-react'
 import { useLocation } from 'react-router'
 import { customEvents, eventBus } from '../../common/events'
+import { navigate } from '../../common/navigate'
 import { useText } from '../../common/texts'
 import { SidebarRow } from '../../kit'
 import { SettingsDialog } from '../../settings'
@@ -17,7 +18,8 @@ export function NavMain() {
       {menuPages.map(({ absolutePath, title, icon: Icon }) => (
         <SidebarRow
           key={absolutePath}
-          href={`#${absolutePath}`}
+          role="link"
+          onClick={() => navigate(absolutePath)}
           icon={Icon && <Icon size={16} />}
           label={translateTabTitle(t, title, true)}
           active={pathname + search === absolutePath}
