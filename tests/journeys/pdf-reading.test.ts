@@ -1,0 +1,62 @@
+// A PDF is scrolled, zoomed, searched, and found again where it was left.
+import { resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+
+async function openBook() {
+  const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.frameLocator('iframe').locator('.page canvas').first().waitFor()
+  return page
+}
+
+/** The page on the screen, its zoom, and the place of its upper edge. */
+const getPlace = (page: Page) =>
+  page.evaluate(() => {
+    const frame = document.querySelector('iframe') as HTMLIFrameElement
+    const { PDFViewerApplication } = frame.contentWindow as unknown as typeof globalThis
+    const { currentPageNumber, currentScale, _location } = PDFViewerApplication.pdfViewer
+    return { page: currentPageNumber, zoom: currentScale, top: Math.round(_location?.top ?? 0) }
+  })
+
+const percent = (page: Page) => page.getByText(/^\d+%$/).innerText()
+
+test('a PDF opens where it was left, with its zoom', async () => {
+  const page = await openBook()
+  const start = await getPlace(page)
+  expect(start.page).toBe(1)
+
+  const text = page.frameLocator('iframe').getByText('Front matter line 5:').first()
+  await text.hover()
+  const before = await text.boundingBox()
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, -100)
+  await page.mouse.wheel(0, -100)
+  await page.keyboard.up('Control')
+  await expect.poll(async () => (await getPlace(page)).zoom).toBeGreaterThan(start.zoom * 1.1)
+  await expect.poll(async () => (await text.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, -1.5) // about the pointer
+  await page.getByRole('button', { name: 'Zoom in' }).click()
+  await expect
+    .poll(async () => Number.parseInt(await percent(page), 10))
+    .toBe(Math.round((await getPlace(page)).zoom * 100))
+
+  await text.hover()
+  await page.mouse.wheel(0, 2200)
+  await expect.poll(async () => (await getPlace(page)).page).toBeGreaterThan(1)
+  const left = await getPlace(page)
+  await page.waitForTimeout(500) // the place is noted a moment after one has stopped
+  await page.getByRole('button', { name: 'Close tab' }).last().click()
+  await page.getByRole('article').click()
+  await page.frameLocator('iframe').locator('.page canvas').first().waitFor()
+  await expect.poll(() => getPlace(page)).toEqual(left)
+})
+
+test('words are found while they are typed', async () => {
+  const page = await openBook()
+  await page.keyboard.press('Control+f')
+  await page.locator('.find-popup input:focus').waitFor()
+  await page.keyboard.type('wide page row 1')
+  await expect.poll(() => page.locator('.find-popup').innerText()).toMatch(/1\s*\/\s*2/) // and row 10
+  expect((await getPlace(page)).page).toBe(6)
+})
