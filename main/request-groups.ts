@@ -12,6 +12,7 @@ import {
   windowRequests,
 } from './host'
 import { libraryRequests, workspaceRequests } from './library'
+import { pluginRequests } from './plugins'
 
 export const requestGroups: readonly RequestGroup[] = [
   windowRequests,
@@ -20,6 +21,7 @@ export const requestGroups: readonly RequestGroup[] = [
   settingRequests,
   proxyRequests,
   hostedModelRequests,
+  pluginRequests,
   agentRequests,
   libraryRequests,
   workspaceRequests,

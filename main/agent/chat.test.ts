@@ -1,13 +1,14 @@
-import { mkdirSync, rmSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { ChatNotifications, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
 import { startChatService } from '../../tests/stand-ins/start-chat-service'
-import { getAppPaths, storeSetting } from '../host'
+import { storeSetting } from '../host'
 import { FakePlatform, FakeWindow } from '../host/testing/fake-platform'
+import { ownUserData } from '../host/testing/own-user-data'
 import { createService } from '../plugins'
 import { chatRequests } from './chat'
 
+ownUserData()
 const KEY = 'sk-of-the-user'
 const models = ['plain', 'slow', 'late', 'reason', 'empty', 'error-mid', 'cut', 'cut-quiet', 'e400', 'e401']
 const moreModels = ['e429', 'e500', 'ok-error', 'ok-json', 'strict']
@@ -18,8 +19,6 @@ let requests: ReturnType<typeof chatRequests>
 
 beforeAll(async () => {
   service = await startChatService()
-  rmSync(getAppPaths().aiPlugin.path, { recursive: true, force: true })
-  mkdirSync(getAppPaths().sivuData.path, { recursive: true })
   // Services on this machine are reached without it.
   await storeSetting('proxy', {
     type: 'custom',

@@ -1,16 +1,17 @@
-import { rmSync, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { getAppPaths } from '../host'
+import { ownUserData } from '../host/testing/own-user-data'
 import { updateService } from '../plugins'
 import { listAgentServices, resolveServiceRuntime, serviceRequests } from './services'
 
+ownUserData()
 const folder = getAppPaths().aiPlugin.path
 
 test('a running Ollama is listed with the models that it has now', async () => {
-  rmSync(folder, { recursive: true, force: true })
   const ollama = createServer((request, response) => {
     if (request.url !== '/v1/models') return response.writeHead(404).end()
     response.end('{"data":[{"id":"whale:7b"},{"id":" "}]}')

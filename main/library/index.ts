@@ -1,5 +1,5 @@
 // What the other areas of the host use of the library.
-export { type LoadedDocument, loadDocuments } from './documents'
+export { canLoadDocuments, type LoadedDocument, loadDocuments } from './documents'
 export { downloadToFile, type FileDownload } from './download-to-file'
 export * from './files'
 export {

@@ -1,2 +1,7 @@
-// What the other areas of the host use of the AI services.
+// AI services, and the documents that questions to them rest on.
+import type { RequestGroup } from '../host'
+import { retrievalRequests } from './retrieval'
+
 export * from './services'
+
+export const pluginRequests: RequestGroup = () => retrievalRequests

@@ -1,5 +1,6 @@
 // Documents as plain text for AI work: a piece for each page of a PDF and each chapter of a book, else a single one.
 import { readFile } from 'node:fs/promises'
+import { extname } from 'node:path'
 import { cleanDocumentText } from './clean-text'
 import { loadDocx } from './docx'
 import { loadEpub } from './epub'
@@ -14,12 +15,19 @@ export async function loadDocuments(path: string): Promise<LoadedDocument[]> {
   }))
 }
 
+/** Whether there is text to be had of such a file. */
+export const canLoadDocuments = (path: string): boolean => extname(path) in loaders
+
 /** The kind is told by the end of the name, in small letters. */
+const loaders: Record<string, (path: string) => Promise<LoadedDocument[]>> = {
+  '.txt': async (path) => [{ pageContent: await readFile(path, 'utf8'), metadata: { source: path } }],
+  '.pdf': loadPdf,
+  '.docx': async (path) => [await loadDocx(path)],
+  '.epub': loadEpub,
+}
+
 async function load(path: string): Promise<LoadedDocument[]> {
-  if (path.endsWith('.txt'))
-    return [{ pageContent: await readFile(path, 'utf8'), metadata: { source: path } }]
-  if (path.endsWith('.pdf')) return await loadPdf(path)
-  if (path.endsWith('.docx')) return [await loadDocx(path)]
-  if (path.endsWith('.epub')) return await loadEpub(path)
-  throw new Error('Unsupported file format')
+  const loader = loaders[extname(path)]
+  if (!loader) throw new Error('Unsupported file format')
+  return await loader(path)
 }

@@ -2,8 +2,10 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { getAppPaths, writeEncryptedPluginConfig } from '../../host'
+import { ownUserData } from '../../host/testing/own-user-data'
 import { createService, deleteService, listServices, updateService } from './registry'
 
+ownUserData()
 const folder = getAppPaths().aiPlugin.path
 const file = join(folder, 'agent-services.json')
 const onDisk = () => JSON.parse(readFileSync(file, 'utf8'))

@@ -1,0 +1,58 @@
+// Texts as vectors: texts of like meaning point in like directions.
+import type { StoredAgentService } from '../../../bridge/ai'
+import type { OpenRecord } from '../../../bridge/records'
+import { askProvider, readError } from './provider-request'
+
+const TIMEOUT_MS = 120_000
+
+export interface Embedding {
+  /** The place of the text in the request. */
+  index: number
+  embedding: number[]
+}
+
+/** Texts for which the service gives no whole vector are missing in the answer. */
+export async function requestEmbeddings(
+  service: StoredAgentService,
+  modelId: string,
+  texts: string[],
+  inputType: 'document' | 'query' = 'document',
+): Promise<Embedding[]> {
+  const input = texts.filter(Boolean)
+  if (input.length === 0) return []
+  const answer = await askProvider({
+    service,
+    path: '/embeddings',
+    body: { model: modelId, input, input_type: inputType, encoding_format: 'float' },
+    timeoutMs: TIMEOUT_MS,
+    failure: 'Embedding request failed',
+  })
+  const embeddings = listItems(answer)
+    .map(readEmbedding)
+    .filter(({ embedding }) => embedding.length > 0)
+    .sort((a, b) => a.index - b.index)
+  // Some services refuse with status 200.
+  if (embeddings.length === 0 && answer.error) {
+    throw new Error(`Embedding request failed: ${readError(JSON.stringify(answer))}`)
+  }
+  return embeddings
+}
+
+function listItems({ data, embeddings }: OpenRecord): unknown[] {
+  return [data, embeddings].find(Array.isArray) ?? []
+}
+
+function readEmbedding(item: unknown, position: number): Embedding {
+  const { index, embedding } = (item ?? {}) as { index?: unknown; embedding?: unknown }
+  const vector = [embedding, item].find(Array.isArray)?.map(toNumber) ?? []
+  const place = toNumber(index)
+  return {
+    index: Number.isFinite(place) ? place : position,
+    // A vector without one of its numbers could be compared with no other.
+    embedding: vector.every(Number.isFinite) ? vector : [],
+  }
+}
+
+/** Unlike `Number`, takes nothing for 0. */
+const toNumber = (value: unknown): number =>
+  typeof value === 'number' || (typeof value === 'string' && value.trim()) ? Number(value) : Number.NaN

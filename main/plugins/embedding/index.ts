@@ -1,0 +1,2 @@
+export { requestEmbeddings } from './embeddings'
+export { requestRerank } from './rerank'

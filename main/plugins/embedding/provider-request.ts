@@ -1,0 +1,71 @@
+// One question to a service that judges texts, and its answer.
+import type { Response } from 'node-fetch'
+import type { StoredAgentService } from '../../../bridge/ai'
+import type { OpenRecord } from '../../../bridge/records'
+import { fetchService, jsonHeaders, serviceEndpoint, withoutKey } from '../services'
+
+export interface ProviderRequest {
+  service: StoredAgentService
+  path: '/embeddings' | '/rerank'
+  body: OpenRecord
+  /** Until the answer begins. */
+  timeoutMs: number
+  /** Begins the message of a refusal. */
+  failure: string
+}
+
+/** {} for an answer that is no JSON record. */
+export async function askProvider(request: ProviderRequest): Promise<OpenRecord> {
+  const { service, failure } = request
+  try {
+    const response = await post(request)
+    const text = await response.text()
+    if (!response.ok) {
+      throw new Error(
+        `${failure} (${response.status}): ${readError(text) || response.statusText || 'Unknown error'}`,
+      )
+    }
+    return parseRecord(text)
+  } catch (error) {
+    throw withoutKey(error, service.apiKey)
+  }
+}
+
+async function post({ service, path, body, timeoutMs }: ProviderRequest): Promise<Response> {
+  const timeout = new AbortController()
+  const timer = setTimeout(() => timeout.abort(), timeoutMs)
+  try {
+    return await fetchService(serviceEndpoint(service.sdkBaseURL, path), {
+      method: 'POST',
+      headers: jsonHeaders(service.apiKey),
+      body: JSON.stringify(body),
+      signal: timeout.signal,
+    })
+  } catch (error) {
+    if (timeout.signal.aborted) throw new Error(`Request timed out after ${timeoutMs}ms`, { cause: error })
+    throw error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** What a service says of its refusal: the message in its JSON, or all of its text. */
+export function readError(text: string): string {
+  const { error, message } = parseRecord(text)
+  const inner = (error as OpenRecord | null | undefined)?.message
+  return (
+    [inner, message]
+      .find((one) => typeof one === 'string' && one.trim())
+      ?.toString()
+      .trim() ?? text
+  )
+}
+
+function parseRecord(text: string): OpenRecord {
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' && value !== null ? (value as OpenRecord) : {}
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,43 @@
+// A service that reads a question together with texts, and says how well each of them answers it.
+import type { StoredAgentService } from '../../../bridge/ai'
+import type { OpenRecord } from '../../../bridge/records'
+import { askProvider } from './provider-request'
+
+const TIMEOUT_MS = 45_000
+
+export interface Ranking {
+  /** The place of the text in the request. */
+  index: number
+  score: number
+}
+
+/** Best first. */
+export async function requestRerank(
+  service: StoredAgentService,
+  modelId: string,
+  query: string,
+  documents: string[],
+  topN?: number,
+): Promise<Ranking[]> {
+  if (!query.trim() || documents.length === 0) return []
+  const answer = await askProvider({
+    service,
+    path: '/rerank',
+    body: { model: modelId, query: query.trim(), documents, top_n: topN },
+    timeoutMs: TIMEOUT_MS,
+    failure: 'Rerank request failed',
+  })
+  const items: OpenRecord[] = [answer.results, answer.data].find(Array.isArray) ?? []
+  return items
+    .map((item, position) => ({
+      index: finite(item?.index ?? item?.document_index, position),
+      score: finite(item?.score ?? item?.relevance_score, 0),
+    }))
+    .filter(({ index }) => Object.hasOwn(documents, index))
+    .sort((a, b) => b.score - a.score)
+}
+
+function finite(value: unknown, otherwise: number): number {
+  const number = Number(value ?? otherwise)
+  return Number.isFinite(number) ? number : otherwise
+}

@@ -1,0 +1,72 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { defaultLibraryPath, userDataFolder } from '../../host'
+import { ownUserData } from '../../host/testing/own-user-data'
+import { getDocumentContext, truncateHeadTail } from './document-context'
+import type { LibraryDocument } from './library-documents'
+import { contentListPieces, loadSource } from './sources'
+
+ownUserData()
+const library = defaultLibraryPath()
+mkdirSync(join(library, 'pdf/1'), { recursive: true })
+
+test('pages of a parse result count from 1, whatever its writer counts from', () => {
+  const pages = [
+    { page_idx: 0 },
+    { page_idx: 1 },
+    { page: 0 },
+    { page: 1 },
+    { pageNumber: 2, page_idx: 5 },
+    {},
+  ]
+  const pieces = contentListPieces(pages.map((page) => ({ type: 'text', text: 'x', ...page })))
+  expect(pieces.map(({ metadata }) => metadata.pageNumber)).toEqual([1, 2, 1, 1, 2, undefined])
+  expect(contentListPieces([{ type: 'Image', image_caption: [' a '], image_footnote: ['b'] }, null])).toEqual(
+    [{ text: 'a\nb', metadata: { type: 'image', blockIndex: 0 } }],
+  )
+})
+
+test('what a parser made of a PDF is read beside it, but never outside of the library', async () => {
+  const outside = join(userDataFolder(), 'secret.md')
+  writeFileSync(outside, 'secret')
+  writeFileSync(join(library, 'pdf/1/auto.md'), '![x](y.png)\nParsed')
+  const document: LibraryDocument = {
+    fileId: '1',
+    fileName: 'a.txt',
+    workspaceId: 'w',
+    filePath: join(library, 'pdf/1/a.txt'),
+    sourcePath: '/pdf/1/a.txt',
+    classify: 'pdf',
+  }
+  writeFileSync(document.filePath, 'Raw')
+  const textOf = async (parseData: unknown) => (await loadSource({ ...document, parseData })).pieces[0]?.text
+  expect(await textOf({ contentPath: 'missing.json', mdPath: 'auto.md' })).toBe('Parsed')
+  expect(await textOf({ mdPath: '/pdf/1/auto.md' })).toBe('Parsed')
+  expect(await textOf({ mdPath: outside })).toBe('Raw')
+  expect(await textOf({ mdPath: '../../../secret.md' })).toBe('Raw')
+})
+
+test('a long document keeps its head and its tail, and no half character', async () => {
+  expect(truncateHeadTail('x'.repeat(72) + 'y'.repeat(10) + 'z'.repeat(28), 100)).toEqual({
+    text: `${'x'.repeat(72)}\n\n...[中间内容已截断，省略 10 字符]...\n\n${'z'.repeat(28)}`,
+    truncated: true,
+  })
+  const { text } = truncateHeadTail('😀'.repeat(9), 7)
+  expect(Buffer.from(text).toString()).toBe(text)
+
+  const path = join(userDataFolder(), 'outside.md')
+  writeFileSync(path, `a\r\n${'b'.repeat(3000)}`)
+  const file = { fileId: 'f', path, workspaceId: '' }
+  expect(await getDocumentContext(file, { maxChars: 0 })).toMatchObject({
+    text: `a\n${'b'.repeat(3000)}`,
+    fileName: 'f',
+    truncated: false,
+  })
+  expect(await getDocumentContext(file, { maxChars: 500 })).toMatchObject({
+    fullLength: 3002,
+    truncated: true,
+  })
+  await expect(getDocumentContext({ ...file, path: '' })).rejects.toThrow('缺少文件路径')
+  await expect(getDocumentContext({ ...file, path: `${path}.png` })).rejects.toThrow('未能提取文件正文内容')
+})

@@ -1,0 +1,123 @@
+// Makes documents searchable, each once for a model.
+import { stat } from 'node:fs/promises'
+import type { OpenRecord } from '../../../bridge/records'
+import { requestEmbeddings } from '../embedding'
+import type { VectorRecord, VectorStore } from '../vectors'
+import { splitText } from './chunks'
+import type { LibraryDocument } from './library-documents'
+import type { ModelChoice } from './model-choice'
+import { loadSource } from './sources'
+
+export interface ChunkOptions {
+  /** Characters of a passage. */
+  chunkSize: number
+  chunkOverlap: number
+  /** Passages in a request. */
+  batchSize: number
+}
+
+export const defaultChunkOptions: ChunkOptions = { chunkSize: 1400, chunkOverlap: 200, batchSize: 24 }
+
+const running = new Map<string, Promise<number>>()
+
+/** How many passages were stored: none when the document has vectors, or no text. */
+export async function ensureDocumentEmbedded(
+  choice: ModelChoice,
+  store: VectorStore,
+  document: LibraryDocument,
+  options = defaultChunkOptions,
+): Promise<number> {
+  const key = `${choice.modelKey}:${document.fileId}`
+  const job = running.get(key)
+  if (job) return job
+  const started = embedDocument(key, choice, store, document, options).finally(() => running.delete(key))
+  running.set(key, started)
+  return started
+}
+
+/** Scans without a text layer would be read in vain at every question. By path, the state in which they were. */
+const withoutText = new Map<string, string>()
+
+async function embedDocument(
+  key: string,
+  choice: ModelChoice,
+  store: VectorStore,
+  document: LibraryDocument,
+  { chunkSize, chunkOverlap, batchSize }: ChunkOptions,
+): Promise<number> {
+  if (await store.hasVectorsForFile(document.fileId)) return 0
+  const state = await stateOf(document)
+  if (state && withoutText.get(document.filePath) === state) return 0
+  const passages = await loadPassages(document, chunkSize, chunkOverlap)
+  if (passages.length === 0) {
+    withoutText.set(document.filePath, state)
+    return 0
+  }
+  const texts = passages.map(({ text }) => text)
+  const vectors = await embedTexts(key, choice, texts, batchSize)
+  const records = passages.flatMap((passage): VectorRecord[] => {
+    const embedding = vectors.get(passage.text)
+    return embedding ? [{ text: passage.text, embedding, metadata: passage.metadata }] : []
+  })
+  await store.addVectors(document.fileId, records)
+  unfinished.delete(key)
+  return records.length
+}
+
+/** "" for a file that is missing. Parse results change the record, not the file. */
+async function stateOf({ filePath, parseData }: LibraryDocument): Promise<string> {
+  const facts = await stat(filePath).catch(() => undefined)
+  return facts ? `${facts.size} ${facts.mtimeMs} ${JSON.stringify(parseData)}` : ''
+}
+
+interface Passage {
+  text: string
+  metadata: OpenRecord
+}
+
+async function loadPassages(document: LibraryDocument, size: number, overlap: number): Promise<Passage[]> {
+  const { pieces, source, sourceType } = await loadSource(document)
+  const { fileId, workspaceId, fileName } = document
+  return pieces
+    .flatMap(({ text, metadata }) =>
+      splitText(text, size, overlap).map((chunk) => ({
+        text: chunk.text,
+        metadata: { ...metadata, loc: { ...(metadata.loc as OpenRecord | undefined), lines: chunk.lines } },
+      })),
+    )
+    .map(({ text, metadata }, chunkIndex) => ({
+      text,
+      metadata: { ...metadata, fileId, workspaceId, source, sourceType, fileName, chunkIndex },
+    }))
+}
+
+type Vectors = Map<string, number[]>
+
+/** What was paid for before a service broke off: the next attempt goes on from there. By job, the latest last. */
+const unfinished = new Map<string, Vectors>()
+const MOST_UNFINISHED = 3 // a textbook's take 100 MB
+
+/** By text. Those that the service leaves out are missing. */
+async function embedTexts(
+  key: string,
+  { service, modelId }: ModelChoice,
+  texts: string[],
+  batchSize: number,
+): Promise<Vectors> {
+  const vectors: Vectors = unfinished.get(key) ?? new Map()
+  unfinished.delete(key)
+  unfinished.set(key, vectors)
+  for (const oldest of [...unfinished.keys()].slice(0, -MOST_UNFINISHED)) unfinished.delete(oldest)
+
+  const missing = [...new Set(texts)].filter((text) => !vectors.has(text))
+  for (let start = 0; start < missing.length; start += batchSize) {
+    const batch = missing.slice(start, start + batchSize)
+    const embeddings = await requestEmbeddings(service, modelId, batch)
+    if (embeddings.length === 0) throw new Error(`"${modelId}" of ${service.name} answered without vectors`)
+    for (const { index, embedding } of embeddings) {
+      const text = batch[index]
+      if (text !== undefined) vectors.set(text, embedding)
+    }
+  }
+  return vectors
+}

@@ -1,0 +1,32 @@
+import type { IpcResult } from '../../../bridge/records'
+import { appLogger, type Handlers } from '../../host'
+import { getDocumentContext } from './document-context'
+import { embedFiles } from './embed-files'
+import { retrieveContexts } from './retrieve-contexts'
+
+export const retrievalRequests = {
+  'plugin.embeddings': (files, options) => reply('向量嵌入处理失败', () => embedFiles(files, options)),
+  'plugin.retrieveContexts': (query) =>
+    reply('检索上下文失败', async () => {
+      try {
+        return await retrieveContexts(query)
+      } catch (error) {
+        appLogger.error('[plugin:retrieve-contexts][error]', { message: (error as Error).message })
+        throw error
+      }
+    }),
+  'plugin.getDocumentContext': (file, options) =>
+    reply('提取文档上下文失败', () => getDocumentContext(file, options)),
+} satisfies Handlers
+
+async function reply<T>(fallback: string, work: () => Promise<T>): Promise<IpcResult<T>> {
+  try {
+    return { success: true, data: await work() }
+  } catch (error) {
+    const { message, details, code } = error as Error & { details?: unknown; code?: number | string }
+    return {
+      success: false,
+      error: { message: message || fallback, details: details ?? error, code: code ?? 500 },
+    }
+  }
+}

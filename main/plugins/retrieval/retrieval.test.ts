@@ -1,0 +1,130 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { RetrieveContextsRequest } from '../../../bridge/ai'
+import { startChatService } from '../../../tests/stand-ins/start-chat-service'
+import { defaultLibraryPath, getAppPaths } from '../../host'
+import { ownUserData } from '../../host/testing/own-user-data'
+import { createService, updateService } from '../services'
+import { retrievalRequests } from '.'
+
+ownUserData()
+const library = defaultLibraryPath()
+const vectors = getAppPaths().vector.path
+const whales = `${'The whale swims. '.repeat(90)}\n${'An engine runs. '.repeat(90)}`
+
+let service: Awaited<ReturnType<typeof startChatService>>
+
+beforeAll(async () => {
+  service = await startChatService()
+  await createService({ name: 'Words', needApiKey: false, sdkBaseURL: service.url })
+})
+afterAll(() => service.stop())
+
+beforeEach(async () => {
+  rmSync(vectors, { recursive: true, force: true })
+  await service.clearLog()
+  await useModels({ id: 'bow', type: 'embedding' })
+})
+
+const useModels = (...models: { id: string; type: 'embedding' | 'rerank' }[]) =>
+  updateService('words', { models })
+
+function document(name: string, text: string) {
+  writeFileSync(join(library, name), text)
+  return { fileId: name.replace(/\..*/, ''), name, path: `/${name}`, workspaceId: 'w', classify: 'document' }
+}
+
+async function retrieve(request: RetrieveContextsRequest) {
+  const reply = await retrievalRequests['plugin.retrieveContexts'](request)
+  if (!reply.success) throw new Error(reply.error.message)
+  return reply.data
+}
+
+test('passages that answer the question are found, and each document is embedded once', async () => {
+  const files = [
+    document('sea.txt', whales),
+    document('money.txt', 'Tax. Tax.'),
+    document('note.md', 'A whale in a kind of document that has no text to search.'),
+  ]
+  const [result] = await Promise.all([
+    retrieve({ query: 'whale', files, maxChunksPerFile: 1 }),
+    retrieve({ query: 'tax', files }),
+  ])
+  expect(result.hits).toHaveLength(1)
+  expect(result.hits[0]).toMatchObject({ fileId: 'sea', fileName: 'sea.txt', locator: 'chunk 1' })
+  expect(result.hits[0]?.similarity).toBeCloseTo(1)
+  expect(result.stats).toMatchObject({ fileCount: 3, hitCount: 1, groupedCount: 1 })
+  expect(result.embedding).toEqual({ serviceId: 'words', modelId: 'bow', modelKey: 'words/bow' })
+  const asked = (await service.log()).map(({ body }) => body?.input_type)
+  expect(asked.sort()).toEqual(['document', 'document', 'query', 'query'])
+
+  const [first] = JSON.parse(readFileSync(join(vectors, 'words/bow/sea'), 'utf8'))
+  expect(first.metadata).toMatchObject({
+    fileId: 'sea',
+    workspaceId: 'w',
+    source: '/sea.txt',
+    sourceType: 'raw-document',
+    chunkIndex: 0,
+    loc: { lines: { from: 1, to: 1 } },
+  })
+})
+
+test.each([
+  ['', [{ fileId: 'a', path: '/a.txt', workspaceId: 'w' }], 1],
+  ['whale', [{ fileId: 'a', path: '/a.txt' }], 0],
+])('there is nothing to find for "%s" in %j', async (query, files, fileCount) => {
+  const stats = { queryLength: query.length, fileCount, hitCount: 0 }
+  expect(await retrieve({ query, files })).toEqual({ hits: [], grouped: [], stats })
+})
+
+test('a reranker orders the hits, and one that fails leaves them as they are', async () => {
+  const files = [document('short.txt', 'Whale.'), document('long.txt', 'A whale and an engine.')]
+  await useModels({ id: 'bow', type: 'embedding' }, { id: 'longest', type: 'rerank' })
+  const { hits, rerank } = await retrieve({ query: 'whale', files })
+  expect(hits.map(({ fileId, rerankScore }) => [fileId, rerankScore])).toEqual([
+    ['long', 22],
+    ['short', 6],
+  ])
+  expect(rerank).toMatchObject({ applied: true, modelId: 'longest', totalCandidates: 2, topN: 2 })
+
+  await useModels({ id: 'bow', type: 'embedding' }, { id: 'rerank-fail', type: 'rerank' })
+  const unranked = await retrieve({ query: 'whale', files })
+  expect(unranked.hits.map(({ fileId }) => fileId)).toEqual(['short', 'long'])
+  expect(unranked.rerank).toEqual({ applied: false, error: 'Rerank request failed (401): no such key' })
+})
+
+test('a service that breaks off is asked only for what is missing', async () => {
+  await useModels({ id: 'bow-fail', type: 'embedding' })
+  const files = [document('book.txt', Array.from({ length: 40 }, (_, i) => `Whale ${i}.`).join(' '))]
+  const options = { chunkSize: 12, chunkOverlap: 0 }
+  expect(await retrievalRequests['plugin.embeddings'](files, options)).toMatchObject({
+    success: false,
+    error: { message: 'Embedding request failed (429): slow down', code: 500 },
+  })
+  expect(await retrievalRequests['plugin.embeddings'](files, options)).toMatchObject({
+    data: { message: 'Successfully processed 1 files for embeddings', vectorCount: 40 },
+  })
+  const sizes = (await service.log()).map(({ body }) => (body?.input as string[] | undefined)?.length)
+  expect(sizes).toEqual([24, 16, 16])
+  expect(await retrievalRequests['plugin.embeddings'](files, {})).toMatchObject({
+    data: {
+      message: 'All 1 files already have embeddings',
+      vectorCount: 0,
+      skippedFiles: [{ fileId: 'book' }],
+    },
+  })
+})
+
+test('an error that comes as a success is a failure', async () => {
+  await useModels({ id: 'bow-error', type: 'embedding' })
+  const files = [document('one.txt', 'A whale.')]
+  await expect(retrieve({ query: 'whale', files })).rejects.toThrow('quota used up')
+})
+
+test('an id or a path that leads elsewhere is refused', async () => {
+  const file = document('fine.txt', 'A whale.')
+  for (const bad of [{ fileId: '../../x' }, { path: '/../x.txt' }]) {
+    await expect(retrieve({ query: 'whale', files: [{ ...file, ...bad }] })).rejects.toThrow()
+  }
+})

@@ -1,0 +1,122 @@
+// The text of a document that gets searched. What a parser has made of a PDF is better than the PDF's own text.
+import { readFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { OpenRecord } from '../../../bridge/records'
+import { appLogger, inside, isStrictlyInside, pathExists } from '../../host'
+import { canLoadDocuments, getLibraryPath, loadDocuments } from '../../library'
+import { textOf } from '../services'
+import type { LibraryDocument } from './library-documents'
+
+interface TextPiece {
+  text: string
+  metadata: OpenRecord
+}
+
+export interface DocumentSource {
+  pieces: TextPiece[]
+  /** Where the text was read. */
+  source: string
+  sourceType: 'raw-document' | 'parsed-content' | 'parsed-markdown'
+}
+
+export const isSearchable = (document: LibraryDocument): boolean =>
+  canLoadDocuments(document.filePath) || parseResults(document) !== undefined
+
+export async function loadSource(document: LibraryDocument): Promise<DocumentSource> {
+  const parsed = (await loadParsedContent(document)) ?? (await loadParsedMarkdown(document))
+  if (parsed) return parsed
+  const pages = await loadDocuments(document.filePath)
+  const pieces = pages.map(({ pageContent, metadata }) => ({ text: pageContent, metadata }))
+  return { pieces, source: document.sourcePath, sourceType: 'raw-document' }
+}
+
+function parseResults({ classify, parseData }: LibraryDocument): OpenRecord | undefined {
+  const isParsed = classify === 'pdf' && typeof parseData === 'object' && parseData !== null
+  return isParsed ? (parseData as OpenRecord) : undefined
+}
+
+async function loadParsedContent(document: LibraryDocument): Promise<DocumentSource | undefined> {
+  const source = await findParseResult(document, parseResults(document)?.contentPath)
+  if (!source) return undefined
+  try {
+    const pieces = contentListPieces(JSON.parse(await readFile(source, 'utf8')))
+    return pieces.length > 0 ? { pieces, source, sourceType: 'parsed-content' } : undefined
+  } catch (error) {
+    warn('parsed-content', { fileId: document.fileId, contentPath: source, message: messageOf(error) })
+  }
+}
+
+async function loadParsedMarkdown(document: LibraryDocument): Promise<DocumentSource | undefined> {
+  const source = await findParseResult(document, parseResults(document)?.mdPath)
+  if (!source) return undefined
+  try {
+    const markdown = await readFile(source, 'utf8')
+    const text = cleanExtractedText(markdown.replace(/!\[[^\]]*\]\([^)]*\)\s*/g, ''))
+    return text ? { pieces: [{ text, metadata: {} }], source, sourceType: 'parsed-markdown' } : undefined
+  } catch (error) {
+    warn('parsed-markdown', { fileId: document.fileId, mdPath: source, message: messageOf(error) })
+  }
+}
+
+const warn = (kind: string, details: OpenRecord) =>
+  appLogger.warn(`[plugin:embeddings][${kind}][read-failed]`, details)
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/**
+ * Paths of parse results are absolute, relative to the document's folder or to the library. They come with imported
+ * and synced libraries, so none of them may lead out: the text goes to an outside service.
+ */
+async function findParseResult(document: LibraryDocument, given: unknown): Promise<string | undefined> {
+  const path = textOf(given)
+  if (!path) return undefined
+  const library = getLibraryPath(document.workspaceId)
+  const candidates = [path, inside(dirname(document.filePath), path), inside(library, path)]
+  for (const candidate of candidates) {
+    if (candidate && isStrictlyInside(library, candidate) && (await pathExists(candidate))) return candidate
+  }
+}
+
+/** One piece for each text, and for each picture that has a caption. */
+export function contentListPieces(blocks: unknown): TextPiece[] {
+  if (!Array.isArray(blocks)) return []
+  return blocks.flatMap((block: OpenRecord | null, blockIndex) => {
+    const type = textOf(block?.type).toLowerCase()
+    const text = block ? cleanExtractedText(blockText(type, block)) : ''
+    if (!block || !text) return []
+    const pageNumber = pageOf(block)
+    const sectionTitle = [block.sectionTitle, block.section_title, block.section, block.title]
+      .map(textOf)
+      .find(Boolean)
+    const metadata = {
+      type,
+      blockIndex,
+      ...(pageNumber !== undefined && { pageNumber }),
+      ...(sectionTitle && { sectionTitle }),
+    }
+    return [{ text, metadata }]
+  })
+}
+
+function blockText(type: string, block: OpenRecord): string {
+  if (type === 'text') return textOf(block.text)
+  if (type !== 'image') return ''
+  return [block.image_caption, block.image_footnote].flat().map(textOf).filter(Boolean).join('\n')
+}
+
+const PAGE_KEYS = ['pageNumber', 'page_number', 'page_idx', 'page']
+
+/** Counted from 1. `page_idx` counts from 0; whether another key does, only a 0 tells. */
+function pageOf(block: OpenRecord): number | undefined {
+  const key = PAGE_KEYS.find((one) => (block[one] ?? null) !== null)
+  const page = key ? Number(block[key]) : Number.NaN
+  if (!Number.isFinite(page)) return undefined
+  return Math.trunc(page) + (key === 'page_idx' || page <= 0 ? 1 : 0)
+}
+
+const cleanExtractedText = (text: string): string =>
+  text
+    .replaceAll('\0', '')
+    .replace(/[ \t]+\n/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()

@@ -1,0 +1,1 @@
+export { openVectorStore, type VectorRecord, type VectorStore } from './vector-store'

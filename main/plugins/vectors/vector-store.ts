@@ -1,0 +1,105 @@
+// The passages of documents with their vectors: a folder for each model, since vectors of two models can't be compared,
+// and in it a file for each document.
+import { join } from 'node:path'
+import type { OpenRecord } from '../../../bridge/records'
+import { appLogger, ensureFolder, entryOf, getAppPaths, loadJson, updateJson } from '../../host'
+import { readVectors } from './kept-vectors'
+import { migrateLegacyVectors } from './legacy-vectors'
+
+export interface VectorRecord {
+  text: string
+  embedding: number[]
+  metadata: OpenRecord
+}
+
+export interface VectorHit {
+  text: string
+  metadata: OpenRecord
+  similarity: number
+}
+
+export async function openVectorStore(modelKey: string): Promise<VectorStore> {
+  const base = getAppPaths().vector.path
+  await ensureFolder(base)
+  await migrateLegacyVectors(base)
+  const folder = join(base, ...modelKey.split('/').map(folderName))
+  await ensureFolder(folder)
+  return new VectorStore(folder)
+}
+
+/** Names of models hold characters that no folder may have on some system, and those of others could lead elsewhere. */
+const folderName = (part: string): string => part.replace(/[%<>:"\\|?*\p{Cc}]|[. ]$/gu, escaped) || '%'
+
+const escaped = (character: string): string =>
+  `%${character.charCodeAt(0).toString(16).toUpperCase().padStart(2, '0')}`
+
+export class VectorStore {
+  constructor(private readonly folder: string) {}
+
+  async hasVectorsForFile(fileId: string): Promise<boolean> {
+    try {
+      return (await readVectors(this.#pathOf(fileId))).length > 0
+    } catch (error) {
+      appLogger.error(`Error checking vectors for ${fileId}:`, error)
+      return false
+    }
+  }
+
+  /** Behind those that the document has already. */
+  async addVectors(fileId: string, records: VectorRecord[]): Promise<void> {
+    await updateJson<VectorRecord[]>(
+      this.#pathOf(fileId),
+      [],
+      (stored) => [...stored, ...records],
+      2,
+      (path, missing) =>
+        loadJson(path, missing).catch((error) => {
+          if (!(error instanceof SyntaxError)) throw error
+          appLogger.error(`Error reading existing vectors for ${fileId}:`, error)
+          return missing
+        }),
+    )
+  }
+
+  /** The best passages of each document, best first; documents that can't be searched have none. */
+  async search(fileIds: string[], vector: number[], topK: number, threshold: number): Promise<VectorHit[]> {
+    const hits: VectorHit[] = []
+    for (const fileId of fileIds) hits.push(...(await this.#searchFile(fileId, vector, topK, threshold)))
+    return hits
+  }
+
+  async #searchFile(fileId: string, vector: number[], topK: number, threshold: number): Promise<VectorHit[]> {
+    const path = this.#pathOf(fileId)
+    try {
+      return (await readVectors(path))
+        .map(({ text, metadata, embedding }) => ({
+          text,
+          metadata,
+          similarity: cosineSimilarity(embedding, vector),
+        }))
+        .filter(({ similarity }) => similarity >= threshold)
+        .sort((a, b) => b.similarity - a.similarity)
+        .slice(0, topK)
+    } catch (error) {
+      appLogger.error(`Error searching in file ${path}:`, error)
+      return []
+    }
+  }
+
+  #pathOf = (fileId: string) => entryOf(this.folder, fileId)
+}
+
+export function cosineSimilarity(a: number[], b: number[]): number {
+  if (a.length !== b.length) throw new Error('Vectors must have the same dimensions')
+  let product = 0
+  let squareA = 0
+  let squareB = 0
+  for (let i = 0; i < a.length; i++) {
+    const x = a[i] as number
+    const y = b[i] as number
+    product += x * y
+    squareA += x * x
+    squareB += y * y
+  }
+  return squareA && squareB ? product / Math.sqrt(squareA * squareB) : 0
+}
