@@ -165,8 +165,8 @@ export interface NoteData {
 export interface Conversation {
   chatId: string
   name: string
-  chatMessages: unknown[]
-  updateTime: number
+  chatMessages: readonly unknown[]
+  updateTime: Time
   fileId?: string
   [key: string]: unknown
 }

@@ -1,5 +1,6 @@
 // The one bus on which stores, components and readers talk to each other, and the names of what they say.
 import { useEffect, useEffectEvent } from 'react'
+import type { ChatNotifications } from '../../bridge/ai'
 import type { DownloadProgress, LibraryFileRecord, OpenRecord, SyncProgressEvent } from './types'
 
 /** Take the names from here, never spell one. The odd spellings are those of the host's pushes and of older windows. */
@@ -104,6 +105,14 @@ interface Payloads {
   'update:download:file:progress': DownloadProgress
   'update:sync:progress': SyncProgressEvent
   'open:link:change': LibraryFileRecord | null
+  /** The pieces of an answer, as the host sends them. */
+  'update:chat': ChatNotifications['chat:progress']
+  'update:chat:thinking': ChatNotifications['chat:thinking']
+  'update:chat:task': ChatNotifications['chat:task-state']
+  /** A passage that the user hands to the chat. */
+  'chat:addContext': { text?: string; id?: string; name?: string; classify?: string; [more: string]: unknown }
+  /** The id of the deleted chat. */
+  'delete:conversation:item': string
   'update:parse:pdf': { fileId: string; parseData: unknown }
 }
 

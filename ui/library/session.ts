@@ -3,7 +3,7 @@
 // The window sends whole lists, and the host writes them into whatever workspace is current when they arrive. Therefore
 // a list goes out only while the window shows the workspace that the list was loaded from: not before it has loaded,
 // not if loading failed, and not between leaving one workspace and having loaded the next.
-import { runInAction } from 'mobx'
+import { observable, runInAction } from 'mobx'
 import { AfterPaint } from './after-paint'
 import { type Change, heard, type ListSource, type Save, WorkspaceList } from './workspace-list'
 
@@ -15,13 +15,17 @@ interface SessionPart {
   flush?(): unknown
   /** Called when the lists of the workspace are there. */
   reload?(): unknown
+  /** Ends what works for this workspace, before it is saved for the last time. */
+  leave?(): void
 }
 
 /** Rounds of `flush`; an editor may save while others are being waited for, but not for ever. */
 const FLUSH_ROUNDS = 5
 
 export class WorkspaceSession {
-  readonly #lists: WorkspaceList<unknown>[] = []
+  readonly #lists = observable.array<WorkspaceList<unknown>>([], { deep: false })
+  /** Those that are gone with the workspace. */
+  readonly #passing = new Set<WorkspaceList<unknown>>()
   readonly #parts = new Set<SessionPart>()
   /** Changes are shown and kept, but not sent: the lists are being loaded, or the host rewrites them. */
   #isHeld = false
@@ -37,8 +41,24 @@ export class WorkspaceSession {
   /** A list that the host keeps for each workspace. */
   list<T>(source: ListSource<T>): WorkspaceList<T> {
     const list = new WorkspaceList(source, this.painted)
-    this.#lists.push(list as WorkspaceList<unknown>)
+    runInAction(() => this.#lists.push(list as WorkspaceList<unknown>))
     return list
+  }
+
+  /** A list that the host keeps for one document of the workspace, loaded now. It is gone when the workspace is left. */
+  async open<T>(source: ListSource<T>): Promise<WorkspaceList<T>> {
+    const list = this.list(source)
+    this.#passing.add(list as WorkspaceList<unknown>)
+    try {
+      await this.#loading // which may have begun without this list
+      const value = await source.load()
+      if (!this.#passing.has(list as WorkspaceList<unknown>)) throw new Error('The workspace has been left')
+      if (!list.isOpen) runInAction(() => list.take({ status: 'fulfilled', value }))
+      return list
+    } catch (error) {
+      this.#drop([list as WorkspaceList<unknown>])
+      throw error
+    }
   }
 
   /** Answers a function that takes the part out again. */
@@ -93,6 +113,7 @@ export class WorkspaceSession {
    */
   async leave({ discard = false } = {}) {
     this.#refuseWhileHostWrites()
+    for (const part of this.#parts) part.leave?.()
     if (!discard && this.#lists.some((list) => list.isOpen || list.isUnsaved)) {
       await this.flush()
       const unsaved = this.#lists.find((list) => list.isUnsaved)
@@ -102,6 +123,7 @@ export class WorkspaceSession {
     this.#leaves++
     this.#loading = undefined
     for (const list of this.#lists) list.close()
+    this.#drop([...this.#passing])
   }
 
   /** At the start, and after `leave`: loads the lists of the workspace that is now current on the host. */
@@ -155,6 +177,15 @@ export class WorkspaceSession {
         if (!this.#isHeld) list.send(change)
       }),
     )
+  }
+
+  #drop(lists: WorkspaceList<unknown>[]) {
+    runInAction(() => {
+      for (const list of lists) {
+        this.#lists.remove(list)
+        this.#passing.delete(list)
+      }
+    })
   }
 
   #refuseWhileHostWrites() {

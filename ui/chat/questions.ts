@@ -1,0 +1,93 @@
+// Questions that the user keeps for reuse; an empty chat offers the first of them. They belong to the workspace.
+import type { Sivu } from '../common/host'
+import { lookUpKey, type TextPair } from '../common/texts'
+import type { WorkspaceList, WorkspaceSession } from '../library'
+
+const FILE_NAME = 'questions'
+
+/** Stored as keys, so that they follow the language. */
+const DEFAULT_QUESTIONS: TextPair[] = [
+  ['sivu35', '从麦肯锡顾问的角度，分析这个内容背后的战略价值、市场机会和长期影响'],
+  ['sivu36', '像哈佛商学院教授一样，从商业模式、竞争优势和价值创造角度深度分析这个话题'],
+  ['sivu37', '以斯坦福大学研究员的严谨性，帮我识别关键假设、潜在风险和验证方法'],
+  ['sivu38', '从系统工程专家的角度，帮我构建全面的知识框架，分析要素间的相互作用和反馈循环'],
+  ['sivu39', '像复杂系统科学家一样，识别这个问题的关键节点、杠杆点和系统性解决方案'],
+]
+
+/** Older versions stored the defaults under names that no text table has. */
+const STORED_KEYS = new Map<string, string>([
+  ...DEFAULT_QUESTIONS,
+  ...DEFAULT_QUESTIONS.map(([, text], index) => [`chatPanel.recommendations.${index}`, text] as const),
+])
+
+export interface ListedQuestion {
+  /** Tells equal questions apart. */
+  id: string
+  text: string
+}
+
+export class QuestionStore {
+  readonly #session: WorkspaceSession
+  readonly #list: WorkspaceList<readonly string[]>
+
+  constructor({ file }: Sivu, session: WorkspaceSession) {
+    this.#session = session
+    this.#list = session.list<readonly string[]>({
+      name: 'recommended questions',
+      initial: [],
+      load: async () => toQuestions(await file.readFile(`${FILE_NAME}.json`, 'utf-8')),
+      save: (list) => file.saveFileData('', { fileName: FILE_NAME, contents: list }),
+    })
+  }
+
+  /** In the language of the window. Read it in components that use `useText`, so that they follow its changes. */
+  get questions(): ListedQuestion[] {
+    const counts = new Map<string, number>()
+    return this.#list.value.map((entry) => {
+      const count = (counts.get(entry) ?? 0) + 1
+      counts.set(entry, count)
+      return { id: `${entry}::${count}`, text: translateStoredQuestionKey(entry) }
+    })
+  }
+
+  /** In front of the others. */
+  async add(question: string) {
+    const text = question.trim()
+    if (text) await this.#session.change(this.#list, (list) => [text, ...list])
+  }
+
+  async remove(index: number) {
+    const removed = this.#list.value[index]
+    await this.#session.change(this.#list, (list) => {
+      const at = list[index] === removed ? index : list.indexOf(`${removed}`)
+      return at < 0 ? list : list.toSpliced(at, 1)
+    })
+  }
+
+  /** To the place of another question; those in between move by one. */
+  async move(from: number, to: number) {
+    const moved = this.#list.value[from]
+    if (moved === undefined || from === to) return
+    await this.#session.change(this.#list, (list) => {
+      const at = list[from] === moved ? from : list.indexOf(moved)
+      return at < 0 ? list : list.toSpliced(at, 1).toSpliced(to, 0, moved)
+    })
+  }
+}
+
+/** A damaged file counts as none: the defaults show, and nothing is written before the user changes the list. */
+function toQuestions(text: string | Uint8Array | null): readonly string[] {
+  try {
+    const list: unknown = text ? JSON.parse(String(text)) : []
+    const questions = Array.isArray(list) ? list.filter((one) => typeof one === 'string') : []
+    if (questions.length) return questions
+  } catch (error) {
+    console.warn('The recommended questions are damaged:', error)
+  }
+  return DEFAULT_QUESTIONS.map(([key]) => key)
+}
+
+function translateStoredQuestionKey(entry: string): string {
+  const defaultText = STORED_KEYS.get(entry)
+  return defaultText ? lookUpKey(entry, defaultText) : entry
+}

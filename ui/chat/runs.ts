@@ -1,0 +1,193 @@
+// The questions that are being answered, of all panels: who waits for an answer, what has come of it, and how it is
+// stopped. Panels come and go; an answer is written into its chat all the same.
+import { observable, reaction, runInAction } from 'mobx'
+import type { ChatNotifications } from '../../bridge/ai'
+import { customEvents, eventBus } from '../common/events'
+import type { Sivu } from '../common/host'
+import type { DataStore, WorkspaceSession } from '../library'
+import type { ConversationStore } from './conversations'
+import { ChatRun, type FinalAnswer } from './run'
+import type { ChatMessage, ChatMode, ConversationScope } from './types'
+
+export interface ChatRunState {
+  /** The question is on its way. */
+  sending: boolean
+  /** The answer has begun. */
+  streaming: boolean
+}
+
+/** A long list takes a second to write. */
+const SAVE_INTERVAL_MS = 2000
+
+type Library = Pick<DataStore, 'getFileData' | 'originFileData' | 'trashData'>
+
+export class ChatRuns {
+  readonly #host: Sivu
+  readonly #store: ConversationStore
+  readonly #library: Library
+  /** The newest request of each chat, by chat. */
+  readonly #runs = observable.map<string, ChatRun>({}, { deep: false })
+  /** Streams of requests that have ended. What comes late of them belongs to no later question. */
+  readonly #endedStreams = new Set<string>()
+  readonly #unshown = new Set<ChatRun>()
+  readonly #unsaved = new Set<ChatRun>()
+  #saveTimer: ReturnType<typeof setTimeout> | undefined
+  #isFrameAsked = false
+
+  constructor(host: Sivu, session: WorkspaceSession, store: ConversationStore, library: Library) {
+    this.#host = host
+    this.#store = store
+    this.#library = library
+    session.register({ flush: () => this.#save(), leave: () => this.#leave() })
+    eventBus.on(customEvents.updateChat, (piece) => this.#take(piece, (run) => run.addText(piece)))
+    eventBus.on(customEvents.updateChatThinking, (piece) =>
+      this.#take(piece, (run) => run.addReasoning(piece)),
+    )
+    eventBus.on(customEvents.updateChatTask, (piece) => this.#take(piece, (run) => run.addTasks(piece.tasks)))
+    eventBus.on(customEvents.deleteConversationItem, (chatId) => this.discard(chatId))
+    // A document moves between two lists, so look when both have changed.
+    reaction(
+      () => [library.originFileData, library.trashData],
+      () => queueMicrotask(() => this.#discardErased()),
+    )
+  }
+
+  /** A question was asked. The run is the request's own to the end; a newer one of the chat takes its place. */
+  start(chatId: string, questionId: string, scope: ConversationScope, mode: ChatMode): ChatRun {
+    const earlier = this.#runs.get(chatId)
+    if (earlier) {
+      earlier.isStopped = true // the host ends it when the new one comes
+      this.#end(earlier)
+    }
+    const isListed = Boolean(this.#library.getFileData(scope.file?.fileId))
+    const run = new ChatRun({ chatId, questionId, scope, mode, isListed })
+    runInAction(() => this.#runs.set(chatId, run))
+    return run
+  }
+
+  state(chatId: string): ChatRunState {
+    const run = this.#runs.get(chatId)
+    return { sending: Boolean(run), streaming: Boolean(run?.answer) }
+  }
+
+  taskSteps = (chatId: string) => this.#runs.get(chatId)?.answer?.taskSteps ?? []
+
+  /** The messages of a chat with what has come of an answer, saved or not. */
+  messages(chatId: string): readonly ChatMessage[] {
+    const stored = this.#store.getConversation(chatId)?.chatMessages ?? []
+    return this.#runs.get(chatId)?.placeIn(stored) ?? stored
+  }
+
+  /** What has come stays. Nothing more is sent, not even a question that is still being prepared. */
+  async stop(chatId: string) {
+    const run = this.#runs.get(chatId)
+    if (!run) return
+    run.isStopped = true
+    this.#end(run)
+    await this.#cancel(run)
+  }
+
+  /** Stops a request whose chat, or whose document, is gone. Nothing of it is written any more. */
+  discard(chatId: string) {
+    const run = this.#runs.get(chatId)
+    if (!run) return
+    run.isDiscarded = true
+    this.stop(chatId)
+  }
+
+  /** A question or an answer was deleted. When it is the one under way, nothing more is to come. */
+  discardMessage(chatId: string, messageId: string) {
+    if (this.#runs.get(chatId)?.isAbout(messageId)) this.discard(chatId)
+  }
+
+  /** The request has ended. Its final answer counts where it says more than what has come until then. */
+  async finish(run: ChatRun, answer?: FinalAnswer) {
+    if (answer) run.settle(answer)
+    this.#end(run)
+    if (!run.isDiscarded && answer?.sdkSessionId) await this.#write(run, answer.sdkSessionId)
+  }
+
+  #take<Piece extends Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene' | 'messageId'>>(
+    piece: Piece,
+    add: (run: ChatRun) => boolean,
+  ) {
+    const run = this.#runs.get(piece.chatId)
+    if (!run || (piece.scene && piece.scene !== run.scope.scene)) return
+    if (this.#endedStreams.has(piece.messageId)) return
+    run.streamId ??= piece.messageId
+    if (!add(run)) return
+    this.#unshown.add(run)
+    this.#unsaved.add(run)
+    this.#showSoon()
+    this.#saveTimer ??= setTimeout(() => this.#save(), SAVE_INTERVAL_MS)
+  }
+
+  /** Services send many pieces a frame. */
+  #showSoon() {
+    if (!globalThis.requestAnimationFrame) return this.#show()
+    if (this.#isFrameAsked) return
+    this.#isFrameAsked = true
+    requestAnimationFrame(() => {
+      this.#isFrameAsked = false
+      this.#show()
+    })
+  }
+
+  #show() {
+    runInAction(() => {
+      for (const run of this.#unshown) run.show()
+    })
+    this.#unshown.clear()
+  }
+
+  #end(run: ChatRun) {
+    this.#unsaved.add(run)
+    this.#save()
+    if (run.streamId) this.#endedStreams.add(run.streamId)
+    if (this.#runs.get(run.chatId) === run) runInAction(() => this.#runs.delete(run.chatId))
+  }
+
+  #save() {
+    clearTimeout(this.#saveTimer)
+    this.#saveTimer = undefined
+    this.#show()
+    const runs = [...this.#unsaved]
+    this.#unsaved.clear()
+    // The list keeps what could not be stored, and says so.
+    for (const run of runs) if (!run.isDiscarded && run.answer) this.#write(run).catch(() => {})
+  }
+
+  async #write(run: ChatRun, sdkSessionId?: string) {
+    const { chatId, scope } = run
+    const stored = this.#store.getConversationInScope(scope, chatId)
+    const messages = stored && run.placeIn(stored.chatMessages)
+    if (messages) await this.#store.upsertConversation(scope, chatId, { messages, sdkSessionId })
+  }
+
+  async #cancel({ chatId: signalId, mode }: ChatRun) {
+    try {
+      await this.#host.agent.cancelChat({ signalId, mode })
+    } catch (error) {
+      console.error('The request could not be cancelled:', error)
+    }
+  }
+
+  #leave() {
+    for (const [chatId, run] of [...this.#runs]) {
+      this.stop(chatId)
+      run.isDiscarded = true // whatever comes late would land in another workspace
+    }
+  }
+
+  #discardErased() {
+    const { originFileData, trashData } = this.#library
+    for (const { chatId, scope, isListed } of [...this.#runs.values()]) {
+      const fileId = scope.file?.fileId
+      if (!isListed || !fileId || originFileData.some((file) => file.fileId === fileId)) continue
+      const isInTrash = trashData.some(
+        ({ id, files }) => id === fileId || files?.some((file) => file.fileId === fileId),
+      )
+      if (!isInTrash) this.discard(chatId)
+    }
+  }
+}

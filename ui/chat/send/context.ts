@@ -1,0 +1,157 @@
+// What the model gets to read with a question: passages found in the documents, texts of documents, and what the user marked.
+import type { ContextPayload, RetrieveContextsRequest } from '../../../bridge/ai'
+import type { QARetrievalSettings } from '../../common/ai-services'
+import {
+  type AgentService,
+  filterServicesByModelType,
+  pickPreferredServiceModel,
+} from '../../common/ai-services'
+import type { Sivu } from '../../common/host'
+import type { ChatContextFile, ChatMode } from '../types'
+import type { RequestDocuments } from './documents'
+import { shareSpace } from './share-space'
+
+export const PLUGIN_CONTEXT_MAX_CHARS = 30_000
+const RETRIEVAL_TIMEOUT_MS = 30_000
+
+/** One wording for agents, who have tools to read with, and for models that only see what follows. */
+const INSTRUCTION =
+  '以下 fileIndex 是用户为这个问题选定的文档。请优先在这些文档的范围内回答：下文给出的片段和正文可直接引用；' +
+  '若可以使用工具，请用 doc.read(fileId) 直接阅读它们，不要先做全局的 doc.search 或 doc.list。' +
+  '只有当这些文档中的证据不足时才可扩大范围，并说明原因。'
+
+type Chunk = NonNullable<ContextPayload['retrievalChunks']>[number]
+type FileText = NonNullable<ContextPayload['fileContexts']>[number]
+
+export interface ContextSources {
+  query: string
+  documents: RequestDocuments
+  /** What the user marked, as it is. */
+  textContexts: string[]
+  mode: ChatMode
+  services: readonly AgentService[]
+  retrieval: QARetrievalSettings
+  isStopped(): boolean
+}
+
+/** Nothing when there is nothing to read. */
+export async function gatherContext(
+  host: Sivu,
+  sources: ContextSources,
+): Promise<ContextPayload | undefined> {
+  const { documents, textContexts, mode } = sources
+  const outside = await readTexts(host, documents.ofOutside)
+  if (sources.isStopped()) return undefined
+  const retrievalChunks = await retrieve(host, sources)
+  if (sources.isStopped()) return undefined
+
+  // An agent reads by itself. Any other model knows of a document only what is sent to it.
+  const found = new Set(retrievalChunks.map(({ fileId }) => fileId))
+  const unread = mode === 'service' ? documents.ofLibrary.filter(({ fileId }) => !found.has(fileId)) : []
+  const inside = await readTexts(host, unread)
+
+  const fileIndex = documents.ofLibrary.map(({ fileId, fileName }) => ({ fileId, fileName }))
+  const payload = { instruction: INSTRUCTION, fileIndex, retrievalChunks, textContexts }
+  const fileContexts = shareSpace([...inside, ...outside], payload, PLUGIN_CONTEXT_MAX_CHARS)
+  const isEmpty = ![fileIndex, retrievalChunks, fileContexts, textContexts].some(({ length }) => length)
+  return isEmpty ? undefined : { ...payload, fileContexts }
+}
+
+async function readTexts(host: Sivu, files: ChatContextFile[]): Promise<FileText[]> {
+  const texts = await Promise.all(files.map((file) => readText(host, file)))
+  return texts.filter((text) => text !== undefined)
+}
+
+async function readText(host: Sivu, file: ChatContextFile): Promise<FileText | undefined> {
+  const { fileId, fileName, path = '', workspaceId = '', classify } = file
+  try {
+    const answer = await host.plugin.getDocumentContext(
+      { fileId, name: fileName, path, workspaceId, classify },
+      { maxChars: PLUGIN_CONTEXT_MAX_CHARS },
+    )
+    const content = answer.success ? answer.data.text?.trim() : ''
+    return content ? { fileId, fileName, content } : undefined
+  } catch (error) {
+    console.error('[chat][external-context][extract-failed]', { fileId, fileName, path }, error)
+    return undefined
+  }
+}
+
+/** The chat goes on without passages when the search fails or takes too long. */
+async function retrieve(
+  host: Sivu,
+  { query, documents, services, retrieval }: ContextSources,
+): Promise<Chunk[]> {
+  const files = documents.ofLibrary.flatMap(({ fileId, fileName: name, path = '', workspaceId, classify }) =>
+    classify ? { fileId, name, path, workspaceId, classify } : [],
+  )
+  const request = retrieval.enabled && files.length ? toRequest(query, files, services, retrieval) : undefined
+  if (!request) return []
+  try {
+    const answer = await withTimeout(host.plugin.retrieveContexts(request), RETRIEVAL_TIMEOUT_MS)
+    return answer.success ? normalizeRetrievalChunkHints(answer.data.hits) : []
+  } catch (error) {
+    const fileIds = files.map(({ fileId }) => fileId)
+    console.warn('[chat][retrieval][skipped]', fileIds, error instanceof Error ? error.message : error)
+    return []
+  }
+}
+
+/** Nothing without a service that can search. */
+function toRequest(
+  query: string,
+  files: RetrieveContextsRequest['files'],
+  services: readonly AgentService[],
+  { embedding, rerank }: QARetrievalSettings,
+): RetrieveContextsRequest | undefined {
+  const pick = (type: 'embedding' | 'rerank', wanted: { serviceId: string; modelId: string }) =>
+    pickPreferredServiceModel(filterServicesByModelType(services, type), wanted.serviceId, wanted.modelId)
+  const embedder = pick('embedding', embedding)
+  if (!embedder) return undefined
+  const reranker = rerank.enabled ? pick('rerank', rerank) : null
+  return {
+    query,
+    files,
+    topKPerFile: 4,
+    maxChunksPerFile: 2,
+    maxChunksTotal: 6,
+    similarityThreshold: 0.45,
+    chunkMaxChars: 1200,
+    ensureEmbeddings: true,
+    embeddingServiceId: embedder.service.id,
+    embeddingModelId: embedder.model.id,
+    ...(reranker && {
+      rerankServiceId: reranker.service.id,
+      rerankModelId: reranker.model.id,
+      rerankTopN: rerank.topN,
+    }),
+  }
+}
+
+function normalizeRetrievalChunkHints(hits: unknown): Chunk[] {
+  if (!Array.isArray(hits)) return []
+  return hits.flatMap((hit: Partial<Chunk> | null) => {
+    const fileId = hit?.fileId?.trim()
+    const text = hit?.text?.trim()
+    if (!hit || !fileId || !text) return []
+    return {
+      fileId,
+      fileName: hit.fileName?.trim() || fileId,
+      text,
+      similarity: Number.isFinite(hit.similarity) ? hit.similarity : undefined,
+      locator: hit.locator?.trim() || undefined,
+    }
+  })
+}
+
+async function withTimeout<T>(work: Promise<T>, time: number): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`retrieval timeout after ${time}ms`)), time)
+  })
+  try {
+    return await Promise.race([work, timeout])
+  } finally {
+    clearTimeout(timer)
+  }
+}

@@ -1,0 +1,102 @@
+// Takes a recorded question to the host: first what belongs to it is read, then one request is sent and paid.
+import type { ChatRequestMessage, StreamChatResult } from '../../../bridge/ai'
+import type { AgentService, QARetrievalSettings } from '../../common/ai-services'
+import { removeCodeBlock } from '../../common/formats'
+import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import type { ChatRun, FinalAnswer } from '../run'
+import { normalizeToolCallsForChatMessage } from '../task-steps'
+import type { ChatContextFile, ChatMessage } from '../types'
+import { gatherContext, PLUGIN_CONTEXT_MAX_CHARS } from './context'
+import { documentsOfRequest } from './documents'
+import { getImageMimeType, isAgentSupportedImageMimeType, readImageContextPart } from './images'
+import { buildRetrievalQuery, isMindMapPrompt } from './query'
+
+export interface Question {
+  message: ChatMessage
+  /** The messages before it, oldest first. */
+  earlier: readonly ChatMessage[]
+  /** What the user marked, as it is. */
+  textContexts: string[]
+  serviceId: string
+  modelId: string
+  services: readonly AgentService[]
+  retrieval: QARetrievalSettings
+  /** What the chosen preset tells the model. */
+  system?: string
+  sdkSessionId?: string
+  workspacePathOf(workspaceId?: string): string | undefined
+  /** Called for a picture that the mode cannot take. */
+  refuseImage(image: ChatContextFile): void
+}
+
+/** Nothing when the question was stopped before it was sent. Fails with what the user is to read. */
+export async function sendQuestion(
+  host: Sivu,
+  run: ChatRun,
+  question: Question,
+): Promise<FinalAnswer | undefined> {
+  const { message, earlier, serviceId, modelId, services, retrieval, textContexts } = question
+  const documents = documentsOfRequest(message, earlier)
+  const messages = await withImages(host, run, question, documents.images)
+  if (run.isStopped) return undefined
+  const contextPayload = await gatherContext(host, {
+    query: buildRetrievalQuery(message.content, earlier),
+    ...{ documents, textContexts, services, retrieval, mode: run.mode },
+    isStopped: () => run.isStopped,
+  })
+  if (run.isStopped) return undefined
+
+  const answer = await host.agent.streamChat({
+    ...{ serviceId, modelId, messages, contextPayload },
+    system: question.system || undefined,
+    temperature: 0.7,
+    signalId: run.chatId,
+    scene: run.scope.scene,
+    workspacePath: question.workspacePathOf(documents.ofLibrary[0]?.workspaceId),
+    contextMode: 'append-to-last-user',
+    contextAlreadyInjected: false,
+    contextMaxChars: PLUGIN_CONTEXT_MAX_CHARS,
+    mode: run.mode,
+    sdkSessionId: question.sdkSessionId,
+  })
+  if (!answer.success) throw new Error(answer.error?.message || noAnswer())
+  return toFinalAnswer(answer.data, isMindMapPrompt(message.content))
+}
+
+async function withImages(
+  host: Sivu,
+  run: ChatRun,
+  { message, earlier, refuseImage }: Question,
+  images: ChatContextFile[],
+): Promise<ChatRequestMessage[]> {
+  const history = earlier.map(({ role, content }) => ({ role, content }))
+  const parts = await Promise.all(
+    images.map((image) => {
+      if (run.mode === 'service' || isAgentSupportedImageMimeType(getImageMimeType(image)))
+        return readImageContextPart(host, image)
+      refuseImage(image)
+      return undefined
+    }),
+  )
+  const readable = parts.filter((part) => part !== undefined)
+  const text = message.content
+  return [
+    ...history,
+    { role: 'user', content: readable.length ? [{ type: 'text', text }, ...readable] : text },
+  ]
+}
+
+/** Of a stopped request, what had come until then. */
+function toFinalAnswer(result: StreamChatResult, isMindMap: boolean): FinalAnswer {
+  const text = result.text || result.message || ''
+  if (result.aborted) return { text }
+  return {
+    text: (isMindMap ? text.trim() : removeCodeBlock(text)) || noAnswer(),
+    reasoning: result.reasoning,
+    toolCalls: normalizeToolCallsForChatMessage(result.toolCalls),
+    sdkSessionId: result.sdkSessionId,
+  }
+}
+
+const noAnswer = () => storeMessage('sivu64', '无法获取AI响应')

@@ -1,0 +1,47 @@
+// The host cuts everything behind a certain length, and what the user marked stands last. So documents take what is left.
+import type { ContextPayload } from '../../../bridge/ai'
+import { cutText } from '../../common/cut-text'
+
+type FileText = NonNullable<ContextPayload['fileContexts']>[number]
+
+/** Headings, numbers and blank lines around an entry. */
+const FRAME_CHARS = 80
+const GAP = '\n\n…\n\n'
+/** Less than this says nothing. */
+const MIN_EXCERPT_CHARS = 200
+
+/** Shortens the texts so that all fit beside the rest. What a short one leaves goes to the longer ones. */
+export function shareSpace(files: FileText[], rest: ContextPayload, maxChars: number): FileText[] {
+  let space =
+    maxChars - lengthOf(rest) - files.reduce((sum, file) => sum + FRAME_CHARS + file.fileName.length, 0)
+  const contents = new Map<FileText, string>()
+  const shortestFirst = files.toSorted((a, b) => a.content.length - b.content.length)
+  for (const [index, file] of shortestFirst.entries()) {
+    const content = shortenMiddle(file.content, Math.floor(space / (files.length - index)))
+    space -= content.length
+    contents.set(file, content)
+  }
+  return files.flatMap((file) => {
+    const content = contents.get(file)
+    return content ? { ...file, content } : []
+  })
+}
+
+function lengthOf({ instruction = '', fileIndex, retrievalChunks, textContexts }: ContextPayload): number {
+  const entries = [
+    instruction,
+    ...(fileIndex ?? []).map(({ fileId, fileName }) => fileId + fileName),
+    ...(retrievalChunks ?? []).map(({ fileName, locator = '', text }) => fileName + locator + text),
+    ...(textContexts ?? []),
+  ]
+  return entries.reduce((sum, entry) => sum + entry.length + FRAME_CHARS, FRAME_CHARS)
+}
+
+/** Keeps the beginning and the end: what a document is about, and what it comes to. */
+function shortenMiddle(text: string, length: number): string {
+  if (text.length <= length) return text
+  if (length < MIN_EXCERPT_CHARS) return ''
+  const tailLength = Math.floor((length - GAP.length) / 4)
+  const tail = text.slice(-tailLength).replace(/^[\uDC00-\uDFFF]/, '')
+  return cutText(text, length - GAP.length - tailLength) + GAP + tail
+}

@@ -1,0 +1,139 @@
+// With which service and model a chat panel asks.
+import { computed, makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import {
+  type AgentService,
+  canUseServiceWithApiKey,
+  filterServicesByModelType,
+  getServiceModelsByType,
+  normalizeQARetrievalSettings,
+  pickPreferredServiceModel,
+  type QARetrievalSettings,
+} from '../common/ai-services'
+import { customEvents, eventBus } from '../common/events'
+import type { Sivu } from '../common/host'
+import type { SettingStore } from '../settings'
+import type { ChatMode } from './types'
+
+/** Turn this on when the host runs agents. Until then questions go to services directly, and no screen offers a choice. */
+export const IS_AGENT_MODE_OFFERED = false
+
+interface CachedChoice {
+  serviceId?: string
+  modelId?: string
+}
+
+export class ServiceChoice {
+  /** All that the host knows, usable or not. */
+  aiServices: readonly AgentService[] = []
+  serviceId = ''
+  modelId = ''
+  /** The services have been asked for and have come, or not. */
+  isLoaded = false
+  readonly #host: Sivu
+  readonly #settings: SettingStore
+  #loadCount = 0
+
+  constructor(host: Sivu, settings: SettingStore) {
+    this.#host = host
+    this.#settings = settings
+    makeObservable(this, {
+      aiServices: observableRef,
+      serviceId: observableRef,
+      modelId: observableRef,
+      isLoaded: observableRef,
+      enableAI: computed,
+      retrieval: computed,
+    })
+  }
+
+  /** Loads the services now, and whenever they or the mode change. Answers a function that ends it. */
+  connect(): () => void {
+    const load = () => void this.load()
+    eventBus.on(customEvents.agentServicesUpdated, load)
+    const stopFollowing = reaction(() => this.mode, load, { fireImmediately: true })
+    return () => {
+      eventBus.off(customEvents.agentServicesUpdated, load)
+      stopFollowing()
+    }
+  }
+
+  get mode(): ChatMode {
+    return IS_AGENT_MODE_OFFERED && this.#settings.settings.chatUseAgentMode !== false ? 'agent' : 'service'
+  }
+
+  get retrieval(): QARetrievalSettings {
+    return normalizeQARetrievalSettings(this.#settings.settings.qaRetrieval)
+  }
+
+  /** Whether a question can be sent with the present choice. */
+  get enableAI(): boolean {
+    const { service, model } = this.chosen
+    return (
+      Boolean(service && model) &&
+      service?.available !== false &&
+      canUseServiceWithApiKey(service) &&
+      supportsMode(this.mode, service, model)
+    )
+  }
+
+  get chosen() {
+    const service = this.aiServices.find(({ id }) => id === this.serviceId)
+    const model = getServiceModelsByType(service, 'chat').find(({ id }) => id === this.modelId)
+    return { service, model }
+  }
+
+  /** By the user, who finds it again the next time. */
+  choose(serviceId: string, modelId: string) {
+    this.#set(serviceId, modelId)
+    const { service, model } = this.chosen
+    if (service && model) this.#settings.updateSetting('agentChatCached', { serviceId, modelId })
+  }
+
+  /** What was chosen last where it is still usable, else the first service that is. */
+  async load() {
+    const count = ++this.#loadCount
+    const services = await this.#fetch()
+    if (count !== this.#loadCount) return
+    const usable = filterServicesByModelType(services, 'chat', {
+      requireTools: this.mode === 'agent',
+    }).filter((service) => supportsMode(this.mode, service, service.models[0]))
+    const cached = (this.#settings.settings.agentChatCached ?? {}) as CachedChoice
+    const picked = pickPreferredServiceModel(usable, cached.serviceId, cached.modelId)
+    runInAction(() => {
+      this.aiServices = services
+      this.isLoaded = true
+      this.#set(picked?.service.id ?? '', picked?.model.id ?? '')
+    })
+  }
+
+  openAgentServiceSettings = () => eventBus.emit(customEvents.showSetting, { tab: 'agentService' })
+  openRetrievalSettings = () =>
+    eventBus.emit(customEvents.showSetting, { tab: 'agentService', agentServiceView: 'retrieval' })
+
+  /** Without services the panel says that there are none, and leads to the settings. */
+  async #fetch(): Promise<AgentService[]> {
+    try {
+      const answer = await this.#host.agent.getServices()
+      return answer.success && Array.isArray(answer.data) ? answer.data : []
+    } catch (error) {
+      console.error('The AI services could not be listed:', error)
+      return []
+    }
+  }
+
+  #set(serviceId: string, modelId: string) {
+    runInAction(() => {
+      this.serviceId = serviceId
+      this.modelId = modelId
+    })
+  }
+}
+
+export const supportsMode = (
+  mode: ChatMode,
+  service?: Partial<AgentService>,
+  model?: { supportsTools?: boolean },
+): boolean =>
+  mode === 'agent'
+    ? service?.supportsAgent !== false && model?.supportsTools !== false
+    : service?.supportsProvider !== false

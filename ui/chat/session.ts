@@ -1,0 +1,326 @@
+// What one chat panel shows and does: the chat in it, the question that is being written, and what is attached to it.
+// Chats and running answers belong to the whole window, so a panel may close or turn to another chat at any time.
+import { computed, makeObservable, observableRef, runInAction } from 'mobx'
+import { customEvents, type EventPayload, eventBus } from '../common/events'
+import type { Sivu } from '../common/host'
+import { generatepid } from '../common/ids'
+import { storeMessage } from '../common/texts'
+import { toast } from '../kit'
+import type { DataStore, WorkspaceStore } from '../library'
+import type { ConversationStore } from './conversations'
+import type { ChatRunState, ChatRuns } from './runs'
+import { refusalOf } from './send/check'
+import { contextsOfQuestion } from './send/documents'
+import { sendQuestion } from './send/send'
+import type { ServiceChoice } from './service-choice'
+import type {
+  ChatContext,
+  ChatDocument,
+  ChatMessage,
+  ChatTaskStep,
+  Conversation,
+  ConversationScope,
+  StoredChatScene,
+} from './types'
+
+/** Whether the next question is about the whole document beside the panel, or only about what is attached. */
+export type FileScopeKind = 'attached_only' | 'full_document'
+
+export interface ChatStores {
+  conversationStore: ConversationStore
+  chatRuns: ChatRuns
+  dataStore: DataStore
+  workspaceStore: WorkspaceStore
+}
+
+export class ConversationSession {
+  inputMessage = ''
+  /** Empty: the panel shows a new chat, which the first question stores. */
+  chatId = ''
+  contexts: readonly ChatContext[] = []
+  fileScopeKind: FileScopeKind = 'attached_only'
+  /** The document beside the panel. */
+  file: ChatDocument | undefined = undefined
+  /** Why the chats of the document could not be read. `openDocument` tries again. */
+  failure: Error | undefined = undefined
+  /** The chats of the document are being read. */
+  isLoading = false
+  /** What the chosen preset tells the model. */
+  system: string | undefined = undefined
+
+  readonly choice: ServiceChoice
+  readonly #host: Sivu
+  readonly #stores: ChatStores
+  readonly #panelScene: StoredChatScene
+  #opening: Promise<void> = Promise.resolve()
+
+  constructor(host: Sivu, stores: ChatStores, choice: ServiceChoice, scene: StoredChatScene) {
+    this.#host = host
+    this.#stores = stores
+    this.choice = choice
+    this.#panelScene = scene
+    makeObservable(this, {
+      inputMessage: observableRef,
+      chatId: observableRef,
+      contexts: observableRef,
+      fileScopeKind: observableRef,
+      file: observableRef,
+      failure: observableRef,
+      isLoading: observableRef,
+      system: observableRef,
+      messages: computed,
+    })
+  }
+
+  /** Follows what happens elsewhere in the window. Answers a function that ends it. */
+  connect(): () => void {
+    const leaveDeleted = (chatId: string) => {
+      if (chatId === this.chatId) this.#show()
+    }
+    /** With the workspace its documents close, and its chats are gone. */
+    const leaveWorkspace = (closed: string[] | null) => {
+      if (!closed) this.#show()
+    }
+    eventBus.on(customEvents.deleteConversationItem, leaveDeleted)
+    eventBus.on(customEvents.needChangeTab, leaveWorkspace)
+    return () => {
+      eventBus.off(customEvents.deleteConversationItem, leaveDeleted)
+      eventBus.off(customEvents.needChangeTab, leaveWorkspace)
+    }
+  }
+
+  /** A panel beside a page that is not in the library has nowhere to keep chats about it. */
+  get scope(): ConversationScope {
+    return this.#panelScene === 'file_chat' && this.file?.path
+      ? { scene: 'file_chat', file: this.file }
+      : { scene: 'global_chat' }
+  }
+
+  get messages(): readonly ChatMessage[] {
+    return this.#stores.chatRuns.messages(this.chatId)
+  }
+
+  get runState(): ChatRunState {
+    return this.#stores.chatRuns.state(this.chatId)
+  }
+
+  get isSending() {
+    return this.runState.sending
+  }
+
+  get isStreaming() {
+    return this.runState.streaming
+  }
+
+  get activeTaskSteps(): ChatTaskStep[] {
+    return this.#stores.chatRuns.taskSteps(this.chatId)
+  }
+
+  // Which chat is shown
+
+  /** The panel stands beside this document now, and shows its newest chat. */
+  openDocument(file: ChatDocument | undefined): Promise<void> {
+    const isSame = file && isSameDocument(file, this.file) && !this.failure
+    runInAction(() => {
+      this.file = file
+    })
+    if (isSame) return this.#opening
+    this.#show() // at once: a question asked in between must not go to the document before
+    this.#opening = this.#openNewest()
+    return this.#opening
+  }
+
+  loadConversation({ chatId, contexts }: Conversation) {
+    const isOwnDocument = (context: ChatContext) =>
+      'useContext' in context && context.useContext === true && context.fileId === this.file?.fileId
+    this.#show(
+      chatId,
+      contexts.filter((context) => !isOwnDocument(context)), // older versions attached it by themselves
+    )
+  }
+
+  /** Ends an answer that is being written. The question in the input stays. */
+  async newChat() {
+    const stopping = this.stopStreaming()
+    this.#show()
+    await stopping
+  }
+
+  async #openNewest() {
+    const { scope } = this
+    if (scope.scene === 'global_chat' || !scope.file) return
+    const { file } = scope
+    const { conversationStore } = this.#stores
+    const isCurrent = () => isSameDocument(file, this.file)
+    this.#setLoading(true)
+    try {
+      await conversationStore.ensureFileConversations(file)
+      const [newest] = conversationStore.listConversations('file_chat', file)
+      if (isCurrent() && newest && !this.chatId) this.loadConversation(newest)
+    } catch (error) {
+      console.error('The chats of the document could not be read:', error)
+      if (isCurrent()) this.#setLoading(false, error as Error)
+    } finally {
+      if (isCurrent() && !this.failure) this.#setLoading(false)
+    }
+  }
+
+  #setLoading(isLoading: boolean, failure?: Error) {
+    runInAction(() => {
+      this.isLoading = isLoading
+      this.failure = failure
+    })
+  }
+
+  #show(chatId = '', contexts: readonly ChatContext[] = []) {
+    runInAction(() => {
+      this.chatId = chatId
+      this.contexts = contexts
+      this.fileScopeKind = 'attached_only'
+      this.failure = undefined
+      this.isLoading = false
+    })
+  }
+
+  // What is attached to the question
+
+  setInputMessage = (text: string) =>
+    runInAction(() => {
+      this.inputMessage = text
+    })
+
+  setFileScopeKind = (kind: FileScopeKind) =>
+    runInAction(() => {
+      this.fileScopeKind = kind
+    })
+
+  /** What the chosen preset tells the model. */
+  setSystem = (system: string | undefined) =>
+    runInAction(() => {
+      this.system = system
+    })
+
+  addFileToContext(file: ChatDocument) {
+    if (this.contexts.some(({ fileId }) => fileId === file.fileId)) return
+    this.#setContexts([...this.contexts, { ...file, parsed: true } as ChatContext])
+  }
+
+  addTextToContext(text: string, name = storeMessage('sivu67', '文本内容'), classify = 'text') {
+    this.addSnippet({ id: generatepid(), text, name, classify })
+  }
+
+  /** A passage that the user marked, here or in a reader. */
+  addSnippet({ id = generatepid(), text = '', name, classify }: EventPayload<'chat:addContext'>) {
+    if (this.contexts.some((context) => context.id === id)) {
+      toast({ title: storeMessage('sivu56', '内容已存在') })
+      return
+    }
+    this.#setContexts([...this.contexts, { id, text, name, classify, parsed: true }])
+    if (text && this.scope.scene === 'file_chat') this.setFileScopeKind('attached_only')
+  }
+
+  clearContext = () => this.#setContexts([])
+  removeFile = (fileId: string) => this.#setContexts(this.contexts.filter((one) => one.fileId !== fileId))
+  removeContext = (id: string) => this.#setContexts(this.contexts.filter((one) => one.id !== id))
+
+  #setContexts(contexts: readonly ChatContext[]) {
+    runInAction(() => {
+      this.contexts = contexts
+    })
+  }
+
+  // Asking
+
+  /** Ends when the answer is complete, or the user has been told why there is none. */
+  async sendMessage(given?: string, { fileScopeOverride }: { fileScopeOverride?: FileScopeKind } = {}) {
+    const text = given ?? this.inputMessage
+    if (!text.trim()) return
+    const refusal = refusalOf(this.choice)
+    if (refusal) {
+      tellFailure(storeMessage(...refusal.text))
+      if (refusal.opensSettings) this.choice.openAgentServiceSettings()
+      return
+    }
+    const { scope } = this
+    try {
+      await this.#waitForChats(scope)
+    } catch (error) {
+      tellFailure((error as Error).message)
+      return
+    }
+    if (scope.file?.fileId !== this.scope.file?.fileId) return // the panel has turned to another document
+    await this.#ask(text, scope, given === undefined, fileScopeOverride ?? this.fileScopeKind)
+  }
+
+  stopStreaming = () => this.#stores.chatRuns.stop(this.chatId)
+
+  async deleteMessage(messageId: string) {
+    const { conversationStore, chatRuns } = this.#stores
+    const { scope, chatId, contexts } = this
+    const messages = this.messages.filter((message) => message.messageId !== messageId)
+    chatRuns.discardMessage(chatId, messageId)
+    await conversationStore.upsertConversation(scope, chatId, { messages, contexts })
+  }
+
+  async #waitForChats(scope: ConversationScope) {
+    const { conversationStore } = this.#stores
+    if (conversationStore.isOpen(scope) && !this.isLoading) return
+    await this.#opening
+    await conversationStore.ensureOpen(scope)
+  }
+
+  async #ask(text: string, scope: ConversationScope, isFromInput: boolean, fileScope: FileScopeKind) {
+    const { conversationStore, chatRuns, workspaceStore } = this.#stores
+    const { contexts, choice } = this
+    const known = conversationStore.getConversationInScope(scope, this.chatId)
+    const chatId = known?.chatId ?? generatepid()
+    const earlier = this.messages
+    const message: ChatMessage = {
+      role: 'user',
+      content: text,
+      timestamp: new Date(),
+      messageId: generatepid(),
+      ...contextsOfQuestion(
+        contexts,
+        fileScope === 'full_document' ? (scope.file ?? undefined) : undefined,
+        this.resolveContextFileData,
+      ),
+    }
+    const run = chatRuns.start(chatId, message.messageId, scope, choice.mode)
+    // Stored before anything is sent. A failure shows in the window's notice, and the list is sent again.
+    const update = { messages: [...earlier, message], contexts: [] }
+    conversationStore.upsertConversation(scope, chatId, update).catch(() => {})
+    this.#show(chatId)
+    if (isFromInput) this.setInputMessage('')
+
+    try {
+      const answer = await sendQuestion(this.#host, run, {
+        ...{ message, earlier, system: this.system },
+        textContexts: contexts.flatMap((context) => (!context.fileId && context.text) || []),
+        ...{ serviceId: choice.serviceId, modelId: choice.modelId },
+        ...{ services: choice.aiServices, retrieval: choice.retrieval },
+        sdkSessionId: known?.sdkSessionId,
+        workspacePathOf: (workspaceId = '') =>
+          (workspaceStore.getWorkspaceFromId(workspaceId) ?? workspaceStore.curWorkspace)?.path,
+        refuseImage: () =>
+          tellFailure(storeMessage('sivu2339', 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。')),
+      })
+      await chatRuns.finish(run, answer)
+    } catch (error) {
+      await chatRuns.finish(run)
+      if (!run.isStopped) tellFailure((error as Error).message || storeMessage('sivu64', '无法获取AI响应'))
+    }
+  }
+
+  /** The library may know more of an attached document than the chat does. */
+  resolveContextFileData = (context: ChatContext): ChatDocument | undefined => {
+    if (!context.fileId) return undefined
+    return context.path ? context : this.#stores.dataStore.getFileData(context.fileId)
+  }
+}
+
+const tellFailure = (description: string) =>
+  toast({ title: storeMessage('sivu66', '发送消息失败'), description, variant: 'destructive' })
+
+const isSameDocument = (a: ChatDocument, b: ChatDocument | undefined) =>
+  a.fileId === b?.fileId && a.path === b.path && a.workspaceId === b.workspaceId

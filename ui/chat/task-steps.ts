@@ -1,0 +1,60 @@
+// What an agent says about its tasks and tool calls, as an answer keeps it.
+import type { ChatTaskStep, ChatToolCall } from './types'
+
+const STEP_STATES: unknown[] = ['pending', 'running', 'completed', 'error']
+const CALL_STATES: unknown[] = ['completed', 'error', 'running']
+
+/** Tasks without a name or in an unknown state are left out. */
+export function normalizeOfficialTaskSteps(tasks: unknown): ChatTaskStep[] {
+  if (!Array.isArray(tasks)) return []
+  return tasks.flatMap((task, index) => {
+    const name = toText(task?.name)
+    if (!name || !STEP_STATES.includes(task.status)) return []
+    const summary = toText(task.summary) || undefined
+    return {
+      id: toText(task.id) || `official-task-${index}`,
+      kind: task.kind === 'todo' || task.kind === 'subagent' ? task.kind : undefined,
+      name,
+      summary,
+      output: summary,
+      status: task.status as ChatTaskStep['status'],
+    }
+  })
+}
+
+/** Steps never vanish while a request runs: one that the agent no longer reports is done. */
+export function mergeOfficialTaskSteps(steps: ChatTaskStep[], snapshot: ChatTaskStep[]): ChatTaskStep[] {
+  const reported = new Map(snapshot.map((step) => [step.id, step]))
+  const seen = new Set(steps.map(({ id }) => id))
+  return [
+    ...steps.map((step) => ({ ...step, ...(reported.get(step.id) ?? ended(step)) })),
+    ...snapshot.filter(({ id }) => !seen.has(id)),
+  ]
+}
+
+const ended = ({ status }: ChatTaskStep) => ({ status: status === 'error' ? status : ('completed' as const) })
+
+/** Nothing when there are none, so that an answer keeps those it has. */
+export function normalizeToolCallsForChatMessage(calls: unknown): ChatToolCall[] | undefined {
+  if (!Array.isArray(calls)) return undefined
+  const known = calls.flatMap((call, index): ChatToolCall[] => {
+    const name = toText(call?.name)
+    if (!name) return []
+    return [
+      {
+        id: toText(call.id) || `tool-call-${index}`,
+        name,
+        status: CALL_STATES.includes(call.status) ? call.status : 'pending',
+        input: isRecord(call.input) ? call.input : undefined,
+        output: toText(call.output) || undefined,
+        isError: Boolean(call.isError),
+      },
+    ]
+  })
+  return known.length ? known : undefined
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const toText = (value: unknown): string => (value == null ? '' : String(value).trim())

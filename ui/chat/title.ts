@@ -1,0 +1,36 @@
+// The name that a chat gets from what was asked first.
+import { cleanText } from './clean-text'
+import type { ChatMessage } from './types'
+
+/** What people say before they say what they want. */
+const TITLE_PREFIX_PATTERNS = [
+  /^(?:请帮我|请你|请问|帮我|麻烦你|麻烦|我想了解|我想知道|我想|想了解|想知道|请分析一下|分析一下|说明一下|介绍一下|给我|告诉我|说说|看看|请说明|请介绍)\s*/i,
+  /^(?:can you|could you|please|help me|tell me|show me|explain|analyze)\s+/i,
+  /^(?:关于|有关|针对)\s*/,
+]
+
+const UNTITLED = '新对话'
+
+/** Never empty. */
+export function generateConversationTitle(messages: readonly ChatMessage[], name = ''): string {
+  const question = messages.find(({ role }) => role === 'user')
+  const answer = messages.findLast(({ role }) => role === 'assistant')
+  return titleOf(question?.content) || titleOf(name) || titleOf(answer?.content) || UNTITLED
+}
+
+function titleOf(text?: string): string {
+  const unquoted = cleanText(text)
+    .replace(/^[“"'`【[(]+/, '')
+    .replace(/[”"'`】\])]+$/, '')
+    .trim()
+  const [beginning = ''] = unquoted.split(/[。！？!?；;，,:：\n]/, 1)
+  return withoutPrefixes(beginning.trim() || unquoted)
+    .replace(/[“”"'`【】[\]()（）]/g, '')
+    .trim()
+}
+
+function withoutPrefixes(title: string): string {
+  let rest = title
+  for (const pattern of TITLE_PREFIX_PATTERNS) rest = rest.replace(pattern, '').trim() || rest
+  return rest === title ? title : withoutPrefixes(rest)
+}

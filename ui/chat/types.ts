@@ -1,0 +1,100 @@
+// The records of chats, as the window works with them.
+import type { AgentTaskState, ChatMode, ChatToolCallRecord } from '../../bridge/ai'
+import type { LibraryFileRecord, Time } from '../common/types'
+import type { ChatMemory } from './memory'
+
+export type { ChatMode }
+
+/** Chats about the library as a whole, and those about one document. */
+export type StoredChatScene = 'global_chat' | 'file_chat'
+
+/** A document as chats need to know it. One of the library has a path and a workspace. */
+export type ChatDocument = Pick<LibraryFileRecord, 'fileId'> & Partial<LibraryFileRecord>
+
+export interface ConversationScope {
+  scene: StoredChatScene
+  /** Of chats about a document. */
+  file?: ChatDocument | null
+}
+
+export interface Conversation {
+  chatId: string
+  name: string
+  /** Oldest first. Lists and messages are replaced, never changed in place. */
+  chatMessages: readonly ChatMessage[]
+  updateTime: Date
+  /** What was attached to the question that is being written. */
+  contexts: readonly ChatContext[]
+  fileId?: string
+  /** By which an agent goes on where it ended. */
+  sdkSessionId?: string
+  memory?: ChatMemory
+}
+
+export interface ChatMessage {
+  role: 'user' | 'assistant'
+  content: string
+  timestamp?: Date
+  messageId: string
+  // Of questions:
+  contextFiles?: ChatContextFile[]
+  contextItems?: ChatContextItem[]
+  // Of answers:
+  reasoning?: string
+  taskSteps?: ChatTaskStep[]
+  toolCalls?: ChatToolCall[]
+}
+
+/** A document that a question is about. One outside the library has no `workspaceId`, and its path is absolute. */
+export interface ChatContextFile {
+  fileId: string
+  fileName: string
+  classify?: string
+  path?: string
+  workspaceId?: string
+}
+
+/** What is shown under a question. */
+export type ChatContextItem =
+  | ({ type: 'file'; id: string; title: string } & ChatContextFile)
+  | { type: 'text'; id: string; title: string; classify: string; preview: string; text: string }
+
+/** What is attached to the question that is being written: a document, a file from outside, or a passage. */
+export type ChatContext = FileContext | TextContext
+
+export type FileContext = ChatDocument & { parsed: true; id?: undefined; text?: undefined }
+
+export interface TextContext {
+  id: string
+  text: string
+  name?: string
+  /** Such as "link" for a passage of a web page. */
+  classify?: string
+  parsed: true
+  fileId?: undefined
+}
+
+export interface ChatTaskStep {
+  id: string
+  kind?: AgentTaskState['kind']
+  name: string
+  summary?: string
+  output?: string
+  status: AgentTaskState['status']
+  displayName?: string
+  displaySummary?: string
+  startedAt?: Date
+  finishedAt?: Date
+}
+
+export interface ChatToolCall extends Omit<ChatToolCallRecord, 'status' | 'input'> {
+  status: 'pending' | 'running' | 'completed' | 'error'
+  input?: Record<string, unknown>
+}
+
+/** Dates of stored records are ISO texts. */
+export const toDate = (time: Time | undefined | null): Date | undefined => {
+  if (time == null) return undefined
+  const date = new Date(time)
+  return Number.isNaN(date.getTime()) ? undefined : date
+}

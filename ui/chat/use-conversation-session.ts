@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react'
+import { customEvents, useBusEvent } from '../common/events'
+import { host } from '../common/host'
+import { useStores } from '../common/inject'
+import { ServiceChoice } from './service-choice'
+import { ConversationSession } from './session'
+import type { ChatDocument, StoredChatScene } from './types'
+
+interface Panel {
+  scene: StoredChatScene
+  /** The document beside the panel. */
+  file?: ChatDocument
+  /** Passages marked in a reader go to the panel that the user sees. */
+  takesSnippets: boolean
+}
+
+/** The session of one chat panel, for as long as the panel is mounted. Read it in observers. */
+export function useConversationSession({ scene, file, takesSnippets }: Panel): ConversationSession {
+  const stores = useStores()
+  const [session] = useState(
+    () => new ConversationSession(host, stores, new ServiceChoice(host, stores.settingStore), scene),
+  )
+  useEffect(() => session.choice.connect(), [session])
+  useEffect(() => session.connect(), [session])
+  useEffect(() => {
+    session.openDocument(file)
+  }, [session, file])
+  useBusEvent(customEvents.addContext, (snippet) => {
+    if (takesSnippets) session.addSnippet(snippet)
+  })
+  return session
+}
