@@ -1,8 +1,10 @@
 // Installed before the window's own scripts run; see `plugin.js`. `?language=zh&theme=dark` chooses the settings, and
 // what pages change lasts until the next load. `?documents=10000&folders=300` fills the library.
 import type { SettingsRecord, ThemeSource } from '../common/types'
+import { FakeChats } from './fake-chats'
 import { fakeHost } from './fake-host'
 import { FakeLibrary } from './fake-library'
+import { answerWithSample } from './sample-answer'
 import { fill } from './sample-library'
 
 if (!globalThis.SIVU) {
@@ -19,8 +21,9 @@ if (!globalThis.SIVU) {
   const library = new FakeLibrary('Research', 'Reading')
   fill(library, 'Research', Number(query.get('documents')), Number(query.get('folders')))
 
-  const fake = fakeHost({
+  const fake: ReturnType<typeof fakeHost> = fakeHost({
     ...library.answers,
+    ...new FakeChats(library, answerWithSample).answers((stream, message) => fake.push(stream, message)),
     'setting.getSetting': (key) => (key ? settings[key] : settings),
     'setting.changeSetting'(key, value) {
       change({ [key]: value })

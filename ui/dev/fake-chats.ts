@@ -1,0 +1,96 @@
+// Chats and an AI service in memory. Chats lie where the real host would write them; what the service answers to a
+// question is up to whoever takes it.
+import type { AgentService, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
+import type { PushStreams } from '../../bridge/pushes'
+import type { Conversation, IpcResult } from '../../bridge/records'
+import type { Answers } from './fake-host'
+import type { FakeLibrary } from './fake-library'
+
+export const fakeService = {
+  ...{ id: 'own', name: 'Own service', provider: 'own', needApiKey: true, apiKey: 'key', available: true },
+  ...{ supportsAgent: false, supportsProvider: true },
+  models: [{ id: 'model', name: 'model', type: 'chat', category: 'chat', supportsTools: true }],
+} as unknown as AgentService
+
+export interface AskedQuestion {
+  request: StreamChatRequest
+  /** `fullMessage` is all text so far unless it is given. */
+  say(message: string, fullMessage?: string): void
+  end(result?: Partial<StreamChatResult>): void
+  fail(message: string): void
+}
+
+type Push = (stream: 'renderer-message', payload: PushStreams['renderer-message']) => void
+
+export class FakeChats {
+  /** By place: the name of a workspace, with the path of a document behind it. */
+  readonly disk = new Map<string, Conversation[]>()
+  /** Places that can be neither read nor written. */
+  readonly broken = new Set<string>()
+  readonly cancelled: { signalId: string; mode?: string }[] = []
+  readonly #library: FakeLibrary
+  readonly #take: (question: AskedQuestion) => void
+
+  constructor(library: FakeLibrary, take: (question: AskedQuestion) => void) {
+    this.#library = library
+    this.#take = take
+  }
+
+  answers(push: Push): Answers {
+    const current = () => `${this.#library.workspaces.find(({ isCurrent }) => isCurrent)?.workspaceId}`
+    return {
+      'conversation.migrateLegacyChatList': () => ({ migrated: false, globalCount: 0, fileCount: 0 }),
+      'conversation.getGlobalConversations': () => this.#read(current()),
+      'conversation.saveGlobalConversations': (list) => this.#write(current(), list),
+      'conversation.getFileConversations': (path, workspaceId) => this.#read(`${workspaceId}${path}`),
+      'conversation.saveFileConversations': (path, workspaceId, list) =>
+        this.#write(`${workspaceId}${path}`, list),
+      'file.readFile': () => null,
+      'agent.getServices': () => ({ success: true, data: [fakeService] }),
+      'agent.streamChat': (request) => this.#answer(request, push),
+      'agent.cancelChat': (chat) => {
+        this.cancelled.push(chat)
+        return { success: true, data: { interrupted: true } }
+      },
+    }
+  }
+
+  #read(place: string): Conversation[] {
+    if (this.broken.has(place)) throw new Error('The chats cannot be read')
+    return this.disk.get(place) ?? []
+  }
+
+  #write(place: string, list: Conversation[]) {
+    if (this.broken.has(place)) throw new Error('The disk is full')
+    this.disk.set(place, list)
+  }
+
+  #answer(request: StreamChatRequest, push: Push) {
+    const { signalId: chatId = '', scene = 'global_chat', mode = 'service' } = request
+    const messageId = crypto.randomUUID()
+    let text = ''
+    return new Promise<IpcResult<StreamChatResult>>((resolve) => {
+      this.#take({
+        request,
+        say(message, fullMessage) {
+          text += message
+          const data = { chatId, scene, messageId, message, fullMessage: fullMessage ?? text }
+          push('renderer-message', { type: 'chat:progress', data })
+        },
+        end(result) {
+          const data = {
+            success: true,
+            text,
+            message: text,
+            signalId: chatId,
+            mode,
+            scene,
+            ...result,
+          } as const
+          resolve({ success: true, data })
+        },
+        fail: (message) => resolve({ success: false, error: { message } }),
+      })
+    })
+  }
+}
