@@ -1,5 +1,6 @@
 // Vectors of the documents that were searched last. To read those of a textbook takes half a second, to search them a
 // hundredth of that.
+import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { loadJson, settled } from '../../host'
 import type { VectorRecord } from './vector-store'
@@ -22,15 +23,24 @@ export async function readVectors(path: string): Promise<VectorRecord[]> {
   await settled(path)
   const facts = await stat(path).catch(() => undefined)
   if (!facts) return []
-  const stamp = `${facts.ino} ${facts.mtimeMs} ${facts.size}`
   const known = kept.get(path)
+  const isCurrent = known?.stamp === stampOf(facts)
+  return keep(path, facts, isCurrent ? known.records : loadJson<VectorRecord[]>(path, []))
+}
+
+/** What has just been written is searched next. */
+export const keepVectors = async (path: string, records: VectorRecord[]): Promise<VectorRecord[]> =>
+  keep(path, await stat(path), Promise.resolve(records))
+
+function keep(path: string, facts: Stats, records: Promise<VectorRecord[]>): Promise<VectorRecord[]> {
   kept.delete(path)
-  const records = known?.stamp === stamp ? known.records : loadJson<VectorRecord[]>(path, [])
-  kept.set(path, { stamp, bytes: facts.size, records })
+  kept.set(path, { stamp: stampOf(facts), bytes: facts.size, records })
   records.catch(() => kept.delete(path))
   forgetOldest()
   return records
 }
+
+const stampOf = ({ ino, mtimeMs, size }: Stats): string => `${ino} ${mtimeMs} ${size}`
 
 function forgetOldest() {
   let bytes = 0

@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import type { OpenRecord } from '../../../bridge/records'
 import { appLogger, ensureFolder, entryOf, getAppPaths, loadJson, updateJson } from '../../host'
-import { readVectors } from './kept-vectors'
+import { keepVectors, readVectors } from './kept-vectors'
 import { migrateLegacyVectors } from './legacy-vectors'
 
 export interface VectorRecord {
@@ -47,8 +47,9 @@ export class VectorStore {
 
   /** Behind those that the document has already. */
   async addVectors(fileId: string, records: VectorRecord[]): Promise<void> {
-    await updateJson<VectorRecord[]>(
-      this.#pathOf(fileId),
+    const path = this.#pathOf(fileId)
+    const all = await updateJson<VectorRecord[]>(
+      path,
       [],
       (stored) => [...stored, ...records],
       2,
@@ -59,6 +60,7 @@ export class VectorStore {
           return missing
         }),
     )
+    await keepVectors(path, all)
   }
 
   /** The best passages of each document, best first; documents that can't be searched have none. */
