@@ -38,7 +38,8 @@ export class ChatRuns {
     this.#host = host
     this.#store = store
     this.#library = library
-    session.register({ flush: () => this.#save(), leave: () => this.#leave() })
+    const save = () => this.#save()
+    session.register({ flush: save, reload: save, leave: () => this.#leave() })
     eventBus.on(customEvents.updateChat, (piece) => this.#take(piece, (run) => run.addText(piece)))
     eventBus.on(customEvents.updateChatThinking, (piece) =>
       this.#take(piece, (run) => run.addReasoning(piece)),
@@ -103,6 +104,7 @@ export class ChatRuns {
   /** The request has ended. Its final answer counts where it says more than what has come until then. */
   async finish(run: ChatRun, answer?: FinalAnswer) {
     if (answer) run.settle(answer)
+    this.#unshown.add(run)
     this.#end(run)
     if (!run.isDiscarded && answer?.sdkSessionId) await this.#write(run, answer.sdkSessionId)
   }
@@ -151,10 +153,12 @@ export class ChatRuns {
     clearTimeout(this.#saveTimer)
     this.#saveTimer = undefined
     this.#show()
-    const runs = [...this.#unsaved]
-    this.#unsaved.clear()
-    // The list keeps what could not be stored, and says so.
-    for (const run of runs) if (!run.isDiscarded && run.answer) this.#write(run).catch(() => {})
+    for (const run of [...this.#unsaved]) {
+      if (!run.isDiscarded && !this.#store.isOpen(run.scope)) continue // once the chats have been read again
+      this.#unsaved.delete(run)
+      // The list keeps what could not be stored, and says so.
+      if (!run.isDiscarded && run.answer) this.#write(run).catch(() => {})
+    }
   }
 
   async #write(run: ChatRun, sdkSessionId?: string) {

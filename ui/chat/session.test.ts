@@ -4,7 +4,7 @@ import { type AskedQuestion, FakeChats } from '../dev/fake-chats'
 import { type Answers, fakeHost } from '../dev/fake-host'
 import { FakeLibrary } from '../dev/fake-library'
 import { WorkspaceSession } from '../library/session'
-import { createLibraryStores } from '../library/stores'
+import { createLibraryStores, toTrashEntry } from '../library/stores'
 import { SettingStore } from '../settings/setting-store'
 import { ServiceChoice } from './service-choice'
 import { ConversationSession } from './session'
@@ -101,4 +101,263 @@ test('an answer shows as it comes, is stored and listed', async () => {
     messages: [{ role: 'user', content: 'Explain the cache design' }],
   })
   expect(question.request.contextPayload).toBeUndefined()
+})
+
+// What goes out with a question
+
+test('the model gets the text of a document, and what the user marked, whatever their length', async () => {
+  window.answers['plugin.getDocumentContext'] = ({ fileId, name = '' }) => ({
+    success: true,
+    data: {
+      fileId,
+      fileName: name,
+      text: `${name} ${'🐋'.repeat(20_000)} end`,
+      fullLength: 0,
+      truncated: false,
+    },
+  })
+  const panel = await window.panel('file_chat', 'whale')
+  panel.addFileToContext({ ...window.file('tax'), fileId: 'tax' })
+  panel.addSnippet({ id: 'mark', text: 'the marked passage' })
+  panel.sendMessage('摘要', { fileScopeOverride: 'full_document' })
+  const { request } = await window.asked()
+  const { fileIndex, fileContexts = [], textContexts } = request.contextPayload ?? {}
+  expect(fileIndex?.map(({ fileId }) => fileId)).toEqual(['whale', 'tax'])
+  expect(textContexts).toEqual(['the marked passage'])
+  expect(fileContexts.map(({ content }) => [content.split(' ')[0], content.slice(-3)])).toEqual([
+    ['Whales', 'end'],
+    ['Tax', 'end'],
+  ])
+  const length = fileContexts.reduce((sum, { content }) => sum + content.length, 0)
+  expect(length).toBeGreaterThan(27_000)
+  expect(length).toBeLessThan(30_000)
+  expect(JSON.stringify(request)).not.toMatch(/\\ud[89a-f]/i) // half an emoji
+})
+
+test('a question without documents goes on about those of the question before it', async () => {
+  const read = vi.fn(() => ({ success: false, error: { message: 'No text' } }) as const)
+  window.answers['plugin.getDocumentContext'] = read
+  const panel = await window.panel('file_chat', 'whale')
+  const first = panel.sendMessage('Explain the cache design', { fileScopeOverride: 'full_document' })
+  ;(await window.asked()).end({ text: 'It caches.' })
+  await first
+  panel.sendMessage('为什么？')
+  const { request } = await window.asked()
+  expect(request.contextPayload?.fileIndex).toEqual([{ fileId: 'whale', fileName: 'Whales' }])
+  expect(request.messages.map(({ content }) => content)).toEqual([
+    ...['Explain the cache design', 'It caches.', '为什么？'],
+  ])
+})
+
+// Stop
+
+test('a question that is stopped while documents are read is never sent', async () => {
+  let readOn = () => {}
+  window.answers['plugin.getDocumentContext'] = () =>
+    new Promise((resolve) => {
+      readOn = () => resolve({ success: false, error: { message: 'No text' } })
+    })
+  const panel = await window.panel('file_chat', 'whale')
+  const sending = panel.sendMessage('摘要', { fileScopeOverride: 'full_document' })
+  const requests = () => window.bridge.asked.map(([name]) => name)
+  await vi.waitFor(() => expect(requests()).toContain('plugin.getDocumentContext'))
+  await panel.stopStreaming()
+  expect(panel.isSending).toBe(false)
+  readOn()
+  await sending
+  expect(requests()).not.toContain('agent.streamChat')
+  expect(toast).not.toHaveBeenCalled()
+})
+
+test('a stopped answer keeps what has come, and leaves the next question alone', async () => {
+  const panel = await window.panel()
+  const first = panel.sendMessage('One')
+  const stopped = await window.asked()
+  stopped.say('Once upon')
+  await panel.stopStreaming()
+  expect(window.chats.cancelled).toEqual([{ signalId: panel.chatId, mode: 'service' }])
+
+  const second = panel.sendMessage('Two')
+  const next = await window.asked()
+  stopped.say(' a time') // late
+  stopped.end({ aborted: true, text: 'Once upon a time' })
+  await first
+  expect(panel.runState).toEqual({ sending: true, streaming: false })
+  next.end({ text: 'Second answer' })
+  await second
+  const messages = ['One', 'Once upon a time', 'Two', 'Second answer']
+  expect(contentsOf(panel.messages)).toEqual(messages)
+  await vi.waitFor(() => expect(window.stored()).toEqual([messages]))
+  expect(toast).not.toHaveBeenCalled()
+})
+
+test('a failure is told, never stored as an answer, and what had come stays', async () => {
+  const panel = await window.panel()
+  const sending = panel.sendMessage('One')
+  const question = await window.asked()
+  question.say('One two')
+  question.say('\n\nError: overloaded')
+  question.fail('Provider request failed (429): slow down')
+  await sending
+  expect(contentsOf(panel.messages)).toEqual(['One', 'One two'])
+  expect(panel.isSending).toBe(false)
+  expect(toast).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ description: 'Provider request failed (429): slow down' }),
+  )
+})
+
+// Where chats are kept
+
+test('chats that could not be read are never written over', async () => {
+  const old = { chatId: 'old', name: 'Old', chatMessages: [], updateTime: 1 }
+  for (const place of ['first', `first${window.file('whale')?.path}`]) {
+    window.chats.disk.set(place, [old])
+    window.chats.broken.add(place)
+  }
+  vi.spyOn(console, 'error').mockReturnValue()
+  await window.session.reload()
+  for (const [scene, fileId, place] of [
+    ['global_chat', undefined, 'first'],
+    ['file_chat', 'whale', `first${window.file('whale')?.path}`],
+  ] as const) {
+    const panel = await window.panel(scene, fileId)
+    panel.setInputMessage('Lost?')
+    await panel.sendMessage()
+    expect([panel.inputMessage, toast.mock.lastCall?.[0].description]).toEqual([
+      'Lost?',
+      'The chats cannot be read',
+    ])
+
+    window.chats.broken.delete(place)
+    panel.sendMessage()
+    await window.asked()
+    await vi.waitFor(() => expect(window.stored(place)).toHaveLength(2))
+    expect(window.chats.disk.get(place)?.[0]?.chatId).toBe('old')
+  }
+})
+
+test('a saved page has its own chats in each workspace', async () => {
+  const page = { fileId: 'page', path: '/page/page.pdf' }
+  window.library.addFiles('first', page)
+  window.library.addFiles('second', page)
+  await window.session.reload()
+  const panel = await window.panel('file_chat', 'page')
+  const sending = panel.sendMessage('Here')
+  ;(await window.asked()).end({ text: 'Yes' })
+  await sending
+
+  const [, second] = window.stores.workspaceStore.spaceList
+  if (second) await window.stores.workspaceStore.selectCurrentWorkspace(second)
+  await panel.openDocument(window.file('page'))
+  expect(panel.messages).toEqual([])
+  panel.sendMessage('There')
+  await window.asked()
+  await vi.waitFor(() => expect(window.stored('second/page/page.pdf')).toEqual([['There']]))
+  expect(window.stored('first/page/page.pdf')).toEqual([['Here', 'Yes']])
+})
+
+test('an answer goes to the document that was asked about, whatever the panel shows by then', async () => {
+  const panel = await window.panel('file_chat', 'whale')
+  const sending = panel.sendMessage('About whales')
+  const question = await window.asked()
+  const opening = panel.openDocument(window.file('tax'))
+  expect([panel.messages, panel.isSending]).toEqual([[], false]) // at once
+  question.say('They swim.')
+  question.end()
+  await Promise.all([opening, sending])
+  const place = `first${window.file('whale')?.path}`
+  await vi.waitFor(() => expect(window.stored(place)).toEqual([['About whales', 'They swim.']]))
+  expect([...window.chats.disk.keys()]).toEqual([place])
+  await panel.openDocument(window.file('whale'))
+  expect(contentsOf(panel.messages)).toEqual(['About whales', 'They swim.'])
+})
+
+test('leaving the workspace stops its questions, and nothing of them reaches the next one', async () => {
+  const panel = await window.panel()
+  const sending = panel.sendMessage('One')
+  const question = await window.asked()
+  question.say('Once')
+  const [, second] = window.stores.workspaceStore.spaceList
+  if (second) await window.stores.workspaceStore.selectCurrentWorkspace(second)
+  expect(window.chats.cancelled).toHaveLength(1)
+  question.say(' upon')
+  question.end({ aborted: true })
+  await sending
+  await window.session.flush()
+  expect([window.stored('first'), window.stored('second')]).toEqual([[['One', 'Once']], []])
+  expect([panel.chatId, panel.messages]).toEqual(['', []])
+})
+
+test.each(['chat', 'document'])('a deleted %s ends its questions and does not come back', async (deleted) => {
+  const panel = await window.panel('file_chat', 'whale')
+  const { path = '' } = window.file('whale') ?? {}
+  const sending = panel.sendMessage('One')
+  const question = await window.asked()
+  question.say('Once')
+  await window.session.flush()
+  if (deleted === 'chat') {
+    await window.stores.conversationStore.deleteConversation(panel.scope, panel.chatId)
+  } else {
+    const { dataStore } = window.stores
+    const file = window.file('whale')
+    if (file) await dataStore.deleteFile([toTrashEntry(file)])
+    expect(window.chats.cancelled).toEqual([]) // it can be brought back
+    await dataStore.removeCompletelyFile(dataStore.trashData)
+    window.chats.disk.delete(`first${path}`)
+  }
+  expect(window.chats.cancelled).toHaveLength(1)
+  question.say(' upon')
+  question.end({ aborted: true })
+  await sending
+  await window.session.flush()
+  expect(window.stored(`first${path}`)).toEqual([])
+})
+
+test('a long answer is stored while it comes, not with every word', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    const panel = await window.panel()
+    panel.sendMessage('One')
+    const question = await window.asked()
+    const writes = () =>
+      window.bridge.asked.filter(([name]) => name === 'conversation.saveGlobalConversations')
+    await window.session.flush()
+    const before = writes().length
+    for (let word = 0; word < 10; word++) {
+      question.say('word ')
+      await vi.advanceTimersByTimeAsync(450)
+    }
+    expect(writes().length - before).toBe(2)
+    expect(window.stored()[0]?.[1]).toMatch(/^(word ){8,}/)
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
+test('beside a page that is not in the library the panel keeps its chat', async () => {
+  const panel = await window.panel('file_chat')
+  await panel.openDocument({ fileId: '', name: 'A web page', classify: 'link' })
+  const sending = panel.sendMessage('What is this?')
+  const { request, end } = await window.asked()
+  end({ text: 'A page.' })
+  await sending
+  expect(request.scene).toBe('global_chat')
+  await vi.waitFor(() => expect(window.stored()).toEqual([['What is this?', 'A page.']]))
+})
+
+test('chats that could not be written stay, are told of, and are sent again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  window.chats.broken.add('first')
+  const panel = await window.panel()
+  const sending = panel.sendMessage('One')
+  ;(await window.asked()).end({ text: 'First' })
+  await sending
+  await vi.waitFor(() =>
+    expect(window.session.failed.map(({ failure }) => failure?.message)).toEqual(['The disk is full']),
+  )
+  window.chats.broken.clear()
+  await window.session.reload()
+  await window.session.flush()
+  expect(window.session.failed).toEqual([])
+  expect(window.stored()).toEqual([['One', 'First']])
 })
