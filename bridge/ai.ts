@@ -56,6 +56,32 @@ export type AgentServiceInput = Partial<Omit<StoredAgentService, 'models'>> & {
   models?: (Partial<AgentServiceModel> & Pick<AgentServiceModel, 'id'>)[]
 }
 
+// Presets
+
+/** A prompt that a user can put before a chat. */
+export interface AgentPreset {
+  id: string
+  name: string
+  /** The id of the group that holds it. */
+  category: string
+  /** The prompt itself. */
+  description: string
+  capabilities: string[]
+  author: string
+  createdAt: string
+  updatedAt: string
+  icon: string
+  /** Of curated presets: a newer one takes the place of the user's. */
+  version?: string
+}
+
+export interface AgentPresetCategory {
+  id: string
+  icon?: string
+  agents: AgentPreset[]
+  [key: string]: unknown
+}
+
 // Chat
 
 export type ChatMode = 'service' | 'agent'
@@ -113,7 +139,7 @@ export interface StreamChatResult {
   signalId: string
   mode: ChatMode
   scene: ChatScene
-  // Of agents only:
+  // From agents:
   reasoning?: string
   toolCalls?: ChatToolCallRecord[]
   structuredOutput?: unknown

@@ -1,6 +1,7 @@
 // The one table of what the window can ask of the host. The page's `SIVU`, the host's handlers and the types of both
 // sides follow from it; a new request is a new line here and a handler there.
 import type {
+  AgentPresetCategory,
   AgentService,
   AgentServiceInput,
   ChatMode,
@@ -104,7 +105,7 @@ export const requests = {
   'plugin.stopPluginService': request<[pluginId: string], IpcResult<string>>(),
   'plugin.checkServiceStart': request<[pluginId: string], unknown>(),
   'plugin.getPluginModels': request<[pluginId: string], IpcResult<unknown[]>>(),
-  'plugin.getAgentInfo': request<[], OpenRecord[]>(),
+  'plugin.getAgentInfo': request<[], AgentPresetCategory[]>(),
   'plugin.getLocalPluginList': request<[], { success: boolean; data: PluginManifest[] }>(),
   'plugin.getOnlinePluginList': request<
     [],
@@ -130,7 +131,7 @@ export const requests = {
     { mainConfig: Map<string, PluginManifest>; config: OpenRecord; aiAgentConfig: unknown }
   >(),
   'plugin.setPluginsConfig': request<[config: OpenRecord], OpenRecord>(),
-  'plugin.setAgentConfig': request<[config: OpenRecord[]], OpenRecord[]>(),
+  'plugin.setAgentConfig': request<[presets: AgentPresetCategory[]], AgentPresetCategory[]>(),
   'plugin.updateAIPlugin': request<[plugin: PluginManifest], PluginInstallReply>(),
   'plugin.cancelPluginUpdate': request<[pluginId: string], unknown>(),
   'plugin.uninstallAIPlugin': request<[pluginId: string], PluginInstallReply>(),

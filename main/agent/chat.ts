@@ -50,7 +50,7 @@ async function answerQuestion(
     } catch (error) {
       if (signal.aborted) {
         answer.drop()
-        return { ...result(), aborted: true }
+        return { ...result(), aborted: true, reasoning: '' }
       }
       answer.flush()
       throw error

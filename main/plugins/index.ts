@@ -1,7 +1,8 @@
 // AI services, and the documents that questions to them rest on.
 import type { RequestGroup } from '../host'
+import { presetRequests } from './presets'
 import { retrievalRequests } from './retrieval'
 
 export * from './services'
 
-export const pluginRequests: RequestGroup = () => retrievalRequests
+export const pluginRequests: RequestGroup = () => ({ ...retrievalRequests, ...presetRequests })

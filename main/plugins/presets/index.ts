@@ -1,0 +1,42 @@
+// Prompts that the user can put before a chat: the user's own, and curated ones that come with the application.
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { AgentPresetCategory } from '../../../bridge/ai'
+import {
+  getAppPaths,
+  type Handlers,
+  loadJson,
+  resolveResourcePath,
+  settled,
+  updateJson,
+  writeJson,
+} from '../../host'
+import { mergeAgentInfo } from './merge-agent-info'
+
+export const presetRequests = {
+  'plugin.getAgentInfo': readPresets,
+  'plugin.setAgentConfig': async (presets) => {
+    if (!Array.isArray(presets)) throw new Error('The presets are no list')
+    await writeJson(filePath(), presets, 2)
+    return presets
+  },
+} satisfies Handlers
+
+const filePath = () => join(getAppPaths().aiPlugin.path, 'agent.json')
+const curatedPath = resolveResourcePath('../AIPlugins/agent.json', './resources/AIPlugins/agent.json')
+
+async function readPresets(): Promise<AgentPresetCategory[]> {
+  const curated = JSON.parse(await readFile(curatedPath, 'utf8')) as AgentPresetCategory[]
+  const path = filePath()
+  await settled(path)
+  const { data, changed } = mergeAgentInfo(curated, await loadOwn(path, []))
+  if (!changed) return data
+  return updateJson<AgentPresetCategory[]>(path, [], (own) => mergeAgentInfo(curated, own).data, 2, loadOwn)
+}
+
+/** A damaged file counts as missing: `loadJson` has put it aside. */
+const loadOwn = <T>(path: string, missing: T): Promise<T> =>
+  loadJson(path, missing).catch((error) => {
+    if (error instanceof SyntaxError) return missing
+    throw error
+  })

@@ -1,0 +1,52 @@
+import type { AgentPreset, AgentPresetCategory } from '../../../bridge/ai'
+
+/** The user's presets with what the curated ones have in addition, or newer. Neither list is changed. */
+export function mergeAgentInfo(
+  curated: AgentPresetCategory[],
+  own: unknown,
+): { data: AgentPresetCategory[]; changed: boolean } {
+  const data: AgentPresetCategory[] = Array.isArray(own) ? structuredClone(own) : []
+  let changed = false
+  for (const category of structuredClone(curated)) {
+    const known = data.find(hasId(category.id))
+    if (!known) {
+      data.push(category)
+      changed = true
+      continue
+    }
+    if (!Array.isArray(known.agents)) {
+      known.agents = []
+      changed = true
+    }
+    for (const preset of category.agents) changed = mergePreset(known.agents, preset) || changed
+  }
+  return { data, changed }
+}
+
+/** Whether it changed the list. */
+function mergePreset(presets: AgentPreset[], curated: AgentPreset): boolean {
+  const at = presets.findIndex(hasId(curated.id))
+  const own = presets[at]
+  if (!own) presets.push(curated)
+  else if (isNewerAgentVersion(curated.version, own.version)) presets[at] = { ...own, ...curated }
+  else return false
+  return true
+}
+
+const hasId = (id: string) => (one: { id?: unknown } | null) => String(one?.id ?? '') === String(id ?? '')
+
+function isNewerAgentVersion(version: string | undefined, than: string | undefined): boolean {
+  const parts = partsOf(version)
+  const others = partsOf(than)
+  const length = Math.max(parts.length, others.length)
+  for (let i = 0; i < length; i++) {
+    const difference = (parts[i] ?? 0) - (others[i] ?? 0)
+    if (difference !== 0) return difference > 0
+  }
+  return false
+}
+
+const partsOf = (version: string | undefined): number[] =>
+  String(version || '0.0.0')
+    .split('.')
+    .map((part) => Number.parseInt(part, 10) || 0)
