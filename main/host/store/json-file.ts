@@ -108,7 +108,7 @@ export async function loadJson<T>(path: string, fallback: T): Promise<T> {
     return (await parseJson(bytes)) as T
   } catch (error) {
     await putAside(path) // before a later write takes away what could be recovered
-    throw error
+    throw new SyntaxError(`${path} is damaged: ${(error as Error).message}`, { cause: error })
   }
 }
 

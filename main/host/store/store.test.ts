@@ -55,7 +55,7 @@ test('a write that fails is told to its caller and does not stop the next', asyn
 test('a damaged file fails to read and is kept aside before it is replaced', async () => {
   const path = join(folder, 'notes.json')
   writeFileSync(path, '[{"title":"half')
-  await expect(readJson(path, [])).rejects.toThrow(SyntaxError)
+  await expect(readJson(path, [])).rejects.toThrow(`${path} is damaged`)
   await expect(readJson(path, [])).rejects.toThrow(SyntaxError)
   await writeJson(path, [])
   const aside = readdirSync(folder).filter((name) => name.startsWith('notes.json.damaged-'))
