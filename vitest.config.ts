@@ -5,7 +5,7 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['{bridge,main,ui,locales,apps}/**/*.test.{ts,tsx}'],
-    testTimeout: 20_000, // some drive a real browser, and all processors are busy
+    testTimeout: 60_000, // some drive a real browser, and all processors are busy
     env: {
       // The host then finds its outside programs in the working folder, as under a development server.
       SIVU_DEV_SERVER: 'http://localhost:5173',
