@@ -294,4 +294,5 @@ export const enLocale = {
   sivu2337: 'p. {{page}}',
   sivu2338: 'Something went wrong',
   sivu2339: 'In Agent mode, images must be JPEG, PNG, GIF or WebP.',
+  sivu2340: 'Files of this kind cannot be imported',
 }

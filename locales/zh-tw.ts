@@ -285,4 +285,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2337: '第 {{page}} 頁',
   sivu2338: '出錯了',
   sivu2339: 'Agent 模式的圖片附件僅支援 JPEG、PNG、GIF、WebP。',
+  sivu2340: '不支援匯入此類檔案',
 }

@@ -285,4 +285,5 @@ export const zhLocale: LocaleTable = {
   sivu2337: '第 {{page}} 页',
   sivu2338: '出错了',
   sivu2339: 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。',
+  sivu2340: '不支持导入此类文件',
 }

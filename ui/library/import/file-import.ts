@@ -89,6 +89,7 @@ export class FileImport {
   async dropFile(files: File[], folderId = ''): Promise<ImportSource[]> {
     const supported = files.filter(isSupportedFileType)
     const entries = this.#enqueue(supported)
+    this.#refuse(files.filter((file) => !isSupportedFileType(file)))
     const paths = await Promise.all(supported.map((file) => this.host.getPathForFile(file)))
     const fresh = entries.filter(({ job, source }, index) => {
       source.path = paths[index]
@@ -106,6 +107,12 @@ export class FileImport {
     } finally {
       for (const path of pending) this.pendingDroppedPaths.delete(path)
     }
+  }
+
+  /** They stand among the imports, so that nobody looks for them later. */
+  #refuse(files: File[]) {
+    const reason = new Error(storeMessage('sivu2340', '不支持导入此类文件'))
+    for (const job of this.queue.add(files.map(nameOf))) job.fail(reason)
   }
 
   #enqueue(sources: ImportSource[]): Entry[] {

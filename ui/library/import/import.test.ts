@@ -141,11 +141,12 @@ test('archives give way to what they hold; a broken one keeps nothing else out',
   ]
   await expect(stores.dataStore.dropFile(dropped)).rejects.toThrow('no archive')
   expect(names().sort()).toEqual(['a', 'x', 'y'])
-  expect(stores.dataStore.importQueue.jobs.map(({ name }) => name)).toEqual([
-    'a.pdf',
-    'x.pdf',
-    'y.pdf',
-    'broken.zip',
+  expect(stores.dataStore.importQueue.jobs.map(({ name, error }) => [name, error?.message])).toEqual([
+    ['a.pdf', undefined],
+    ['x.pdf', undefined],
+    ['y.pdf', undefined],
+    ['broken.zip', 'no archive'],
+    ['c.exe', 'Files of this kind cannot be imported'],
   ])
 
   library.answers.openDialog = () => [{ name: 'b.zip', extension: 'zip', path: '/b.zip' }]
