@@ -295,4 +295,5 @@ export const enLocale = {
   sivu2338: 'Something went wrong',
   sivu2339: 'In Agent mode, images must be JPEG, PNG, GIF or WebP.',
   sivu2340: 'Files of this kind cannot be imported',
+  sivu2341: 'The archive holds nothing that can be imported',
 }

@@ -293,4 +293,5 @@ export const jaLocale: LocaleTable = {
   sivu2338: '問題が発生しました',
   sivu2339: 'Agent モードで添付できる画像は JPEG、PNG、GIF、WebP のみです。',
   sivu2340: 'この種類のファイルは読み込めません',
+  sivu2341: '読み込めるファイルがアーカイブにありません',
 }

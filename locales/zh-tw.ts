@@ -286,4 +286,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2338: '出錯了',
   sivu2339: 'Agent 模式的圖片附件僅支援 JPEG、PNG、GIF、WebP。',
   sivu2340: '不支援匯入此類檔案',
+  sivu2341: '壓縮檔中沒有可匯入的檔案',
 }

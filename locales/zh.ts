@@ -286,4 +286,5 @@ export const zhLocale: LocaleTable = {
   sivu2338: '出错了',
   sivu2339: 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。',
   sivu2340: '不支持导入此类文件',
+  sivu2341: '压缩包中没有可导入的文件',
 }

@@ -20,6 +20,12 @@ test('an archive offers what can be imported, and not what another one held', as
   expect(await unZipFolder(second)).toMatchObject([{ name: '目录.md' }])
 })
 
+test('an archive of one folder offers what lies in it', async () => {
+  const archive = join(place.sources, 'a.zip')
+  await makeZip(archive, { 'Papers/a.md': 'x', 'Papers/more/b.md': 'x', '__MACOSX/Papers/._a.md': 'x' })
+  expect((await unZipFolder(archive)).map(({ name }) => name)).toEqual(['a.md'])
+})
+
 test('any other file offers itself', async () => {
   expect(await unZipFolder('/x/Paper.PDF')).toEqual([
     { name: 'Paper.PDF', extension: 'pdf', path: '/x/Paper.PDF' },

@@ -35,18 +35,27 @@ export async function unZipFolder(path: string, subFolder?: string): Promise<Imp
 
 const importExtensions = ['.pdf', '.docx', '.epub', '.json', '.md', ...mediaExtensions]
 
-/** Links are left out: they may lead to any file of the user's. */
+/**
+ * What lies at the top, or in the one folder that many archives consist of. Links are left out: they may lead to any
+ * file of the user's.
+ */
 async function listImportableEntries(folder: string): Promise<ImportableEntry[]> {
   const entries: ImportableEntry[] = []
+  const folders: string[] = []
   for (const item of await readdir(folder, { withFileTypes: true })) {
     const path = join(folder, item.name)
-    const isImportable = item.isDirectory()
-      ? await isUnpackedEpubFolder(path)
-      : item.isFile() && importExtensions.includes(extname(item.name).toLowerCase())
-    if (isImportable) entries.push(toEntry(path))
+    if (item.isDirectory()) {
+      if (await isUnpackedEpubFolder(path)) entries.push(toEntry(path))
+      else if (item.name !== MAC_EXTRAS) folders.push(path)
+    } else if (item.isFile() && importExtensions.includes(extname(item.name).toLowerCase())) {
+      entries.push(toEntry(path))
+    }
   }
-  return entries
+  const [only, ...others] = folders
+  return only && !others.length && !entries.length ? listImportableEntries(only) : entries
 }
+
+const MAC_EXTRAS = '__MACOSX' // stands beside the real content
 
 const toEntry = (path: string): ImportableEntry => ({
   name: basename(path),

@@ -127,12 +127,18 @@ export class FileImport {
     const unpacked = entries.map(async (entry) => {
       const { path } = entry.source
       if (!path || !isArchive(path)) return entry
-      const files = await entry.job.run(() => this.host.file.unZipFolder(path))
+      const files = await entry.job.run(() => this.#unzip(path))
       if (!files) return []
       const jobs = this.queue.replace(entry.job, files.map(nameOf))
       return jobs.map((job, index) => ({ job, source: files[index] ?? {} }))
     })
     return (await Promise.all(unpacked)).flat()
+  }
+
+  async #unzip(path: string): Promise<PickedPath[]> {
+    const files = await this.host.file.unZipFolder(path)
+    if (!files.length) throw new Error(storeMessage('sivu2341', '压缩包中没有可导入的文件'))
+    return files
   }
 
   /** Never fails: what goes wrong stands in the jobs. */

@@ -131,12 +131,14 @@ test('archives give way to what they hold; a broken one keeps nothing else out',
   const entry = (name: string): ImportableEntry => ({ name, extension: 'pdf', path: `/unpacked/${name}` })
   library.answers['file.unZipFolder'] = (path) => {
     if (path.includes('broken')) throw new Error('no archive')
+    if (path.includes('empty')) return []
     return [entry('x.pdf'), entry('y.pdf')]
   }
   const dropped = [
     file('a.pdf'),
     file('b.zip', 'application/x-zip-compressed'),
     file('broken.zip'),
+    file('empty.zip'),
     file('c.exe'),
   ]
   await expect(stores.dataStore.dropFile(dropped)).rejects.toThrow('no archive')
@@ -146,6 +148,7 @@ test('archives give way to what they hold; a broken one keeps nothing else out',
     ['x.pdf', undefined],
     ['y.pdf', undefined],
     ['broken.zip', 'no archive'],
+    ['empty.zip', 'The archive holds nothing that can be imported'],
     ['c.exe', 'Files of this kind cannot be imported'],
   ])
 
