@@ -17,6 +17,8 @@ import type { ChatMode } from './types'
 /** Turn this on when the host runs agents. Until then questions go to services directly, and no screen offers a choice. */
 export const IS_AGENT_MODE_OFFERED = false
 
+type Settings = Pick<SettingStore, 'settings' | 'updateSetting'>
+
 interface CachedChoice {
   serviceId?: string
   modelId?: string
@@ -30,10 +32,10 @@ export class ServiceChoice {
   /** The services have been asked for and have come, or not. */
   isLoaded = false
   readonly #host: Sivu
-  readonly #settings: SettingStore
+  readonly #settings: Settings
   #loadCount = 0
 
-  constructor(host: Sivu, settings: SettingStore) {
+  constructor(host: Sivu, settings: Settings) {
     this.#host = host
     this.#settings = settings
     makeObservable(this, {

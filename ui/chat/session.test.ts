@@ -272,6 +272,15 @@ test('an answer goes to the document that was asked about, whatever the panel sh
   expect(contentsOf(panel.messages)).toEqual(['About whales', 'They swim.'])
 })
 
+test('on the page of all chats a chat stays when its document shows beside it', async () => {
+  const panel = await window.panel()
+  const sending = panel.sendMessage('One')
+  ;(await window.asked()).end({ text: 'First' })
+  await panel.openDocument(window.file('whale'))
+  await sending
+  expect(contentsOf(panel.messages)).toEqual(['One', 'First'])
+})
+
 test('leaving the workspace stops its questions, and nothing of them reaches the next one', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')

@@ -121,10 +121,11 @@ export class ConversationSession {
   /** The panel stands beside this document now, and shows its newest chat. */
   openDocument(file: ChatDocument | undefined): Promise<void> {
     const isSame = file && isSameDocument(file, this.file) && !this.failure
+    const isFollowed = this.#panelScene === 'file_chat'
     runInAction(() => {
       this.file = file
     })
-    if (isSame) return this.#opening
+    if (isSame || !isFollowed) return this.#opening
     this.#show() // at once: a question asked in between must not go to the document before
     this.#opening = this.#openNewest()
     return this.#opening

@@ -191,3 +191,29 @@ test('parts are reloaded when the lists are there, and one that fails stops nobo
   await switchTo('B')
   expect(seen).toEqual([['b1']])
 })
+
+test('a list of one document is read when it is needed, follows reloads and goes with the workspace', async () => {
+  const open = () =>
+    session.open<string[]>({
+      name: 'chats',
+      initial: [],
+      load: () => disk.load('chats'),
+      save: (list) => disk.save('chats', list),
+    })
+  disk.broken.add('chats')
+  await expect(open()).rejects.toThrow('chats is broken')
+  expect(session.failed).toEqual([])
+  disk.broken.clear()
+
+  const chats = await open()
+  await session.change(chats, add('first'))
+  Object.assign(disk.lists.A ?? {}, { chats: ['synced'] })
+  await session.reload()
+  expect(chats.value).toEqual(['synced'])
+
+  const late = expect(open()).rejects.toThrow('left')
+  await switchTo('B')
+  await late
+  await expect(session.change(chats, add('lost'))).rejects.toThrow('not loaded')
+  expect([disk.lists.A?.chats, disk.lists.B?.chats]).toEqual([['synced'], undefined])
+})
