@@ -103,6 +103,20 @@ test('an answer shows as it comes, is stored and listed', async () => {
   expect(question.request.contextPayload).toBeUndefined()
 })
 
+test('keys pressed before the chats are there ask once, and go on with the newest chat', async () => {
+  const place = `first${window.file('whale')?.path}`
+  const old = { role: 'user', content: 'Before', messageId: 'old' }
+  window.chats.disk.set(place, [{ chatId: 'old', name: 'Old', chatMessages: [old], updateTime: 1 }])
+  const panel = await window.panel('file_chat')
+  panel.openDocument(window.file('whale'))
+  panel.setInputMessage('Now')
+  panel.sendMessage()
+  panel.sendMessage()
+  await window.asked()
+  expect(contentsOf(panel.messages)).toEqual(['Before', 'Now'])
+  expect(window.questions).toEqual([])
+})
+
 // What goes out with a question
 
 test('the model gets the text of a document, and what the user marked, whatever their length', async () => {

@@ -53,6 +53,7 @@ export class ConversationSession {
   readonly #stores: ChatStores
   readonly #panelScene: StoredChatScene
   #opening: Promise<void> = Promise.resolve()
+  #isPreparing = false
 
   constructor(host: Sivu, stores: ChatStores, choice: ServiceChoice, scene: StoredChatScene) {
     this.#host = host
@@ -152,18 +153,16 @@ export class ConversationSession {
     if (scope.scene === 'global_chat' || !scope.file) return
     const { file } = scope
     const { conversationStore } = this.#stores
-    const isCurrent = () => isSameDocument(file, this.file)
     this.#setLoading(true)
-    try {
-      await conversationStore.ensureFileConversations(file)
-      const [newest] = conversationStore.listConversations('file_chat', file)
-      if (isCurrent() && newest && !this.chatId) this.loadConversation(newest)
-    } catch (error) {
+    let failure: Error | undefined
+    await conversationStore.ensureFileConversations(file).catch((error: Error) => {
       console.error('The chats of the document could not be read:', error)
-      if (isCurrent()) this.#setLoading(false, error as Error)
-    } finally {
-      if (isCurrent() && !this.failure) this.#setLoading(false)
-    }
+      failure = error
+    })
+    if (!isSameDocument(file, this.file)) return
+    this.#setLoading(false, failure)
+    const [newest] = conversationStore.listConversations('file_chat', file)
+    if (newest && !this.chatId) this.loadConversation(newest)
   }
 
   #setLoading(isLoading: boolean, failure?: Error) {
@@ -235,21 +234,14 @@ export class ConversationSession {
   /** Ends when the answer is complete, or the user has been told why there is none. */
   async sendMessage(given?: string, { fileScopeOverride }: { fileScopeOverride?: FileScopeKind } = {}) {
     const text = given ?? this.inputMessage
-    if (!text.trim()) return
-    const refusal = refusalOf(this.choice)
-    if (refusal) {
-      tellFailure(storeMessage(...refusal.text))
-      if (refusal.opensSettings) this.choice.openAgentServiceSettings()
-      return
-    }
+    if (!text.trim() || this.#isPreparing) return
     const { scope } = this
-    try {
-      await this.#waitForChats(scope)
-    } catch (error) {
-      tellFailure((error as Error).message)
-      return
-    }
-    if (scope.file?.fileId !== this.scope.file?.fileId) return // the panel has turned to another document
+    this.#isPreparing = true // a second key press must not ask, and pay, twice
+    const isReady = await this.#prepare(scope).finally(() => {
+      this.#isPreparing = false
+    })
+    // The panel may have turned to another document meanwhile. What was typed is still there.
+    if (!isReady || scope.file?.fileId !== this.scope.file?.fileId) return
     await this.#ask(text, scope, given === undefined, fileScopeOverride ?? this.fileScopeKind)
   }
 
@@ -263,11 +255,26 @@ export class ConversationSession {
     await conversationStore.upsertConversation(scope, chatId, { messages, contexts })
   }
 
-  async #waitForChats(scope: ConversationScope) {
+  /** Waits for what a question needs, which is there as a rule. Tells the user what is in the way. */
+  async #prepare(scope: ConversationScope): Promise<boolean> {
     const { conversationStore } = this.#stores
-    if (conversationStore.isOpen(scope) && !this.isLoading) return
-    await this.#opening
-    await conversationStore.ensureOpen(scope)
+    const { choice } = this
+    if (!choice.isLoaded) await choice.load()
+    const refusal = refusalOf(choice)
+    if (refusal) {
+      tellFailure(storeMessage(...refusal.text))
+      if (refusal.opensSettings) choice.openAgentServiceSettings()
+      return false
+    }
+    if (conversationStore.isOpen(scope) && !this.isLoading) return true
+    try {
+      await this.#opening
+      await conversationStore.ensureOpen(scope)
+      return true
+    } catch (error) {
+      tellFailure((error as Error).message)
+      return false
+    }
   }
 
   async #ask(text: string, scope: ConversationScope, isFromInput: boolean, fileScope: FileScopeKind) {
