@@ -39,13 +39,11 @@ export class FakeChats {
   answers(push: Push): Answers {
     const current = () => `${this.#library.workspaces.find(({ isCurrent }) => isCurrent)?.workspaceId}`
     return {
-      'conversation.migrateLegacyChatList': () => ({ migrated: false, globalCount: 0, fileCount: 0 }),
       'conversation.getGlobalConversations': () => this.#read(current()),
       'conversation.saveGlobalConversations': (list) => this.#write(current(), list),
       'conversation.getFileConversations': (path, workspaceId) => this.#read(`${workspaceId}${path}`),
       'conversation.saveFileConversations': (path, workspaceId, list) =>
         this.#write(`${workspaceId}${path}`, list),
-      'file.readFile': () => null,
       'agent.getServices': () => ({ success: true, data: [fakeService] }),
       'agent.streamChat': (request) => this.#answer(request, push),
       'agent.cancelChat': (chat) => {

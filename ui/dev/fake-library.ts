@@ -119,6 +119,12 @@ export class FakeLibrary {
     'file.saveSummaryData': (list) => void Object.assign(this.shelf(), { summaries: list }),
     'file.updateAnnotations': () => undefined,
 
+    // `FakeChats` keeps what is written there.
+    'conversation.migrateLegacyChatList': () => ({ migrated: false, globalCount: 0, fileCount: 0 }),
+    'conversation.getGlobalConversations': () => [],
+    'conversation.getFileConversations': () => [],
+    'file.readFile': () => null,
+
     'file.fileExist': ({ path, workspaceId }) => this.disk.has(`${workspaceId}${path}`),
     'file.pathExist': (path) => this.workspaces.some((workspace) => workspace.path === path),
     'file.unZipFolder': () => [],
