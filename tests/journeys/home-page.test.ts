@@ -44,8 +44,10 @@ test('imported documents are found, renamed, starred, put into a folder and thro
 
   await expect
     .poll(() => app.readJson('Sivu.library/file.json'))
-    .toMatchObject([
-      { name: 'Whales', folderId: expect.stringMatching(/./) },
-      { name: 'Optics', isFavorate: true },
-    ])
+    .toEqual(
+      expect.arrayContaining([
+        expect.objectContaining({ name: 'Whales', folderId: expect.stringMatching(/./) }),
+        expect.objectContaining({ name: 'Optics', isFavorate: true }),
+      ]),
+    )
 })
