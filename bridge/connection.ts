@@ -3,8 +3,11 @@ import { Decoder } from './wire/encoding'
 import type { HostMessage, PageMessage } from './wire/messages'
 import { Outbox } from './wire/outbox'
 import { PieceJoiner } from './wire/pieces'
+import { SentFrames } from './wire/sent-frames'
 
 type Listener = (payload: unknown) => void
+
+const LEAVING_MS = 1000 // a page that is still there by then stays: its user has chosen an outside link, for instance
 
 export interface Connection {
   request(name: string, args: unknown[]): Promise<unknown>
@@ -15,6 +18,8 @@ export interface Connection {
 
 export class SocketConnection implements Connection {
   #socket: WebSocket | undefined
+  #sent: SentFrames | undefined
+  #staying: ReturnType<typeof setTimeout> | undefined
   readonly #outbox = new Outbox((message, error) => {
     if (message.kind === 'request') this.#settle(message.id)?.reject(error)
   })
@@ -22,10 +27,15 @@ export class SocketConnection implements Connection {
   readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
   readonly #listeners = new Map<string, Set<Listener>>()
 
-  constructor(private readonly address: string) {
+  /** What `sayLastWords` takes reaches the host even when the page is gone a moment later. */
+  constructor(
+    private readonly address: string,
+    private readonly sayLastWords: (text: string) => void,
+  ) {
     this.#open()
-    globalThis.addEventListener?.('pagehide', () => this.#outbox.hurry())
-    globalThis.addEventListener?.('pageshow', () => this.#outbox.calmDown())
+    // The first has all the time it needs, but not every way of closing brings it; the second has half a second.
+    for (const event of ['beforeunload', 'pagehide'])
+      globalThis.addEventListener?.(event, () => this.#leave())
   }
 
   request(name: string, args: unknown[]): Promise<unknown> {
@@ -51,12 +61,30 @@ export class SocketConnection implements Connection {
   #open() {
     const socket = new WebSocket(this.address)
     socket.binaryType = 'arraybuffer'
-    socket.onopen = () => this.#outbox.connect((frame) => socket.send(frame))
-    const joiner = new PieceJoiner<HostMessage>((message) => this.#receive(message))
+    const sent = new SentFrames((frame) => socket.send(frame), this.sayLastWords)
+    socket.onopen = () => {
+      this.#sent = sent
+      this.#outbox.connect((frame) => sent.send(frame))
+    }
+    const joiner = new PieceJoiner<HostMessage>((message) => {
+      if (message.kind === 'heard') sent.noteHeard(message.count)
+      else this.#receive(message)
+    })
     const decoder = new Decoder((message) => joiner.take(message))
     socket.onmessage = ({ data }) => decoder.take(typeof data === 'string' ? data : new Uint8Array(data))
     socket.onclose = () => this.#lose()
     this.#socket = socket
+  }
+
+  /** All goes out at once, also what the page's own listeners send after this. */
+  #leave() {
+    this.#sent?.leave()
+    this.#outbox.hurry()
+    clearTimeout(this.#staying)
+    this.#staying = setTimeout(() => {
+      this.#sent?.stay()
+      this.#outbox.calmDown()
+    }, LEAVING_MS)
   }
 
   #post(message: PageMessage) {
@@ -67,12 +95,13 @@ export class SocketConnection implements Connection {
   /** The next message opens a new socket; whether the host has done what was asked meanwhile, nobody knows. */
   #lose() {
     this.#socket = undefined
+    this.#sent = undefined
     this.#outbox.disconnect()
     for (const { reject } of this.#waiting.values()) reject(new Error('The connection to the host was lost'))
     this.#waiting.clear()
   }
 
-  #receive(message: HostMessage) {
+  #receive(message: Exclude<HostMessage, { kind: 'heard' }>) {
     if (message.kind === 'push') {
       for (const listener of [...(this.#listeners.get(message.name) ?? [])]) {
         try {

@@ -1,20 +1,27 @@
 // Runs in a page of the application before the page's own scripts.
 import { SocketConnection } from './connection'
 import { buildHostChannel, buildSivu, type HostChannel, type Sivu } from './sivu'
-import { FACTS_KEY, type PageFacts } from './wire/messages'
+import { FACTS_KEY, LAST_WORDS_KEY, type PageFacts } from './wire/messages'
 
 declare global {
   var SIVU: Sivu
   var hostChannel: HostChannel
 }
 
-const shelf = globalThis as unknown as Record<string, PageFacts | undefined>
-const facts = shelf[FACTS_KEY]
+interface Shelf {
+  [FACTS_KEY]?: PageFacts
+  [LAST_WORDS_KEY]?: (text: string) => void
+}
+
+const shelf = globalThis as Shelf
+const { [FACTS_KEY]: facts, [LAST_WORDS_KEY]: sayLastWords } = shelf
 delete shelf[FACTS_KEY]
+delete shelf[LAST_WORDS_KEY]
 
 // Frames and outside pages get no facts, and so no bridge.
 if (facts) {
-  const connection = new SocketConnection(facts.socketAddress)
+  const { socketAddress } = facts
+  const connection = new SocketConnection(socketAddress, (text) => sayLastWords?.(`${socketAddress} ${text}`))
   globalThis.SIVU = buildSivu(connection, facts)
   globalThis.hostChannel = buildHostChannel(connection)
 }

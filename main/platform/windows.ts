@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { FACTS_KEY, type PageFacts } from '../../bridge/wire/messages'
+import { FACTS_KEY, LAST_WORDS_KEY, type PageFacts } from '../../bridge/wire/messages'
 import { ApplicationWindow } from './application-window'
 import type { BridgeServer } from './bridge/bridge-server'
 import { PageChannel } from './bridge/page-channel'
@@ -46,6 +46,7 @@ export class ApplicationWindows implements Windows {
     const channel = new PageChannel({
       request: (name, args) => this.options.onRequest(name, args, window),
       message: (name, payload) => this.options.onMessage(name, payload, window),
+      lastWordsHeard: () => session.evaluate('0').catch(() => {}), // the answer comes behind them
     })
     const webViews = new WebViews(session, pages.connection)
     const window = new ApplicationWindow(id, session, channel, webViews, options)
@@ -98,7 +99,14 @@ export class ApplicationWindows implements Windows {
       platform,
       arch,
     })
-    await page.send('Page.addScriptToEvaluateOnNewDocument', { source })
+    page.on('Runtime.bindingCalled', ({ name, payload }) => {
+      const isOurs = name === LAST_WORDS_KEY && payload.startsWith(`${socketAddress} `)
+      if (isOurs) channel.hearLastWords(payload.slice(socketAddress.length + 1))
+    })
+    await Promise.all([
+      page.send('Runtime.addBinding', { name: LAST_WORDS_KEY }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+    ])
   }
 
   /** The browser runs it in the frames of the page too; only the top one gets the bridge. */

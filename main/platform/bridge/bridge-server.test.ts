@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { Decoder, encode } from '../../../bridge/wire/encoding'
-import { fileAddress } from '../../../bridge/wire/messages'
+import { fileAddress, type HostMessage } from '../../../bridge/wire/messages'
 import { BridgeServer } from './bridge-server'
 import { LocalFiles } from './local-files'
 import { PageChannel } from './page-channel'
@@ -23,7 +23,11 @@ let guest: Awaited<ReturnType<BridgeServer['admit']>>
 
 beforeEach(async () => {
   server = new BridgeServer(files)
-  channel = new PageChannel({ request: async (name, args) => [name, args], message: () => {} })
+  channel = new PageChannel({
+    request: async (name, args) => [name, args],
+    message: () => {},
+    lastWordsHeard: async () => {},
+  })
   guest = await server.admit(ORIGIN, channel)
 })
 afterEach(async () => {
@@ -40,7 +44,9 @@ function connect(address: string, headers: OutgoingHttpHeaders = { origin: ORIGI
   const socket = new WebSocket(address, { headers })
   clients.push(socket)
   const heard: unknown[] = []
-  const decoder = new Decoder((message) => heard.push(message))
+  const decoder = new Decoder((message) => {
+    if ((message as HostMessage).kind !== 'heard') heard.push(message)
+  })
   socket.on('message', (data) => decoder.take(data.toString()))
   return new Promise((resolve, reject) => {
     socket.on('open', () => resolve({ heard, socket }))

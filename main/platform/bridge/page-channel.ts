@@ -2,10 +2,13 @@ import { WebSocket } from 'ws'
 import { Decoder, encode, type Frame } from '../../../bridge/wire/encoding'
 import type { HostMessage, PageMessage } from '../../../bridge/wire/messages'
 import { hasLongList, PieceJoiner, packInPieces, pause } from '../../../bridge/wire/pieces'
+import { HeardFrames } from './heard-frames'
 
 export interface PageListener {
   request(name: string, args: unknown[]): Promise<unknown>
   message(name: string, payload: unknown): void
+  /** Resolves when the last words of an earlier page must have arrived. */
+  lastWordsHeard(): Promise<unknown>
 }
 
 const KEEP_MS = 10_000 // a page connects while its head is read, so this is long even for a slow start
@@ -13,6 +16,7 @@ const KEEP_MS = 10_000 // a page connects while its head is read, so this is lon
 /** The host's end of one window's wire. A reload brings a new socket; the window's channel stays. */
 export class PageChannel {
   #socket: WebSocket | undefined
+  #frames: HeardFrames | undefined
   #kept: { message: HostMessage; until: number }[] = []
   #isClosed = false
 
@@ -22,15 +26,22 @@ export class PageChannel {
     this.#socket = socket
     const joiner = new PieceJoiner<PageMessage>((message) => this.#receive(socket, message))
     const decoder = new Decoder((message) => joiner.take(message))
-    socket.on('message', (data: Buffer, isBinary) =>
-      decoder.take(isBinary ? ownBytes(data) : data.toString()),
-    )
+    const frames = new HeardFrames((frame) => decoder.take(frame))
+    socket.on('message', (data: Buffer, isBinary) => {
+      frames.hearBySocket(isBinary ? ownBytes(data) : data.toString())
+      send(socket, { kind: 'heard', count: frames.count })
+    })
+    this.#follow(socket, frames)
     socket.on('close', () => {
       if (this.#socket === socket) this.#socket = undefined
     })
     socket.on('error', () => socket.terminate())
     this.#dropOutdated()
     for (const { message } of this.#kept.splice(0)) send(socket, message)
+  }
+
+  hearLastWords(text: string) {
+    this.#frames?.hearLastWords(text)
   }
 
   /** Kept for a moment when the page is just loading. */
@@ -46,6 +57,16 @@ export class PageChannel {
   close() {
     this.#isClosed = true
     this.#kept = []
+  }
+
+  /** What a page still stored while it was reloaded must be in place before the next one reads it. */
+  async #follow(socket: WebSocket, frames: HeardFrames) {
+    if (this.#frames) {
+      socket.pause()
+      await this.listener.lastWordsHeard()
+      socket.resume()
+    }
+    this.#frames = frames
   }
 
   #dropOutdated() {

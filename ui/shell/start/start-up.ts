@@ -46,11 +46,12 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     hostChannel.send('window-ready')
     host.app.actionTrack('App Opened').catch((error) => console.error('Usage event not sent:', error))
     const saveAll = () => session.flush()
-    window.addEventListener('pagehide', saveAll)
-    const idle = requestIdleCallback(loadMenuPages)
+    const closing = ['beforeunload', 'pagehide'] // the first has more time, but not every way of closing brings it
+    for (const event of closing) window.addEventListener(event, saveAll)
+    const idle = requestIdleCallback(loadPages)
     return () => {
       cancelIdleCallback(idle)
-      window.removeEventListener('pagehide', saveAll)
+      for (const event of closing) window.removeEventListener(event, saveAll)
       stores.settingStore.removeChangeSettingHandler()
     }
   }, [start.phase, stores])
@@ -73,9 +74,8 @@ async function loadFirstPage() {
   await route?.component?.load()
 }
 
-/** So that choosing one of them for the first time answers at once. */
-function loadMenuPages() {
-  for (const { isMenu, component } of formedAdminRoutes) {
-    if (isMenu) component?.load().catch((error) => console.error('A page could not be loaded:', error))
-  }
+/** So that opening one of them for the first time answers at once. */
+function loadPages() {
+  for (const { component } of formedAdminRoutes)
+    component?.load().catch((error) => console.error('A page could not be loaded:', error))
 }
