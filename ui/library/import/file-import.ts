@@ -153,8 +153,13 @@ export class FileImport {
 
   async #importInto(workspace: WorkspaceRecord, entries: Entry[], folderId: string) {
     const records = new Map<Entry, LibraryFileRecord>()
-    const arrived: LibraryFileRecord[] = []
-    const list = () => this.arrivals.add(arrived.splice(0), workspace)
+    const arrived = new Map<Entry, LibraryFileRecord>()
+    const list = () => {
+      // The last one stands first, whichever the host had ready first.
+      const inOrder = entries.flatMap((entry) => arrived.get(entry) ?? []).reverse()
+      arrived.clear()
+      return this.arrivals.add(inOrder, workspace)
+    }
     // Who leaves the workspace or closes the window before the end has in the list what came by then.
     const unregister = this.session.register({ flush: list })
     await inLanes(entries, IMPORTS_AT_ONCE, async (entry) => {
@@ -163,7 +168,7 @@ export class FileImport {
       if (!record) return
       const listed = toListed(record, folderId, workspace)
       records.set(entry, listed)
-      arrived.unshift(listed)
+      arrived.set(entry, listed)
     })
     unregister()
     await list()

@@ -65,6 +65,16 @@ test('many dropped files are shown at once and listed with one write; none is op
   expect(navigate).not.toHaveBeenCalled()
 })
 
+test('whichever file is ready first, they are listed in their order', async () => {
+  const saveFile = library.answers['file.saveFile']
+  library.answers['file.saveFile'] = async (path, ...rest) => {
+    if (path.includes('0.pdf')) await new Promise((resolve) => setTimeout(resolve, 20))
+    return saveFile?.(path, ...rest) as never
+  }
+  await stores.dataStore.dropFile(files(3))
+  expect(names()).toEqual(['2', '1', '0'])
+})
+
 test('a single file opens in its reader', async () => {
   await stores.dataStore.dropFile([file('Report.PDF')])
   const { fileId } = library.shelf('A').files[0] as LibraryFileRecord
