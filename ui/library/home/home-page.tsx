@@ -4,34 +4,37 @@ import { useParams } from 'react-router'
 import { useStores } from '../../common/inject'
 import { documentsIn, noFilters } from '../documents'
 import { HomeTable } from '../list'
+import { perWorkspace } from '../per-workspace'
 import { EnhancedHomePage } from './enhanced-home-page'
 import css from './home-page.module.css'
 import { useDocumentDrop } from './use-document-drop'
 
 /** All documents of the workspace, or those of one folder. Whatever is dropped here comes into the place that is shown. */
-export const HomePage = observer(function HomePage() {
-  const { folderId } = useParams()
-  const { dataStore, workspaceStore } = useStores()
-  const { originFileData } = dataStore
-  const { allFolderList } = workspaceStore
-  const files = useMemo(
-    () => documentsIn(originFileData, allFolderList, folderId),
-    [originFileData, allFolderList, folderId],
-  )
-  const [isList, setList] = useState(false)
-  const [filters, setFilters] = useState(noFilters)
-  const { isOver, dropProps } = useDocumentDrop(folderId)
-  return (
-    <div className={css.page} data-over={isOver || undefined} {...dropProps}>
-      {isList ? (
-        <HomeTable
-          {...{ files, folderId, filters }}
-          onFilters={setFilters}
-          onShowCards={() => setList(false)}
-        />
-      ) : (
-        <EnhancedHomePage files={files} folderId={folderId} onShowAll={() => setList(true)} />
-      )}
-    </div>
-  )
-})
+export const HomePage = perWorkspace(
+  observer(function HomePage() {
+    const { folderId } = useParams()
+    const { dataStore, workspaceStore } = useStores()
+    const { originFileData } = dataStore
+    const { allFolderList } = workspaceStore
+    const files = useMemo(
+      () => documentsIn(originFileData, allFolderList, folderId),
+      [originFileData, allFolderList, folderId],
+    )
+    const [isList, setList] = useState(false)
+    const [filters, setFilters] = useState(noFilters)
+    const { isOver, dropProps } = useDocumentDrop(folderId)
+    return (
+      <div className={css.page} data-over={isOver || undefined} {...dropProps}>
+        {isList ? (
+          <HomeTable
+            {...{ files, folderId, filters }}
+            onFilters={setFilters}
+            onShowCards={() => setList(false)}
+          />
+        ) : (
+          <EnhancedHomePage files={files} folderId={folderId} onShowAll={() => setList(true)} />
+        )}
+      </div>
+    )
+  }),
+)

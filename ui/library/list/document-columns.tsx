@@ -27,12 +27,13 @@ const { accessor, display, columns } = columnsOf<LibraryFileRecord>()
 
 export const documentColumns = (sources: RowSources) => {
   const { t, folderName } = sources
+  const renameLabel = t('sivu159', '重命名')
   return columns([
     accessor('name', {
       header: t('sivu225', '文件名'),
       size: 300,
       meta: { isName: true },
-      cell: ({ row }) => <NameCell file={row.original} {...sources} />,
+      cell: ({ row }) => <NameCell file={row.original} renameLabel={renameLabel} {...sources} />,
     }),
     display({
       id: 'tags',

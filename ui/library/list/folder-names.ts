@@ -12,6 +12,7 @@ export function useFolderNames(): FolderNames {
     const names = new Map(
       allFolderList.map(({ folderId, name }) => [folderId, name || t('sivu106', '未命名')]),
     )
-    return (folderId) => names.get(folderId ?? '') ?? t('sivu178', '空间')
+    const top = t('sivu178', '空间') // looked up once: rows ask while one scrolls
+    return (folderId) => names.get(folderId ?? '') ?? top
   }, [allFolderList, t])
 }

@@ -10,11 +10,13 @@ import css from './name-cell.module.css'
 interface NameCellProps {
   file: LibraryFileRecord
   t: LookUp
+  /** The word for it, since looking it up would take longer than drawing the cell. */
+  renameLabel: string
   actions: DocumentActions
 }
 
 /** A press on the name changes it. The document opens by the button behind it. */
-export function NameCell({ file, t, actions }: NameCellProps) {
+export function NameCell({ file, t, renameLabel, actions }: NameCellProps) {
   const tabIndex = useRowTabIndex()
   const [isRenaming, setRenaming] = useState(false)
   const finish = (name?: string) => {
@@ -31,7 +33,7 @@ export function NameCell({ file, t, actions }: NameCellProps) {
         <RenameField
           className={css.field}
           name={documentName(t, file)}
-          aria-label={t('sivu159', '重命名')}
+          aria-label={renameLabel}
           onDone={finish}
         />
       ) : (
@@ -40,19 +42,23 @@ export function NameCell({ file, t, actions }: NameCellProps) {
             type="button"
             tabIndex={tabIndex}
             className={css.name}
-            aria-description={t('sivu159', '重命名')}
+            aria-description={renameLabel}
             onClick={() => setRenaming(true)}
             {...titleWhenCut}
           >
             {documentName(t, file)}
           </button>
           <RowTools>
-            <Button size="compact-xs" className={css.open} onClick={() => actions.open(file)}>
-              {t('sivu226', '打开')}
-            </Button>
+            <OpenButton t={t} onClick={() => actions.open(file)} />
           </RowTools>
         </>
       )}
     </div>
   )
 }
+
+const OpenButton = ({ t, onClick }: { t: LookUp; onClick(): void }) => (
+  <Button size="compact-xs" className={css.open} onClick={onClick}>
+    {t('sivu226', '打开')}
+  </Button>
+)

@@ -49,6 +49,6 @@ export function useActiveRow(records: TableRecord[], body: RefObject<HTMLElement
 /** A row keeps its place in the order while others come or go. When it goes itself, the next one takes the place. */
 function currentIndex(records: TableRecord[], { id, index }: Place): number {
   const isPlace = (record?: TableRecord) => record && recordId(record) === id
-  const found = isPlace(records[index]) ? index : records.findIndex(isPlace)
+  const found = !id || isPlace(records[index]) ? index : records.findIndex(isPlace)
   return found < 0 ? Math.min(index, records.length - 1) : found
 }

@@ -15,9 +15,9 @@ export function useSortedRecords<Item extends TableRecord>(table: RecordTable<It
     orders.set(by.id, order)
     const numbers = order.toNumbers(data.map((record, place) => read(record, place) as Value))
     const direction = by.desc ? -1 : 1
-    const places = numbers.map((_, place) => place)
+    const places = Uint32Array.from(data, (_, place) => place)
     places.sort((a, b) => direction * ((numbers[a] ?? 0) - (numbers[b] ?? 0)) || a - b)
-    return places.map((place) => data[place] as Item)
+    return Array.from(places, (place) => data[place] as Item)
   }, [orders, by, read, data])
 }
 

@@ -41,7 +41,7 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
       tabIndex={hasFocus ? 0 : -1}
       className={css.cells}
       draggable={isDraggable}
-      style={{ transform: `translateY(${top}px)` }}
+      style={{ top }}
       onPointerEnter={() => setPointedAt(true)}
       onPointerLeave={() => setPointedAt(false)}
     >

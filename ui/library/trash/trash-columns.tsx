@@ -18,8 +18,9 @@ interface RowSources {
 
 const { accessor, display, columns } = columnsOf<TrashEntry>()
 
-export const trashColumns = ({ t, tags, folderName, restore, erase }: RowSources) =>
-  columns([
+export const trashColumns = (sources: RowSources) => {
+  const { t, tags, folderName } = sources
+  return columns([
     accessor('name', {
       header: t('sivu225', '文件名'),
       size: 300,
@@ -74,15 +75,22 @@ export const trashColumns = ({ t, tags, folderName, restore, erase }: RowSources
       size: 200,
       cell: ({ row: { original } }) => (
         <RowTools>
-          <div className={css.actions}>
-            <IconButton label={t('sivu346', '回撤')} onClick={() => restore([original])}>
-              <Undo2 size={16} />
-            </IconButton>
-            <IconButton color="red" label={t('sivu18', '删除')} onClick={() => erase([original])}>
-              <Trash2 size={16} />
-            </IconButton>
-          </div>
+          <Actions entry={original} {...sources} />
         </RowTools>
       ),
     }),
   ])
+}
+
+function Actions({ entry, t, restore, erase }: RowSources & { entry: TrashEntry }) {
+  return (
+    <div className={css.actions}>
+      <IconButton label={t('sivu346', '回撤')} onClick={() => restore([entry])}>
+        <Undo2 size={16} />
+      </IconButton>
+      <IconButton color="red" label={t('sivu18', '删除')} onClick={() => erase([entry])}>
+        <Trash2 size={16} />
+      </IconButton>
+    </div>
+  )
+}
