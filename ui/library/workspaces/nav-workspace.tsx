@@ -1,4 +1,4 @@
-import { Menu, ScrollArea, UnstyledButton } from '@mantine/core'
+import { Menu, UnstyledButton } from '@mantine/core'
 import { Check, ChevronsUpDown, Plus, Settings2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
@@ -9,8 +9,6 @@ import { ManageWorkspacesDialog } from './manage-workspaces-dialog'
 import css from './nav-workspace.module.css'
 import { useWorkspaceActions } from './workspace-actions'
 import { WorkspaceSign } from './workspace-sign'
-
-const LIST_HEIGHT_PX = 336
 
 /** Says which workspace is open, and leads to the others. */
 export const NavWorkspace = observer(function NavWorkspace() {
@@ -31,7 +29,7 @@ export const NavWorkspace = observer(function NavWorkspace() {
         </Menu.Target>
         <Menu.Dropdown>
           <Menu.Label>{t('sivu198', '工作空间')}</Menu.Label>
-          <ScrollArea.Autosize mah={LIST_HEIGHT_PX} type="auto">
+          <div className={css.workspaces}>
             {spaceList.map((workspace) => {
               const isCurrent = workspace.path === curWorkspace?.path
               return (
@@ -48,7 +46,7 @@ export const NavWorkspace = observer(function NavWorkspace() {
                 </Menu.Item>
               )
             })}
-          </ScrollArea.Autosize>
+          </div>
           <Menu.Divider />
           <Menu.Item leftSection={<Plus size={16} />} onClick={() => setDialog('create')}>
             {t('sivu199', '创建工作空间')}
