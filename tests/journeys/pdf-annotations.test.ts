@@ -1,5 +1,5 @@
 // What the reader marks in a PDF is never lost, whatever closes next.
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -30,13 +30,17 @@ async function highlight(page: Page, line: number) {
   await page.locator('.selection-popup').getByRole('button', { name: 'Highlight', exact: true }).click()
 }
 
-/** The marked texts on the disk, newest first. */
-function storedTexts(app: RunningApp): string[] {
-  const documents = join(app.userData, 'Sivu.library/pdf')
+function annotationsFile({ userData }: RunningApp): string {
+  const documents = join(userData, 'Sivu.library/pdf')
   const [document = ''] = readdirSync(documents)
-  const list = JSON.parse(readFileSync(join(documents, document, 'annotations.json'), 'utf8'))
-  return list.map(({ text }: { text: string }) => text)
+  return join(documents, document, 'annotations.json')
 }
+
+const storedAnnotations = (app: RunningApp): { id: string; text: string }[] =>
+  JSON.parse(readFileSync(annotationsFile(app), 'utf8'))
+
+/** The marked texts on the disk, newest first. */
+const storedTexts = (app: RunningApp) => storedAnnotations(app).map(({ text }) => text)
 
 const lines = (...numbers: number[]) => numbers.map((line) => expect.stringMatching(`line ${line}:`))
 
@@ -48,7 +52,7 @@ test('marks made just before the tab closes are there when it opens again, and w
   await page.getByRole('button', { name: 'Close tab' }).last().click()
   await page.getByRole('article').filter({ hasText: 'geometry' }).click()
   await page.getByRole('button', { name: 'Annotate' }).click()
-  await expect.poll(() => page.getByRole('option').allInnerTexts()).toHaveLength(2)
+  await expect.poll(() => page.getByRole('listbox', { name: 'Annotate' }).getByRole('option').count()).toBe(2)
   expect(storedTexts(app)).toEqual(lines(2, 1))
 
   await highlight(page, 3)
@@ -56,6 +60,28 @@ test('marks made just before the tab closes are there when it opens again, and w
   await page.close()
   await app.ended
   expect(storedTexts(app)).toEqual(lines(4, 3, 2, 1))
+})
+
+test('marks made just before the window closes join a list of several megabytes', async () => {
+  const first = await openBook()
+  await highlight(first.page, 1)
+  await first.page.close()
+  await first.ended
+  const [mark] = storedAnnotations(first)
+  const many = Array.from({ length: 5000 }, (_, index) => ({
+    ...{ ...mark, id: `MARK${index}`, comment: '批注 comment '.repeat(80) },
+    position: { pageIndex: 5, rects: [[100, 100, 200, 110]] },
+  }))
+  writeFileSync(annotationsFile(first), JSON.stringify(many))
+
+  const app = await startApp({ userData: first.userData })
+  await app.page.getByRole('article').click()
+  await highlight(app.page, 2)
+  await highlight(app.page, 3)
+  await app.page.close({ runBeforeUnload: true }) // as the window's own button does
+  await app.ended
+  expect(storedTexts(app).slice(0, 2)).toEqual(lines(3, 2))
+  expect(storedAnnotations(app)).toHaveLength(5002)
 })
 
 test('marks outlive the application, killed a moment later', async () => {
