@@ -4,13 +4,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { printFigure } from './figure'
 import { measureIdle } from './idle'
+import { measureImport } from './import'
 import { measureStart } from './start'
 import { measureWire } from './wire'
 
 process.env.SIVU_HEADLESS = '1'
 const folder = mkdtempSync(join(tmpdir(), 'sivu-bench-'))
 try {
-  for (const measure of [measureStart, measureWire, measureIdle]) (await measure(folder)).forEach(printFigure)
+  for (const measure of [measureStart, measureWire, measureIdle, measureImport])
+    (await measure(folder)).forEach(printFigure)
 } finally {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 }

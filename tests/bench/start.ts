@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Browser } from '../../main/platform/chromium/browser'
-import { type Figure, median } from './figure'
+import { type Figure, median, timed } from './figure'
 import { whenReady } from './ready'
 
 const RUNS = 5
@@ -93,10 +93,4 @@ function openBareWindow(extension: string, profileFolder: string): Promise<numbe
       'new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted)))',
     )
   }).finally(() => browser.close())
-}
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const started = performance.now()
-  await work()
-  return performance.now() - started
 }

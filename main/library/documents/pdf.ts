@@ -1,6 +1,7 @@
 import { appLogger } from '../../host'
 import type { LoadedDocument } from './loaded-document'
 import { PdfEngine, PdfEngineError } from './pdf-engine'
+import { readStoredFacts } from './pdf-file'
 
 const engine = new PdfEngine()
 
@@ -31,7 +32,7 @@ const FACTS: [keyof Omit<PdfFacts, 'pagesCount'>, string][] = [
 
 export async function readPdfFacts(path: string): Promise<PdfFacts> {
   try {
-    const { pagesCount, info } = await engine.read(path, { withText: false })
+    const { pagesCount, info } = readStoredFacts(path) ?? (await engine.read(path, { withText: false }))
     const facts: PdfFacts = { pagesCount }
     for (const [fact, name] of FACTS) {
       const value = info[name]

@@ -1,0 +1,1 @@
+export { readStoredFacts } from './stored-facts'
