@@ -24,7 +24,7 @@ export class SteadyViewer extends PDFViewer {
 
   setHidden(isHidden: boolean) {
     this.#isHidden = isHidden
-    this.update()
+    if (!isHidden) this.update()
   }
 
   releasePictures() {
@@ -50,7 +50,7 @@ export class SteadyViewer extends PDFViewer {
   }
 
   get #isInSight() {
-    return this.#hasSize && !this.#isHidden
+    return !this.#isHidden && this.#hasSize // in this order: asking for the size of what is hidden lays it out
   }
 
   #fit() {

@@ -9,6 +9,7 @@ import type { AnnotationStore } from '../core/annotation-store'
 import { AnnotationStores } from '../core/annotation-stores'
 import { Reader, type ReaderState } from '../core/reader'
 import type { AnnotationRecord, TransientAnnotation, ViewerApplication } from '../core/types'
+import { prepareFrame } from '../core/view/viewer-frame'
 import { annotationSource, readDocument, readPairs } from './document-data'
 import { readerParts } from './reader-parts'
 import { storedPlace, storePlace } from './reading-place'
@@ -50,6 +51,7 @@ interface Settings {
 
 const annotationStores = new AnnotationStores(session)
 const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
+requestIdleCallback(() => prepareFrame(viewerPage)) // this code is loaded before a document is asked for
 
 export class OpenDocument {
   /** Null until everything is there that the first page needs. */

@@ -11,29 +11,15 @@ import type {
   ViewLocation,
   ViewParts,
 } from './types'
+import { placeFrame, prepareFrame } from './viewer-frame'
 import { ViewerHost } from './viewer-host'
 
-/** What the viewer page shall do, or leave to the reader. */
-const viewerOptions = {
-  isEvalSupported: false,
-  historyUpdateUrl: false,
-  textLayerMode: 1,
-  sidebarViewOnLoad: 0,
-  ignoreDestinationZoom: true,
-  renderInteractiveForms: false,
-  printResolution: 300,
-  enableScripting: false,
-  disablePreferences: true,
-  disableHistory: true,
-  enableXfa: false,
-  viewerCssTheme: 1,
-  defaultUrl: '',
-}
+const SPARE_FRAME_DELAY_MS = 1000 // the first page comes before preparations for the next document
 
 /** Keeps the viewer page in its frame. What it is told before the document is there waits for it. */
 export class HostedView implements PDFView {
   readonly initializedPromise: Promise<void>
-  readonly #frame = document.createElement('iframe')
+  readonly #frame: HTMLIFrameElement
   readonly #end = new AbortController()
   #host: ViewerHost | undefined
   #isOpen = false
@@ -45,9 +31,13 @@ export class HostedView implements PDFView {
   ) {
     const reading = options.readData() // while the frame loads
     reading.catch(() => {}) // heard below, once there is a page to open it in
+    const { element, loaded } = placeFrame(options.realPath, options.container)
+    this.#frame = element
     this.initializedPromise = new Promise((resolve) => {
-      this.#loadFrame().then(async () => {
+      loaded.then(async () => {
+        element.classList.add(css.loaded as string)
         if (await this.#open(reading)) resolve()
+        setTimeout(() => requestIdleCallback(() => prepareFrame(options.realPath)), SPARE_FRAME_DELAY_MS)
       })
     })
   }
@@ -63,7 +53,7 @@ export class HostedView implements PDFView {
   }
 
   setShown(isShown: boolean) {
-    this.#do(({ application }) => (isShown ? comeBack(application) : leave(application)))
+    this.#whenOpen(({ application }) => (isShown ? comeBack(application) : leave(application)))
   }
 
   focus() {
@@ -217,25 +207,6 @@ export class HostedView implements PDFView {
     )
   }
 
-  async #loadFrame() {
-    const frame = this.#frame
-    frame.className = css.frame as string
-    frame.src = this.options.realPath
-    window.addEventListener('webviewerloaded', (event) => this.#setOptions(event as CustomEvent), {
-      signal: this.#end.signal,
-    })
-    this.options.container.append(frame)
-    await new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
-    frame.classList.add(css.loaded as string)
-  }
-
-  /** Every viewer page of the window says that it has loaded; only our own is meant. */
-  #setOptions({ detail }: CustomEvent<{ source: ViewerWindow }>) {
-    if (detail.source !== this.#frame.contentWindow) return
-    for (const [name, value] of Object.entries(viewerOptions))
-      detail.source.PDFViewerApplicationOptions.set(name, value)
-  }
-
   /** False when there is nothing to show, or nobody to show it to. */
   async #open(reading: Promise<Uint8Array | null>): Promise<boolean> {
     const { options } = this
@@ -270,10 +241,13 @@ export class HostedView implements PDFView {
     this.#waiting = []
   }
 
-  /** Nothing can be scrolled or zoomed before the document is there, nor while the frame has no size. */
+  /** Nothing can be scrolled or zoomed while the frame has no size. */
   #do(action: (host: ViewerHost) => void) {
-    const host = this.#host
-    if (host && this.#isOpen) host.application.whenVisible(() => action(host))
+    this.#whenOpen((host) => host.application.whenVisible(() => action(host)))
+  }
+
+  #whenOpen(action: (host: ViewerHost) => void) {
+    if (this.#host && this.#isOpen) action(this.#host)
     else this.#waiting.push(action)
   }
 

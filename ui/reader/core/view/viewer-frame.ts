@@ -1,0 +1,73 @@
+// Frames with the viewer page. One is loaded in advance: its scripts, and the workers that they start, take longer than
+// reading a document.
+import type { ViewerWindow } from '../types'
+import css from './hosting.module.css'
+
+/** What the viewer page shall do, or leave to the reader. */
+const viewerOptions = {
+  isEvalSupported: false,
+  historyUpdateUrl: false,
+  textLayerMode: 1,
+  sidebarViewOnLoad: 0,
+  ignoreDestinationZoom: true,
+  renderInteractiveForms: false,
+  printResolution: 300,
+  enableScripting: false,
+  disablePreferences: true,
+  disableHistory: true,
+  enableXfa: false,
+  viewerCssTheme: 1,
+  defaultUrl: '',
+}
+
+window.addEventListener('webviewerloaded', (event) => {
+  const { source } = (event as CustomEvent<{ source: ViewerWindow }>).detail
+  for (const [name, value] of Object.entries(viewerOptions))
+    source.PDFViewerApplicationOptions.set(name, value)
+})
+
+export interface ViewerFrame {
+  element: HTMLIFrameElement
+  loaded: Promise<void>
+}
+
+let spare: { address: string; frame: ViewerFrame } | undefined
+
+/** For the next document. Call it when there is time. */
+export function prepareFrame(address: string) {
+  if (spare?.address === address) return
+  spare?.frame.element.remove()
+  spare = { address, frame: loadFrame(address, getSparePlace()) }
+}
+
+export function placeFrame(address: string, container: HTMLElement): ViewerFrame {
+  if (spare?.address !== address) return loadFrame(address, container)
+  const { frame } = spare
+  spare = undefined
+  container.moveBefore(frame.element, null) // moved in any other way a frame loads anew
+  return frame
+}
+
+function loadFrame(address: string, container: ParentNode): ViewerFrame {
+  const element = document.createElement('iframe')
+  element.className = css.frame as string
+  element.src = address
+  container.append(element)
+  const loaded = new Promise<void>((resolve) => {
+    element.addEventListener('load', () => resolve(), { once: true })
+  })
+  return { element, loaded }
+}
+
+let sparePlace: ShadowRoot | undefined
+
+/** Out of sight, and in a tree of its own, where nobody takes the frame for that of a document. */
+function getSparePlace(): ShadowRoot {
+  if (sparePlace) return sparePlace
+  const place = document.createElement('div')
+  place.className = css.spare as string
+  place.inert = true
+  document.body.append(place)
+  sparePlace = place.attachShadow({ mode: 'closed' })
+  return sparePlace
+}
