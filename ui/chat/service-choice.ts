@@ -43,6 +43,7 @@ export class ServiceChoice {
       serviceId: observableRef,
       modelId: observableRef,
       isLoaded: observableRef,
+      usable: computed,
       enableAI: computed,
       retrieval: computed,
     })
@@ -65,6 +66,13 @@ export class ServiceChoice {
 
   get retrieval(): QARetrievalSettings {
     return normalizeQARetrievalSettings(this.#settings.settings.qaRetrieval)
+  }
+
+  /** Those that can answer in the present mode, each with its models for chats. */
+  get usable(): AgentService[] {
+    const { mode } = this
+    const services = filterServicesByModelType(this.aiServices, 'chat', { requireTools: mode === 'agent' })
+    return services.filter((service) => supportsMode(mode, service, service.models[0]))
   }
 
   /** Whether a question can be sent with the present choice. */
@@ -96,14 +104,11 @@ export class ServiceChoice {
     const count = ++this.#loadCount
     const services = await this.#fetch()
     if (count !== this.#loadCount) return
-    const usable = filterServicesByModelType(services, 'chat', {
-      requireTools: this.mode === 'agent',
-    }).filter((service) => supportsMode(this.mode, service, service.models[0]))
     const cached = (this.#settings.settings.agentChatCached ?? {}) as CachedChoice
-    const picked = pickPreferredServiceModel(usable, cached.serviceId, cached.modelId)
     runInAction(() => {
       this.aiServices = services
       this.isLoaded = true
+      const picked = pickPreferredServiceModel(this.usable, cached.serviceId, cached.modelId)
       this.#set(picked?.service.id ?? '', picked?.model.id ?? '')
     })
   }

@@ -1,7 +1,8 @@
 // What the panel beside a document offers. A new pane is an entry here; without one there is no panel.
-import type { LucideIcon } from 'lucide-react'
+import { type LucideIcon, MessageCircle } from 'lucide-react'
 import type { ComponentType } from 'react'
-import type { EventName } from '../../common/events'
+import { ChatPane } from '../../chat/pane'
+import { customEvents, type EventName } from '../../common/events'
 import type { TextPair } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 
@@ -18,4 +19,12 @@ export interface AIPane {
 }
 
 /** In the order of their tabs. */
-export const aiPanes: AIPane[] = []
+export const aiPanes: AIPane[] = [
+  {
+    name: 'chat',
+    text: ['sivu2346', '对话'],
+    icon: MessageCircle,
+    component: ChatPane,
+    shownOn: [customEvents.addContext],
+  },
+]

@@ -1,5 +1,5 @@
 // The pages of the window. A new page is a line here.
-import { House, type LucideIcon, Trash2 } from 'lucide-react'
+import { House, type LucideIcon, MessageCircle, Trash2 } from 'lucide-react'
 import type { TextKey } from '../../common/texts'
 import { PageCode } from './page'
 
@@ -26,6 +26,7 @@ export interface AppRoute {
 export const HOME_PARH = '/sivu' // spelled so by everybody who imports it
 
 const homePage = new PageCode(async () => (await import('../../library/home')).HomePage)
+const chatPage = new PageCode(async () => (await import('../../chat/page/chat-page')).AIChatPage)
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
@@ -41,6 +42,15 @@ export const mainRoutes: AppRoute[] = [
     target: 'home',
   },
   { path: 'home/:folderId', component: homePage, isMenu: true, target: 'homeFolder' },
+  {
+    path: 'ai-chat',
+    component: chatPage,
+    title: 'sivu188',
+    icon: MessageCircle,
+    isMenu: true,
+    navMain: true,
+    target: 'aiChat',
+  },
   {
     path: 'trash',
     component: trashPage,

@@ -1,0 +1,11 @@
+import type { Classify } from '../../common/types'
+
+const KINDS: [RegExp, Classify][] = [
+  [/\.(?:jpe?g|png|gif|bmp|webp|svg)$/i, 'image'],
+  [/\.pdf$/i, 'pdf'],
+  [/\.(?:docx|epub|md|txt|json)$/i, 'document'],
+]
+
+/** How the chat reads a file from outside the library; nothing when it cannot. */
+export const chatKindOf = (name: string): Classify | undefined =>
+  KINDS.find(([ending]) => ending.test(name))?.[1]

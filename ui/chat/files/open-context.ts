@@ -1,0 +1,25 @@
+// Opens what a question was about.
+import { host } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+import type { DataStore } from '../../library'
+import { navigateToReader } from '../../shell'
+import type { ChatContextFile, ChatDocument } from '../types'
+import { chatKindOf } from './kinds'
+
+export async function openContextFile(file: ChatContextFile, library: Pick<DataStore, 'getFileData'>) {
+  const { fileId, fileName: name, path, workspaceId } = file
+  const known = library.getFileData(fileId)
+  if (known) return openDocument(known)
+  // Chats come with synced and imported libraries too: a "report.pdf" may lead to a program.
+  if (!path || !chatKindOf(path)) return tellMissing()
+  if (workspaceId) return openDocument({ ...file, name } as ChatDocument)
+  if (!(await host.openFolderDialog(path))) tellMissing()
+}
+
+export async function openDocument(file: ChatDocument) {
+  if (!file.classify || !(await navigateToReader(file as never))) tellMissing()
+}
+
+const tellMissing = () =>
+  toast.error(storeMessage('sivu13', '文件不存在'), storeMessage('sivu14', '请检查文件是否存在'))

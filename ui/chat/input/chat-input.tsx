@@ -1,0 +1,132 @@
+import { ActionIcon } from '@mantine/core'
+import { ArrowUp, Square } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { useDropTarget } from '../../kit'
+import { getWorkspaceFileIdFromDataTransfer, hasWorkspaceFileDragData } from '../../library'
+import { attachOutsideFiles } from '../files/attach'
+import { openDocument } from '../files/open-context'
+import type { ConversationSession } from '../session'
+import { ContextChips } from './context-chips'
+import { ContextPicker } from './context-picker'
+import css from './input.module.css'
+import { pastedImages } from './pasted-images'
+import { ServiceSelector } from './service-selector'
+
+/** Where a question is written, with what it is about and who shall answer it. */
+export const ChatInput = observer(({ session }: { session: ConversationSession }) => {
+  const t = useText()
+  const { dataStore } = useStores()
+  const { choice, contexts, inputMessage, file } = session
+  const isBusy = session.isSending || session.isStreaming
+  const canSend = choice.enableAI && inputMessage.trim() !== ''
+  const attach = (files: File[]) => attachOutsideFiles(files, session)
+
+  const { isOver, dropProps } = useDropTarget({
+    accepts: (types) => !isBusy && (types.includes('Files') || hasWorkspaceFileDragData({ types })),
+    onDrop(data) {
+      const fileId = getWorkspaceFileIdFromDataTransfer(data)
+      const dropped = fileId ? dataStore.getFileData(fileId) : undefined
+      if (dropped) session.addFileToContext(dropped)
+      else if (data.files.length) attach([...data.files])
+    },
+  })
+  const paste = (event: ClipboardEvent) => {
+    const images = pastedImages(event.clipboardData)
+    if (!images.length) return
+    event.preventDefault()
+    attach(images)
+  }
+
+  return (
+    <div className={css.input} data-over={isOver || undefined} {...dropProps}>
+      <ContextChips
+        contexts={contexts}
+        wholeDocument={session.fileScopeKind === 'full_document' ? file : undefined}
+        disabled={isBusy}
+        onOpenDocument={() => file && openDocument(file)}
+        onRemove={({ fileId, id }) => (fileId ? session.removeFile(fileId) : session.removeContext(`${id}`))}
+      />
+      <QuestionField
+        value={inputMessage}
+        disabled={isBusy}
+        onChange={session.setInputMessage}
+        onPaste={paste}
+        onSend={() => canSend && session.sendMessage()}
+      />
+      <div className={css.foot}>
+        <ContextPicker
+          attachedIds={new Set(contexts.flatMap(({ fileId }) => fileId ?? []))}
+          disabled={isBusy}
+          onAdd={(one) => session.addFileToContext(one)}
+          onRemove={session.removeFile}
+        />
+        <span className={css.grow} />
+        <ServiceSelector
+          services={choice.usable}
+          serviceId={choice.serviceId}
+          modelId={choice.modelId}
+          disabled={isBusy}
+          onSelect={(serviceId, modelId) => choice.choose(serviceId, modelId)}
+          onConfigure={choice.openAgentServiceSettings}
+          onOpen={() => choice.load()}
+        />
+        {isBusy ? (
+          <ActionIcon variant="filled" aria-label={t('sivu2345', '停止')} onClick={session.stopStreaming}>
+            <Square size={12} fill="currentColor" />
+          </ActionIcon>
+        ) : (
+          <ActionIcon
+            variant="filled"
+            aria-label={t('sivu2344', '发送')}
+            disabled={!canSend}
+            onClick={() => session.sendMessage()}
+          >
+            <ArrowUp size={16} />
+          </ActionIcon>
+        )}
+      </div>
+    </div>
+  )
+})
+
+interface QuestionFieldProps {
+  value: string
+  disabled: boolean
+  onChange(text: string): void
+  onPaste(event: ClipboardEvent): void
+  onSend(): void
+}
+
+function QuestionField({ value, disabled, onChange, onPaste, onSend }: QuestionFieldProps) {
+  const t = useText()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const hadFocus = useRef(false)
+  // A disabled field loses the focus, and whoever asked here wants to go on here.
+  useEffect(() => {
+    if (!disabled && hadFocus.current && document.activeElement === document.body) field.current?.focus()
+    if (!disabled) hadFocus.current = false
+  }, [disabled])
+
+  const press = (event: KeyboardEvent) => {
+    // Enter also ends a word of an input method.
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    hadFocus.current = true
+    onSend()
+  }
+  return (
+    <textarea
+      ref={field}
+      aria-label={t('sivu33', '输入你的问题...')}
+      placeholder={t('sivu33', '输入你的问题...')}
+      value={value}
+      disabled={disabled}
+      onChange={(event) => onChange(event.currentTarget.value)}
+      onKeyDown={press}
+      onPaste={onPaste}
+    />
+  )
+}

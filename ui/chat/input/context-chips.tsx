@@ -1,0 +1,57 @@
+import { FileText, X } from 'lucide-react'
+import { useText } from '../../common/texts'
+import type { Classify } from '../../common/types'
+import { IconButton, KindIcon } from '../../kit'
+import type { ChatContext, ChatDocument } from '../types'
+import css from './input.module.css'
+
+interface ContextChipsProps {
+  contexts: readonly ChatContext[]
+  /** The document beside the panel, when the question is about all of it. */
+  wholeDocument?: ChatDocument
+  disabled: boolean
+  onOpenDocument(): void
+  onRemove(context: ChatContext): void
+}
+
+/** What the next question is about. */
+export function ContextChips(props: ContextChipsProps) {
+  const { contexts, wholeDocument, disabled, onOpenDocument, onRemove } = props
+  const t = useText()
+  if (!contexts.length && !wholeDocument) return null
+  return (
+    <div className={css.chips}>
+      {wholeDocument && (
+        <button type="button" className={css.chip} title={nameOf(wholeDocument)} onClick={onOpenDocument}>
+          <KindIcon kind={wholeDocument.classify} size={14} />
+          <span>{nameOf(wholeDocument)}</span>
+        </button>
+      )}
+      {contexts.map((context) => {
+        const name = nameOf(context)
+        return (
+          <span key={context.fileId ?? context.id} className={css.chip} title={context.text || name}>
+            {context.fileId ? (
+              <KindIcon kind={context.classify as Classify} size={14} />
+            ) : (
+              <FileText size={14} />
+            )}
+            <span>{name}</span>
+            <IconButton
+              size={16}
+              label={context.fileId ? t('sivu92', '删除文档') : t('sivu18', '删除')}
+              disabled={disabled}
+              onClick={() => onRemove(context)}
+            >
+              <X size={12} />
+            </IconButton>
+          </span>
+        )
+      })}
+    </div>
+  )
+}
+
+/** A passage without a name shows its beginning. */
+const nameOf = ({ name, text, fileId }: ChatContext | ChatDocument): string =>
+  name || (typeof text === 'string' && text) || fileId || ''

@@ -1,0 +1,111 @@
+import { Popover } from '@mantine/core'
+import { Check, Folder, Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { inject } from '../../common/inject'
+import { useText } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { IconButton, KindIcon, RowTree, SearchField, TreeItem } from '../../kit'
+import {
+  type DataStore,
+  type EntryRow,
+  entryDragProps,
+  treeRows,
+  useOpenFolders,
+  type WorkspaceStore,
+} from '../../library'
+import css from './input.module.css'
+
+interface ContextPickerProps {
+  /** Documents that are attached already. */
+  attachedIds: ReadonlySet<string>
+  disabled: boolean
+  onAdd(file: LibraryFileRecord): void
+  onRemove(fileId: string): void
+}
+
+/** The button that attaches documents of the workspace, and the tree behind it. */
+export function ContextPicker({ disabled, ...tree }: ContextPickerProps) {
+  const t = useText()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <Popover position="top-start" opened={isOpen} onChange={setOpen} trapFocus>
+      <Popover.Target>
+        <IconButton
+          label={t('sivu90', '添加上下文文件')}
+          disabled={disabled}
+          onClick={() => setOpen(!isOpen)}
+          aria-expanded={isOpen}
+        >
+          <Plus size={16} />
+        </IconButton>
+      </Popover.Target>
+      <Popover.Dropdown className={css.picker}>
+        <DocumentTree {...tree} />
+      </Popover.Dropdown>
+    </Popover>
+  )
+}
+
+interface DocumentTreeProps extends Omit<ContextPickerProps, 'disabled'> {
+  dataStore: DataStore
+  workspaceStore: WorkspaceStore
+}
+
+const DocumentTree = inject(
+  'dataStore',
+  'workspaceStore',
+)(function DocumentTree(props: DocumentTreeProps) {
+  const { dataStore, workspaceStore, attachedIds, onAdd, onRemove } = props
+  const t = useText()
+  const [search, setSearch] = useState('')
+  const { openIds, setOpen } = useOpenFolders()
+  const files = dataStore.originFileData
+  const folders = workspaceStore.allFolderList
+  const rows = useMemo(() => {
+    const wanted = search.trim().toLowerCase()
+    if (!wanted) return treeRows({ folders, files }, openIds)
+    const found = files.filter(({ name }) => name?.toLowerCase().includes(wanted))
+    return treeRows({ folders: [], files: found.map((file) => ({ ...file, folderId: '' })) }, openIds)
+  }, [files, folders, search, openIds])
+
+  const toggle = ({ id, isOpen }: EntryRow) => setOpen(id, !isOpen)
+  const choose = (row: EntryRow) => {
+    if (!row.file) toggle(row)
+    else if (attachedIds.has(row.id)) onRemove(row.id)
+    else onAdd(dataStore.getFileData(row.id) ?? row.file)
+  }
+  return (
+    <>
+      <SearchField
+        data-autofocus
+        size="sm"
+        placeholder={t('sivu135', '搜索文件...')}
+        value={search}
+        onChange={setSearch}
+      />
+      <div className={css.tree}>
+        {!rows.length && (
+          <p className={css.none}>
+            {search ? t('sivu486', '没有找到匹配的文件') : t('sivu487', '没有可用的文件')}
+          </p>
+        )}
+        <RowTree label={t('sivu90', '添加上下文文件')} rows={rows} onChoose={choose} onToggle={toggle}>
+          {(row, place) => (
+            <TreeItem
+              key={row.id}
+              place={place}
+              icon={row.file ? <KindIcon kind={row.file.classify} /> : <Folder size={16} />}
+              aria-selected={attachedIds.has(row.id)}
+              {...(row.file && entryDragProps(row.file))}
+            >
+              <span className={css.name} title={row.name}>
+                {row.name || t('sivu106', '未命名')}
+              </span>
+              {attachedIds.has(row.id) && <Check size={16} />}
+            </TreeItem>
+          )}
+        </RowTree>
+      </div>
+    </>
+  )
+})

@@ -1,0 +1,105 @@
+import { observer } from 'mobx-react-lite'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useText } from '../../common/texts'
+import type { ConversationSession } from '../session'
+import { type MessageActions, MessageItem } from './message-item'
+import css from './messages.module.css'
+import { waitingText } from './waiting-text'
+
+/** Formulas and tables take their time, so those out of sight wait until one comes near. */
+const MESSAGES_AT_ONCE = 10
+
+interface MessageListProps {
+  session: ConversationSession
+  actions: MessageActions
+}
+
+export const MessageList = observer(({ session, actions }: MessageListProps) => {
+  const t = useText()
+  const { messages, isSending, isStreaming } = session
+  const list = useRef<HTMLDivElement>(null)
+  const start = useRef<HTMLDivElement>(null)
+  const [drawnCount, setDrawnCount] = useState(MESSAGES_AT_ONCE)
+  const firstDrawn = Math.max(0, messages.length - drawnCount)
+  useFollowedEnd(list, messages.findLast(({ role }) => role === 'user')?.messageId)
+  useNearing(start, () => setDrawnCount(drawnCount + MESSAGES_AT_ONCE), firstDrawn)
+
+  const last = messages.at(-1)
+  const isWaiting = (isSending || isStreaming) && (last?.role !== 'assistant' || !last.content.trim())
+  return (
+    <div ref={list} className={css.list} role="log" aria-busy={isSending}>
+      <div className={css.column}>
+        {firstDrawn > 0 && <div ref={start} />}
+        {messages.slice(firstDrawn).map((message) => (
+          <MessageItem
+            key={message.messageId}
+            message={message}
+            isStreaming={isStreaming && message === last}
+            isBusy={isSending || isStreaming}
+            actions={actions}
+          />
+        ))}
+        {isWaiting && (
+          <p className={css.waiting} role="status">
+            {t(...waitingText(messages))}
+          </p>
+        )}
+      </div>
+    </div>
+  )
+})
+
+/** Stays at the end while the text grows, unless the user has scrolled away to read. A new question leads back. */
+function useFollowedEnd(list: RefObject<HTMLDivElement | null>, questionId: string | undefined) {
+  const isAtEnd = useRef(true)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each question leads to the end
+  useLayoutEffect(() => {
+    isAtEnd.current = true
+    list.current?.scrollTo({ top: list.current.scrollHeight })
+  }, [list, questionId])
+  useEffect(() => {
+    const { current } = list
+    if (!current?.firstElementChild) return
+    let lastTop = 0
+    const note = () => {
+      const isBack = current.scrollTop < lastTop
+      const rest = current.scrollHeight - current.clientHeight - current.scrollTop
+      // Growing text leaves the end behind too; only the way back up is the user's.
+      if (rest < 24) isAtEnd.current = true
+      else if (isBack) isAtEnd.current = false
+      lastTop = current.scrollTop
+    }
+    const follow = new ResizeObserver(() => {
+      if (isAtEnd.current) current.scrollTop = current.scrollHeight
+    })
+    follow.observe(current)
+    follow.observe(current.firstElementChild)
+    current.addEventListener('scroll', note, { passive: true })
+    return () => {
+      follow.disconnect()
+      current.removeEventListener('scroll', note)
+    }
+  }, [list])
+}
+
+const NEAR_PX = 1200
+
+/** Calls when the mark comes near the view, and again for every new `round` that leaves it there. */
+function useNearing(mark: RefObject<HTMLElement | null>, onNear: () => void, round: number) {
+  const latest = useRef(onNear)
+  useEffect(() => {
+    latest.current = onNear
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an observer tells changes only
+  useEffect(() => {
+    if (!mark.current) return
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        if (entry?.isIntersecting) latest.current()
+      },
+      { root: mark.current.closest('[role="log"]'), rootMargin: `${NEAR_PX}px` },
+    )
+    observer.observe(mark.current)
+    return () => observer.disconnect()
+  }, [mark, round])
+}

@@ -1,0 +1,26 @@
+import { ChevronRight } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useText } from '../../common/texts'
+import { Answer } from './answer'
+import css from './messages.module.css'
+
+/** What a model thought before it answered: open while it thinks, then folded away. */
+export function Reasoning({ text, isLive }: { text: string; isLive: boolean }) {
+  const t = useText()
+  const [isOpen, setOpen] = useState(isLive)
+  useEffect(() => setOpen(isLive), [isLive])
+  return (
+    <details
+      className={css.reasoning}
+      open={isOpen}
+      onToggle={(event) => setOpen(event.currentTarget.open)}
+      data-live={isLive || undefined}
+    >
+      <summary>
+        <ChevronRight size={14} />
+        {t('sivu154', '思考过程')}
+      </summary>
+      {isOpen && <Answer text={text.replace(/\r\n?/g, '\n').trim()} />}
+    </details>
+  )
+}

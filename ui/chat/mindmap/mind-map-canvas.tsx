@@ -1,0 +1,71 @@
+import { Download, Locate, Maximize } from 'lucide-react'
+import type { Markmap } from 'markmap-view'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useText } from '../../common/texts'
+import { IconButton } from '../../kit'
+import { exportMindMap } from './export-svg'
+import css from './mind-map.module.css'
+import { toTree } from './tree'
+
+interface MindMapCanvasProps {
+  outline: string
+  /** Its place among the mind maps of the answer, when there are several. */
+  ordinal?: number
+  onOpenFullscreen?(): void
+}
+
+/** A mind map that can be moved, zoomed and folded. */
+export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCanvasProps) {
+  const t = useText()
+  const svg = useRef<SVGSVGElement>(null)
+  const [view, setView] = useState<Markmap>()
+  const [error, setError] = useState<Error>()
+  const tree = useMemo(() => toTree(outline), [outline])
+
+  useEffect(() => {
+    const { current } = svg
+    if (!current || !tree) return
+    let drawn: Markmap | undefined
+    let isGone = false
+    const resizing = new ResizeObserver(() => drawn?.fit(1))
+    const draw = async () => {
+      const { Markmap } = await import('markmap-view')
+      if (isGone) return
+      drawn = new Markmap(current, { duration: 0, maxInitialScale: 1, maxWidth: 320 })
+      await drawn.setData(tree)
+      if (isGone) return
+      resizing.observe(current) // tells the first size too
+      setView(drawn)
+      setError(undefined)
+    }
+    draw().catch((reason: Error) => {
+      console.warn('The mind map could not be drawn:', reason)
+      if (!isGone) setError(reason)
+    })
+    return () => {
+      isGone = true
+      resizing.disconnect()
+      drawn?.destroy()
+    }
+  }, [tree])
+
+  return (
+    <div className={css.canvas}>
+      <svg ref={svg} role="img" aria-label={t('sivu155', '思维导图')} />
+      {error && <p role="alert">{t('sivu353', '思维导图渲染失败：{{error}}', { error: error.message })}</p>}
+      <div className={css.controls}>
+        <IconButton label={t('sivu350', '恢复默认居中')} onClick={() => view?.fit(1)}>
+          <Locate size={16} />
+        </IconButton>
+        <IconButton label={t('sivu351', '导出思维导图')} onClick={() => exportMindMap(view, ordinal)}>
+          <Download size={16} />
+        </IconButton>
+        {onOpenFullscreen && (
+          <IconButton label={t('sivu352', '全屏查看')} onClick={onOpenFullscreen}>
+            <Maximize size={16} />
+          </IconButton>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,35 @@
+import { normalizeMindMapMarkdown } from './outline'
+
+export interface MindMapNode {
+  /** HTML, made here from plain text: nothing that a service wrote becomes an element. */
+  content: string
+  children: MindMapNode[]
+}
+
+/** Nothing for an empty outline. What has no common topic gets an empty one. */
+export function toTree(outline: string): MindMapNode | undefined {
+  const root: MindMapNode = { content: '', children: [] }
+  const open = [{ node: root, depth: -1 }]
+  for (const line of normalizeMindMapMarkdown(outline).split('\n')) {
+    const [, signs, title] = /^(#+) (.*)$/.exec(line) ?? []
+    const [, indent = '', item] = /^(\s*)(?:[-*+]|\d+\.)\s+(.*)$/.exec(line) ?? []
+    const text = title ?? item
+    if (text === undefined) continue
+    // Items lie below the heading before them, however far they are indented.
+    const depth = signs ? signs.length : ITEM_DEPTH + indent.replaceAll('\t', '    ').length
+    while ((open.at(-1)?.depth ?? -1) >= depth) open.pop()
+    const node = { content: toHtml(text), children: [] }
+    open.at(-1)?.node.children.push(node)
+    open.push({ node, depth })
+  }
+  return root.children.length > 1 ? root : root.children[0]
+}
+
+const ITEM_DEPTH = 10
+
+const toHtml = (text: string): string =>
+  text
+    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+    .replace(/`([^`]+)`/g, '<code>$1</code>')
+    .replace(/(\*\*|__)(.+?)\1/g, '<strong>$2</strong>')

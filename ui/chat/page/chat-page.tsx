@@ -1,0 +1,19 @@
+import { useMediaQuery } from '@mantine/hooks'
+import { ChatPanel } from '../panel/chat-panel'
+import { useConversationSession } from '../use-conversation-session'
+import css from './chat-page.module.css'
+import { ConversationList } from './conversation-list'
+
+/** Chats about the library as a whole. Where there is no room for their list, the panel's own history leads to them. */
+export function AIChatPage() {
+  const session = useConversationSession({ scene: 'global_chat', takesSnippets: false })
+  const isNarrow = useMediaQuery('(width < 900px)', undefined, { getInitialValueInEffect: false })
+  return (
+    <div className={css.page}>
+      {!isNarrow && <ConversationList session={session} />}
+      <div className={css.room}>
+        <ChatPanel session={session} hasHistory={isNarrow} />
+      </div>
+    </div>
+  )
+}

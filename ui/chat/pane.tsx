@@ -1,0 +1,15 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import type { LibraryFileRecord } from '../common/types'
+import { Page, PageCode, tabsStore } from '../shell'
+
+const pane = new PageCode(async () => (await import('./panel/side-pane')).ChatPane)
+
+/** The chat beside documents. The panel is there from the start, but nobody waits for the code of chats before. */
+export const ChatPane = observer(({ file }: { file?: LibraryFileRecord }) => {
+  const [isNeeded, setNeeded] = useState(false)
+  const { activeTab } = tabsStore
+  const isBesideDocument = activeTab !== undefined && !activeTab.isMenu
+  if (isBesideDocument && !isNeeded) setNeeded(true)
+  return isNeeded && <Page code={pane} file={file} />
+})

@@ -1,0 +1,115 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useState } from 'react'
+import { host } from '../../common/host'
+import { useStores } from '../../common/inject'
+import { storeMessage, useText } from '../../common/texts'
+import { Dialog, LoadFailure, LoadingLines, toast } from '../../kit'
+import { exportMessageAsMarkdown } from '../files/export-markdown'
+import { openContextFile } from '../files/open-context'
+import { ChatInput } from '../input/chat-input'
+import type { MessageActions } from '../messages/message-item'
+import { MessageList } from '../messages/message-list'
+import { RecommendedQuestions } from '../questions/recommended-questions'
+import type { ConversationSession } from '../session'
+import type { ChatContextItem } from '../types'
+import css from './chat-panel.module.css'
+import { ChatTools } from './chat-tools'
+import { ServiceHint } from './service-hint'
+
+interface ChatPanelProps {
+  session: ConversationSession
+  /** Leaves out what a page with a list of its chats has there. */
+  hasHistory?: boolean
+}
+
+/** One chat with its input, beside a document or on a page. */
+export const ChatPanel = observer(({ session, hasHistory = true }: ChatPanelProps) => {
+  const [passage, setPassage] = useState<TextItem>()
+  return (
+    <div className={css.panel}>
+      <Content session={session} onShowPassage={setPassage} />
+      <div className={css.dock}>
+        <ChatTools session={session} hasHistory={hasHistory} />
+        <ChatInput session={session} />
+      </div>
+      <PassageDialog passage={passage} onClose={() => setPassage(undefined)} />
+    </div>
+  )
+})
+
+type TextItem = Extract<ChatContextItem, { type: 'text' }>
+
+interface ContentProps {
+  session: ConversationSession
+  onShowPassage(passage: TextItem): void
+}
+
+const Content = observer(({ session, onShowPassage }: ContentProps) => {
+  const { choice, failure, file, isLoading, messages } = session
+  const actions = useMessageActions(session, onShowPassage)
+  if (failure)
+    return (
+      <Place>
+        <LoadFailure error={failure} onRetry={() => session.openDocument(file)} />
+      </Place>
+    )
+  // Another chat begins at its end, with its last messages.
+  if (messages.length) return <MessageList key={session.chatId} session={session} actions={actions} />
+  if (isLoading || !choice.isLoaded)
+    return (
+      <Place>
+        <LoadingLines />
+      </Place>
+    )
+  if (!choice.usable.length)
+    return (
+      <Place>
+        <ServiceHint onConfigure={choice.openAgentServiceSettings} />
+      </Place>
+    )
+  return (
+    <Place>
+      <RecommendedQuestions onChoose={session.setInputMessage} />
+    </Place>
+  )
+})
+
+const Place = ({ children }: { children: ReactNode }) => <div className={css.place}>{children}</div>
+
+function useMessageActions(
+  session: ConversationSession,
+  showPassage: (passage: TextItem) => void,
+): MessageActions {
+  const { dataStore, questionStore } = useStores()
+  const [actions] = useState<MessageActions>(() => ({
+    copy: copyMessage,
+    exportAnswer: exportMessageAsMarkdown,
+    async keepQuestion(text) {
+      if (!text.trim()) return
+      await questionStore.add(text)
+      toast.success(storeMessage('sivu11', '问题添加成功'))
+    },
+    remove: (messageId) => session.deleteMessage(messageId),
+    openContext: (item) => (item.type === 'text' ? showPassage(item) : openContextFile(item, dataStore)),
+  }))
+  return actions
+}
+
+async function copyMessage(text: string) {
+  await host.copyToClipboard(text)
+  toast.success(storeMessage('sivu3', '复制成功'))
+}
+
+function PassageDialog({ passage, onClose }: { passage?: TextItem; onClose(): void }) {
+  const t = useText()
+  return (
+    <Dialog
+      title={passage?.title || t('sivu67', '文本内容')}
+      opened={passage !== undefined}
+      onClose={onClose}
+      width={560}
+    >
+      <p className={css.passage}>{passage?.text || passage?.preview}</p>
+    </Dialog>
+  )
+}

@@ -1,0 +1,88 @@
+import { Popover } from '@mantine/core'
+import { History, Trash2 } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { getHistoryTime } from '../../common/formats'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { IconButton, SearchField } from '../../kit'
+import { confirmDeletion } from '../delete-conversation'
+import type { ConversationSession } from '../session'
+import type { Conversation } from '../types'
+import css from './chat-panel.module.css'
+
+/** The button behind which the earlier chats of the place are. */
+export const ChatHistory = observer(({ session }: { session: ConversationSession }) => {
+  const t = useText()
+  const [isOpen, setOpen] = useState(false)
+  const [search, setSearch] = useState('')
+  return (
+    <Popover position="top-end" width={320} opened={isOpen} onChange={setOpen} trapFocus>
+      <Popover.Target>
+        <IconButton label={t('sivu26', '历史会话')} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          <History size={16} />
+        </IconButton>
+      </Popover.Target>
+      <Popover.Dropdown p={8}>
+        <SearchField
+          data-autofocus
+          size="sm"
+          placeholder={
+            session.scope.scene === 'file_chat'
+              ? t('sivu27', '搜索当前文档对话...')
+              : t('sivu28', '搜索历史会话...')
+          }
+          value={search}
+          onChange={setSearch}
+        />
+        <HistoryList session={session} search={search} onClose={() => setOpen(false)} />
+      </Popover.Dropdown>
+    </Popover>
+  )
+})
+
+interface HistoryListProps {
+  session: ConversationSession
+  search: string
+  onClose(): void
+}
+
+const HistoryList = observer(({ session, search, onClose }: HistoryListProps) => {
+  const t = useText()
+  const { conversationStore } = useStores()
+  const { scene, file } = session.scope
+  const wanted = search.trim().toLowerCase()
+  const found = conversationStore
+    .listConversations(scene, file)
+    .filter(({ name }) => name.toLowerCase().includes(wanted))
+  const show = (conversation: Conversation) => {
+    onClose()
+    session.loadConversation(conversation)
+  }
+  const remove = (conversation: Conversation) => {
+    onClose()
+    confirmDeletion(conversationStore, session.scope, conversation.chatId)
+  }
+  return (
+    <div className={css.history}>
+      {!found.length && (
+        <p className={css.none}>{wanted ? t('sivu31', '没有找到匹配的会话') : t('sivu32', '暂无历史会话')}</p>
+      )}
+      {found.map((conversation) => (
+        <div
+          key={conversation.chatId}
+          className={css.entry}
+          data-active={conversation.chatId === session.chatId || undefined}
+        >
+          <button type="button" title={conversation.name} onClick={() => show(conversation)}>
+            <span>{conversation.name}</span>
+            <small>{getHistoryTime(conversation.updateTime)}</small>
+          </button>
+          <IconButton size="sm" color="red" label={t('sivu18', '删除')} onClick={() => remove(conversation)}>
+            <Trash2 size={14} />
+          </IconButton>
+        </div>
+      ))}
+    </div>
+  )
+})
