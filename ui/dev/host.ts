@@ -4,6 +4,7 @@ import type { SettingsRecord, ThemeSource } from '../common/types'
 import { FakeChats } from './fake-chats'
 import { fakeHost } from './fake-host'
 import { FakeLibrary } from './fake-library'
+import { FakeServices } from './fake-services'
 import { answerWithSample } from './sample-answer'
 import { fill } from './sample-library'
 
@@ -24,6 +25,7 @@ if (!globalThis.SIVU) {
   const fake: ReturnType<typeof fakeHost> = fakeHost({
     ...library.answers,
     ...new FakeChats(library, answerWithSample).answers((stream, message) => fake.push(stream, message)),
+    ...sampleServices().answers,
     'setting.getSetting': (key) => (key ? settings[key] : settings),
     'setting.changeSetting'(key, value) {
       change({ [key]: value })
@@ -46,4 +48,16 @@ if (!globalThis.SIVU) {
   })
   globalThis.SIVU = fake.host
   globalThis.hostChannel = fake.hostChannel
+}
+
+function sampleServices() {
+  const models = [{ id: 'large' }, { id: 'small' }, { id: 'embed-2', type: 'embedding' as const }]
+  const known = { apiKey: 'key', sdkBaseURL: 'https://service.example/v1', models }
+  return new FakeServices(
+    { id: 'ollama', name: 'Ollama', needApiKey: false, models: [{ id: 'local' }] },
+    { ...known, id: 'anthropic', name: 'Anthropic' },
+    { ...known, id: 'openrouter', name: 'OpenRouter', apiKey: '' },
+    { ...known, id: 'vi_gateway', name: 'University gateway', custom: true },
+    { ...known, id: 'vi_cellar', name: 'Home server in the cellar, second floor test machine', custom: true },
+  )
 }

@@ -73,6 +73,13 @@ export class SettingStore {
     this.syncTranslateWindowSettings()
   }
 
+  /** For forms with a button to save: the copy changes once the host has stored the value, and a failure is told. */
+  async storeSetting<Key extends string>(key: Key, value: SettingsRecord[Key]) {
+    await this.#host.setting.changeSetting(key, value)
+    this.#replace({ ...this.settings, [key]: value })
+    this.syncTranslateWindowSettings()
+  }
+
   /** The window changes at once; whether the system is dark, only the host knows. */
   async changeTheme(themeSource: ThemeSource) {
     this.#replace({ ...this.settings, themeSource })

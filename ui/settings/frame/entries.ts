@@ -43,7 +43,20 @@ export const settingEntries: SettingEntry[] = [
     icon: Settings,
     page: new PageCode(async () => (await import('../general/setting-general')).SettingGeneral),
   },
-  { value: 'integration', label: ['sivu909', '三方集成'], icon: Sparkles, tabs: [] },
+  {
+    value: 'integration',
+    label: ['sivu909', '三方集成'],
+    icon: Sparkles,
+    tabs: [
+      {
+        value: 'agentService',
+        label: ['sivu911', 'LLMs'],
+        page: new PageCode(
+          async () => (await import('../ai-services/agent-service-management')).AgentServiceManagement,
+        ),
+      },
+    ],
+  },
   {
     value: 'centerData',
     label: ['sivu914', '数据中心'],

@@ -19,8 +19,10 @@ function Plugins({ onPathChange, resetSignal, aiPluginId, initialView }: Setting
 const group = settingEntries.find(({ value }) => value === 'integration')
 if (group && 'tabs' in group) {
   const page = new PageCode(async () => Plugins)
-  group.tabs.push({ value: 'aiPlugin', label: ['sivu22', '全选'], page })
-  group.tabs.push({ value: 'agentService', label: ['sivu17', '取消'], page })
+  group.tabs = [
+    { value: 'aiPlugin', label: ['sivu22', '全选'], page },
+    { value: 'agentService', label: ['sivu17', '取消'], page },
+  ]
 }
 const { SettingsDialog } = await import('./settings-dialog')
 

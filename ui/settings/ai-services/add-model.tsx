@@ -1,0 +1,84 @@
+import { Button, Popover, SegmentedControl, Text, TextInput } from '@mantine/core'
+import { Plus } from 'lucide-react'
+import { type KeyboardEvent, useState } from 'react'
+import type { AgentModelType, AgentServiceModel } from '../../../bridge/ai'
+import { useText } from '../../common/texts'
+import { toast } from '../../kit'
+import { MODEL_CATEGORY_OPTIONS, normalizeModel } from './service-records'
+
+interface AddModelProps {
+  id: string
+  models: AgentServiceModel[]
+  onAdd(model: AgentServiceModel): void
+}
+
+/** A button, and the small form behind it, which is empty each time it opens. */
+export function AddModel({ id, models, onAdd }: AddModelProps) {
+  const t = useText()
+  const [isOpen, setOpen] = useState(false)
+  const [name, setName] = useState('')
+  const [category, setCategory] = useState<AgentModelType>('chat')
+  const [problem, setProblem] = useState('')
+  const open = (isOpen: boolean) => {
+    setOpen(isOpen)
+    setName('')
+    setCategory('chat')
+    setProblem('')
+  }
+  const fail = (problem: string) => {
+    setProblem(problem)
+    toast.error(t('sivu243', '保存失败'), problem)
+  }
+  const add = () => {
+    const modelId = name.trim()
+    if (!modelId) return fail(t('sivu1089', '请填写模型名称'))
+    if (models.some(({ id }) => id.toLowerCase() === modelId.toLowerCase())) {
+      return fail(t('sivu1079', '该模型已存在'))
+    }
+    onAdd(normalizeModel({ id: modelId, name: modelId, type: category, category, custom: true }))
+    open(false)
+    toast.success(t('sivu242', '保存成功'), t('sivu1091', '模型已添加'))
+  }
+  // Not a form: what it says would reach the service's form around it.
+  const addOnEnter = ({ key, nativeEvent }: KeyboardEvent) => {
+    if (key === 'Enter' && !nativeEvent.isComposing) add()
+  }
+  return (
+    <Popover opened={isOpen} onChange={open} position="bottom-start" width={320} trapFocus returnFocus>
+      <Popover.Target>
+        <Button id={id} size="xs" leftSection={<Plus size={14} />} onClick={() => open(!isOpen)}>
+          {t('sivu1073', '新增模型')}
+        </Button>
+      </Popover.Target>
+      <Popover.Dropdown>
+        <Text c="dimmed" size="xs" mb={12}>
+          {t('sivu1965', '填写模型名称并选择分类。')}
+        </Text>
+        <SegmentedControl
+          fullWidth
+          mb={12}
+          aria-label={t('sivu881', '分类')}
+          data={MODEL_CATEGORY_OPTIONS.map(({ value, label }) => ({ value, label: t(...label) }))}
+          value={category}
+          onChange={setCategory}
+        />
+        <TextInput
+          data-autofocus
+          label={t('sivu1075', '模型名称')}
+          aria-required
+          placeholder={t('sivu1968', '请输入实际请求使用的模型名称')}
+          error={problem}
+          value={name}
+          onChange={(event) => {
+            setName(event.currentTarget.value)
+            setProblem('')
+          }}
+          onKeyDown={addOnEnter}
+        />
+        <Button variant="filled" fullWidth mt={16} onClick={add}>
+          {t('sivu1073', '新增模型')}
+        </Button>
+      </Popover.Dropdown>
+    </Popover>
+  )
+}

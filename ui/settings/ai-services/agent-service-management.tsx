@@ -1,0 +1,69 @@
+import { observer } from 'mobx-react-lite'
+import { useCallback, useState } from 'react'
+import type { AgentService } from '../../../bridge/ai'
+import type { SettingPageProps } from '../frame/entries'
+import { RetrievalSettings } from './retrieval-settings'
+import { ServiceEditor } from './service-editor'
+import { ServiceList } from './service-list'
+import { useRetrievalDraft } from './use-retrieval-draft'
+import { useServices } from './use-services'
+
+/** An editor without a service makes a new one. */
+type View = { name: 'list' | 'retrieval' } | { name: 'editor'; service?: AgentService }
+
+const listView: View = { name: 'list' }
+
+/** The AI services that can be asked, and those among them that search documents. */
+export const AgentServiceManagement = observer(function AgentServiceManagement({
+  initialView,
+  resetSignal,
+  onPathChange,
+}: SettingPageProps) {
+  const { services, state, isBusy, save, remove } = useServices()
+  const retrieval = useRetrievalDraft(state === 'loaded' ? services : undefined)
+  const [view, setView] = useState<View>({ name: initialView })
+  const [seenSignal, setSeenSignal] = useState(resetSignal)
+  const showList = useCallback(() => setView(listView), [])
+  if (seenSignal !== resetSignal) {
+    setSeenSignal(resetSignal)
+    showList()
+  }
+
+  if (view.name === 'retrieval') {
+    return (
+      <RetrievalSettings
+        services={services}
+        isLoading={state === 'loading'}
+        retrieval={retrieval}
+        onBack={showList}
+        onPathChange={onPathChange}
+      />
+    )
+  }
+  if (view.name === 'editor') {
+    return (
+      <ServiceEditor
+        service={view.service}
+        services={services}
+        isBusy={isBusy}
+        onSave={async (record) => {
+          // Another view may have been opened meanwhile, and typed into.
+          if (await save(record, view.service)) setView((shown) => (shown === view ? listView : shown))
+        }}
+        onBack={showList}
+        onPathChange={onPathChange}
+      />
+    )
+  }
+  return (
+    <ServiceList
+      services={services}
+      isLoading={state === 'loading'}
+      isBusy={isBusy}
+      onEdit={(service) => setView({ name: 'editor', service })}
+      onCreate={() => setView({ name: 'editor' })}
+      onDelete={remove}
+      onShowRetrieval={() => setView({ name: 'retrieval' })}
+    />
+  )
+})

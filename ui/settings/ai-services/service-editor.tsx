@@ -1,0 +1,127 @@
+import { Button, PasswordInput, Switch, Text, TextInput } from '@mantine/core'
+import { type FormEvent, useId, useState } from 'react'
+import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
+import { useText } from '../../common/texts'
+import { FormHead, FormRow, FormRows, toast } from '../../kit'
+import type { SettingPageProps } from '../frame/entries'
+import { ModelList } from './model-list'
+import {
+  createServiceForm,
+  type FormProblem,
+  findProblem,
+  hasEditableAddress,
+  isOllama,
+  type ServiceForm,
+  toServiceRecord,
+  withName,
+} from './service-form'
+import { useInnerPath } from './use-inner-path'
+
+interface ServiceEditorProps extends Pick<SettingPageProps, 'onPathChange'> {
+  /** A new one is made without it. */
+  service?: AgentService
+  services: AgentService[]
+  isBusy: boolean
+  onSave(record: AgentServiceInput): void
+  onBack(): void
+}
+
+export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...props }: ServiceEditorProps) {
+  const t = useText()
+  const id = useId()
+  const [form, setForm] = useState(() => createServiceForm(service))
+  const [problem, setProblem] = useState<FormProblem>()
+  const title = service ? t('sivu1114', '服务配置') : t('sivu1108', '添加自定义服务')
+  useInnerPath(service ? form.name || service.name || title : title, onBack, props.onPathChange)
+
+  const change = (changes: Partial<ServiceForm>) => {
+    setForm((form) => ({ ...form, ...changes }))
+    setProblem(undefined)
+  }
+  const save = (event: FormEvent) => {
+    event.preventDefault()
+    const found = findProblem(form, service, services)
+    setProblem(found)
+    if (!found) return onSave(toServiceRecord(form, service))
+    toast.error(t('sivu243', '保存失败'), t(...found.text))
+    document.getElementById(`${id}-${found.field}`)?.focus()
+  }
+  const field = (name: FormProblem['field']) => ({
+    id: `${id}-${name}`,
+    error: problem?.field === name && t(...problem.text),
+  })
+
+  return (
+    <form onSubmit={save} noValidate>
+      <FormHead title={title}>
+        <Button onClick={onBack}>{t('sivu391', '返回')}</Button>
+        <Button type="submit" variant="filled" disabled={isBusy}>
+          {service ? t('sivu1135', '保存配置') : t('sivu1134', '创建服务')}
+        </Button>
+      </FormHead>
+      <Text c="dimmed" size="sm" mb={16}>
+        {service
+          ? t('sivu1116', '配置服务字段并管理模型列表。')
+          : t('sivu1115', '添加自定义 AI 服务并配置模型列表。')}
+      </Text>
+      <FormRows>
+        <FormRow label={t('sivu1117', '服务名称')} htmlFor={`${id}-name`}>
+          <TextInput
+            {...field('name')}
+            aria-required
+            autoFocus
+            placeholder={t('sivu1974', '例如：Claude')}
+            value={form.name}
+            onChange={(event) => change(withName(form, event.currentTarget.value, service))}
+          />
+        </FormRow>
+        {!isOllama(service) && (
+          <FormRow label={t('sivu1961', 'API Key')} htmlFor={`${id}-apiKey`}>
+            <PasswordInput
+              {...field('apiKey')}
+              aria-required={form.needApiKey}
+              autoComplete="off"
+              placeholder={t('sivu1119', '输入 API Key')}
+              disabled={!form.needApiKey}
+              value={form.apiKey}
+              onChange={(event) => change({ apiKey: event.currentTarget.value })}
+            />
+            <Switch
+              mt={12}
+              label={t('sivu2342', '此服务需要密钥')}
+              checked={form.needApiKey}
+              onChange={(event) => change({ needApiKey: event.currentTarget.checked })}
+            />
+          </FormRow>
+        )}
+        {hasEditableAddress(service) && (
+          <FormRow label={t('sivu1962', 'API 请求地址')} htmlFor={`${id}-sdkBaseURL`}>
+            <TextInput
+              {...field('sdkBaseURL')}
+              aria-required
+              type="url"
+              inputWrapperOrder={['input', 'error', 'description']}
+              placeholder={isOllama(service) ? 'http://127.0.0.1:11434' : 'https://api.openai.com/v1'}
+              description={
+                isOllama(service)
+                  ? t('sivu1970', '填写 Ollama 服务端点地址。')
+                  : t('sivu2343', '填写兼容 OpenAI 格式的服务端点地址。')
+              }
+              value={form.sdkBaseURL}
+              onChange={(event) => change({ sdkBaseURL: event.currentTarget.value })}
+            />
+          </FormRow>
+        )}
+        <FormRow label={t('sivu1124', '模型管理')}>
+          <ModelList
+            addButtonId={`${id}-models`}
+            problem={problem?.field === 'models' ? t(...problem.text) : undefined}
+            models={form.models}
+            isReadOnly={isOllama(service)}
+            onChange={(models) => change({ models })}
+          />
+        </FormRow>
+      </FormRows>
+    </form>
+  )
+}

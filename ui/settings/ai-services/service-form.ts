@@ -1,0 +1,107 @@
+// What is typed about a service: what it starts from, what is wrong with it, and the record that it makes.
+import type { AgentService, AgentServiceInput, AgentServiceModel } from '../../../bridge/ai'
+import type { TextPair } from '../../common/texts'
+import { getAgentEndpoint, isCustomService, normalizeModel, OLLAMA, slugify, textOf } from './service-records'
+
+export interface ServiceForm {
+  id: string
+  name: string
+  apiKey: string
+  needApiKey: boolean
+  sdkBaseURL: string
+  agentBaseURL: string
+  models: AgentServiceModel[]
+}
+
+const emptyServiceForm: ServiceForm = {
+  id: '',
+  name: '',
+  apiKey: '',
+  needApiKey: true,
+  sdkBaseURL: '',
+  agentBaseURL: '',
+  models: [],
+}
+
+/** Models are shown and saved under their ids, which is what requests name them by. */
+export const createServiceForm = (service?: AgentService): ServiceForm =>
+  service
+    ? {
+        id: service.id,
+        name: service.name,
+        apiKey: service.apiKey,
+        needApiKey: service.needApiKey,
+        sdkBaseURL: textOf(service.sdkBaseURL),
+        agentBaseURL: getAgentEndpoint(service),
+        models: service.models.map((model) => ({ ...normalizeModel(model), name: model.id })),
+      }
+    : emptyServiceForm
+
+/** A new service gets its id from its name. */
+export const withName = (form: ServiceForm, name: string, service?: AgentService): ServiceForm => ({
+  ...form,
+  name,
+  id: service ? form.id : newServiceId(name),
+})
+
+const newServiceId = (name: string) => `vi_${slugify(name)}`
+
+export const isOllama = (service?: AgentService): boolean => service?.id === OLLAMA
+
+/** Where the services are that come with the application, we know. */
+export const hasEditableAddress = (service?: AgentService): boolean =>
+  !service || isOllama(service) || isCustomService(service)
+
+export interface FormProblem {
+  field: 'name' | 'apiKey' | 'models' | 'sdkBaseURL'
+  text: TextPair
+}
+
+/** The first thing that keeps the form from being saved. */
+export function findProblem(
+  form: ServiceForm,
+  service: AgentService | undefined,
+  services: readonly AgentService[],
+): FormProblem | undefined {
+  if (!form.name.trim()) return { field: 'name', text: ['sivu1092', '请填写服务名称'] }
+  if (!isOllama(service) && form.needApiKey && !form.apiKey.trim()) {
+    return { field: 'apiKey', text: ['sivu1093', '请填写 API Key'] }
+  }
+  if (!form.models.length) return { field: 'models', text: ['sivu1094', '至少添加一个模型'] }
+  if (hasEditableAddress(service)) {
+    if (!form.sdkBaseURL.trim()) return { field: 'sdkBaseURL', text: ['sivu1992', '请填写 API 请求地址'] }
+    if (!isValidHttpUrl(form.sdkBaseURL.trim())) {
+      return { field: 'sdkBaseURL', text: ['sivu1993', 'API 请求地址格式不正确（http/https）'] }
+    }
+  }
+  if (!service && services.some(({ id }) => id === form.id)) {
+    return { field: 'name', text: ['sivu1098', '服务名称与已有服务冲突'] }
+  }
+}
+
+export const isValidHttpUrl = (text: string): boolean =>
+  ['http:', 'https:'].includes(URL.parse(text)?.protocol ?? '')
+
+/** What the form has no field for stays as it is stored. */
+export function toServiceRecord(form: ServiceForm, service?: AgentService): AgentServiceInput {
+  const ollama = isOllama(service)
+  const needApiKey = !ollama && form.needApiKey
+  const id = service?.id ?? form.id
+  return {
+    ...service,
+    id,
+    name: form.name.trim(),
+    provider: service?.provider || id,
+    description: service?.description ?? '',
+    apiKey: needApiKey ? form.apiKey.trim() : '',
+    needApiKey,
+    sdkBaseURL: hasEditableAddress(service) ? form.sdkBaseURL.trim() : service?.sdkBaseURL,
+    agentBaseURL: ollama ? '' : form.agentBaseURL,
+    chatStrategy: 'openai',
+    imageStrategy: 'https',
+    models: form.models.map((model) =>
+      normalizeModel({ ...service?.models.find(({ id }) => id === model.id), ...model }),
+    ),
+    custom: service ? service.custom : true,
+  }
+}
