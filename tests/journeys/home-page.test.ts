@@ -24,7 +24,8 @@ test('imported documents are found, renamed, starred, put into a folder and thro
   await page.getByRole('button', { name: 'Import Document' }).click()
   await card('Waste').waitFor()
 
-  await page.getByPlaceholder('Search files...').fill('LENS')
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('LENS')
   await expect.poll(() => page.getByRole('article').count()).toBe(1)
   await choose('Lenses', 'Rename')
   await page.keyboard.type('Optics')

@@ -1,10 +1,10 @@
 import { Button, Tabs } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
-import { useDeferredValue, useMemo, useState } from 'react'
+import { useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { type TextPair, useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
-import { SearchField } from '../../kit'
+import { SearchField, useFindKey } from '../../kit'
 import { CardGrid } from './card-grid'
 import { documentCards } from './recent-document-card'
 import { type RecentTab, recentByTab, searchFiles } from './recent-files'
@@ -31,6 +31,12 @@ export const RecentFilesPanel = observer(function RecentFilesPanel({
   const { tags } = useStores().tagStore
   const [active, setActive] = useState<RecentTab>('documents')
   const [search, setSearch] = useState('')
+  const tools = useRef<HTMLDivElement>(null)
+  useFindKey(tools, () => {
+    const field = tools.current?.querySelector('input')
+    field?.focus()
+    field?.select()
+  })
   // The field shows each letter at once; the cards follow as soon as they can.
   const text = useDeferredValue(search)
   const recent = useMemo(() => recentByTab(files), [files])
@@ -56,7 +62,7 @@ export const RecentFilesPanel = observer(function RecentFilesPanel({
           </Tabs.Tab>
         ))}
       </Tabs.List>
-      <div className={css.tools}>
+      <div ref={tools} className={css.tools}>
         <SearchField placeholder={t('sivu135', '搜索文件...')} value={search} onChange={setSearch} />
         {onShowAll && (
           <Button variant="subtle" onClick={onShowAll}>

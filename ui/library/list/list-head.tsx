@@ -2,7 +2,7 @@ import { ListFilter, Search } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useText } from '../../common/texts'
-import { IconButton, SearchField } from '../../kit'
+import { IconButton, SearchField, useFindKey } from '../../kit'
 import css from './list-head.module.css'
 
 interface ListControls {
@@ -32,10 +32,11 @@ export function ListHead({ controls, onChange, isFiltered, filters, children }: 
   const box = useRef<HTMLElement>(null)
   const button = useRef<HTMLButtonElement>(null)
 
-  const toggleSearch = () => {
-    flushSync(() => onChange({ isSearchOpen: !isSearchOpen }))
+  const showSearch = (isSearchOpen: boolean) => {
+    flushSync(() => onChange({ isSearchOpen }))
     box.current?.querySelector('input')?.focus()
   }
+  useFindKey(button, () => showSearch(true))
   const leave = ({ key, target, nativeEvent }: KeyboardEvent) => {
     if (nativeEvent.isComposing) return
     if (key === 'Enter') (target as HTMLElement).blur()
@@ -59,7 +60,7 @@ export function ListHead({ controls, onChange, isFiltered, filters, children }: 
           label={t('sivu892', '搜索')}
           aria-pressed={isSearchOpen}
           data-works={Boolean(search) || undefined}
-          onClick={toggleSearch}
+          onClick={() => showSearch(!isSearchOpen)}
         >
           <Search size={16} />
         </IconButton>

@@ -7,6 +7,7 @@ import { LoadFailure } from '../../kit'
 import { stores } from '../../stores'
 import { findRouteByAbsolutePath } from '../routes/lookup'
 import { AppRoutes } from '../routes/routes'
+import { useNoBrowserKeys } from './browser-keys'
 import { AppStartupLoading } from './start-mark'
 import { useStartUp } from './start-up'
 import { useStrayDropGuard } from './stray-drops'
@@ -20,6 +21,7 @@ export const App = observer(() => {
   useStuckPointerLockGuard()
   useStrayDropGuard()
   useUnheardFailures()
+  useNoBrowserKeys()
   return (
     // Not in a transition, which would change the tabs before the page.
     <HashRouter useTransitions={false}>
