@@ -28,7 +28,13 @@ export function ContextPicker({ disabled, ...tree }: ContextPickerProps) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
   return (
-    <Popover position="top-start" opened={isOpen} onChange={setOpen} trapFocus>
+    <Popover
+      position="top-start"
+      width="clamp(280px, 30vw, 440px)"
+      opened={isOpen}
+      onChange={setOpen}
+      trapFocus
+    >
       <Popover.Target>
         <IconButton
           label={t('sivu90', '添加上下文文件')}

@@ -1,0 +1,84 @@
+// Asking about what one reads.
+import { resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp } from '../app'
+import { startChatService } from '../stand-ins/start-chat-service'
+
+let service: Awaited<ReturnType<typeof startChatService>>
+beforeAll(async () => {
+  service = await startChatService()
+})
+afterAll(() => service.stop())
+
+const addService = (page: Page) =>
+  page.evaluate(async (sdkBaseURL) => {
+    const models = ['long', 'slow', 'mindmap', 'image', 'error-mid'].map((id) => ({ id }))
+    await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models })
+  }, service.url)
+
+const question = (page: Page) => page.getByRole('textbox', { name: 'Enter your question...' })
+
+async function ask(page: Page, text: string) {
+  await question(page).fill(text)
+  await question(page).press('Enter')
+}
+
+async function chooseModel(page: Page, from: string, to: string) {
+  await page.getByRole('button', { name: from, exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Stand-in' }).hover()
+  await page.getByRole('menuitem', { name: to }).click()
+}
+
+test('a question about an open PDF is answered while one reads, and all is there the next day', async () => {
+  const app = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  const { page } = app
+  await addService(page)
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.getByRole('button', { name: 'Ask full text' }).click()
+  await ask(page, 'What is it about?')
+
+  const answers = page.getByRole('log').getByRole('article')
+  await answers.getByText('Section 2', { exact: true }).waitFor()
+  expect(await page.getByRole('button', { name: 'Stop' }).isVisible()).toBe(true) // it is still growing
+  await page.getByRole('button', { name: 'Send' }).waitFor()
+  const [request] = await service.log()
+  expect(JSON.stringify(request?.body?.messages)).toContain('Front matter line 5') // the model has the text
+
+  await chooseModel(page, 'long', 'slow')
+  await ask(page, 'And what else?')
+  await answers.getByText('word2').waitFor()
+  await page.getByRole('button', { name: 'Stop' }).click()
+  await expect.poll(async () => (await service.log())[1]?.end).toBe('closed by client or cut')
+  const texts = await answers.allInnerTexts()
+
+  await app.stop()
+  const next = await startApp({ userData: app.userData })
+  await next.page.getByRole('article').first().click()
+  await next.page.getByRole('log').getByText('And what else?').waitFor()
+  await expect.poll(() => next.page.getByRole('log').getByRole('article').allInnerTexts()).toEqual(texts)
+})
+
+test('nothing in an answer runs or is loaded, and one that breaks off says why', async () => {
+  const { page } = await startApp()
+  await page.getByText('Chat', { exact: true }).click()
+  await page.getByRole('button', { name: 'Configure Service' }).first().waitFor() // there is none yet
+  await addService(page)
+  await page.reload()
+  await service.clearLog()
+  await chooseModel(page, 'long', 'mindmap')
+  await ask(page, 'Draw a mind map')
+  await page.getByRole('img', { name: 'Mind Map' }).getByText('krill').waitFor()
+
+  await chooseModel(page, 'mindmap', 'image')
+  await ask(page, 'Show me')
+  await page.getByRole('button', { name: /Show picture from/ }).waitFor()
+
+  await chooseModel(page, 'image', 'error-mid')
+  await ask(page, 'Go on')
+  await page.getByText('overloaded').waitFor()
+  expect(await page.getByRole('log').innerText()).toContain('One two three')
+
+  expect(await page.evaluate(() => 'pwned' in window)).toBe(false)
+  expect((await service.log()).filter(({ url }) => url.includes('leak'))).toEqual([])
+})
