@@ -1,12 +1,11 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { makeSound, makeVideo, temporaryLibrary, writeWorkspaces } from './fixtures'
 import { mediaRequests, readFrame, readVideoInfo } from './media'
 import { ensureTempFolder } from './temp-files'
 
 const place = temporaryLibrary()
-vi.setConfig({ testTimeout: 30_000 }) // ffmpeg takes its time on a busy machine
 const { 'file.mediaToWav': mediaToWav, 'file.audioFileToWav': audioFileToWav } = mediaRequests
 const { 'file.getAudioDuration': getAudioDuration } = mediaRequests
 

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { TestDesktop } from './testing/test-desktop'
 import type { AppWindow } from './types'
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 60_000 }) // other tests run browsers too
+vi.setConfig({ hookTimeout: 60_000 }) // other tests run browsers too
 
 // Globals of the test's page.
 declare const hostChannel: { invoke(name: string, ...args: unknown[]): Promise<unknown> }

@@ -8,7 +8,7 @@ import type { PageFacts } from '../../bridge/wire/messages'
 import { TestDesktop } from './testing/test-desktop'
 import type { AppWindow } from './types'
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 60_000 }) // other tests run browsers too
+vi.setConfig({ hookTimeout: 60_000 }) // other tests run browsers too
 const soon = { timeout: 10_000 }
 
 // Globals of the test's pages.

@@ -13,8 +13,6 @@ let fake: ReturnType<typeof fakeHost>
 /** The documents whose page was mounted, each time. */
 const mounted: string[] = []
 
-vi.setConfig({ testTimeout: 20_000 }) // the first one loads the whole window
-
 beforeEach(() => {
   vi.resetModules()
   sessionStorage.clear()
