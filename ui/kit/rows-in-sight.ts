@@ -24,11 +24,14 @@ export function useRowsInSight(list: RefObject<HTMLElement | null>, rowHeight: n
     const observer = new ResizeObserver(look)
     for (let element: HTMLElement | null = current; element; element = element.parentElement)
       observer.observe(element)
+    const follow = ({ target }: Event) => {
+      if ((target as Node).contains(current)) look()
+    }
     const scrolling = { capture: true, passive: true } // only the capturing phase tells of all scrollers
-    document.addEventListener('scroll', look, scrolling)
+    document.addEventListener('scroll', follow, scrolling)
     return () => {
       observer.disconnect()
-      document.removeEventListener('scroll', look, scrolling)
+      document.removeEventListener('scroll', follow, scrolling)
     }
   }, [list, rowHeight])
   return sight

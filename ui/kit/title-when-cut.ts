@@ -2,8 +2,10 @@ import type { PointerEvent } from 'react'
 
 /** For text that may end in an ellipsis: its tooltip tells the whole, but only when something is missing. */
 export const titleWhenCut = {
-  onPointerEnter({ currentTarget: text }: PointerEvent<HTMLElement>) {
+  // Moved, not entered: while a list scrolls, its texts pass under a pointer that stands still.
+  onPointerMove({ currentTarget: text }: PointerEvent<HTMLElement>) {
     const isCut = text.scrollWidth > text.clientWidth || text.scrollHeight > text.clientHeight + 1
-    text.title = isCut ? (text.textContent ?? '') : ''
+    const title = isCut ? (text.textContent ?? '') : ''
+    if (text.title !== title) text.title = title
   },
 }

@@ -1,5 +1,5 @@
 import { FlexRender } from '@tanstack/react-table'
-import { createContext, memo, type ReactNode, useContext, useMemo, useState } from 'react'
+import { createContext, memo, type ReactNode, useContext, useMemo } from 'react'
 import { rowNumber } from './active-row'
 import css from './data-table.module.css'
 import type { RecordRow, TableColumns, TableRecord } from './table-model'
@@ -14,6 +14,7 @@ interface TableRowProps<Item extends TableRecord> {
   top: number
   isSelected: boolean
   hasFocus: boolean
+  isPointedAt: boolean
   tickLabel: string
   isDraggable: boolean
 }
@@ -30,8 +31,7 @@ export function RowTools({ children }: { children: ReactNode }) {
 export const useRowTabIndex = () => (useContext(RowNearness).hasFocus ? 0 : -1)
 
 function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
-  const { row, index, top, isSelected, hasFocus, tickLabel, isDraggable } = props
-  const [isPointedAt, setPointedAt] = useState(false)
+  const { row, index, top, isSelected, hasFocus, isPointedAt, tickLabel, isDraggable } = props
   const isNear = isPointedAt || hasFocus
   const nearness = useMemo(() => ({ isNear, hasFocus }), [isNear, hasFocus])
   return (
@@ -42,8 +42,6 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
       className={css.cells}
       draggable={isDraggable}
       style={{ top }}
-      onPointerEnter={() => setPointedAt(true)}
-      onPointerLeave={() => setPointedAt(false)}
     >
       <RowNearness value={nearness}>
         <td>

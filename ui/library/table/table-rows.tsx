@@ -1,10 +1,11 @@
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { type ChangeEvent, type DragEvent, type KeyboardEvent, useRef } from 'react'
 import { useText } from '../../common/texts'
 import { indexOf, useActiveRow } from './active-row'
 import css from './data-table.module.css'
+import { usePointedRow } from './pointed-row'
 import type { RowSelection } from './row-selection'
 import { stepTo } from './row-steps'
+import { ROW_HEIGHT_PX, rowsInSight, scrollToRow, useShownRows } from './shown-rows'
 import { type RecordRow, recordId, type TableColumns, type TableRecord } from './table-model'
 import { TableRow } from './table-row'
 
@@ -20,10 +21,6 @@ interface TableRowsProps<Item extends TableRecord> {
   onDrag?(event: DragEvent, record: Item, ticked: Item[]): void
 }
 
-const ROW_HEIGHT_PX = 40
-const HEAD_HEIGHT_PX = 32
-const ROWS_BEYOND_SIGHT = 6
-
 export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>) {
   const { records, rowOf, columns, selection, scroller, onOpen, onDelete, onDrag } = props
   const t = useText()
@@ -31,29 +28,20 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
   const { active, isFocused, goTo, noteFocus, noteBlur } = useActiveRow(records, body)
   const extendedFrom = useRef<number>(undefined)
 
-  const virtualizer = useVirtualizer({
-    count: records.length,
-    getScrollElement: () => scroller,
-    estimateSize: () => ROW_HEIGHT_PX,
-    scrollMargin: HEAD_HEIGHT_PX,
-    scrollPaddingStart: HEAD_HEIGHT_PX,
-    overscan: ROWS_BEYOND_SIGHT,
-    // The row with the focus stays in the page however far one scrolls, or the keys would lead nowhere.
-    rangeExtractor(range) {
-      const shown = defaultRangeExtractor(range)
-      return !isFocused || shown.includes(active) ? shown : [...shown, active].sort((a, b) => a - b)
-    },
-  })
-  const shown = virtualizer.getVirtualItems()
+  // The row with the focus stays in the page however far one scrolls, or the keys would lead nowhere.
+  const { shown, isScrolling } = useShownRows(records.length, scroller, isFocused ? active : undefined)
+  const { pointed, ...pointing } = usePointedRow(body, isScrolling)
   const tickLabel = t('sivu896', '选择行')
 
   const step = (event: KeyboardEvent) => {
-    const page = Math.floor((scroller?.clientHeight ?? 0) / ROW_HEIGHT_PX) - 1
-    const next = stepTo(event.key, { from: active, last: records.length - 1, page })
+    if (!scroller) return false
+    const sight = rowsInSight(scroller)
+    const place = { from: active, last: records.length - 1, page: sight.last - sight.first }
+    const next = stepTo(event.key, place)
     if (next === undefined) return false
     extendedFrom.current = event.shiftKey ? (extendedFrom.current ?? active) : undefined
     if (extendedFrom.current !== undefined) selection.selectBetween(extendedFrom.current, next)
-    virtualizer.scrollToIndex(next)
+    scrollToRow(scroller, next)
     goTo(next)
     return true
   }
@@ -88,8 +76,9 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
 
   /** By keyboard one comes to the rows as a whole: on to the last one used or, if that is out of sight, the first. */
   const enter = () => {
-    const { startIndex, endIndex } = virtualizer.range ?? { startIndex: 0, endIndex: 0 }
-    goTo(active >= startIndex && active <= endIndex ? active : startIndex)
+    if (!scroller) return
+    const { first, last } = rowsInSight(scroller)
+    goTo(active >= first && active <= last ? active : Math.min(first, records.length - 1))
   }
 
   if (!records.length) {
@@ -106,14 +95,15 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
       ref={body}
       className={css.rows}
       tabIndex={isFocused ? -1 : 0}
-      style={{ height: virtualizer.getTotalSize() }}
+      style={{ height: records.length * ROW_HEIGHT_PX }}
       onKeyDown={pressKey}
       onFocus={(event) => (event.target === event.currentTarget ? enter() : noteFocus(event))}
       onBlur={noteBlur}
       onDragStart={drag}
       onChange={tick}
+      {...pointing}
     >
-      {shown.map(({ index, start }) => {
+      {shown.map((index) => {
         const record = records[index]
         return (
           record && (
@@ -121,9 +111,10 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
               key={recordId(record)}
               {...{ columns, index }}
               row={rowOf(record)}
-              top={start - HEAD_HEIGHT_PX}
+              top={index * ROW_HEIGHT_PX}
               isSelected={selection.has(record)}
               hasFocus={isFocused && index === active}
+              isPointedAt={index === pointed}
               tickLabel={tickLabel}
               isDraggable={Boolean(onDrag)}
             />
