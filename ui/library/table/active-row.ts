@@ -15,12 +15,13 @@ export function useActiveRow(records: TableRecord[], body: RefObject<HTMLElement
   const [place, setPlace] = useState<Place>({ id: '', index: 0 })
   const [isFocused, setFocused] = useState(false)
   const isMoving = useRef(false)
+  const focused = useRef<HTMLElement>(undefined)
   const active = useMemo(() => currentIndex(records, place), [records, place])
   const setActive = (index: number) => setPlace({ id: recordId(records[index] ?? {}), index })
 
   // The row may have just come into the page; or the one with the focus has left it, and its neighbour follows.
   useLayoutEffect(() => {
-    const isLost = isFocused && document.activeElement === document.body
+    const isLost = isFocused && focused.current?.isConnected === false
     if (!isMoving.current && !isLost) return
     isMoving.current = false
     const row = body.current?.querySelector<HTMLElement>(`[aria-rowindex="${rowNumber(active)}"]`)
@@ -38,6 +39,7 @@ export function useActiveRow(records: TableRecord[], body: RefObject<HTMLElement
     noteFocus({ target }: FocusEvent<HTMLElement>) {
       const row = target.closest('tr')
       if (row) setActive(indexOf(row))
+      focused.current = target
       setFocused(true)
     },
     noteBlur({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) {
