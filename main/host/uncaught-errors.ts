@@ -3,6 +3,8 @@ import { systemContext } from './system-context'
 
 /** A long-lived host outlasts the mistake of one request; what went wrong is told in the log. */
 export function logUncaughtErrors() {
+  // Whoever read our output may have gone, as a closed terminal has. To tell that there would fail again, for ever.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   process.on('uncaughtException', (error) => {
     if (isSystemServiceError(error)) appLogger.warn('Ignoring system service error:', error.message)
     else appLogger.error('Uncaught Exception:', { error, context: systemContext() })

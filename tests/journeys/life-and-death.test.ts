@@ -1,4 +1,6 @@
 // How the application begins, is called again, and ends, also when something kills a part of it.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
@@ -12,6 +14,16 @@ test('a second start hands its link to the open window and ends', async () => {
   expect(await app.startAgain('sivu://#/reader/7?name=100%&note=a%20b')).toBe(0)
   expect(await link).toEqual({ route: '/pdf-reader/7', params: { name: '100%', note: 'a b' } })
   expect(app.pages()).toHaveLength(1)
+})
+
+test('a closed terminal does not disturb it', async () => {
+  const app = await startApp()
+  app.host.stdout?.destroy()
+  app.host.stderr?.destroy()
+  for (let time = 0; time < 3; time++) await app.page.reload() // each is noted in the output
+  await app.page.getByText('No documents').waitFor()
+  const [log = ''] = readdirSync(join(app.userData, 'logs'))
+  expect(readFileSync(join(app.userData, 'logs', log), 'utf8')).not.toContain('EPIPE')
 })
 
 test('closing the window ends the application', async () => {
