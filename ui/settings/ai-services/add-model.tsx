@@ -1,19 +1,19 @@
 import { Button, Popover, SegmentedControl, Text, TextInput } from '@mantine/core'
 import { Plus } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, type Ref, useState } from 'react'
 import type { AgentModelType, AgentServiceModel } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import { toast } from '../../kit'
 import { MODEL_CATEGORY_OPTIONS, normalizeModel } from './service-records'
 
 interface AddModelProps {
-  id: string
+  buttonRef: Ref<HTMLButtonElement>
   models: AgentServiceModel[]
   onAdd(model: AgentServiceModel): void
 }
 
 /** A button, and the small form behind it, which is empty each time it opens. */
-export function AddModel({ id, models, onAdd }: AddModelProps) {
+export function AddModel({ buttonRef, models, onAdd }: AddModelProps) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
   const [name, setName] = useState('')
@@ -46,7 +46,7 @@ export function AddModel({ id, models, onAdd }: AddModelProps) {
   return (
     <Popover opened={isOpen} onChange={open} position="bottom-start" width={320} trapFocus returnFocus>
       <Popover.Target>
-        <Button id={id} size="xs" leftSection={<Plus size={14} />} onClick={() => open(!isOpen)}>
+        <Button ref={buttonRef} size="xs" leftSection={<Plus size={14} />} onClick={() => open(!isOpen)}>
           {t('sivu1073', '新增模型')}
         </Button>
       </Popover.Target>

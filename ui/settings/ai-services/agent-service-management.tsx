@@ -19,7 +19,7 @@ export const AgentServiceManagement = observer(function AgentServiceManagement({
   resetSignal,
   onPathChange,
 }: SettingPageProps) {
-  const { services, state, isBusy, save, remove } = useServices()
+  const { services, state, isBusy, save, remove } = useServices(resetSignal)
   const retrieval = useRetrievalDraft(state === 'loaded' ? services : undefined)
   const [view, setView] = useState<View>({ name: initialView })
   const [seenSignal, setSeenSignal] = useState(resetSignal)

@@ -1,5 +1,5 @@
 import { Button, PasswordInput, Switch, Text, TextInput } from '@mantine/core'
-import { type FormEvent, useId, useState } from 'react'
+import { type FormEvent, useId, useRef, useState } from 'react'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import { FormHead, FormRow, FormRows, toast } from '../../kit'
@@ -29,8 +29,11 @@ interface ServiceEditorProps extends Pick<SettingPageProps, 'onPathChange'> {
 export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...props }: ServiceEditorProps) {
   const t = useText()
   const id = useId()
+  const addModelButton = useRef<HTMLButtonElement>(null)
   const [form, setForm] = useState(() => createServiceForm(service))
   const [problem, setProblem] = useState<FormProblem>()
+  /** All that most services need. */
+  const isKeyWanted = Boolean(service?.needApiKey && !service.apiKey)
   const title = service ? t('sivu1114', '服务配置') : t('sivu1108', '添加自定义服务')
   useInnerPath(service ? form.name || service.name || title : title, onBack, props.onPathChange)
 
@@ -44,7 +47,9 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
     setProblem(found)
     if (!found) return onSave(toServiceRecord(form, service))
     toast.error(t('sivu243', '保存失败'), t(...found.text))
-    document.getElementById(`${id}-${found.field}`)?.focus()
+    const control =
+      found.field === 'models' ? addModelButton.current : document.getElementById(`${id}-${found.field}`)
+    control?.focus()
   }
   const field = (name: FormProblem['field']) => ({
     id: `${id}-${name}`,
@@ -69,7 +74,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
           <TextInput
             {...field('name')}
             aria-required
-            autoFocus
+            autoFocus={!isKeyWanted}
             placeholder={t('sivu1974', '例如：Claude')}
             value={form.name}
             onChange={(event) => change(withName(form, event.currentTarget.value, service))}
@@ -80,6 +85,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
             <PasswordInput
               {...field('apiKey')}
               aria-required={form.needApiKey}
+              autoFocus={isKeyWanted}
               autoComplete="off"
               placeholder={t('sivu1119', '输入 API Key')}
               disabled={!form.needApiKey}
@@ -114,7 +120,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
         )}
         <FormRow label={t('sivu1124', '模型管理')}>
           <ModelList
-            addButtonId={`${id}-models`}
+            addButton={addModelButton}
             problem={problem?.field === 'models' ? t(...problem.text) : undefined}
             models={form.models}
             isReadOnly={isOllama(service)}

@@ -12,8 +12,11 @@ interface ServiceList {
   state: 'loading' | 'loaded' | 'failed'
 }
 
-/** The host's services, and what changes them. One change runs at a time; its outcome is told here. */
-export function useServices() {
+/**
+ * The host's services, and what changes them. One change runs at a time; its outcome is told here. With another
+ * `resetSignal` they are asked for again: Ollama may have been started.
+ */
+export function useServices(resetSignal: number) {
   const [list, setList] = useState<ServiceList>({ services: [], state: 'loading' })
   const [isBusy, setBusy] = useState(false)
 
@@ -26,7 +29,8 @@ export function useServices() {
       toast.error(storeMessage('sivu1087', '加载失败'), messageOf(error) || loadFailure())
     }
   }, [])
-  useEffect(() => void load(), [load])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the signal is the reason to load
+  useEffect(() => void load(), [load, resetSignal])
 
   /** True once the host has done it. */
   const change = async (run: () => Promise<void>, failure: string): Promise<boolean> => {
