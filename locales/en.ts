@@ -380,6 +380,7 @@ export const enLocale = {
   sivu1984: 'Rerank Candidate Count',
   sivu1985: 'No Rerank service is currently available. Without it, Q&A will use Embedding retrieval only.',
   sivu1987: 'When this is off, the passages stay in the order of Embedding retrieval.',
+  sivu1988: 'Enhanced document retrieval is off',
   sivu1989: 'The document retrieval settings have been saved.',
   sivu1990: 'There are unsaved changes',
   sivu1991: 'All changes are saved',

@@ -369,6 +369,7 @@ export const zhTwLocale: LocaleTable = {
   sivu1984: '重排候選數',
   sivu1985: '目前沒有可用的 Rerank 服務。未設定時問答只會使用 Embedding 召回。',
   sivu1987: '關閉後，僅使用 Embedding 召回結果，不再進行二次排序。',
+  sivu1988: '文件增強檢索未開啟',
   sivu1989: '文件增強檢索設定已儲存。',
   sivu1990: '有未儲存的變更',
   sivu1991: '目前設定已儲存',

@@ -369,6 +369,7 @@ export const zhLocale: LocaleTable = {
   sivu1984: '重排候选数',
   sivu1985: '当前没有可用的 Rerank 服务。未配置时问答会只使用 Embedding 召回。',
   sivu1987: '关闭后，仅使用 Embedding 召回结果，不再进行二次排序。',
+  sivu1988: '文档增强检索未开启',
   sivu1989: '文档增强检索配置已保存。',
   sivu1990: '有未保存的更改',
   sivu1991: '当前配置已保存',

@@ -13,6 +13,7 @@ import { ContextChips } from './context-chips'
 import { ContextPicker } from './context-picker'
 import css from './input.module.css'
 import { pastedImages } from './pasted-images'
+import { RetrievalButton } from './retrieval-button'
 import { ServiceSelector } from './service-selector'
 
 /** Where a question is written, with what it is about and who shall answer it. */
@@ -63,6 +64,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
           onAdd={(one) => session.addFileToContext(one)}
           onRemove={session.removeFile}
         />
+        <RetrievalButton choice={choice} disabled={isBusy} />
         <span className={css.grow} />
         <ServiceSelector
           services={choice.usable}

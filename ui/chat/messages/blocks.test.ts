@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { splitBlocks } from './blocks'
+
+test.each([
+  ['paragraphs', 'a\nb\n\nc', 2],
+  ['a list with gaps', '- a\n\n- b\n\n  c\n\nd', 2],
+  ['code with gaps', '```\na\n\nb\n```\n\nc', 2],
+  ['an inner fence', '````\n```\n\na\n```\n\nb\n````', 1],
+  ['a formula with gaps', '$$\na\n\nb\n$$\n\nc', 2],
+  ['a table', '| a |\n| - |\n| b |\n\nc', 2],
+  ['definitions hold for all', '[a][1]\n\nb\n\n[1]: https://c.invalid', 1],
+  ['a gap at the start', '\n\na', 1],
+])('an answer is cut where nothing is torn apart: %s', (_name, text, count) => {
+  const blocks = splitBlocks(text)
+  expect(blocks.join('\n')).toBe(text)
+  expect(blocks.filter((block) => block.trim())).toHaveLength(count)
+})
