@@ -1,17 +1,16 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { PageData } from '../../ui/reader/core/types'
-import type { OutlineItem, ViewerDocument } from '../../ui/reader/core/viewer-page'
+import type { OutlineItem, PageText, ViewerDocument } from '../../ui/reader/core/viewer-page'
 import { readOverlays } from './overlays'
-import { type PackedCharacters, toPageText, unpack } from './worker/packed'
+import { type PackedCharacters, unpack } from './worker/packed'
 
 type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
 
 /** The engine's document with what the reader asks of it besides. */
 export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
   Object.assign(document, {
-    getPageData: ({ pageIndex }: { pageIndex: number }) => readPage(document, pageIndex),
-    getPageText: async ({ pageIndex }: { pageIndex: number }) =>
-      toPageText(await readCharacters(document, pageIndex)),
+    getPageData: ({ pageIndex }: PageRequest) => readPage(document, pageIndex),
+    getPageText: (page: PageRequest) => askWorker(document, 'GetPageText', page),
     // Nothing is known of all pages beforehand: their characters would fill hundreds of megabytes.
     getProcessedData: async () => ({ pages: {} }),
     getPageLabels2: async () => (await document.getPageLabels()) ?? [],
@@ -21,7 +20,7 @@ export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
 async function readPage(document: PDFDocumentProxy, pageIndex: number): Promise<PageData> {
   const [page, characters] = await Promise.all([
     document.getPage(pageIndex + 1),
-    readCharacters(document, pageIndex),
+    askWorker(document, 'GetPageCharacters', { pageIndex }),
   ])
   const chars = unpack(characters, pageIndex)
   return {
@@ -31,19 +30,32 @@ async function readPage(document: PDFDocumentProxy, pageIndex: number): Promise<
   }
 }
 
-/** The worker's answer to a request of our own, for which the engine has no public way. */
-const readCharacters = (document: PDFDocumentProxy, pageIndex: number): Promise<PackedCharacters> =>
-  (document as unknown as Transported)._transport.messageHandler.sendWithPromise('GetPageCharacters', {
-    pageIndex,
-  })
+interface PageRequest {
+  pageIndex: number
+}
+
+interface WorkerAnswers {
+  GetPageCharacters: PackedCharacters
+  GetPageText: PageText
+}
 
 interface Transported {
   _transport: {
     messageHandler: {
-      sendWithPromise(name: 'GetPageCharacters', question: { pageIndex: number }): Promise<PackedCharacters>
+      sendWithPromise<Name extends keyof WorkerAnswers>(
+        name: Name,
+        question: PageRequest,
+      ): Promise<WorkerAnswers[Name]>
     }
   }
 }
+
+/** For requests of our own, which the engine has no public way for. */
+const askWorker = <Name extends keyof WorkerAnswers>(
+  document: PDFDocumentProxy,
+  name: Name,
+  page: PageRequest,
+) => (document as unknown as Transported)._transport.messageHandler.sendWithPromise(name, page)
 
 const toItems = (outline: EngineOutline): OutlineItem[] =>
   (outline ?? []).map(({ title, items, dest, url }) => ({

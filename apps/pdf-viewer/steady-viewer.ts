@@ -8,6 +8,8 @@ const MARGIN = 40 // pixels, on both sides together; the engine's own
  */
 export class SteadyViewer extends PDFViewer {
   #isHidden = false
+  /** Numbers of the pages in sight, also of those that were when the frame was hidden. */
+  #seen = new Set<number>()
   #waiting: (() => void)[] = []
 
   constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
@@ -28,13 +30,19 @@ export class SteadyViewer extends PDFViewer {
   }
 
   releasePictures() {
-    for (const page of this.getCachedPageViews()) page.destroy()
+    for (const page of this.getCachedPageViews()) if (!this.#seen.has(page.id)) page.destroy()
     this.pdfDocument?.cleanup().catch(() => {}) // a page that is just being drawn keeps its resources a little longer
   }
 
   get pageWidthScale() {
     const page = this.getPageView(this.currentPageNumber - 1)
     return ((this.container.clientWidth - MARGIN) / page.width) * page.scale
+  }
+
+  override _getVisiblePages() {
+    const visible = super._getVisiblePages() as { ids: Set<number> }
+    this.#seen = visible.ids
+    return visible
   }
 
   override update() {

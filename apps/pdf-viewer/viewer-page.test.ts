@@ -150,13 +150,18 @@ test('zooming keeps text fields of the reader with their caret; hiding gives up 
     await zoomed
     const hasCaret = document.activeElement?.localName === 'textarea'
 
+    pdfViewer.currentPageNumber = 6
+    await new Promise<void>((resolve) =>
+      eventBus.on('pagerendered', ({ pageNumber }) => pageNumber === 7 && resolve()),
+    )
     const place = JSON.stringify(pdfViewer._location)
     PDFViewerApplication.setHidden(true)
     PDFViewerApplication.releasePictures()
-    const pictures = document.querySelectorAll('.page canvas').length
-    const shown = drawn()
+    const pictures = Array.from(
+      document.querySelectorAll('.page:has(canvas)'),
+      ({ dataset }) => dataset.pageNumber,
+    )
     PDFViewerApplication.setHidden(false)
-    await shown
     return { hasCaret, detached, pictures, isSamePlace: JSON.stringify(pdfViewer._location) === place }
   })
   expect(seen).toMatchObject({ hasCaret: true, pictures: 0, isSamePlace: true })

@@ -19,7 +19,6 @@ const flags = [
   'bold',
   'italic',
 ] as const
-const BREAKS = 0b1101 // any but the end of a word
 const ROTATION_SHIFT = flags.length
 const ALL_FLAGS = (1 << ROTATION_SHIFT) - 1
 
@@ -43,17 +42,15 @@ function markOf(letter: Letter): number {
   return mark
 }
 
-export function toPageText({ text, marks }: PackedCharacters): PageText {
-  const starts = new Uint32Array(marks.length)
-  let result = ''
-  let offset = 0
-  for (const c of text) {
-    starts[offset] = result.length
-    result += searchable(c)
-    if ((marks[offset] as number) & BREAKS) result += ' '
-    offset++
+export function toPageText(letters: readonly Letter[]): PageText {
+  const starts = new Uint32Array(letters.length)
+  let text = ''
+  for (const [index, { c, spaceAfter, lineBreakAfter }] of letters.entries()) {
+    starts[index] = text.length
+    text += searchable(c)
+    if (spaceAfter || lineBreakAfter) text += ' '
   }
-  return { text: result, starts }
+  return { text, starts }
 }
 
 export function unpack({ text, rects, inlineRects, marks }: PackedCharacters, pageIndex: number): PageChar[] {

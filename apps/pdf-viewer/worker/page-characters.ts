@@ -1,8 +1,9 @@
-// Answers the page's request for its characters, within the engine's worker (see `patch.js`).
+// Answers the page's requests for its characters, within the engine's worker (see `patch.js`).
+import type { PageText } from '../../../ui/reader/core/viewer-page'
 import { GlyphCollector } from './glyphs'
-import { toLetters } from './letters'
-import { type PackedCharacters, pack } from './packed'
-import { markBreaks } from './text-flow'
+import { type Letter, toLetters } from './letters'
+import { type PackedCharacters, pack, toPageText } from './packed'
+import { markGaps, markParts } from './text-flow'
 
 export { noteReversal } from './glyphs'
 
@@ -12,11 +13,21 @@ interface EnginePage {
 
 const ignoredText = { enqueue() {}, ready: Promise.resolve(), desiredSize: Number.MAX_SAFE_INTEGER }
 
-export async function readPageCharacters(
+type Job = [
   page: EnginePage,
   job: { handler: unknown; task: unknown },
   orderText: (text: string, level: number, isVertical: boolean) => unknown,
-): Promise<PackedCharacters> {
+]
+
+export async function readPageCharacters(...job: Job): Promise<PackedCharacters> {
+  const letters = await readLetters(...job)
+  markParts(letters)
+  return pack(letters)
+}
+
+export const readPageText = async (...job: Job): Promise<PageText> => toPageText(await readLetters(...job))
+
+async function readLetters(...[page, job, orderText]: Job): Promise<Letter[]> {
   const intersector = new GlyphCollector(orderText)
   await page.extractTextContent({
     ...job,
@@ -26,6 +37,6 @@ export async function readPageCharacters(
     disableNormalization: true,
   })
   const letters = toLetters(intersector.content)
-  markBreaks(letters)
-  return pack(letters)
+  markGaps(letters)
+  return letters
 }

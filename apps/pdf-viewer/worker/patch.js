@@ -35,22 +35,24 @@ const replacements = [
   ],
   [
     '    handler.on("GetStructTree", async function ({',
-    `    handler.on("GetPageCharacters", async ({ pageIndex }) => {
-      const task = new WorkerTask("GetPageCharacters: page " + pageIndex);
-      startWorkerTask(task);
-      try {
-        return await readPageCharacters(await pdfManager.getPage(pageIndex), { handler, task }, bidi);
-      } finally {
-        finishWorkerTask(task);
-      }
-    });
+    `    for (const [name, read] of Object.entries({ GetPageCharacters: readPageCharacters, GetPageText: readPageText })) {
+      handler.on(name, async ({ pageIndex }) => {
+        const task = new WorkerTask(name + ": page " + pageIndex);
+        startWorkerTask(task);
+        try {
+          return await read(await pdfManager.getPage(pageIndex), { handler, task }, bidi);
+        } finally {
+          finishWorkerTask(task);
+        }
+      });
+    }
     handler.on("GetStructTree", async function ({`,
   ],
 ]
 
 export function patchWorker(source) {
   const module = JSON.stringify(join(import.meta.dirname, 'page-characters.ts'))
-  let patched = `import { noteReversal, readPageCharacters } from ${module}\n${source}`
+  let patched = `import { noteReversal, readPageCharacters, readPageText } from ${module}\n${source}`
   for (const [old, changed] of replacements) {
     const places = patched.split(old).length - 1
     if (places !== 1) throw new Error(`The engine's worker has ${places} places instead of 1 for: ${old}`)

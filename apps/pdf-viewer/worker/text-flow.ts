@@ -13,12 +13,15 @@ const MIN_SIZE_CHANGE = 0.15
 /** Times the usual distance of lines. */
 const MIN_PARAGRAPH_DISTANCE = 1.3
 
-/** Completes the breaks that the engine has found. Afterwards the last letter carries all of them. */
-export function markBreaks(letters: readonly Letter[]) {
-  const last = letters.at(-1)
-  if (!last) return
+/** Completes the blanks and line ends that the engine has found. */
+export function markGaps(letters: readonly Letter[]) {
   markGapsBetweenItems(letters)
-  last.lineBreakAfter = true
+  const last = letters.at(-1)
+  if (last) last.lineBreakAfter = true
+}
+
+/** Finds the words, lines and paragraphs between the gaps. Afterwards the last letter ends all of them. */
+export function markParts(letters: readonly Letter[]) {
   const lines = findLines(letters)
   for (const line of lines) alignToLine(letters, line)
   markWords(letters)
