@@ -6,6 +6,7 @@ import { toast } from '../../kit'
 export function useUnheardFailures() {
   useEffect(() => {
     const tell = ({ reason }: PromiseRejectionEvent) => {
+      if (reason?.name === 'AbortError') return // the user himself has stopped it
       const description = reason instanceof Error ? reason.message : String(reason)
       toast({
         id: description,
