@@ -1,11 +1,22 @@
 import { Menu } from '@mantine/core'
-import { Check, Copy, Link, MessageSquareText, Palette, Tags, Trash2, UserRoundPlus } from 'lucide-react'
+import {
+  Check,
+  Copy,
+  Link,
+  MessageCircle,
+  MessageSquareText,
+  Palette,
+  Tags,
+  Trash2,
+  UserRoundPlus,
+} from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { canEditAuthoredItem } from '../core/author-rules'
 import type { ReaderUICallbacks } from '../core/reader'
 import type { AnnotationRecord } from '../core/types'
+import { askAbout } from './ask-about'
 import css from './color-squares.module.css'
 import { addAuthor, lacksAuthor } from './comments'
 import { ANNOTATION_COLORS } from './constants'
@@ -50,6 +61,11 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
   }
   return (
     <PointMenu x={menu.x} y={menu.y} position="bottom-end" className="annotation-popover" onClose={onClose}>
+      {text && (
+        <Menu.Item leftSection={<MessageCircle size={16} />} onClick={() => askAbout(annotation)}>
+          {t('sivu777', '问答')}
+        </Menu.Item>
+      )}
       {text && (
         <Menu.Item leftSection={<Copy size={16} />} onClick={() => copyText(text)}>
           {t('sivu20', '复制')}

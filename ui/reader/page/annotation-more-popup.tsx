@@ -1,9 +1,10 @@
-import { Copy, Link, MessageSquareText, Tags, Trash2 } from 'lucide-react'
+import { Copy, Link, MessageCircle, MessageSquareText, Tags, Trash2 } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import type { ReaderUICallbacks } from '../core/reader'
 import type { AnnotationChange, AnnotationRecord } from '../core/types'
+import { askAbout } from './ask-about'
 import { BarButton } from './bar-button'
 import { copyAnnotationLink, copyText } from './copy'
 import { SelectionTool } from './selection-tool'
@@ -58,6 +59,11 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
       {text && (
         <BarButton label={t('sivu20', '复制')} onClick={() => copyText(text)}>
           <Copy size={16} />
+        </BarButton>
+      )}
+      {text && (
+        <BarButton label={t('sivu777', '问答')} onClick={() => askAbout(annotation)}>
+          <MessageCircle size={16} />
         </BarButton>
       )}
       <BarButton label={t('sivu158', '复制链接')} onClick={() => copyAnnotationLink(id, curFile)}>

@@ -1,9 +1,10 @@
-import { Copy, MessageSquareText } from 'lucide-react'
+import { Copy, MessageCircle, MessageSquareText } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../common/texts'
 import type { ReaderUICallbacks, SelectionMode } from '../core/reader'
 import type { TextMarkup } from '../core/types'
 import type { SelectionPopup as SelectionPopupParams } from '../core/view'
+import { askAbout } from './ask-about'
 import { BarButton } from './bar-button'
 import { ANNOTATION_COLORS, type ColorPair, storedToolColor, storeToolColor } from './constants'
 import { copyText } from './copy'
@@ -38,6 +39,10 @@ export function SelectionPopup(props: SelectionPopupProps) {
       selectTool={() => mark(type)}
     />
   )
+  const ask = () => {
+    onChangeTextSelectionAnnotationMode?.('chat')
+    askAbout(params.annotation)
+  }
   return (
     <ViewPopup className="selection-popup" rect={params.rect}>
       <div className={`tool-toggle ${popup.tools}`} data-tabstop="1">
@@ -57,6 +62,9 @@ export function SelectionPopup(props: SelectionPopupProps) {
         )}
         <BarButton label={t('sivu20', '复制')} onClick={() => copyText(params.annotation.text ?? '')}>
           <Copy size={16} />
+        </BarButton>
+        <BarButton label={t('sivu777', '问答')} onClick={ask}>
+          <MessageCircle size={16} />
         </BarButton>
       </div>
     </ViewPopup>

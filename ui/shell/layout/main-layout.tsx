@@ -28,6 +28,7 @@ export const MainLayout = observer(() => {
   const hasPanel = isDocument && aiPanes.length > 0
   const togglePanel = () => setPanelOpen(!isPanelOpen)
   useBusEvent(customEvents.openMediaSubtitlePanel, () => setPanelOpen(true))
+  useBusEvent(customEvents.addContext, () => setPanelOpen(true))
   useResizeEvent()
   useDeepLinks()
   return (
