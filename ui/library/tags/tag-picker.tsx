@@ -112,6 +112,7 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
         />
       </div>
       {!readonly && <div className={css.hint}>{t('sivu1325', '选择或创建一个选项')}</div>}
+      {readonly && !options.length && <div className={css.hint}>{t('sivu292', '暂无内容')}</div>}
       {options.length > 0 && (
         <div id={listId} role="listbox" aria-label={t('sivu227', '标签')} className={css.options}>
           {options.map((option, index) => {
