@@ -25,6 +25,13 @@ test('a new service is named by its id, and trimmed', () => {
   })
 })
 
+test('names without Latin letters make ids of their own', () => {
+  const names = ['通义', '智谱', '通义', '我的 AI', '他的 AI', 'Мой']
+  const ids = names.map((name) => withName(createServiceForm(), name).id)
+  expect(new Set(ids).size).toBe(names.length - 1)
+  expect(ids.every((id) => /^vi_[a-z0-9-]+$/.test(id))).toBe(true)
+})
+
 test('a service that came with the application keeps its addresses, and what models say beyond the form', () => {
   const form = { ...createServiceForm(builtIn), sdkBaseURL: 'https://other.example', needApiKey: false }
   const record = toServiceRecord(form, builtIn)
@@ -46,6 +53,7 @@ test.each<[string, Partial<ServiceForm>, AgentService | undefined, string | unde
   ['a name that is taken', { id: 'anthropic' }, undefined, 'sivu1098'],
   ['an address that cannot be changed', { sdkBaseURL: '' }, builtIn, undefined],
   ['Ollama without a key', { apiKey: '' }, ollama, undefined],
+  ['Ollama on another machine', { models: [] }, ollama, undefined],
   ['Ollama without an address', { sdkBaseURL: '' }, ollama, 'sivu1992'],
 ])('before a service is saved: %s', (_, changes, service, expected) => {
   expect(findProblem({ ...whole, ...changes }, service, [builtIn])?.text[0]).toBe(expected)

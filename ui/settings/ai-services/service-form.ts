@@ -44,7 +44,11 @@ export const withName = (form: ServiceForm, name: string, service?: AgentService
   id: service ? form.id : newServiceId(name),
 })
 
-const newServiceId = (name: string) => `vi_${slugify(name)}`
+const newServiceId = (name: string) => `vi_${slugify(spellOut(name))}`
+
+/** Ids are Latin. By their numbers other letters stay apart, else all Chinese names would be the same one. */
+const spellOut = (name: string) =>
+  name.replace(/[^\p{ASCII}]/gu, (letter) => `-${letter.codePointAt(0)?.toString(36)}-`)
 
 export const isOllama = (service?: AgentService): boolean => service?.id === OLLAMA
 
@@ -67,7 +71,9 @@ export function findProblem(
   if (!isOllama(service) && form.needApiKey && !form.apiKey.trim()) {
     return { field: 'apiKey', text: ['sivu1093', '请填写 API Key'] }
   }
-  if (!form.models.length) return { field: 'models', text: ['sivu1094', '至少添加一个模型'] }
+  // Ollama's models are known only once its address is.
+  if (!isOllama(service) && !form.models.length)
+    return { field: 'models', text: ['sivu1094', '至少添加一个模型'] }
   if (hasEditableAddress(service)) {
     if (!form.sdkBaseURL.trim()) return { field: 'sdkBaseURL', text: ['sivu1992', '请填写 API 请求地址'] }
     if (!isValidHttpUrl(form.sdkBaseURL.trim())) {
