@@ -23,8 +23,8 @@ function openReader() {
   focus = new FocusManager({ reader: reader as unknown as Reader })
   const press = (key: string, shiftKey = false) => {
     const event = new KeyboardEvent('keydown', { key, shiftKey, bubbles: true, cancelable: true })
-    document.activeElement?.dispatchEvent(event)
-    return document.activeElement?.id
+    const isLeftToBrowser = document.activeElement?.dispatchEvent(event)
+    return isLeftToBrowser ? 'out' : document.activeElement?.id
   }
   const find = (id: string) => document.getElementById(id) as HTMLElement
   return { ...reader, press, find }
@@ -37,7 +37,15 @@ test('Tab goes from group to group, by way of the pages, and arrows go within on
   expect(press('Tab')).toBe('pages')
   focus?.tabToGroup() // the pages lie in a frame, which tells it
   expect(document.activeElement?.id).toBe('field')
-  expect([press('Tab'), press('Tab', true)]).toEqual(['field', 'pages'])
+  expect(press('Tab', true)).toBe('pages')
+})
+
+test('at either end Tab leads out of the reader', () => {
+  const { press, find } = openReader()
+  find('a').focus()
+  expect(press('Tab', true)).toBe('out')
+  find('field').focus()
+  expect(press('Tab')).toBe('out')
 })
 
 test('the selection of annotations ends when the focus leaves what belongs to it', () => {

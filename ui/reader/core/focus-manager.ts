@@ -53,16 +53,18 @@ export class FocusManager implements ReaderFocus {
       this.#reader.update({ primaryViewFindState: { ...primaryViewFindState, popupOpen: false } })
   }
 
-  tabToGroup(backwards = false) {
-    if (this.#root.querySelector('.context-menu')) return
+  /** False at the last group: from there on the browser knows the way out of the reader. */
+  tabToGroup(backwards = false): boolean {
+    if (this.#root.querySelector('.context-menu')) return true
     const groups = this.#groups
     if (backwards) groups.reverse()
     const active = document.activeElement
     const current = groups.findIndex((group) => group === active || group.contains(active))
-    if (current === groups.length - 1 && current >= 0) return
     const next = groups[current + 1]
-    if (next?.classList.contains('annotations') && this.#returnToCard()) return
-    if (next) (next.hasAttribute('tabindex') ? next : (itemsOf(next)[0] ?? next)).focus()
+    if (!next) return false
+    if (next.classList.contains('annotations') && this.#returnToCard()) return true
+    ;(next.hasAttribute('tabindex') ? next : (itemsOf(next)[0] ?? next)).focus()
+    return true
   }
 
   get #groups(): HTMLElement[] {
@@ -116,8 +118,7 @@ export class FocusManager implements ReaderFocus {
   #onKey(event: KeyboardEvent) {
     const key = getKeyCombination(event)
     if (key === 'Tab' || key === 'Shift-Tab') {
-      event.preventDefault()
-      this.tabToGroup(key === 'Shift-Tab')
+      if (this.tabToGroup(key === 'Shift-Tab')) event.preventDefault()
       return
     }
     if (key.startsWith('Shift-Arrow') && this.#belongsToView(event.target)) {

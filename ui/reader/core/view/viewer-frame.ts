@@ -52,6 +52,7 @@ function loadFrame(address: string, container: ParentNode): ViewerFrame {
   const element = document.createElement('iframe')
   element.className = css.frame as string
   element.src = address
+  element.tabIndex = -1 // it lies before the reader's screens, whose own order of groups leads into it
   container.append(element)
   const loaded = new Promise<void>((resolve) => {
     element.addEventListener('load', () => resolve(), { once: true })
