@@ -16,6 +16,7 @@ export const enLocale = {
   sivu17: 'Cancel',
   sivu18: 'Delete',
   sivu20: 'Copy',
+  sivu21: '{{count}} character(s)',
   sivu22: 'Select all',
   sivu23: 'New Conversation',
   sivu26: 'History',

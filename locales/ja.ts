@@ -16,6 +16,7 @@ export const jaLocale: LocaleTable = {
   sivu17: 'キャンセル',
   sivu18: '削除',
   sivu20: 'コピー',
+  sivu21: '{{count}} 文字',
   sivu22: 'すべて選択',
   sivu23: '新しい会話',
   sivu26: '履歴',

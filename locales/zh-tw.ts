@@ -16,6 +16,7 @@ export const zhTwLocale: LocaleTable = {
   sivu17: '取消',
   sivu18: '刪除',
   sivu20: '複製',
+  sivu21: '{{count}} 個字元',
   sivu22: '全選',
   sivu23: '新增對話',
   sivu26: '歷史對話',

@@ -16,6 +16,7 @@ export const zhLocale: LocaleTable = {
   sivu17: '取消',
   sivu18: '删除',
   sivu20: '复制',
+  sivu21: '{{count}}个字符',
   sivu22: '全选',
   sivu23: '新建对话',
   sivu26: '历史会话',

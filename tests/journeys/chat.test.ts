@@ -13,7 +13,7 @@ afterAll(() => service.stop())
 
 const addService = (page: Page) =>
   page.evaluate(async (sdkBaseURL) => {
-    const models = ['long', 'slow', 'mindmap', 'image', 'error-mid'].map((id) => ({ id }))
+    const models = ['plain', 'slow', 'mindmap', 'image', 'error-mid'].map((id) => ({ id }))
     await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models })
   }, service.url)
 
@@ -39,17 +39,20 @@ test('a question about an open PDF is answered while one reads, and all is there
   await ask(page, 'What is it about?')
 
   const answers = page.getByRole('log').getByRole('article')
-  await answers.getByText('Section 2', { exact: true }).waitFor()
-  expect(await page.getByRole('button', { name: 'Stop' }).isVisible()).toBe(true) // it is still growing
+  await answers.getByText('The whale answers.').waitFor()
   await page.getByRole('button', { name: 'Send' }).waitFor()
   const [request] = await service.log()
   expect(JSON.stringify(request?.body?.messages)).toContain('Front matter line 5') // the model has the text
 
-  await chooseModel(page, 'long', 'slow')
+  await page.frameLocator('iframe').getByText('Front matter line 1:').first().click({ clickCount: 3 })
+  await page.locator('.selection-popup').getByRole('button', { name: 'Q&A' }).click()
+  await chooseModel(page, 'plain', 'slow')
   await ask(page, 'And what else?')
-  await answers.getByText('word2').waitFor()
+  await answers.getByText('word2').waitFor() // minutes before its end
   await page.getByRole('button', { name: 'Stop' }).click()
   await expect.poll(async () => (await service.log())[1]?.end).toBe('closed by client or cut')
+  const marked = JSON.stringify((await service.log())[1]?.body?.messages?.at(-1))
+  expect(marked).toMatch(/Additional text context:.*Front matter line 1:/)
   const texts = await answers.allInnerTexts()
 
   await app.stop()
@@ -66,7 +69,7 @@ test('nothing in an answer runs or is loaded, and one that breaks off says why',
   await addService(page)
   await page.reload()
   await service.clearLog()
-  await chooseModel(page, 'long', 'mindmap')
+  await chooseModel(page, 'plain', 'mindmap')
   await ask(page, 'Draw a mind map')
   await page.getByRole('img', { name: 'Mind Map' }).getByText('krill').waitFor()
 

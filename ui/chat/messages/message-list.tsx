@@ -4,6 +4,7 @@ import { useText } from '../../common/texts'
 import type { ConversationSession } from '../session'
 import { type MessageActions, MessageItem } from './message-item'
 import css from './messages.module.css'
+import { SelectableText } from './selectable-text'
 import { waitingText } from './waiting-text'
 
 /** Formulas and tables take their time, so those out of sight wait until one comes near. */
@@ -28,7 +29,7 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   const isWaiting = (isSending || isStreaming) && (last?.role !== 'assistant' || !last.content.trim())
   return (
     <div ref={list} className={css.list} role="log" aria-busy={isSending}>
-      <div className={css.column}>
+      <SelectableText onCopy={actions.copy} onNewChat={() => session.newChat()}>
         {firstDrawn > 0 && <div ref={start} />}
         {messages.slice(firstDrawn).map((message) => (
           <MessageItem
@@ -44,7 +45,7 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
             {t(...waitingText(messages))}
           </p>
         )}
-      </div>
+      </SelectableText>
     </div>
   )
 })
