@@ -125,19 +125,10 @@ test('a locked document asks for its password, says when it was wrong, and opens
   expect(answers).toEqual(['needed', 'wrong', 'open'])
 })
 
-test('zooming keeps text fields of the reader with their caret; hiding gives up pictures but not the place', async () => {
+test('zooming keeps text fields of the reader with their caret', async () => {
   await viewer.show(geometry)
-  const seen = await viewer.page.evaluate(async () => {
+  const hasCaret = await viewer.page.evaluate(async () => {
     const { pdfViewer, eventBus } = PDFViewerApplication
-    const drawn = () =>
-      new Promise<void>((resolve) => {
-        const once = new AbortController()
-        const note = ({ pageNumber }: { pageNumber: number }) => pageNumber === 2 && resolve(once.abort())
-        eventBus.on('pagerendered', note, { signal: once.signal })
-      })
-    const detached: number[] = []
-    Object.assign(window, { onDetachPage: ({ id }: { id: number }) => detached.push(id) })
-
     pdfViewer.currentPageNumber = 2
     const page = pdfViewer.getPageView(1)
     page?.div.insertAdjacentHTML(
@@ -145,27 +136,45 @@ test('zooming keeps text fields of the reader with their caret; hiding gives up 
       '<div class="customAnnotationLayer"><textarea></textarea></div>',
     )
     page?.div.querySelector('textarea')?.focus()
-    const zoomed = drawn()
+    const zoomed = new Promise<void>((resolve) =>
+      eventBus.on('pagerendered', ({ pageNumber }) => pageNumber === 2 && resolve()),
+    )
     PDFViewerApplication.zoomIn()
     await zoomed
-    const hasCaret = document.activeElement?.localName === 'textarea'
+    return document.activeElement?.localName === 'textarea'
+  })
+  expect(hasCaret).toBe(true)
+})
 
+test('a hidden document gives up all pictures but those that are seen at once when it comes back', async () => {
+  await viewer.show(geometry)
+  const { seen, before, after, detached, places } = await viewer.page.evaluate(async () => {
+    const { pdfViewer, eventBus } = PDFViewerApplication
+    const detached: number[] = []
+    Object.assign(window, { onDetachPage: ({ id }: { id: number }) => detached.push(id) })
+    const pictures = () => {
+      const pages = [...document.querySelectorAll<HTMLElement>('.page:has(canvas)')]
+      return pages.map((page) => Number(page.dataset.pageNumber))
+    }
+    await pdfViewer.pagesPromise // until then all pages are as high as the first
     pdfViewer.currentPageNumber = 6
+    const places = [JSON.stringify(pdfViewer._location)]
+    const seen = pdfViewer._getVisiblePages().views.map(({ id }) => id)
     await new Promise<void>((resolve) =>
-      eventBus.on('pagerendered', ({ pageNumber }) => pageNumber === 7 && resolve()),
+      eventBus.on('pagerendered', () => seen.every((page) => pictures().includes(page)) && resolve()),
     )
-    const place = JSON.stringify(pdfViewer._location)
+    const before = pictures()
     PDFViewerApplication.setHidden(true)
     PDFViewerApplication.releasePictures()
-    const pictures = Array.from(
-      document.querySelectorAll('.page:has(canvas)'),
-      ({ dataset }) => dataset.pageNumber,
-    )
+    const after = pictures()
     PDFViewerApplication.setHidden(false)
-    return { hasCaret, detached, pictures, isSamePlace: JSON.stringify(pdfViewer._location) === place }
+    places.push(JSON.stringify(pdfViewer._location))
+    return { seen, before, after, detached, places }
   })
-  expect(seen).toMatchObject({ hasCaret: true, pictures: 0, isSamePlace: true })
-  expect(seen.detached).toContain(2)
+  expect(before.length).toBeGreaterThan(seen.length)
+  expect(after).toEqual(seen)
+  expect(detached.toSorted()).toEqual(before.filter((page) => !seen.includes(page)))
+  expect(places[1]).toBe(places[0])
 })
 
 test('a document opened in a hidden frame fits it once that is shown; its listeners end with a foreign signal', async () => {

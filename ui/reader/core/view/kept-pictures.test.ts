@@ -1,0 +1,17 @@
+import { expect, test, vi } from 'vitest'
+import { comeBack, forget, leave } from './kept-pictures'
+
+test('the two documents left last keep their pictures, closed ones not counted', () => {
+  const createPages = () => ({ setHidden: vi.fn(), releasePictures: vi.fn() })
+  const [a, b, c, d] = [createPages(), createPages(), createPages(), createPages()]
+  for (const document of [a, b]) leave(document)
+  comeBack(a)
+  leave(a)
+  forget(b)
+  leave(c)
+  for (const { releasePictures } of [a, b, c]) expect(releasePictures).not.toHaveBeenCalled()
+  leave(d)
+  expect(a.releasePictures).toHaveBeenCalledOnce()
+  expect(c.releasePictures).not.toHaveBeenCalled()
+  expect(d.setHidden).toHaveBeenLastCalledWith(true)
+})
