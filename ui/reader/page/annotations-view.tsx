@@ -3,6 +3,7 @@ import {
   type KeyboardEvent,
   type Ref,
   useDeferredValue,
+  useEffect,
   useImperativeHandle,
   useMemo,
   useRef,
@@ -31,8 +32,6 @@ interface AnnotationsViewProps
   onChangeFilter(filter: AnnotationFilter): void
 }
 
-const CARD_DRAWING_MS = 150
-
 /** All annotations of the document, to be found, read and commented. */
 export function AnnotationsView(props: AnnotationsViewProps) {
   const { ref, annotations, selectedIDs, filter, authorName, readOnly, curFile } = props
@@ -40,6 +39,7 @@ export function AnnotationsView(props: AnnotationsViewProps) {
   const t = useText()
   const list = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<OpenedMenu>()
+  const [commentedID, setCommentedID] = useState<string>()
   // A document may have thousands: the list follows in pieces, and typing goes on meanwhile.
   const visible = useMemo(() => visibleAnnotations(annotations, filter.query), [annotations, filter.query])
   const shown = useDeferredValue(visible, [])
@@ -50,11 +50,15 @@ export function AnnotationsView(props: AnnotationsViewProps) {
     sidebarScrollAnnotationIntoView: (id) => {
       setTimeout(() => rowOf(id)?.scrollIntoView({ behavior: 'smooth', block: 'nearest' }))
     },
-    sidebarEditAnnotationText(id) {
-      rowOf(id)?.focus()
-      setTimeout(() => rowOf(id)?.querySelector<HTMLElement>('.comment-input')?.focus(), CARD_DRAWING_MS)
-    },
+    sidebarEditAnnotationText: setCommentedID,
   }))
+  // The card may have to be drawn first, and its field once it is selected.
+  useEffect(() => {
+    const field = commentedID && rowOf(commentedID)?.querySelector<HTMLElement>('.comment-input')
+    if (!field) return
+    field.focus()
+    setCommentedID(undefined)
+  })
 
   const isEmpty = !annotations.length && !filter.query && !readOnly
   return (
@@ -102,9 +106,7 @@ export function AnnotationsView(props: AnnotationsViewProps) {
           curFile={curFile}
           onUpdate={onUpdateAnnotations}
           onDelete={onDelete}
-          onComment={() =>
-            setTimeout(() => rowOf(menu.id)?.querySelector<HTMLElement>('.comment-input')?.focus())
-          }
+          onComment={() => setCommentedID(menu.id)}
           onClose={() => setMenu(undefined)}
         />
       )}

@@ -42,7 +42,9 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
         <PanelLeft size={16} />
       </BarButton>
       <span className={css.rule} />
-      <Tools reader={reader} />
+      <div className={css.tools}>
+        <Tools reader={reader} />
+      </div>
       <span className={css.rule} />
       <BarButton
         id="find-tool-button"
