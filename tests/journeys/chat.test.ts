@@ -13,7 +13,7 @@ afterAll(() => service.stop())
 
 const addService = (page: Page) =>
   page.evaluate(async (sdkBaseURL) => {
-    const models = ['plain', 'slow', 'mindmap', 'image', 'error-mid'].map((id) => ({ id }))
+    const models = ['plain', 'slow', 'mindmap', 'image', 'error-mid', 'e429'].map((id) => ({ id }))
     await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models })
   }, service.url)
 
@@ -81,6 +81,14 @@ test('nothing in an answer runs or is loaded, and one that breaks off says why',
   await ask(page, 'Go on')
   await page.getByText('overloaded').waitFor()
   expect(await page.getByRole('log').innerText()).toContain('One two three')
+
+  await chooseModel(page, 'error-mid', 'e429')
+  await ask(page, 'Once more')
+  await page.getByText(/slow down/).waitFor()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  const refused = async () => (await service.log()).filter(({ body }) => body?.model === 'e429')
+  await expect.poll(async () => (await refused()).length).toBe(2)
+  expect(await page.getByRole('log').getByText('Once more').count()).toBe(1)
 
   expect(await page.evaluate(() => 'pwned' in window)).toBe(false)
   expect((await service.log()).filter(({ url }) => url.includes('leak'))).toEqual([])

@@ -8,6 +8,7 @@ import { MessageMindMap } from '../mindmap/message-mind-map'
 import { looksLikeMindMapMarkdown } from '../mindmap/outline'
 import type { ChatContextItem, ChatMessage } from '../types'
 import { Answer } from './answer'
+import { contextItemsOf } from './context-items'
 import css from './messages.module.css'
 import { normalizeAssistantMessageContent } from './normalize'
 import { Reasoning } from './reasoning'
@@ -122,16 +123,4 @@ function ContextButton({ item, onOpen }: { item: ChatContextItem; onOpen(item: C
       <span>{label}</span>
     </button>
   )
-}
-
-/** Questions of older versions name only their documents. */
-function contextItemsOf({ contextItems, contextFiles }: ChatMessage): ChatContextItem[] {
-  if (Array.isArray(contextItems) && contextItems.length) return contextItems
-  if (!Array.isArray(contextFiles)) return []
-  return contextFiles.map((file) => ({
-    type: 'file',
-    id: file.fileId || file.fileName,
-    title: file.fileName || file.fileId,
-    ...file,
-  }))
 }

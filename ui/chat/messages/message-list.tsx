@@ -1,7 +1,10 @@
+import { Button } from '@mantine/core'
+import { RotateCw } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../common/texts'
 import type { ConversationSession } from '../session'
+import { askAgain } from './ask-again'
 import { type MessageActions, MessageItem } from './message-item'
 import css from './messages.module.css'
 import { SelectableText } from './selectable-text'
@@ -26,7 +29,8 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   useNearing(start, () => setDrawnCount(drawnCount + MESSAGES_AT_ONCE), firstDrawn)
 
   const last = messages.at(-1)
-  const isWaiting = (isSending || isStreaming) && (last?.role !== 'assistant' || !last.content.trim())
+  const isBusy = isSending || isStreaming
+  const isWaiting = isBusy && (last?.role !== 'assistant' || !last.content.trim())
   return (
     <div ref={list} className={css.list} role="log" aria-busy={isSending}>
       <SelectableText onCopy={actions.copy} onNewChat={() => session.newChat()}>
@@ -36,7 +40,7 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
             key={message.messageId}
             message={message}
             isStreaming={isStreaming && message === last}
-            isBusy={isSending || isStreaming}
+            isBusy={isBusy}
             actions={actions}
           />
         ))}
@@ -44,6 +48,16 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
           <p className={css.waiting} role="status">
             {t(...waitingText(messages))}
           </p>
+        )}
+        {!isBusy && last?.role === 'user' && (
+          <Button
+            size="xs"
+            leftSection={<RotateCw size={14} />}
+            disabled={!session.choice.enableAI}
+            onClick={() => askAgain(session, last)}
+          >
+            {t('sivu331', '重试')}
+          </Button>
         )}
       </SelectableText>
     </div>
