@@ -52,7 +52,7 @@ export function KitProvider({ children, env }: { children: ReactNode; env?: 'tes
       env={env}
     >
       <ModalsProvider>{children}</ModalsProvider>
-      <Notifications />
+      <Notifications position="bottom-left" /> {/* the right is where chats are typed and sent */}
     </MantineProvider>
   )
 }

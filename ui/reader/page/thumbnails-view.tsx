@@ -34,10 +34,11 @@ export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) =
   const show = useCallback((pageIndex: number) => {
     list.current?.querySelector(`[data-page="${pageIndex}"]`)?.scrollIntoView({ block: 'nearest' })
   }, [])
+  const isFilled = thumbnails.length > 0
   useLayoutEffect(() => {
     select((before) => (before.length > 1 ? before : [current]))
-    show(current)
-  }, [current, show])
+    if (isFilled) show(current)
+  }, [current, isFilled, show])
 
   const press = (event: MouseEvent) => {
     const page = pageOf(event)
