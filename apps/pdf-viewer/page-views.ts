@@ -27,6 +27,9 @@ export function extendPageViews(eventBus: EventBus, { onAttachPage, onDetachPage
     if (wasDrawn && !this.canvas) onDetachPage(shared(this))
   }
 
+  // Would sort all text of a page by its place, for links and forms that this page does not show.
+  Object.assign(PDFPageView.prototype, { _accessibilityManager: idleAccessibilityManager })
+
   Object.defineProperties(PDFPageView.prototype, {
     currentCanvasWidth: {
       get(this: PDFPageView) {
@@ -39,6 +42,15 @@ export function extendPageViews(eventBus: EventBus, { onAttachPage, onDetachPage
       },
     },
   })
+}
+
+const idleAccessibilityManager = {
+  setTextMapping() {},
+  enable() {},
+  disable() {},
+  moveElementInDOM: () => null,
+  addPointerInTextLayer: () => null,
+  removePointerInTextLayer() {},
 }
 
 /** The engine clears a page before it draws it anew; the text fields on it stay, with the caret. */
