@@ -23,7 +23,7 @@ const sidebar = <AppSidebar />
 export const MainLayout = observer(() => {
   const isNarrow = useNarrowWindow()
   const [isSidebarOpen, setSidebarOpen] = useSidebar(isNarrow)
-  const [isPanelOpen, setPanelOpen] = useState(!isNarrow)
+  const [isPanelOpen, setPanelOpen] = usePanel(isNarrow)
   const isDocument = tabsStore.activeTab ? !tabsStore.activeTab.isMenu : false
   const hasPanel = isDocument && aiPanes.length > 0
   const togglePanel = () => setPanelOpen(!isPanelOpen)
@@ -70,6 +70,13 @@ function useSidebar(isNarrow: boolean) {
     if (hide || !isNarrow) setOpen(!hide)
   })
   return [isOpen, setOpen] as const
+}
+
+/** In a narrow window it lies over the document, and waits to be asked for; in a wide one it is as it was left. */
+function usePanel(isNarrow: boolean) {
+  const wide = useState(true)
+  const narrow = useState(false)
+  return isNarrow ? narrow : wide
 }
 
 function useResizeEvent() {
