@@ -58,5 +58,7 @@ test('words are found while they are typed', async () => {
   await page.locator('.find-popup input:focus').waitFor()
   await page.keyboard.type('wide page row 1')
   await expect.poll(() => page.locator('.find-popup').innerText()).toMatch(/1\s*\/\s*2/) // and row 10
-  expect((await getPlace(page)).page).toBe(6)
+  const found = await page.frameLocator('iframe').getByText('Wide page row 1').first().boundingBox()
+  expect(found?.y).toBeGreaterThan(0) // on the screen, far from the first page
+  expect(found?.y).toBeLessThan(await page.evaluate(() => innerHeight))
 })
