@@ -15,7 +15,7 @@ async function drag(page: Page, from: Place, to: Place) {
   await page.mouse.move(...from)
   await page.mouse.down()
   await page.mouse.move(from[0] + 5, from[1] + 5, { steps: 2 }) // from here on the browser calls it a drag
-  await page.mouse.move(...to, { steps: 5 })
+  await page.mouse.move(...to, { steps: 20 }) // a hand leaves no gaps either
   await page.mouse.up()
 }
 
