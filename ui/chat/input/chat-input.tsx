@@ -2,6 +2,7 @@ import { ActionIcon } from '@mantine/core'
 import { ArrowUp, Square } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
+import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { useDropTarget } from '../../kit'
@@ -105,6 +106,8 @@ interface QuestionFieldProps {
 function QuestionField({ value, disabled, onChange, onPaste, onSend }: QuestionFieldProps) {
   const t = useText()
   const field = useRef<HTMLTextAreaElement>(null)
+  // A passage is handed over to be asked about. The panel may only now be opening; one out of sight takes no focus.
+  useBusEvent(customEvents.addContext, () => requestAnimationFrame(() => field.current?.focus()))
   const hadFocus = useRef(false)
   // A disabled field loses the focus, and whoever asked here wants to go on here.
   useEffect(() => {
