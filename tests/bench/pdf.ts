@@ -31,10 +31,16 @@ export async function measurePdf(folder: string): Promise<Figure[]> {
   const userData = join(folder, 'reading')
   mkdirSync(userData)
   const app = new RunningApp('dist', userData, { dialogs: [[book]] })
-  await app.open()
-  const { page } = app
   const bare = await openBarePage(folder, book)
+  try {
+    await app.open()
+    return await compare(app.page, bare.page)
+  } finally {
+    await Promise.all([app.stop(), bare.close()])
+  }
+}
 
+async function compare(page: Page, barePage: Page): Promise<Figure[]> {
   await page.getByRole('button', { name: 'Import Document' }).click()
   await page.frameLocator('iframe').locator('.page canvas').first().waitFor()
   const [ours, theirs]: [Times[], Times[]] = [[], []]
@@ -43,12 +49,10 @@ export async function measurePdf(folder: string): Promise<Figure[]> {
     await page.getByRole('article').waitFor()
     await wait(SETTLING_MS)
     ours.push(await read(page, openFromList))
-    theirs.push(await read(bare.page, openBare))
+    theirs.push(await read(barePage, openBare))
   }
   const search = await page.evaluate(findInReader)
-  const bareSearch = await bare.page.evaluate(findBare)
-  await app.stop()
-  await bare.close()
+  const bareSearch = await barePage.evaluate(findBare)
 
   const figure = (
     what: string,
