@@ -17,5 +17,6 @@ globalThis.ResizeObserver = class {
 Element.prototype.scrollIntoView ??= () => {}
 Element.prototype.setPointerCapture ??= () => {}
 
-globalThis.requestIdleCallback = (work) => Number(setTimeout(work))
-globalThis.cancelIdleCallback = (handle) => clearTimeout(handle)
+// Never idle: what only prepares for later would still be loading when the test has ended.
+globalThis.requestIdleCallback = () => 0
+globalThis.cancelIdleCallback = () => {}
