@@ -10,6 +10,7 @@ export class SteadyViewer extends PDFViewer {
   #isHidden = false
   /** Numbers of the pages in sight, also of those that were when the frame was hidden. */
   #seen = new Set<number>()
+  #fittedSize = ''
   #waiting: (() => void)[] = []
 
   constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
@@ -26,7 +27,7 @@ export class SteadyViewer extends PDFViewer {
 
   setHidden(isHidden: boolean) {
     this.#isHidden = isHidden
-    if (!isHidden) this.update()
+    if (!isHidden) this.#fit()
   }
 
   releasePictures() {
@@ -63,12 +64,20 @@ export class SteadyViewer extends PDFViewer {
 
   #fit() {
     if (!this.#hasSize) return
-    const scale = this.currentScaleValue
-    if (scale && Number.isNaN(Number(scale))) this.currentScaleValue = scale // "page-width" has changed
+    if (!this.#isHidden) this.#fitPages() // else when it is shown: by then it may have its old size again
     this.update()
     const waiting = this.#waiting
     this.#waiting = []
     for (const action of waiting) action()
+  }
+
+  #fitPages() {
+    const { clientWidth, clientHeight } = this.container
+    const size = `${clientWidth} × ${clientHeight}`
+    if (size === this.#fittedSize) return
+    this.#fittedSize = size
+    const scale = this.currentScaleValue
+    if (scale && Number.isNaN(Number(scale))) this.currentScaleValue = scale // such as "page-width"
   }
 }
 

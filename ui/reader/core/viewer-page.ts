@@ -32,7 +32,7 @@ export interface ViewerApplication {
   whenVisible(action: () => void): void
   /** Draws nothing while nobody looks. */
   setHidden(isHidden: boolean): void
-  /** Gives up the pictures of all pages. Those in sight are drawn anew when the page is shown again. */
+  /** Gives up the pictures of all pages but those that are there at once when the frame is shown again. */
   releasePictures(): void
   readonly eventBus: ViewerEventBus
   readonly pdfViewer: Viewer
