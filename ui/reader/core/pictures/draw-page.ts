@@ -10,7 +10,7 @@ export interface PagePicture extends Sheet {
 
 /**
  * The page, or a part of it, as it is seen. What is drawn on the sheet afterwards lies in its place. Its canvas holds
- * much memory until `release`. Undefined when the document has gone meanwhile.
+ * much memory until `release`. Undefined when the document has gone meanwhile, or lacks the page.
  */
 export async function drawPage(
   host: ViewHost,
@@ -18,7 +18,8 @@ export async function drawPage(
   chooseScale: (pageWidth: number) => number,
   area?: Rect,
 ): Promise<PagePicture | undefined> {
-  const page = await host.application.pdfDocument?.getPage(pageIndex + 1)
+  // In a damaged document one page may be missing; those behind it are still drawn.
+  const page = await host.application.pdfDocument?.getPage(pageIndex + 1).catch(() => undefined)
   if (!page) return undefined
   const scale = chooseScale(page.getViewport({ scale: 1 }).width)
   const viewport = page.getViewport({ scale })
