@@ -3,7 +3,7 @@ import { useVirtualizer } from '@tanstack/react-virtual'
 export const ROW_HEIGHT_PX = 40
 const HEAD_HEIGHT_PX = 32
 /** Rows come and go together: drawing the list again takes its time, whether for one row or for a few. */
-const ROWS_AT_ONCE = 6
+const ROWS_AT_ONCE = 3
 
 /** Which of the rows are in the page: those in sight, a few beyond, and the one that shall be kept. */
 export function useShownRows(count: number, scroller: HTMLElement | null, kept?: number) {
@@ -12,7 +12,7 @@ export function useShownRows(count: number, scroller: HTMLElement | null, kept?:
     getScrollElement: () => scroller,
     estimateSize: () => ROWS_AT_ONCE * ROW_HEIGHT_PX,
     scrollMargin: HEAD_HEIGHT_PX,
-    overscan: 1,
+    overscan: 2,
   })
   const parts = virtualizer.getVirtualItems()
   const first = (parts[0]?.index ?? 0) * ROWS_AT_ONCE
