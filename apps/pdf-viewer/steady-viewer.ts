@@ -1,6 +1,7 @@
 import { PDFViewer } from './engine'
 
 const MARGIN = 40 // pixels, on both sides together; the engine's own
+const SETTLING_MS = 200 // panels beside a document slide in when it is shown again
 
 /**
  * The engine's viewer, for a frame that may be hidden. Without a size nothing is in sight, and the place and the zoom
@@ -11,6 +12,7 @@ export class SteadyViewer extends PDFViewer {
   /** Numbers of the pages in sight, also of those that were when the frame was hidden. */
   #seen = new Set<number>()
   #fittedSize = ''
+  #settling: ReturnType<typeof setTimeout> | undefined
   #waiting: (() => void)[] = []
 
   constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
@@ -27,7 +29,11 @@ export class SteadyViewer extends PDFViewer {
 
   setHidden(isHidden: boolean) {
     this.#isHidden = isHidden
-    if (!isHidden) this.#fit()
+    clearTimeout(this.#settling)
+    this.#settling = undefined
+    if (isHidden) return
+    this.#settle()
+    this.update()
   }
 
   releasePictures() {
@@ -64,11 +70,21 @@ export class SteadyViewer extends PDFViewer {
 
   #fit() {
     if (!this.#hasSize) return
-    if (!this.#isHidden) this.#fitPages() // else when it is shown: by then it may have its old size again
+    if (this.#settling) this.#settle()
+    else if (!this.#isHidden) this.#fitPages()
     this.update()
     const waiting = this.#waiting
     this.#waiting = []
     for (const action of waiting) action()
+  }
+
+  /** Most often it has its old size again in the end, and nothing needs to be zoomed or drawn. */
+  #settle() {
+    clearTimeout(this.#settling)
+    this.#settling = setTimeout(() => {
+      this.#settling = undefined
+      this.#fit()
+    }, SETTLING_MS)
   }
 
   #fitPages() {

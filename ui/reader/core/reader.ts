@@ -6,6 +6,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { getExistingAnnotationComments } from './author-rules'
 import { fillTransfer } from './data-transfer'
+import { isEditable } from './editable'
 import { createState, createTools } from './initial-state'
 import { AnnotationManager, type MeasureText } from './manager'
 import { nextSelection } from './next-selection'
@@ -426,7 +427,9 @@ export class Reader {
       ...callbacks,
     })
     view.setSidebarView(state.sidebarView)
-    view.initializedPromise.then(() => view === this.view && this.isShown && this.focusView())
+    view.initializedPromise.then(() => {
+      if (view === this.view && this.isShown && !isUserElsewhere()) this.focusView()
+    })
     return view
   }
 
@@ -506,6 +509,14 @@ const shownOnPages = ({ annotations }: ReaderState) => annotations.filter(({ _hi
 
 const without = (ids: string[], removed: string[]) =>
   ids.some((id) => removed.includes(id)) ? ids.filter((id) => !removed.includes(id)) : ids
+
+/** Who opened a menu or began to type while the document was loading keeps what is open, and the caret. */
+function isUserElsewhere(): boolean {
+  const active = document.activeElement
+  return (
+    isEditable(active) || Boolean(active?.closest('[aria-expanded="true"], [role="menu"], [role="dialog"]'))
+  )
+}
 
 /** A menu over the pages hears the keys only when the frame has given them up. */
 function leaveFocus() {
