@@ -35,7 +35,7 @@ test('long lists arrive whole, in the order of sending, whatever changes meanwhi
 
   await until(() => received.length === 2)
   expect(received).toEqual([request(1, records(1700), 'x', records(600)), request(2, { name: 'before' })])
-  expect(frames.length).toBe(4 + 2 + 2)
+  expect(frames.length).toBe(34 + 12 + 2)
 })
 
 test('a page that goes away says everything at once', () => {

@@ -3,8 +3,10 @@
 import { encode, type Frame } from './encoding'
 import type { HostMessage, PageMessage } from './messages'
 
-/** A few milliseconds of work for records of a common size. */
-const PIECE_LENGTH = 500
+const LONG_LENGTH = 500
+
+/** For records of a common size some 50 KB: texts of several hundred take the browser more than twice as long. */
+const PIECE_LENGTH = 50
 
 type Message = PageMessage | HostMessage
 type Piece = { kind: 'piece'; list: number; items: unknown[] }
@@ -54,7 +56,7 @@ export class PieceJoiner<Received extends Message> {
   }
 }
 
-const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > PIECE_LENGTH
+const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > LONG_LENGTH
 
 function contents(message: Message): unknown[] {
   if (message.kind === 'request') return message.args

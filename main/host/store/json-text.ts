@@ -3,8 +3,9 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 
 export type Indent = 0 | 2
 
-/** A few milliseconds of work; collecting garbage meanwhile takes longer than that. */
-const SLICE_LENGTH = 256 * 1024
+/** Less than a millisecond of work. Larger slices take longer altogether: their memory is new each time. */
+const SLICE_LENGTH = 64 * 1024
+const ITEMS_AT_ONCE = 16 // each may be large
 
 /** Together the text of `JSON.stringify(value, null, indent)`. The value must stay as it is until the last slice. */
 export function* jsonSlices(value: unknown, indent: Indent): Iterable<string> {
@@ -16,9 +17,10 @@ export function* jsonSlices(value: unknown, indent: Indent): Iterable<string> {
   }
   const end = indent ? '\n]' : ']'
   let text = '['
-  for (let i = 0; i < value.length; i++) {
-    if (i > 0) text += ','
-    text += JSON.stringify([value[i]], null, indent).slice(1, -end.length)
+  for (let start = 0; start < value.length; start += ITEMS_AT_ONCE) {
+    if (start > 0) text += ','
+    const items = value.slice(start, start + ITEMS_AT_ONCE)
+    text += JSON.stringify(items, null, indent).slice(1, -end.length)
     if (text.length < SLICE_LENGTH) continue
     yield text
     text = ''
