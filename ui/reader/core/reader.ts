@@ -342,6 +342,7 @@ export class Reader {
     if (!popupOpen) return
     setTimeout(() => {
       const field = this.options.root.querySelector<HTMLInputElement>('.find-popup input')
+      if (field === document.activeElement) return // somebody types there by now
       field?.select()
       field?.focus()
     }, DRAWING_MS)

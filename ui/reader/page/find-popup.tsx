@@ -23,7 +23,10 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
     searched.current = query
     setText(query)
   }, [query])
-  useLayoutEffect(() => input.current?.focus(), [])
+  useLayoutEffect(() => {
+    input.current?.focus()
+    input.current?.select()
+  }, [])
 
   const change = (changes: Partial<ViewFindState>) =>
     reader.onChangeFindState({ ...reader.state.primaryViewFindState, ...changes, isTranslate: false })
