@@ -52,12 +52,13 @@ function guard() {
     if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
   }
 
-  // Commands that open windows and pages of the browser itself.
+  // Commands that open windows and pages of the browser itself, or load the page anew while somebody is typing.
   const isMac = navigator.platform.startsWith('Mac')
   const refuseBrowserCommand = (event: KeyboardEvent) => {
     const isCommand = isMac ? event.metaKey : event.ctrlKey
-    const keys = isMac ? 'djnostuw' : 'dhjnostuw'
-    if ((isCommand && keys.includes(event.key.toLowerCase())) || event.key === 'F1') event.preventDefault()
+    const keys = isMac ? 'djnorstuw' : 'dhjnorstuw'
+    if ((isCommand && keys.includes(event.key.toLowerCase())) || ['F1', 'F5'].includes(event.key))
+      event.preventDefault()
   }
 
   if (window === window.top) navigation.addEventListener('navigate', refuseOtherPages)

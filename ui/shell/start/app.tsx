@@ -7,10 +7,10 @@ import { LoadFailure } from '../../kit'
 import { stores } from '../../stores'
 import { findRouteByAbsolutePath } from '../routes/lookup'
 import { AppRoutes } from '../routes/routes'
+import { useNoBrowserGestures } from './browser-gestures'
 import { useNoBrowserKeys } from './browser-keys'
 import { AppStartupLoading } from './start-mark'
 import { useStartUp } from './start-up'
-import { useStrayDropGuard } from './stray-drops'
 import { useStuckPointerLockGuard } from './stuck-pointer-lock'
 import { useThemeOf } from './theme-sync'
 import { useUnheardFailures } from './unheard-failures'
@@ -19,9 +19,9 @@ export const App = observer(() => {
   const { phase, error, retry } = useStartUp(stores)
   useThemeOf(stores.settingStore.settings.themeSource)
   useStuckPointerLockGuard()
-  useStrayDropGuard()
   useUnheardFailures()
   useNoBrowserKeys()
+  useNoBrowserGestures()
   return (
     // Not in a transition, which would change the tabs before the page.
     <HashRouter useTransitions={false}>
