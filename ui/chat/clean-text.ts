@@ -3,17 +3,22 @@
 const ADDRESS = /https?:\/\/[^\s<>"'`]+/gi
 
 /** Without Markdown: code, pictures, links and signs are gone; web addresses in running text stay whole. */
-export function cleanText(text = ''): string {
+export const cleanText = (text = ''): string =>
+  preserveUrls(text, (masked) =>
+    masked
+      .replace(/\r/g, '\n')
+      .replace(/```[\s\S]*?```/g, ' ')
+      .replace(/`[^`]*`/g, ' ')
+      .replace(/!\[[^\]]*\]\([^)]*\)/g, ' ')
+      .replace(/\[[^\]]*\]\([^)]*\)/g, ' ')
+      .replace(/[#>*_~-]+/g, ' ')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  )
+
+/** Changes a text around its web addresses, each of which is a word without a meaning meanwhile. */
+export function preserveUrls(text: string, change: (masked: string) => string): string {
   const addresses: string[] = []
-  const withTokens = text.replace(ADDRESS, (address) => `URLTOKEN${addresses.push(address) - 1}X`)
-  const plain = withTokens
-    .replace(/\r/g, '\n')
-    .replace(/```[\s\S]*?```/g, ' ')
-    .replace(/`[^`]*`/g, ' ')
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, ' ')
-    .replace(/\[[^\]]*\]\([^)]*\)/g, ' ')
-    .replace(/[#>*_~-]+/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
-  return plain.replace(/URLTOKEN(\d+)X/g, (token, index) => addresses[Number(index)] ?? token)
+  const masked = text.replace(ADDRESS, (address) => `URLTOKEN${addresses.push(address) - 1}X`)
+  return change(masked).replace(/URLTOKEN(\d+)X/g, (token, index) => addresses[Number(index)] ?? token)
 }

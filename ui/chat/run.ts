@@ -2,7 +2,8 @@
 import { makeObservable, observableRef } from 'mobx'
 import type { ChatNotifications } from '../../bridge/ai'
 import { generatepid } from '../common/ids'
-import { mergeOfficialTaskSteps, normalizeOfficialTaskSteps } from './task-steps'
+import { decorateTaskStepsForDisplay } from './steps/display-names'
+import { mergeOfficialTaskSteps, normalizeOfficialTaskSteps } from './steps/task-steps'
 import type { ChatMessage, ChatMode, ChatToolCall, ConversationScope } from './types'
 
 interface Request {
@@ -61,8 +62,8 @@ export class ChatRun {
   }
 
   addTasks(tasks: unknown) {
-    const steps = normalizeOfficialTaskSteps(tasks)
-    return this.#change({ taskSteps: mergeOfficialTaskSteps(this.#latest?.taskSteps ?? [], steps) })
+    const steps = mergeOfficialTaskSteps(this.#latest?.taskSteps ?? [], normalizeOfficialTaskSteps(tasks))
+    return this.#change({ taskSteps: decorateTaskStepsForDisplay(steps) }) // what is done says so from now on
   }
 
   /** A final text that is shorter than what has come does not replace it. */

@@ -7,7 +7,7 @@ import type { Sivu } from '../common/host'
 import type { DataStore, WorkspaceSession } from '../library'
 import type { ConversationStore } from './conversations'
 import { ChatRun, type FinalAnswer } from './run'
-import type { ChatMessage, ChatMode, ConversationScope } from './types'
+import type { ChatMessage, ChatMode, ChatTaskStep, ConversationScope } from './types'
 
 export interface ChatRunState {
   /** The question is on its way. */
@@ -18,6 +18,8 @@ export interface ChatRunState {
 
 /** A long list takes a second to write. */
 const SAVE_INTERVAL_MS = 2000
+
+const NO_STEPS: ChatTaskStep[] = []
 
 type Library = Pick<DataStore, 'getFileData' | 'originFileData' | 'trashData'>
 
@@ -71,7 +73,7 @@ export class ChatRuns {
     return { sending: Boolean(run), streaming: Boolean(run?.answer) }
   }
 
-  taskSteps = (chatId: string) => this.#runs.get(chatId)?.answer?.taskSteps ?? []
+  taskSteps = (chatId: string) => this.#runs.get(chatId)?.answer?.taskSteps ?? NO_STEPS
 
   /** The messages of a chat with what has come of an answer, saved or not. */
   messages(chatId: string): readonly ChatMessage[] {

@@ -220,6 +220,33 @@ test('a failure is told, never stored as an answer, and what had come stays', as
   )
 })
 
+// Agents
+
+test('what an agent thinks and does shows while it works, and stays with its answer', async () => {
+  const panel = await window.panel()
+  const sending = panel.sendMessage('One')
+  const agent = await window.asked()
+  const shown = () => panel.activeTaskSteps.map(({ displayName }) => displayName)
+  agent.think('Hard')
+  agent.think(' work')
+  agent.work({ id: 'a', name: 'doc.read', status: 'running' }, { name: ' ', status: 'running' })
+  await vi.waitFor(() => expect(shown()).toEqual(['In progress: Read Document']))
+  agent.work({ id: 'b', kind: 'todo', name: 'Compare', status: 'pending' })
+  await vi.waitFor(() => expect(shown()).toEqual(['Done: Read Document', 'To do: Compare']))
+
+  agent.end({ text: 'Done', toolCalls: [{ name: 'Read', status: 'odd' }], sdkSessionId: 'resume' } as never)
+  await sending
+  expect(panel.activeTaskSteps).toEqual([])
+  await vi.waitFor(() =>
+    expect(window.chats.disk.get('first')?.[0]).toMatchObject({ sdkSessionId: 'resume' }),
+  )
+  expect(window.chats.disk.get('first')?.[0]?.chatMessages[1]).toMatchObject({
+    ...{ content: 'Done', reasoning: 'Hard work' },
+    taskSteps: [{ id: 'a', status: 'completed' }, { id: 'b' }],
+    toolCalls: [{ id: 'tool-call-0', name: 'Read', status: 'pending' }],
+  })
+})
+
 // Where chats are kept
 
 test('chats that could not be read are never written over', async () => {

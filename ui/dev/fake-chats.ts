@@ -1,6 +1,6 @@
 // Chats and an AI service in memory. Chats lie where the real host would write them; what the service answers to a
 // question is up to whoever takes it.
-import type { AgentService, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
+import type { AgentService, AgentTaskState, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
 import type { PushStreams } from '../../bridge/pushes'
 import type { Conversation, IpcResult } from '../../bridge/records'
 import type { Answers } from './fake-host'
@@ -16,6 +16,9 @@ export interface AskedQuestion {
   request: StreamChatRequest
   /** `fullMessage` is all text so far unless it is given. */
   say(message: string, fullMessage?: string): void
+  think(delta: string): void
+  /** All tasks of the agent as they are now. */
+  work(...tasks: Partial<AgentTaskState>[]): void
   end(result?: Partial<StreamChatResult>): void
   fail(message: string): void
 }
@@ -66,14 +69,25 @@ export class FakeChats {
   #answer(request: StreamChatRequest, push: Push) {
     const { signalId: chatId = '', scene = 'global_chat', mode = 'service' } = request
     const messageId = crypto.randomUUID()
+    const place = { chatId, scene, messageId }
     let text = ''
+    let reasoning = ''
     return new Promise<IpcResult<StreamChatResult>>((resolve) => {
       this.#take({
         request,
         say(message, fullMessage) {
           text += message
-          const data = { chatId, scene, messageId, message, fullMessage: fullMessage ?? text }
+          const data = { ...place, message, fullMessage: fullMessage ?? text }
           push('renderer-message', { type: 'chat:progress', data })
+        },
+        think(delta) {
+          reasoning += delta
+          const data = { ...place, delta, fullReasoning: reasoning }
+          push('renderer-message', { type: 'chat:thinking', data })
+        },
+        work(...tasks) {
+          const data = { ...place, sessionId: 'agent', tasks }
+          push('renderer-message', { type: 'chat:task-state', data })
         },
         end(result) {
           const data = {

@@ -1,3 +1,4 @@
+import type { AgentTaskState } from '../../bridge/ai'
 import type { AskedQuestion } from './fake-chats'
 
 const ANSWER = `## Caches
@@ -26,16 +27,45 @@ const MIND_MAP = `\`\`\`markdown
 - Stale data
 \`\`\``
 
-const PIECE_INTERVAL_MS = 30
+const REASONING = `The user wants to know about caches. **First** the terms:
 
-/** An answer as it comes from a quick service. */
-export function answerWithSample({ request, say, end }: AskedQuestion) {
-  const question = JSON.stringify(request.messages.at(-1)?.content)
-  const pieces = (/mind ?map|思维导图/i.test(question) ? MIND_MAP : ANSWER).match(/[\s\S]{1,6}/g) ?? []
-  const timer = setInterval(() => {
-    const piece = pieces.shift()
-    if (piece !== undefined) return say(piece)
-    clearInterval(timer)
-    end()
-  }, PIECE_INTERVAL_MS)
+- a *hit* is found in the cache
+- a *miss* has to be loaded`
+
+const TASKS: Partial<AgentTaskState>[] = [
+  { kind: 'todo', name: '1. Find the chapters about caches', summary: 'Chapters 3 and 7' },
+  { kind: 'subagent', name: 'document-qa', summary: 'mcp__sivu_docs__doc_read' },
+  { kind: 'todo', name: 'Compare the policies with what the paper of 2019 says about them, table by table' },
+  { kind: 'subagent', name: 'citation-checker: Check the page numbers' },
+  { kind: 'todo', name: 'Write the answer' },
+]
+
+const PIECE_INTERVAL_MS = 30
+const STEP_MS = 1500
+
+/** An answer as it comes from a quick service; to a question about an agent, as it comes from one. */
+export async function answerWithSample(asked: AskedQuestion) {
+  const question = JSON.stringify(asked.request.messages.at(-1)?.content)
+  if (/agent/i.test(question)) await workLikeAnAgent(asked)
+  const answer = /mind ?map|思维导图/i.test(question) ? MIND_MAP : ANSWER
+  for (const piece of answer.match(/[\s\S]{1,6}/g) ?? []) {
+    asked.say(piece)
+    await wait(PIECE_INTERVAL_MS)
+  }
+  asked.end()
 }
+
+async function workLikeAnAgent({ think, work }: AskedQuestion) {
+  for (const piece of REASONING.match(/[\s\S]{1,6}/g) ?? []) {
+    think(piece)
+    await wait(PIECE_INTERVAL_MS)
+  }
+  for (const current of TASKS.keys()) {
+    const statusOf = (index: number) =>
+      index < current ? 'completed' : index === current ? 'running' : 'pending'
+    work(...TASKS.map((task, index) => ({ ...task, id: `${index}`, status: statusOf(index) }) as const))
+    await wait(STEP_MS)
+  }
+}
+
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time))

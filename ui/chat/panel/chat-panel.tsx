@@ -11,6 +11,7 @@ import type { MessageActions } from '../messages/message-item'
 import { MessageList } from '../messages/message-list'
 import { RecommendedQuestions } from '../recommended/recommended-questions'
 import type { ConversationSession } from '../session'
+import { TaskProgressPanel } from '../steps/task-progress-panel'
 import type { ChatContextItem } from '../types'
 import css from './chat-panel.module.css'
 import { ChatTools } from './chat-tools'
@@ -29,6 +30,7 @@ export const ChatPanel = observer(({ session, hasHistory = true }: ChatPanelProp
     <div className={css.panel}>
       <Content session={session} onShowPassage={setPassage} />
       <div className={css.dock}>
+        <Progress session={session} />
         <ChatTools session={session} hasHistory={hasHistory} />
         <ChatInput session={session} />
       </div>
@@ -36,6 +38,10 @@ export const ChatPanel = observer(({ session, hasHistory = true }: ChatPanelProp
     </div>
   )
 })
+
+const Progress = observer(({ session }: { session: ConversationSession }) => (
+  <TaskProgressPanel steps={session.activeTaskSteps} />
+))
 
 type TextItem = Extract<ChatContextItem, { type: 'text' }>
 

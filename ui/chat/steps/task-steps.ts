@@ -1,5 +1,5 @@
 // What an agent says about its tasks and tool calls, as an answer keeps it.
-import type { ChatTaskStep, ChatToolCall } from './types'
+import type { ChatTaskStep, ChatToolCall } from '../types'
 
 const STEP_STATES: unknown[] = ['pending', 'running', 'completed', 'error']
 const CALL_STATES: unknown[] = ['completed', 'error', 'running']
