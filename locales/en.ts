@@ -436,6 +436,8 @@ export const enLocale = {
   sivu2190: 'Yesterday',
   sivu2191: 'Last 7 days',
   sivu2192: 'Last 30 days',
+  sivu2202: 'Could not generate the PDF.',
+  sivu2203: 'Export PDF',
   sivu2204: 'Add author',
   sivu2301: 'Close',
   sivu2302: 'Show Sidebar',
@@ -502,4 +504,5 @@ export const enLocale = {
   sivu2362: 'To do: {{name}}',
   sivu2363: 'Done: {{name}}',
   sivu2364: 'Failed: {{name}}',
+  sivu2365: 'Protected PDFs cannot be exported.',
 }

@@ -433,6 +433,8 @@ export const jaLocale: LocaleTable = {
   sivu2190: '昨日',
   sivu2191: '7日以内',
   sivu2192: '30日以内',
+  sivu2202: 'PDF を作成できませんでした。',
+  sivu2203: 'PDF を書き出す',
   sivu2204: '作成者を追加',
   sivu2301: '閉じる',
   sivu2302: 'サイドバーを表示',
@@ -499,4 +501,5 @@ export const jaLocale: LocaleTable = {
   sivu2362: '待機中：{{name}}',
   sivu2363: '完了：{{name}}',
   sivu2364: '失敗：{{name}}',
+  sivu2365: '保護された PDF は書き出せません。',
 }

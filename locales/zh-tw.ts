@@ -424,6 +424,8 @@ export const zhTwLocale: LocaleTable = {
   sivu2190: '昨天',
   sivu2191: '7 天內',
   sivu2192: '30 天內',
+  sivu2202: '無法產生 PDF。',
+  sivu2203: '匯出 PDF',
   sivu2204: '新增作者',
   sivu2301: '關閉',
   sivu2302: '顯示側邊欄',
@@ -489,4 +491,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2362: '待執行：{{name}}',
   sivu2363: '已完成：{{name}}',
   sivu2364: '執行失敗：{{name}}',
+  sivu2365: '受保護的 PDF 無法匯出。',
 }

@@ -424,6 +424,8 @@ export const zhLocale: LocaleTable = {
   sivu2190: '昨天',
   sivu2191: '7天内',
   sivu2192: '30天内',
+  sivu2202: '无法生成 PDF。',
+  sivu2203: '导出 PDF',
   sivu2204: '添加作者',
   sivu2301: '关闭',
   sivu2302: '显示侧边栏',
@@ -489,4 +491,5 @@ export const zhLocale: LocaleTable = {
   sivu2362: '待执行：{{name}}',
   sivu2363: '已完成：{{name}}',
   sivu2364: '执行失败：{{name}}',
+  sivu2365: '受保护的 PDF 无法导出。',
 }

@@ -56,7 +56,6 @@ const unanswered = [
   'file.backupFiles',
   'file.backupAll',
   'file.saveLink',
-  'file.exportPdf',
   'file.exportEpub',
   'file.epubParse',
   'file.exportDoc',

@@ -16,7 +16,9 @@ const dialogs = {
     return chosen
   },
 }
-const { exportFileDialog } = exportFileRequests({ platform: { dialogs } } as unknown as GroupContext)
+const { exportFileDialog, 'file.exportPdf': exportPdf } = exportFileRequests({
+  platform: { dialogs },
+} as unknown as GroupContext)
 
 test('a copy of a document goes where the user wants it', async () => {
   const other = join(place.root, 'Other.library')
@@ -41,4 +43,16 @@ test('a copy of a document goes where the user wants it', async () => {
   for (const path of ['/a.PDF', '/../Other.library/a.PDF', '']) {
     expect(await exportFileDialog?.(path, {})).toEqual({ success: false, error: '源文件不存在' })
   }
+})
+
+test('bytes of a PDF go where the user wants them', async () => {
+  const bytes = new Uint8Array([37, 80, 68, 70])
+  chosen = join(place.sources, 'marked.pdf')
+  expect(await exportPdf?.(bytes, 'a-annotated.pdf')).toEqual({ success: true, filePath: chosen })
+  expect(new Uint8Array(readFileSync(chosen))).toEqual(bytes)
+  expect(shown).toMatchObject({ title: 'Export PDF', defaultPath: 'a-annotated.pdf' })
+  chosen = undefined
+  expect(await exportPdf?.(bytes, 'a.pdf')).toMatchObject({ success: false, canceled: true })
+  chosen = join(place.sources, 'no/such/folder')
+  expect(await exportPdf?.(bytes, 'a.pdf')).toEqual({ success: false, message: 'Failed to save PDF' })
 })

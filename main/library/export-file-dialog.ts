@@ -1,8 +1,8 @@
-// Saves a copy of a document wherever the user wants it.
-import { copyFile } from 'node:fs/promises'
+// Saves a copy of a document, or what the window has made of it, wherever the user wants it.
+import { copyFile, writeFile } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
 import type { ExportResult } from '../../bridge/records'
-import { pathExists, placeFile, type RequestGroup } from '../host'
+import { appLogger, pathExists, placeFile, type RequestGroup } from '../host'
 import type { Dialogs } from '../platform'
 import { findWorkspaceFilePath } from './files'
 
@@ -13,6 +13,20 @@ export const exportFileRequests: RequestGroup = ({ platform: { dialogs } }) => (
     } catch (error) {
       console.error('导出文件错误:', error)
       return { success: false, error: (error as Error).message || '导出文件失败' }
+    }
+  },
+  'file.exportPdf': async (bytes, defaultPath) => {
+    const filePath = await dialogs.save({
+      ...{ title: 'Export PDF', defaultPath },
+      filters: [{ name: 'PDF Files', extensions: ['pdf'] }],
+    })
+    if (!filePath) return { success: false, canceled: true, message: 'Save cancelled' }
+    try {
+      await placeFile(filePath, (beside) => writeFile(beside, bytes))
+      return { success: true, filePath }
+    } catch (error) {
+      appLogger.error('Error saving PDF:', error)
+      return { success: false, message: 'Failed to save PDF' }
     }
   },
 })

@@ -190,7 +190,7 @@ const callbacks: ReaderUICallbacks = {
   onOpenThumbnailContextMenu: tell('thumbnail menu'),
   onCloseContextMenu: () => update({ contextMenu: null }),
   onEnterPassword: tell('password'),
-  onExportAnnotatedPdf: async () => tell('export')(),
+  onExportAnnotatedPdf: async () => ({ success: true }),
 }
 
 const Screens = observer(() => {

@@ -1,5 +1,5 @@
 // What the screens of the reader see of it: they read `ReaderState` and call `ReaderUICallbacks`.
-import type { LibraryFileRecord } from '../../common/types'
+import type { ExportResult, LibraryFileRecord } from '../../common/types'
 import type { AnnotationFilter } from './manager'
 import type {
   AnnotationChange,
@@ -152,7 +152,7 @@ export interface ReaderUICallbacks {
   onOpenThumbnailContextMenu(params: { x: number; y: number; pageIndexes: number[] }): void
   onCloseContextMenu(): void
   onEnterPassword(password: string): void
-  onExportAnnotatedPdf(authorName: string): Promise<unknown>
+  onExportAnnotatedPdf(authorName: string): Promise<ExportResult>
 }
 
 /** What the Reader asks of its screens; `ReaderUI` offers it through its `ref`. */

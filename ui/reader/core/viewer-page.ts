@@ -146,9 +146,17 @@ export interface PageText {
   starts: Uint32Array
 }
 
+export interface DocumentInfo {
+  /** Null when the document is not encrypted. */
+  EncryptFilterName: string | null
+  /** What the document says of itself beyond the usual. */
+  Custom?: ReadonlyMap<string, unknown>
+}
+
 export interface ViewerDocument {
   readonly numPages: number
   getData(): Promise<Uint8Array>
+  getMetadata(): Promise<{ info: DocumentInfo }>
   /** From 1. */
   getPage(pageNumber: number): Promise<ViewerDocumentPage>
   getDestination(name: string): Promise<unknown[] | null>

@@ -7,13 +7,12 @@ import type { ViewParts } from '../core/view'
 import { HostedView } from '../core/view/hosting'
 import { createPageLayer } from '../core/view/layer'
 import { measureTextAnnotationDimensions } from '../core/view/text-measure'
+import { exportAnnotatedPDF } from '../pdf-file/export-annotated-pdf'
 
 const viewParts: ViewParts = {
   createLayer: createPageLayer,
   createPictures,
-  async exportAnnotatedPDF() {
-    throw new Error('Annotations cannot be written into a PDF yet')
-  },
+  exportAnnotatedPDF,
 }
 
 /** What a Reader on the screen is made of. */

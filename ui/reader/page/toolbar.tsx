@@ -7,6 +7,7 @@ import type { ReaderUIProps } from '../core/reader'
 import { BarButton } from './bar-button'
 import css from './bars.module.css'
 import { ANNOTATION_COLORS, storedToolColor, storeToolColor } from './constants'
+import { ExportButton } from './export-button'
 import type { DrawingTool } from './icons'
 import { SelectionTool } from './selection-tool'
 
@@ -62,6 +63,7 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
       >
         <MessageSquareText size={16} />
       </BarButton>
+      {reader.type === 'pdf' && <ExportButton reader={reader} />}
     </div>
   )
 })

@@ -201,10 +201,9 @@ export class HostedView implements PDFView {
     this.#do(({ pictures }) => pictures.renderThumbnails(pageIndexes))
   }
 
-  exportAnnotatedPDF(fileName: string, authorName: string) {
-    return new Promise<unknown>((resolve) =>
-      this.#do((host) => resolve(this.parts.exportAnnotatedPDF(host, fileName, authorName))),
-    )
+  async exportAnnotatedPDF(fileName: string, authorName: string) {
+    if (!this.#host) throw new Error('PDF document is not ready')
+    return this.parts.exportAnnotatedPDF(this.#host, fileName, authorName)
   }
 
   /** False when there is nothing to show, or nobody to show it to. */

@@ -6,7 +6,7 @@
 //   It is the `PDFView`, and the `ViewHost` of the layer.
 // - The layer (`PageLayer`) is all of ours that lies over the pages: annotations, selected text, popups' places, focus,
 //   marks of found text, pointer and keys. It paints plain records on page views.
-import type { LibraryFileRecord } from '../../../common/types'
+import type { ExportResult, LibraryFileRecord } from '../../../common/types'
 import type {
   AnnotationChange,
   AnnotationPosition,
@@ -249,7 +249,7 @@ export interface PDFView {
   findNext(): void
   findPrevious(): void
   renderThumbnails(pageIndexes: number[]): void
-  exportAnnotatedPDF(fileName: string, authorName: string): Promise<unknown>
+  exportAnnotatedPDF(fileName: string, authorName: string): Promise<ExportResult>
 
   /** A view whose tab is hidden gives up its pictures, and nothing else. */
   setShown(isShown: boolean): void
@@ -327,7 +327,7 @@ export type PicturesHost = ViewHost & { readonly layer: Pick<PageLayer, 'annotat
 export interface ViewParts {
   createLayer(host: ViewHost): PageLayer
   createPictures(host: PicturesHost): PagePictures
-  exportAnnotatedPDF(host: ViewHost, fileName: string, authorName: string): Promise<unknown>
+  exportAnnotatedPDF(host: PicturesHost, fileName: string, authorName: string): Promise<ExportResult>
 }
 
 // Finding

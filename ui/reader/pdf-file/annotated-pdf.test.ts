@@ -1,0 +1,122 @@
+// @vitest-environment node
+import { readdirSync, readFileSync } from 'node:fs'
+import { PDFArray, PDFDict, PDFDocument, PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib'
+import { expect, test } from 'vitest'
+import type { AnnotationRecord } from '../core/types'
+import { writeAnnotatedPdf } from './annotated-pdf'
+
+const geometry = readFileSync('tests/fixtures/geometry.pdf')
+
+const mark = (fields: object) =>
+  ({
+    ...{ fileId: 'F', pageLabel: '', sortIndex: '' },
+    ...{ id: 'A', type: 'highlight', color: '#ffd400', text: 'marked', comment: '', tags: [] },
+    ...{
+      authorName: 'Ann',
+      dateCreated: '2024-05-01T10:00:00.000Z',
+      dateModified: '2024-05-01T10:00:00.000Z',
+    },
+    position: { pageIndex: 0, rects: [[100, 100, 200, 112]] },
+    ...fields,
+  }) as AnnotationRecord
+
+const write = (pdf: Uint8Array, annotations: AnnotationRecord[], looks = new Map()) =>
+  writeAnnotatedPdf({ pdf, annotations, looks })
+
+/** What stands in the pages, as plain values. */
+async function readBack(bytes: Uint8Array) {
+  const pdf = await PDFDocument.load(bytes, { updateMetadata: false })
+  const info = pdf.context.lookup(pdf.context.trailerInfo.Info, PDFDict)
+  const metadata = JSON.parse((info.lookup(PDFName.of('SivuAnnotations')) as PDFHexString).decodeText())
+  const pages = pdf.getPages().map(({ node }) =>
+    Array.from({ length: node.Annots()?.size() ?? 0 }, (_, index) => {
+      const annotation = node.Annots()?.lookup(index, PDFDict) as PDFDict
+      return Object.fromEntries(
+        annotation.keys().map((key) => [key.decodeText(), plain(annotation.lookup(key))]),
+      )
+    }),
+  )
+  return { pages, metadata, info: [...info.keys()].map(String) }
+}
+
+function plain(value: unknown): unknown {
+  if (value instanceof PDFArray) return value.asArray().map(plain)
+  if (value instanceof PDFString || value instanceof PDFHexString) return value.decodeText()
+  if (value instanceof PDFName) return `/${value.decodeText()}`
+  return value instanceof PDFDict ? 'dictionary' : Number(String(value))
+}
+
+test('other programs find each annotation on its page, this one finds all that it knew', async () => {
+  const annotations = [
+    mark({
+      ...{
+        comments: [
+          { text: ' first ', dateCreated: '2024-05-02T01:00:00Z' },
+          { text: '第二 🎉', authorName: 'Bob' },
+        ],
+      },
+      position: {
+        pageIndex: 0,
+        rects: [[100, 30, 200, 42]],
+        nextPageRects: [[100, 700, 150, 712]],
+      },
+    }),
+    mark({ id: 'B(', type: 'note', comment: 'corner', position: { pageIndex: 0, rects: [[0, 0, 4, 4]] } }),
+    mark({
+      id: 'C',
+      type: 'text',
+      text: 'שלום',
+      position: { pageIndex: 0, rects: [[50, 50, 90, 70]], rotation: 90 },
+    }),
+    mark({ id: 'D', type: 'ink', position: { pageIndex: 0, width: 4, paths: [[10, 10, 20, 30], [5]] } }),
+    mark({ id: 'E', isExternal: true, readOnly: true }),
+    mark({ id: 'F', position: { pageIndex: 99, rects: [[1, 1, 2, 2]] } }),
+  ]
+  const { pages, metadata } = await readBack(await write(geometry, annotations))
+  expect(metadata).toMatchObject({
+    source: 'sivu',
+    version: 1,
+    annotations: JSON.parse(JSON.stringify(annotations)),
+  })
+  const [highlight, note, text, ink, ...others] = pages[0] ?? []
+  expect(others).toEqual([])
+  expect(highlight).toMatchObject({
+    ...{ Type: '/Annot', Subtype: '/Highlight', F: 4, NM: 'SivuAnnotation:A:0', T: 'Ann' },
+    ...{ Rect: [100, 30, 200, 42], QuadPoints: [100, 42, 200, 42, 100, 30, 200, 30], AP: 'dictionary' },
+    ...{ C: [1, expect.closeTo(0.8988, 4), 0.4], M: '2024-05-01T10:00:00.000Z' },
+    Contents: 'Ann / 2024-05-02: first\n\nBob: 第二 🎉',
+  })
+  expect(note).toMatchObject({ Subtype: '/Text', Rect: [0, 0, 10, 10], NM: 'SivuAnnotation:B(:0' })
+  expect(text).toMatchObject({ Subtype: '/FreeText', Rect: [60, 40, 80, 80], Contents: 'שלום' })
+  expect(text?.DA).toBe('/Helv 14 Tf 1.000 0.831 0.000 rg')
+  expect(ink).toMatchObject({ Rect: [6, 6, 24, 34], InkList: [[10, 10, 20, 30]], Border: [0, 0, 4] })
+  expect(pages[1]).toMatchObject([{ NM: 'SivuAnnotation:A:1', Rect: [100, 700, 150, 712] }])
+})
+
+test.each(readdirSync('tests/fixtures/pdf-makers'))(
+  'a second export of %s takes the place of the first and leaves everything else',
+  async (name) => {
+    const pdf = readFileSync(`tests/fixtures/pdf-makers/${name}`)
+    const before = await PDFDocument.load(pdf, { updateMetadata: false })
+    const foreign = before.getPages().map(({ node }) => node.Annots()?.size() ?? 0)
+    const first = await write(pdf, [mark({}), mark({ id: 'B' })])
+    const { pages, info } = await readBack(await write(first, [mark({ color: '#228B22' })]))
+    expect(pages.map((annotations) => annotations.length)).toEqual(
+      foreign.map((count, page) => count + (page ? 0 : 1)),
+    )
+    const infoBefore = before.context.lookup(before.context.trailerInfo.Info)
+    const keys = infoBefore instanceof PDFDict ? infoBefore.keys().map(String) : []
+    expect(info).toEqual([...keys, '/SivuAnnotations'])
+  },
+)
+
+test('marks of an older export, which have no names, are known by their looks', async () => {
+  const exported = await PDFDocument.load(await write(geometry, [mark({}), mark({ id: 'B', text: 'other' })]))
+  const marks = exported.getPage(0).node.Annots() as PDFArray
+  for (const index of [0, 1]) marks.lookup(index, PDFDict).delete(PDFName.of('NM'))
+  const { pages } = await readBack(await write(await exported.save(), [mark({ id: 'A' })]))
+  expect(pages[0]?.map(({ NM, Contents }) => [NM, Contents])).toEqual([
+    [undefined, 'other'],
+    ['SivuAnnotation:A:0', 'marked'],
+  ])
+})

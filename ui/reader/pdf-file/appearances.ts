@@ -1,0 +1,82 @@
+// How annotations look in programs that take the look from the file. Those that make their own do not always do: some
+// cover the text under a highlight, and many know no other letters than Latin ones.
+import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib'
+import { getRotationTransform } from '../core/geometry'
+import type { PageRotation, Rect, TextMarkup } from '../core/types'
+import type { RGB } from './colors'
+
+const UNDERLINE_SHARE = 0.08 // of the height of the line
+
+/** Undefined when there is no area to fill. */
+export function createMarkupAppearance(
+  pdf: PDFDocument,
+  { type, rects, rect, color, textRotation }: Markup,
+): PDFRef | undefined {
+  const [left, bottom, right, top] = rect
+  if (right <= left || top <= bottom) return undefined
+  const areas = type === 'underline' ? rects.map((line) => barUnder(line, textRotation)) : rects
+  const content = [
+    'q',
+    '/Multiply gs', // the text stays readable
+    `${color.map(formatPdfNumber).join(' ')} rg`,
+    ...areas.map(
+      ([x1, y1, x2, y2]) =>
+        `${[x1 - left, y1 - bottom, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ')} re f`,
+    ),
+    'Q',
+  ]
+  const resources = { ExtGState: { Multiply: { Type: 'ExtGState', BM: 'Multiply' } } }
+  return addForm(pdf, [0, 0, right - left, top - bottom], resources, content)
+}
+
+interface Markup {
+  type: TextMarkup
+  /** One for each line. */
+  rects: readonly Rect[]
+  /** Around them all. */
+  rect: Rect
+  color: RGB
+  textRotation: PageRotation
+}
+
+/** Along the feet of the letters. */
+function barUnder([x1, y1, x2, y2]: Rect, rotation: PageRotation): Rect {
+  const thickness = Math.max(1, UNDERLINE_SHARE * (rotation % 180 ? x2 - x1 : y2 - y1))
+  if (rotation === 90) return [x2 - thickness, y1, x2, y2]
+  if (rotation === 180) return [x1, y2 - thickness, x2, y2]
+  if (rotation === 270) return [x1, y1, x1 + thickness, y2]
+  return [x1, y1, x2, y1 + thickness]
+}
+
+/** Shows the picture of a text box where the box lies on the page, turned as it is. `rect` is what can be seen of it. */
+export function createPictureAppearance(
+  pdf: PDFDocument,
+  { picture, box, rotation, rect }: { picture: PDFRef; box: Rect; rotation: number; rect: Rect },
+): PDFRef {
+  const [x1, y1, x2, y2] = box
+  const matrix = (numbers: readonly number[]) => `${numbers.map(formatPdfNumber).join(' ')} cm`
+  const content = [
+    'q',
+    matrix(getRotationTransform(box, rotation)),
+    matrix([x2 - x1, 0, 0, y2 - y1, x1, y1]),
+    '/Picture Do',
+    'Q',
+  ]
+  return addForm(pdf, rect, { XObject: { Picture: picture } }, content)
+}
+
+const addForm = (pdf: PDFDocument, box: Rect, resources: Resources, content: string[]) =>
+  pdf.context.register(
+    pdf.context.flateStream(content.join('\n'), {
+      ...{ Type: 'XObject', Subtype: 'Form', BBox: box },
+      Resources: resources,
+    }),
+  )
+
+type Resources = Record<string, Record<string, PDFRef | Record<string, string>>>
+
+/** Without an exponent, which PDF does not know. */
+export function formatPdfNumber(value: number): string {
+  if (!Number.isFinite(value)) return '0'
+  return Number.isInteger(value) ? String(value) : value.toFixed(4).replace(/\.?0+$/, '')
+}

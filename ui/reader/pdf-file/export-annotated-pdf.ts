@@ -1,0 +1,73 @@
+// Saves a copy of the shown PDF with its annotations.
+import { host } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import type { ExportResult } from '../../common/types'
+import { getRectRotationOnText } from '../core/geometry'
+import type { AnnotationRecord, PageRotation, RectsPosition, ShownAnnotation } from '../core/types'
+import type { PicturesHost } from '../core/view'
+import type { AnnotatedPdf } from './annotated-pdf'
+import type { ExportReply } from './export-worker'
+import type { Look } from './page-annotations'
+import { drawTextBox } from './text-picture'
+
+export async function exportAnnotatedPDF(
+  view: PicturesHost,
+  fileName: string,
+  authorName: string,
+): Promise<ExportResult> {
+  const { pdfDocument } = view.application
+  if (!pdfDocument) throw new Error('PDF document is not ready')
+  const annotations = (view.layer.annotations as readonly ShownAnnotation[])
+    .filter(({ position, _hidden }) => position && !_hidden)
+    .map((record) => withExportAuthor(record, authorName))
+  const { info } = await pdfDocument.getMetadata()
+  // Its copy would be open to everybody.
+  if (info.EncryptFilterName) throw new Error(storeMessage('sivu2365', '受保护的 PDF 无法导出。'))
+  const [pdf, looks] = await Promise.all([pdfDocument.getData(), drawLooks(view, annotations)])
+  return exportPdfBytes(await writeInWorker({ pdf, annotations, looks }), fileName)
+}
+
+const exportPdfBytes = (bytes: Uint8Array, fileName: string) =>
+  host.file.exportPdf(bytes, sanitizePdfFileName(fileName))
+
+export function sanitizePdfFileName(name: string): string {
+  const bare = (name || '').replace(/\.pdf$/i, '').trim()
+  return `${bare || 'document'}-annotated.pdf`
+}
+
+/** Names the author of what has none. */
+export function withExportAuthor(record: AnnotationRecord, author: string): AnnotationRecord {
+  const authorName = author.trim()
+  if (!authorName || record.authorName?.trim()) return record
+  return { ...record, authorName, isAuthorNameAuthoritative: true }
+}
+
+async function drawLooks(view: PicturesHost, annotations: AnnotationRecord[]): Promise<Map<string, Look>> {
+  const looks = new Map<string, Look>()
+  for (const annotation of annotations) {
+    if (annotation.isExternal) continue
+    if (annotation.type === 'text') looks.set(annotation.id, { picture: await drawTextBox(annotation) })
+    if (annotation.type === 'underline') {
+      const { pageIndex, rects } = annotation.position as RectsPosition
+      const chars = (await view.ensurePageData(pageIndex))?.chars ?? []
+      const textRotation = rects[0] && (getRectRotationOnText(chars, rects[0]) as PageRotation)
+      looks.set(annotation.id, { textRotation })
+    }
+  }
+  return looks
+}
+
+async function writeInWorker(job: AnnotatedPdf): Promise<Uint8Array> {
+  const worker = new Worker(new URL('./export-worker.ts', import.meta.url), { type: 'module' })
+  try {
+    const reply = await new Promise<ExportReply>((resolve, reject) => {
+      worker.onmessage = ({ data }) => resolve(data)
+      worker.onerror = ({ message }) => reject(new Error(message))
+      worker.postMessage(job, [job.pdf.buffer])
+    })
+    if ('error' in reply) throw reply.error
+    return reply.bytes
+  } finally {
+    worker.terminate()
+  }
+}

@@ -1,0 +1,194 @@
+// Writes annotations as standard dictionaries into the pages of a PDF, where any program finds them.
+import {
+  type PDFDocument,
+  PDFHexString,
+  PDFName,
+  type PDFObject,
+  type PDFPage,
+  type PDFRef,
+  PDFString,
+} from '@cantoo/pdf-lib'
+import { getPositionBoundingRect } from '../core/geometry'
+import {
+  type AnnotationRecord,
+  hasPaths,
+  type PageRotation,
+  type PathsPosition,
+  type Rect,
+  type RectsPosition,
+  type TextMarkup,
+} from '../core/types'
+import { PDF_NOTE_DIMENSIONS } from '../page/constants'
+import { createMarkupAppearance, createPictureAppearance } from './appearances'
+import { getAnnotationExportColor, hexToRgbArray } from './colors'
+import { getAnnotationContents } from './contents'
+import { getSivuAnnotationName } from './earlier-exports'
+import { clamp, growRect, normalizeRect, normalizeRects, rectToQuadPoints, unionRects } from './rects'
+
+/** What only the window can tell of an annotation. */
+export interface Look {
+  /** PNG of a text box. */
+  picture?: Uint8Array
+  /** Of underlined text. */
+  textRotation?: PageRotation
+}
+
+export interface PageOfPdf {
+  pdf: PDFDocument
+  page: PDFPage
+  pageIndex: number
+  box: Rect
+}
+
+const FONT_SIZE = 14
+const INK_WIDTH = 2
+const PRINTED = 4 // a flag
+
+type Entries = Record<
+  string,
+  PDFObject | string | number | boolean | readonly number[] | number[][] | undefined
+>
+
+/** Those that cannot be placed are left out. */
+export async function addEmbeddedAnnotation(
+  getPage: (pageIndex: number) => PageOfPdf | undefined,
+  record: AnnotationRecord,
+  look: Look = {},
+) {
+  const { type, position } = record
+  const page = getPage(position.pageIndex)
+  if (!page) return
+  if (hasPaths(position)) return addInkAnnotation(page, record, position)
+  if (type === 'highlight' || type === 'underline') {
+    addMarkupAnnotation(page, { ...record, type }, position.rects, look)
+    const next = position.nextPageRects && getPage(position.pageIndex + 1)
+    if (next) addMarkupAnnotation(next, { ...record, type }, position.nextPageRects, look)
+  }
+  if (type === 'note') addTextNoteAnnotation(page, record, position)
+  if (type === 'text') await addFreeTextAnnotation(page, record, position, look)
+  if (isArea(type)) addSquareAnnotation(page, record, position)
+}
+
+/** The second name is that of older records. */
+const isArea = (type: string) => type === 'image' || type === 'screenshot'
+
+function addMarkupAnnotation(
+  page: PageOfPdf,
+  record: AnnotationRecord & { type: TextMarkup },
+  lines: Rect[] = [],
+  { textRotation = 0 }: Look,
+) {
+  const rects = normalizeRects(lines, page.box)
+  const rect = unionRects(rects)
+  if (!rect) return
+  const color = getAnnotationExportColor(record)
+  const look = createMarkupAppearance(page.pdf, { type: record.type, rects, rect, color, textRotation })
+  addAnnotationDict(page, {
+    Subtype: record.type === 'highlight' ? 'Highlight' : 'Underline',
+    ...{ Rect: rect, QuadPoints: rects.flatMap(rectToQuadPoints), C: color, CA: 1, ca: 1 },
+    AP: look && normalAppearance(page.pdf, look),
+    ...{ NM: nameOf(record, page), Contents: textString(getAnnotationContents(record)) },
+    ...{ T: textString(record.authorName), M: dateOf(record) },
+  })
+}
+
+function addTextNoteAnnotation(page: PageOfPdf, record: AnnotationRecord, { rects }: RectsPosition) {
+  const rect = normalizeNoteRect(normalizeRect(rects?.[0], page.box), page.box)
+  if (!rect) return
+  addAnnotationDict(page, {
+    ...{ Subtype: 'Text', Rect: rect, C: getAnnotationExportColor(record) },
+    ...{ Contents: textString(getAnnotationContents(record)), T: textString(record.authorName) },
+    ...{ NM: nameOf(record, page), Name: 'Comment', Open: false, M: dateOf(record) },
+  })
+}
+
+/** A square about the same centre, moved into the page. */
+function normalizeNoteRect(rect: Rect | undefined, box: Rect): Rect | undefined {
+  if (!rect) return undefined
+  const [x, y] = [0, 1].map((axis) => {
+    const [low, high] = [box[axis] as number, box[axis + 2] as number]
+    const centre = ((rect[axis] as number) + (rect[axis + 2] as number)) / 2
+    return Math.max(low, Math.min(centre - PDF_NOTE_DIMENSIONS / 2, high - PDF_NOTE_DIMENSIONS))
+  }) as [number, number]
+  return normalizeRect([x, y, x + PDF_NOTE_DIMENSIONS, y + PDF_NOTE_DIMENSIONS], box)
+}
+
+async function addFreeTextAnnotation(
+  page: PageOfPdf,
+  record: AnnotationRecord,
+  position: RectsPosition,
+  { picture }: Look,
+) {
+  const [box] = position.rects ?? []
+  const rect = normalizeRect(getPositionBoundingRect(position), page.box)
+  if (!box || !rect) return
+  const { fontSize, rotation = 0 } = position
+  const color = hexToRgbArray(record.color).map((channel) => channel.toFixed(3))
+  const look = picture && {
+    ...{ picture: (await page.pdf.embedPng(picture)).ref, box, rotation, rect },
+  }
+  addAnnotationDict(page, {
+    ...{ Subtype: 'FreeText', Rect: rect, Contents: textString(record.text || record.comment) },
+    DA: literalString(`/Helv ${Number(fontSize) || FONT_SIZE} Tf ${color.join(' ')} rg`),
+    ...{ Border: [0, 0, 0], Q: 0, T: textString(record.authorName) },
+    ...{ NM: nameOf(record, page), M: dateOf(record) },
+    AP: look && normalAppearance(page.pdf, createPictureAppearance(page.pdf, look)),
+  })
+}
+
+function addSquareAnnotation(page: PageOfPdf, record: AnnotationRecord, { rects }: RectsPosition) {
+  const rect = normalizeRect(rects?.[0], page.box)
+  if (!rect) return
+  addAnnotationDict(page, {
+    ...{ Subtype: 'Square', Rect: rect, C: hexToRgbArray(record.color), Border: [0, 0, 2] },
+    ...{ Contents: textString(getAnnotationContents(record)), T: textString(record.authorName) },
+    ...{ NM: nameOf(record, page), M: dateOf(record) },
+  })
+}
+
+function addInkAnnotation(page: PageOfPdf, record: AnnotationRecord, position: PathsPosition) {
+  const { box } = page
+  const width = Number(position.width) || 0
+  const strokes = position.paths.filter(isStroke).map((path) => {
+    const pairs = path.slice(0, path.length - (path.length % 2))
+    return pairs.map((value, index) => clamp(value, box, index % 2))
+  })
+  const area = getPositionBoundingRect({ ...position, paths: strokes })
+  if (!area) return
+  addAnnotationDict(page, {
+    Subtype: 'Ink',
+    Rect: normalizeRect(growRect(area, Math.max(INK_WIDTH, width)), box),
+    ...{ InkList: strokes, C: hexToRgbArray(record.color), Border: [0, 0, width || INK_WIDTH] },
+    ...{ Contents: textString(getAnnotationContents(record)), T: textString(record.authorName) },
+    ...{ NM: nameOf(record, page), M: dateOf(record) },
+  })
+}
+
+const isStroke = (path: unknown): path is number[] => Array.isArray(path) && path.length >= 4
+
+function addAnnotationDict({ pdf, page }: PageOfPdf, entries: Entries) {
+  const dictionary = pdf.context.obj({ Type: 'Annot', F: PRINTED, ...entries } as Parameters<
+    typeof pdf.context.obj
+  >[0])
+  ensureAnnotsArray(page).push(pdf.context.register(dictionary))
+}
+
+function ensureAnnotsArray({ node }: PDFPage) {
+  const annotations = node.Annots() ?? node.context.obj([])
+  node.set(PDFName.of('Annots'), annotations)
+  return annotations
+}
+
+const normalAppearance = ({ context }: PDFDocument, form: PDFRef) => context.obj({ N: form })
+
+const nameOf = (record: AnnotationRecord, { pageIndex }: PageOfPdf) =>
+  literalString(getSivuAnnotationName(record, pageIndex))
+
+const dateOf = ({ dateModified, dateCreated }: AnnotationRecord) =>
+  literalString(dateModified || dateCreated || new Date().toISOString())
+
+const textString = (text: string | undefined) => PDFHexString.fromText(text || '')
+
+/** Ids and dates of imported annotations may hold anything. */
+const literalString = (text: string) =>
+  /^[ -~]*$/.test(text) ? PDFString.of(text.replace(/[\\()]/g, '\\$&')) : PDFHexString.fromText(text)
