@@ -1,5 +1,5 @@
-// The outside programs: a browser that draws the windows, ffmpeg for media, 7-Zip for archives.
-import { execFileSync } from 'node:child_process'
+// What comes from the system: a browser that draws the windows, ffmpeg for media, 7-Zip for archives, and fonts.
+import { execFileSync, spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { root } from './project.mjs'
@@ -33,6 +33,18 @@ const programs = [
     isReady: () => !isLinuxDesktop || Boolean(findOnPath(['zenity', 'kdialog'])),
     debianPackage: 'zenity',
     advice: 'install zenity, or kdialog on KDE',
+  },
+  {
+    name: 'A font for Chinese and Japanese',
+    isReady: () => hasFontFor('zh-cn') && hasFontFor('ja'),
+    debianPackage: 'fonts-noto-cjk',
+    advice: 'install Noto Sans CJK',
+  },
+  {
+    name: 'A font for emoji',
+    isReady: () => hasFontFor('und-zsye'),
+    debianPackage: 'fonts-noto-color-emoji',
+    advice: 'install Noto Color Emoji',
   },
 ]
 
@@ -73,6 +85,12 @@ function isLinked(folder, program, names = [program]) {
     copyFileSync(realpathSync(found), link) // links need special rights there
   else symlinkSync(found, link)
   return true
+}
+
+/** Other systems have them all. */
+function hasFontFor(language) {
+  if (platform !== 'linux') return true
+  return spawnSync('fc-list', ['-q', `:lang=${language}`]).status === 0
 }
 
 function findOnPath(names) {
