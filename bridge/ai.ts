@@ -71,8 +71,10 @@ export interface AgentPreset {
   createdAt: string
   updatedAt: string
   icon: string
-  /** Of curated presets: a newer one takes the place of the user's. */
+  /** Of curated presets: a newer one takes the place of an older one that the user has not changed. */
   version?: string
+  /** Of curated presets: their texts in other languages of the interface, by its code. */
+  translations?: Record<string, Pick<AgentPreset, 'name' | 'description' | 'capabilities'>>
 }
 
 export interface AgentPresetCategory {

@@ -26,6 +26,12 @@ test.each([
   expect(changed).toBe(name === 'curated')
 })
 
+test('a curated preset that the user has edited stays as it is', () => {
+  const own = group({ id: '1', name: 'edited', author: 'SivuAI' })
+  const curated = group({ id: '1', name: 'curated', author: 'SivuAI Curated', version: '2.0.0' })
+  expect(mergeAgentInfo(curated, own)).toEqual({ data: own, changed: false })
+})
+
 test('curated presets are there from the first start, beside what the user adds', async () => {
   const presets = await presetRequests['plugin.getAgentInfo']()
   expect(presets.flatMap(({ agents }) => agents.map(({ id }) => id))).toContain('1743460001009')
