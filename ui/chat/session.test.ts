@@ -5,6 +5,7 @@ import { type Answers, fakeHost } from '../dev/fake-host'
 import { FakeLibrary } from '../dev/fake-library'
 import { WorkspaceSession } from '../library/session'
 import { createLibraryStores, toTrashEntry } from '../library/stores'
+import { PluginStore } from '../settings/presets/plugin-store'
 import { SettingStore } from '../settings/setting-store'
 import { ServiceChoice } from './service-choice'
 import { ConversationSession } from './session'
@@ -23,6 +24,7 @@ class Window {
     ...this.library.answers,
     ...this.chats.answers((stream, message) => this.bridge.push(stream, message)),
     'setting.changeSetting': () => ({}),
+    'plugin.getAgentInfo': () => [],
   }
   readonly bridge: ReturnType<typeof fakeHost> = fakeHost(this.answers)
   readonly session = new WorkspaceSession()
@@ -30,7 +32,13 @@ class Window {
   readonly settingStore = new SettingStore(this.bridge.host, this.bridge.hostChannel)
   readonly stores = {
     ...this.libraryStores,
-    ...createChatStores(this.bridge.host, this.session, this.libraryStores.dataStore),
+    ...createChatStores(
+      this.bridge.host,
+      this.session,
+      this.libraryStores.dataStore,
+      this.settingStore,
+      new PluginStore(this.bridge.host, this.settingStore),
+    ),
   }
 
   async panel(scene: StoredChatScene = 'global_chat', fileId?: string) {

@@ -8,6 +8,7 @@ import { storeMessage } from '../common/texts'
 import { toast } from '../kit'
 import type { DataStore, WorkspaceStore } from '../library'
 import type { ConversationStore } from './conversations'
+import type { PresetChoice } from './presets/preset-choice'
 import type { ChatRunState, ChatRuns } from './runs'
 import { refusalOf } from './send/check'
 import { contextsOfQuestion } from './send/documents'
@@ -29,6 +30,7 @@ export type FileScopeKind = 'attached_only' | 'full_document'
 export interface ChatStores {
   conversationStore: ConversationStore
   chatRuns: ChatRuns
+  presetChoice: PresetChoice
   dataStore: DataStore
   workspaceStore: WorkspaceStore
 }
@@ -45,8 +47,6 @@ export class ConversationSession {
   failure: Error | undefined = undefined
   /** The chats of the document are being read. */
   isLoading = false
-  /** What the chosen preset tells the model. */
-  system: string | undefined = undefined
 
   readonly choice: ServiceChoice
   readonly #host: Sivu
@@ -68,7 +68,6 @@ export class ConversationSession {
       file: observableRef,
       failure: observableRef,
       isLoading: observableRef,
-      system: observableRef,
       messages: computed,
     })
   }
@@ -194,12 +193,6 @@ export class ConversationSession {
       this.fileScopeKind = kind
     })
 
-  /** What the chosen preset tells the model. */
-  setSystem = (system: string | undefined) =>
-    runInAction(() => {
-      this.system = system
-    })
-
   addFileToContext(file: ChatDocument) {
     if (this.contexts.some(({ fileId }) => fileId === file.fileId)) return
     this.#setContexts([...this.contexts, { ...file, parsed: true } as ChatContext])
@@ -257,8 +250,9 @@ export class ConversationSession {
 
   /** Waits for what a question needs, which is there as a rule. Tells the user what is in the way. */
   async #prepare(scope: ConversationScope): Promise<boolean> {
-    const { conversationStore } = this.#stores
+    const { conversationStore, presetChoice } = this.#stores
     const { choice } = this
+    await presetChoice.load()
     if (!choice.isLoaded) await choice.load()
     const refusal = refusalOf(choice)
     if (refusal) {
@@ -278,8 +272,9 @@ export class ConversationSession {
   }
 
   async #ask(text: string, scope: ConversationScope, isFromInput: boolean, fileScope: FileScopeKind) {
-    const { conversationStore, chatRuns, workspaceStore } = this.#stores
+    const { conversationStore, chatRuns, presetChoice, workspaceStore } = this.#stores
     const { contexts, choice } = this
+    const system = presetChoice.presetFor(choice.mode)?.description
     const known = conversationStore.getConversationInScope(scope, this.chatId)
     const chatId = known?.chatId ?? generatepid()
     const earlier = this.messages
@@ -303,7 +298,7 @@ export class ConversationSession {
 
     try {
       const answer = await sendQuestion(this.#host, run, {
-        ...{ message, earlier, system: this.system },
+        ...{ message, earlier, system },
         textContexts: contexts.flatMap((context) => (!context.fileId && context.text) || []),
         ...{ serviceId: choice.serviceId, modelId: choice.modelId },
         ...{ services: choice.aiServices, retrieval: choice.retrieval },

@@ -1,16 +1,25 @@
 import type { Sivu } from '../common/host'
 import type { DataStore, WorkspaceSession } from '../library'
+import type { PluginStore, SettingStore } from '../settings'
 import { ConversationStore } from './conversations'
+import { PresetChoice } from './presets/preset-choice'
 import { PushRouter } from './push-router'
 import { QuestionStore } from './questions'
 import { ChatRuns } from './runs'
 
-export function createChatStores(host: Sivu, session: WorkspaceSession, dataStore: DataStore) {
+export function createChatStores(
+  host: Sivu,
+  session: WorkspaceSession,
+  dataStore: DataStore,
+  settingStore: SettingStore,
+  pluginStore: PluginStore,
+) {
   const conversationStore = new ConversationStore(host, session)
   return {
     conversationStore,
     chatRuns: new ChatRuns(host, session, conversationStore, dataStore),
     questionStore: new QuestionStore(host, session),
+    presetChoice: new PresetChoice(settingStore, pluginStore),
     pushRouter: new PushRouter(host, (chatId) => Boolean(conversationStore.getConversation(chatId))),
   }
 }

@@ -2,11 +2,11 @@ import { Title } from '@mantine/core'
 import type { ReactNode } from 'react'
 import css from './form-rows.module.css'
 
-/** Above the rows of a form: what it is about, and the buttons that concern all of it. */
-export function FormHead({ title, children }: { title: ReactNode; children?: ReactNode }) {
+/** Above the rows of a form: what it is about, unless a dialog says so, and the buttons that concern all of it. */
+export function FormHead({ title, children }: { title?: ReactNode; children?: ReactNode }) {
   return (
     <div className={css.head}>
-      <Title order={2}>{title}</Title>
+      {title && <Title order={2}>{title}</Title>}
       {children}
     </div>
   )

@@ -3,6 +3,7 @@ import { Plus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
+import { PresetPicker } from '../presets/preset-picker'
 import type { ConversationSession } from '../session'
 import css from './chat-panel.module.css'
 import { ChatHistory } from './history'
@@ -15,7 +16,7 @@ interface ChatToolsProps {
 /** Questions that one asks of every document, and the way to other chats. */
 export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
   const t = useText()
-  const { contexts, file, fileScopeKind, scope } = session
+  const { choice, contexts, file, fileScopeKind, scope } = session
   const isBusy = session.isSending || session.isStreaming
   const hasDocument = scope.scene === 'file_chat' && Boolean(file)
   const attached = contexts.flatMap((context) => (context.fileId && context.name?.trim()) || [])
@@ -27,9 +28,11 @@ export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
       fileScopeOverride: attached.length ? undefined : 'full_document',
     })
   }
-  if (!hasHistory && !attached.length) return <div className={css.gap} />
+  const hasPresets = choice.mode === 'service' // agents have their own
+  if (!hasHistory && !attached.length && !hasPresets) return <div className={css.gap} />
   return (
     <div className={css.tools}>
+      {hasPresets && <PresetPicker />}
       {hasDocument && (
         <Button
           size="xs"

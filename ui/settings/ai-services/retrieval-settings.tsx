@@ -4,10 +4,10 @@ import { type AgentService, DEFAULT_RETRIEVAL_RERANK_TOP_N } from '../../common/
 import { type TextPair, useText } from '../../common/texts'
 import { FormHead, FormRow, FormRows, toast } from '../../kit'
 import type { SettingPageProps } from '../frame/entries'
+import { useInnerPath } from '../frame/use-inner-path'
 import { ModelChoice } from './model-choice'
 import { servicesFor } from './retrieval'
 import css from './retrieval-settings.module.css'
-import { useInnerPath } from './use-inner-path'
 import type { RetrievalDraft } from './use-retrieval-draft'
 
 interface RetrievalSettingsProps extends Pick<SettingPageProps, 'onPathChange'> {

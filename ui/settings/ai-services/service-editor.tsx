@@ -4,6 +4,7 @@ import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import { FormHead, FormRow, FormRows, toast } from '../../kit'
 import type { SettingPageProps } from '../frame/entries'
+import { useInnerPath } from '../frame/use-inner-path'
 import { ModelList } from './model-list'
 import {
   createServiceForm,
@@ -15,7 +16,6 @@ import {
   toServiceRecord,
   withName,
 } from './service-form'
-import { useInnerPath } from './use-inner-path'
 
 interface ServiceEditorProps extends Pick<SettingPageProps, 'onPathChange'> {
   /** A new one is made without it. */

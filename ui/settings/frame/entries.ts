@@ -55,6 +55,11 @@ export const settingEntries: SettingEntry[] = [
           async () => (await import('../ai-services/agent-service-management')).AgentServiceManagement,
         ),
       },
+      {
+        value: 'aiAgent',
+        label: ['sivu912', '提示词库'],
+        page: new PageCode(async () => (await import('../presets/setting-agent')).SettingAgent),
+      },
     ],
   },
   {

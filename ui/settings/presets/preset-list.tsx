@@ -1,0 +1,124 @@
+import { Badge, Button, EmptyState, Select, UnstyledButton } from '@mantine/core'
+import { Check, MessageSquareQuote, Pencil, Plus, Trash2 } from 'lucide-react'
+import type { AgentPreset } from '../../../bridge/ai'
+import { useText } from '../../common/texts'
+import { confirm, FormHead, HoverActions, IconButton, titleWhenCut } from '../../kit'
+import css from './presets.module.css'
+
+interface PresetListProps {
+  presets: AgentPreset[]
+  chosenId?: string
+  /** The one that the user comes back from. */
+  editedId?: string
+  /** Only presets with this tag are shown; an empty one shows all. */
+  tag: string
+  onChangeTag(tag: string): void
+  /** Without it a press on a card opens its editor. */
+  onSelect?(preset: AgentPreset): void
+  onEdit(preset: AgentPreset): void
+  onCreate(): void
+  onDelete(preset: AgentPreset): void
+}
+
+export function PresetList({ presets, chosenId, editedId, tag, onSelect, onEdit, ...on }: PresetListProps) {
+  const t = useText()
+  const shown = tag ? presets.filter(({ capabilities }) => capabilities.includes(tag)) : presets
+  // The last preset with the chosen tag may be gone.
+  const tags = [...new Set([...presets.flatMap(({ capabilities }) => capabilities), tag])]
+  const askToDelete = async (preset: AgentPreset) => {
+    const isWanted = await confirm({
+      title: t('sivu15', '确认删除'),
+      text: t('sivu1156', '确定要删除提示词「{{name}}」吗？此操作无法撤销。', { name: preset.name }),
+      action: t('sivu18', '删除'),
+    })
+    if (isWanted) on.onDelete(preset)
+  }
+  return (
+    <>
+      <FormHead title={!onSelect && t('sivu912', '提示词库')}>
+        <Select
+          w={160}
+          me={onSelect && 'auto'}
+          aria-label={t('sivu1153', '筛选标签')}
+          allowDeselect={false}
+          data={[
+            { value: '', label: t('sivu1154', '全部标签') },
+            ...tags.filter(Boolean).sort((a, b) => a.localeCompare(b)),
+          ]}
+          value={tag}
+          onChange={(value) => on.onChangeTag(value ?? '')}
+        />
+        <Button variant="filled" leftSection={<Plus size={16} />} onClick={on.onCreate}>
+          {t('sivu1149', '新建提示词')}
+        </Button>
+      </FormHead>
+      {shown.length === 0 && (
+        <EmptyState mt={48} icon={<MessageSquareQuote size={32} />} title={t('sivu1155', '暂无提示词模板')} />
+      )}
+      <div className={css.grid}>
+        {shown.map((preset) => (
+          <PresetCard
+            key={preset.id}
+            preset={preset}
+            isChosen={preset.id === chosenId}
+            hasFocus={preset.id === editedId}
+            onOpen={() => (onSelect ?? onEdit)(preset)}
+            onEdit={() => onEdit(preset)}
+            onDelete={() => askToDelete(preset)}
+          />
+        ))}
+      </div>
+    </>
+  )
+}
+
+const SHOWN_TAGS = 4
+
+interface PresetCardProps {
+  preset: AgentPreset
+  isChosen: boolean
+  hasFocus: boolean
+  onOpen(): void
+  onEdit(): void
+  onDelete(): void
+}
+
+function PresetCard({ preset, isChosen, hasFocus, onOpen, onEdit, onDelete }: PresetCardProps) {
+  const t = useText()
+  const { icon, name, description, capabilities } = preset
+  const hidden = capabilities.slice(SHOWN_TAGS)
+  return (
+    <article className={css.card} data-chosen={isChosen || undefined}>
+      <span className={css.icon} aria-hidden>
+        {icon}
+      </span>
+      <div className={css.text}>
+        <UnstyledButton className={css.open} autoFocus={hasFocus} aria-current={isChosen} onClick={onOpen}>
+          <b {...titleWhenCut}>{name}</b>
+          {isChosen && <Check size={16} />}
+        </UnstyledButton>
+        <p>{description}</p>
+        <div className={css.tags}>
+          {capabilities.slice(0, SHOWN_TAGS).map((tag) => (
+            <Badge key={tag} variant="light" title={tag}>
+              {tag}
+            </Badge>
+          ))}
+          {hidden.length > 0 && (
+            <Badge variant="light" title={hidden.join(', ')}>
+              +{hidden.length}
+            </Badge>
+          )}
+        </div>
+      </div>
+      <HoverActions className={css.actions}>
+        <IconButton size="sm" label={`${t('sivu797', '编辑')} ${name}`} onClick={onEdit}>
+          <Pencil size={16} />
+        </IconButton>
+        <IconButton size="sm" label={`${t('sivu18', '删除')} ${name}`} onClick={onDelete}>
+          <Trash2 size={16} />
+        </IconButton>
+      </HoverActions>
+    </article>
+  )
+}
