@@ -99,6 +99,13 @@ export class AnnotationStore {
     this.apply([], ids)
   }
 
+  /** Takes it off the annotations of all files of the document, shown or not. */
+  removeTag(tag: string) {
+    const tagged = this.list.filter(({ tags }) => tags?.includes(tag))
+    if (tagged.length)
+      this.apply(tagged.map((record) => ({ ...record, tags: record.tags.filter((id) => id !== tag) })))
+  }
+
   get isUnsaved() {
     return this.list !== this.#stored
   }

@@ -97,6 +97,20 @@ test('each tool remembers its colour, and a read-only document takes no drawing 
   expect(reader.toolType).toBe('pointer')
 })
 
+test('a deleted tag leaves the annotations of all files of the document, each on its own', async () => {
+  const reader = await readerOf([
+    annotation('original', { tags: ['old', 'kept'] }),
+    annotation('translated', { tags: ['old'], translateId: 'T' }),
+    annotation('untagged', { translateId: 'T', dualView: true }),
+  ])
+  const { store } = reader.options
+  store.removeTag('old')
+  const tagsOf = (list: AnnotationRecord[]) => Object.fromEntries(list.map(({ id, tags }) => [id, tags]))
+  expect(tagsOf(reader.state.annotations)).toEqual({ original: ['kept'] })
+  await store.flush()
+  expect(tagsOf(written.at(-1) ?? [])).toEqual({ original: ['kept'], translated: [], untagged: [] })
+})
+
 test('a note made on the page is selected, and the pointer comes back', async () => {
   const reader = await readerOf([])
   reader.setTool({ type: 'note' })

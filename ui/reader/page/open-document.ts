@@ -11,6 +11,7 @@ import { Reader, type ReaderState } from '../core/reader'
 import type { AnnotationRecord, TransientAnnotation, ViewerApplication } from '../core/types'
 import { prepareFrame } from '../core/view/viewer-frame'
 import { annotationSource, readDocument, readPairs } from './document-data'
+import { openLink } from './open-link'
 import { readerParts } from './reader-parts'
 import { storedPlace, storePlace } from './reading-place'
 
@@ -130,10 +131,7 @@ export class OpenDocument {
 
   /** The tag is gone from the library, and so from all files of the document. */
   removeTag(tag: string) {
-    const { store } = this.reader?.options ?? {}
-    const tagged = store?.list.filter(({ tags }) => tags?.includes(tag)) ?? []
-    if (tagged.length)
-      store?.apply(tagged.map((record) => ({ ...record, tags: record.tags.filter((id) => id !== tag) })))
+    this.reader?.options.store.removeTag(tag)
   }
 
   #createReader(
@@ -215,15 +213,6 @@ function once<T>(begun: Promise<T>, begin: () => Promise<T>): () => Promise<T> {
     first = undefined
     return answer
   }
-}
-
-/** A document may come from anybody: no link of it may start a program. */
-const SAFE_LINK = /^(https?|ftp|mailto|tel):/i
-
-function openLink(url: string) {
-  if (SAFE_LINK.test(url))
-    host.openExternal(url).catch((error) => console.error('A link was not opened:', error))
-  else console.warn('A link of a document was not followed:', url)
 }
 
 const confirmDeletion = (count: number) =>
