@@ -30,6 +30,9 @@ export interface Glyph {
 /** A blank or a line end that the engine found between glyphs; no glyph lies there. */
 export type Gap = ' ' | '\n'
 
+/** The engine's own way of bringing text into its order. */
+export type EngineOrder = (text: string, level: number, isVertical: boolean) => unknown
+
 type Reversal = [start: number, end: number]
 let reversals: Reversal[] | null = null
 
@@ -47,7 +50,7 @@ export class GlyphCollector {
   #item: (Glyph | Gap)[] = []
 
   /** `orderText` is the engine's own, so that our order is that of its text layer. */
-  constructor(private readonly orderText: (text: string, level: number, isVertical: boolean) => unknown) {}
+  constructor(private readonly orderText: EngineOrder) {}
 
   addGlyph(matrix: EngineMatrix, width: number, height: number, text: string, state: EngineTextState) {
     const { font, fontSize, textHScale } = state

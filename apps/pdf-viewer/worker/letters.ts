@@ -19,6 +19,10 @@ export interface Letter {
   wordBreakAfter: boolean
   lineBreakAfter: boolean
   paragraphBreakAfter: boolean
+  /** Belongs to the head, foot or margin of the page. */
+  isolated: boolean
+  /** Only there because the line ends. */
+  ignorable: boolean
   bold: boolean
   italic: boolean
 }
@@ -79,13 +83,19 @@ function createLetter(c: string, { matrix, advance, font }: Glyph, from: number,
     wordBreakAfter: false,
     lineBreakAfter: false,
     paragraphBreakAfter: false,
+    isolated: false,
+    ignorable: false,
     bold: face.bold,
     italic: face.italic,
   }
 }
 
 /** Back from the line to the page. */
-export function toRect({ rotation, start, end }: Letter, bottom: number, top: number): Rect {
+export function toRect(
+  { rotation, start, end }: Pick<Letter, 'rotation' | 'start' | 'end'>,
+  bottom: number,
+  top: number,
+): Rect {
   if (rotation === 0) return [start, bottom, end, top]
   if (rotation === 90) return [-top, start, -bottom, end]
   if (rotation === 180) return [-end, -top, -start, -bottom]

@@ -16,6 +16,8 @@ const flags = [
   'wordBreakAfter',
   'lineBreakAfter',
   'paragraphBreakAfter',
+  'isolated',
+  'ignorable',
   'bold',
   'italic',
 ] as const

@@ -40,7 +40,7 @@ const replacements = [
         const task = new WorkerTask(name + ": page " + pageIndex);
         startWorkerTask(task);
         try {
-          return await read(await pdfManager.getPage(pageIndex), { handler, task }, bidi);
+          return await read(pdfManager, pageIndex, { handler, task }, bidi);
         } finally {
           finishWorkerTask(task);
         }

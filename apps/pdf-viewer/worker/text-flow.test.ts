@@ -1,30 +1,11 @@
 import { expect, test } from 'vitest'
-import { type EngineMatrix, GlyphCollector } from './glyphs'
-import { toLetters } from './letters'
 import { pack, unpack } from './packed'
-import { markGaps, markParts } from './text-flow'
+import { createTextPage, type Line } from './testing'
+import { markWords } from './text-flow'
 
-interface Line {
-  text: string
-  x?: number
-  y: number
-  size?: number
-}
-
-/** Every letter is half as wide as it is high; blanks are reported as the engine does. */
-function readLines(lines: Line[], turn = (matrix: EngineMatrix) => matrix) {
-  const collector = new GlyphCollector(() => {})
-  for (const { text, x = 0, y, size = 10 } of lines) {
-    const state = { font: { ascent: 0.8, descent: -0.2 }, fontSize: size, textHScale: 1 }
-    for (const [index, c] of [...text].entries()) {
-      if (c === ' ') collector.addExtraChar(' ')
-      else collector.addGlyph(turn([size, 0, 0, size, x + (index * size) / 2, y]), size / 2, 0, c, state)
-    }
-    collector.endItem(false)
-  }
-  const letters = toLetters(collector.content)
-  markGaps(letters)
-  markParts(letters)
+function readLines(lines: Line[]) {
+  const { letters } = createTextPage(lines)
+  markWords(letters)
   return unpack(pack(letters), 0)
 }
 
@@ -105,7 +86,9 @@ test('letters of a line share its height, also those raised above it, and whiche
   expect(first).toMatchObject({ rotation: 0, inlineRect: [0, -2, 5, 8] })
   expect(sign).toMatchObject({ rect: [20, 2.8, 23, 8.8], inlineRect: [20, -2, 23, 8] })
 
-  const upwards = readLines(lines, ([a, b, c, d, e, f]) => [-b, a, -d, c, -f, e])
+  const upwards = readLines(
+    lines.map(({ x = 0, y, ...line }) => ({ ...line, x: -y, y: x, runsUpwards: true })),
+  )
   expect(upwards[0]).toMatchObject({ rotation: 90, inlineRect: [-8, 0, 2, 5] })
   expect(upwards.at(-1)?.inlineRect).toEqual([-8, 20, 2, 23])
 })

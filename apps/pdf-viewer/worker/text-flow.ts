@@ -1,7 +1,7 @@
 // Where words, lines and paragraphs end on a page, and how high its lines are.
 import type { Letter } from './letters'
 
-interface Line extends Pick<Letter, 'rotation' | 'start' | 'end' | 'bottom' | 'top'> {
+export interface Line extends Pick<Letter, 'rotation' | 'start' | 'end' | 'bottom' | 'top'> {
   first: number
   last: number
 }
@@ -20,18 +20,18 @@ export function markGaps(letters: readonly Letter[]) {
   if (last) last.lineBreakAfter = true
 }
 
-/** Finds the words, lines and paragraphs between the gaps. Afterwards the last letter ends all of them. */
-export function markParts(letters: readonly Letter[]) {
+/** Finds the lines and paragraphs between the gaps. Afterwards the last letter ends both. */
+export function markLines(letters: readonly Letter[]): Line[] {
   const lines = findLines(letters)
   for (const line of lines) alignToLine(letters, line)
-  markWords(letters)
   markParagraphs(letters, lines)
+  return lines
 }
 
 type Extent = Pick<Letter, 'bottom' | 'top'>
 
-const heightOf = ({ bottom, top }: Extent) => top - bottom
-const isBeside = (a: Extent, b: Extent) => a.bottom < b.top && b.bottom < a.top
+export const heightOf = ({ bottom, top }: Extent) => top - bottom
+export const isBeside = (a: Extent, b: Extent) => a.bottom < b.top && b.bottom < a.top
 
 /** The engine does not compare what stands in different parts of the page's description. */
 function markGapsBetweenItems(letters: readonly Letter[]) {
@@ -93,13 +93,14 @@ const WORD = /\d+(?:[.,]\d+)*|[\p{L}\p{M}\p{N}_]+(?:['’]\p{L}+)*|\S/gu
 const UNDIVIDED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 
-function markWords(letters: readonly Letter[]) {
+/** A word that a hyphen parts at the end of a line is one word. */
+export function markWords(letters: readonly Letter[]) {
   let text = ''
   const atEnd: Letter[] = [] // by the place in the text behind them
   for (const letter of letters) {
-    text += letter.c
+    if (!letter.ignorable) text += letter.c
     atEnd[text.length] = letter
-    if (letter.spaceAfter || letter.lineBreakAfter) text += ' '
+    if (letter.spaceAfter || (letter.lineBreakAfter && !letter.ignorable)) text += ' '
   }
   const endWord = (place: number) => {
     const letter = atEnd[place]
@@ -123,7 +124,7 @@ function markParagraphs(letters: readonly Letter[], lines: readonly Line[]) {
       Math.abs(heightOf(next) - height) > height * MIN_SIZE_CHANGE ||
       distance(line, next) > usualDistance * MIN_PARAGRAPH_DISTANCE ||
       next.start - Math.max(line.start, afterNext?.start ?? next.start) > height * MIN_INDENT ||
-      hasRoomFor(firstWordWidth(letters, next), line, lines.slice(Math.max(0, index - 1), index + 3))
+      hasRoomFor(firstWordWidth(letters, next), line, neighboursOf(lines, index))
     if (isLast) (letters[line.last] as Letter).paragraphBreakAfter = true
   }
 }
@@ -135,6 +136,14 @@ function distance(line: Line, next: Line | undefined): number {
 }
 
 const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[numbers.length >> 1] ?? 0
+
+/** In the same column. */
+const neighboursOf = (lines: readonly Line[], index: number) => {
+  const line = lines[index] as Line
+  return lines
+    .slice(Math.max(0, index - 1), index + 3)
+    .filter(({ start, end }) => start < line.end && line.start < end)
+}
 
 /** Whoever breaks a line on which the next word had room begins something new. */
 const hasRoomFor = (width: number, line: Line, neighbours: readonly Line[]) =>

@@ -1,6 +1,7 @@
 import { Anchor } from '@mantine/core'
 import type { ReactNode } from 'react'
 import type { PageChar } from '../core/types'
+import { isSpaceAfter } from '../core/writing'
 
 interface Run extends Pick<PageChar, 'bold' | 'italic' | 'url'> {
   text: string
@@ -33,11 +34,11 @@ export function FormattedText({ chars, onOpenLink }: { chars: PageChar[]; onOpen
 
 export function toRuns(chars: PageChar[]): Run[] {
   const runs: Run[] = []
-  for (const [index, char] of chars.entries()) {
-    if (char.ignorable) continue
-    const { c, bold, italic, url, spaceAfter, lineBreakAfter } = char
-    const isLast = index === chars.length - 1
-    const text = spaceAfter || (lineBreakAfter && !isLast) ? `${c} ` : c
+  const written = chars.filter((char) => !char.ignorable)
+  for (const [index, char] of written.entries()) {
+    const { c, bold, italic, url, spaceAfter } = char
+    const next = written[index + 1]
+    const text = spaceAfter || (next && isSpaceAfter(char, next)) ? `${c} ` : c
     const run = runs.at(-1)
     if (run && run.bold === bold && run.italic === italic && run.url === url) run.text += text
     else runs.push({ text, bold, italic, url })

@@ -22,6 +22,7 @@ import { isEqual } from './is-equal'
 import { KeyInput } from './keys'
 import { Places } from './places'
 import { PointerInput } from './pointer'
+import { joinTexts } from './selection'
 import type {
   AnnotationPopup,
   OverlayPopup,
@@ -236,7 +237,7 @@ export class Layer implements PageLayer {
       sortIndex: first.sortIndex ?? this.sortIndexOf(first.position),
       pageLabel: this.host.getNewPageLabel(pageIndex),
       position: { pageIndex, rects, ...(second && { nextPageRects: second.position.rects }) },
-      text: second ? `${first.text} ${second.text}` : first.text,
+      text: joinTexts(this.host.pages, second ? [first, second] : [first]),
     }
   }
 

@@ -1,6 +1,7 @@
 import { drawDragImage } from '../painter/drag-image'
 import type { Cargo } from './gestures'
 import type { Layer } from './layer'
+import { joinTexts } from './selection'
 
 interface NativeDragOptions {
   onMove(event: DragEvent): void
@@ -81,6 +82,6 @@ export class NativeDrag {
 
   /** An annotation holds two pages at most, a copy all of them. */
   get #wholeText() {
-    return this.layer.selection.map(({ text }) => text).join(' ')
+    return joinTexts(this.layer.host.pages, this.layer.selection)
   }
 }

@@ -7,6 +7,8 @@ import {
   getSelectionRanges,
   getSelectionRangesByPosition,
   getTextFromChars,
+  getWordSelectionRanges,
+  joinTexts,
 } from './selection'
 import { pointPosition } from './shapes'
 import { textPage } from './testing'
@@ -76,6 +78,38 @@ test('the end of a paragraph gives two blanks', () => {
   const chars = textPage(['ab cd', 'e']).chars
   Object.assign(chars[3] as PageChar, { paragraphBreakAfter: true })
   expect(getTextFromChars(chars)).toBe('ab cd  e')
+})
+
+test.each<[reason: string, lines: string[], marks: Partial<PageChar>[], text: string]>([
+  ['a hyphen that only the line end has brought', ['re-', 'ad'], [{}, {}, { ignorable: true }], 'read'],
+  ['one of the word', ['well-', 'known'], [], 'well-known'],
+  ['a dash between blanks', ['a –', 'b'], [{}, { spaceAfter: true }], 'a – b'],
+  ['text without blanks', ['我们', '在，', '学习 x', 'y'], [], '我们在，学习 x y'],
+])('lines become one: %s', (_, lines, marks, text) => {
+  const { chars } = textPage(lines)
+  expect(getTextFromChars(chars.map((char, index) => ({ ...char, ...marks[index] })))).toBe(text)
+})
+
+/** "re-" at the end of a line or page, "ad" at the beginning of the next. */
+const parted = (chars: PageChar[]) =>
+  chars.map((char) => ({
+    ...char,
+    ...(char.c === '-' && { ignorable: true }),
+    wordBreakAfter: char.c === 'd',
+  }))
+
+test('a word goes on over the end of its line and page', () => {
+  const lines = textPage(['re-', 'ad'])
+  const word = getWordSelectionRanges(
+    new Map([[0, { ...lines, chars: parted(lines.chars) }]]),
+    pointPosition(0, [15, 685]),
+    pointPosition(0, [15, 685]),
+  )
+  expect(word.map(({ text }) => text)).toEqual(['read'])
+
+  const pages = new Map(['re-', 'ad'].map((line, index) => [index, textPage([line], index)]))
+  for (const [index, page] of pages) pages.set(index, { ...page, chars: parted(page.chars) })
+  expect(joinTexts(pages, getSelectionRanges(pages, at(0, 0), at(1, 2)))).toBe('read')
 })
 
 test('a found word is marked whole also where text runs upwards', () => {

@@ -10,6 +10,7 @@ import type {
   SelectionPoint,
   SelectionRange,
 } from '../types'
+import { isRightToLeft, isSpaceAfter } from '../writing'
 
 export type Direction = 'left' | 'right' | 'up' | 'down'
 
@@ -224,7 +225,9 @@ function getClosestUnit(
   let start = 0
   for (const [index, char] of chars.entries()) {
     if (!char[endMark]) continue
-    const distance = rectsDist(boxOf(chars, start, index), rect)
+    // By its lines: the box around a parted word would cover both of them.
+    const lines = getRectsFromChars(chars.slice(start, index + 1))
+    const distance = Math.min(...lines.map((line) => rectsDist(line, rect)))
     if (distance < smallest) {
       smallest = distance
       closest = { anchorOffset: start, headOffset: index + 1 }
@@ -303,11 +306,8 @@ function toOffset(chars: readonly PageChar[], end: number | Point): number {
   const [x, y] = end
   const closest = getClosestOffset(chars, [x, y, x, y])
   const char = chars[closest] as PageChar
-  return closest + (isBeyondMiddle(char, end) === RIGHT_TO_LEFT.test(char.c) ? 0 : 1)
+  return closest + (isBeyondMiddle(char, end) === isRightToLeft(char) ? 0 : 1)
 }
-
-/** Such letters end where others begin. */
-const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}]/u
 
 function isBeyondMiddle({ rect, rotation }: PageChar, [x, y]: Point) {
   const [middleX, middleY] = getCenterRect(rect)
@@ -358,15 +358,26 @@ export const getCharsFromSelectionRanges = (
   })
 
 /** The end of a paragraph gives two blanks, since it is that of a line too. */
-export const getTextFromChars = (chars: readonly PageChar[]) =>
-  chars
-    .filter((char) => !char.ignorable)
-    .map((char) => {
-      const isParted = char.spaceAfter || char.lineBreakAfter
-      return char.c + (isParted ? ' ' : '') + (char.paragraphBreakAfter ? ' ' : '')
-    })
-    .join('')
-    .trim()
+export function getTextFromChars(chars: readonly PageChar[]): string {
+  const written = chars.filter((char) => !char.ignorable)
+  const parts = written.map(
+    (char, index) =>
+      char.c + (isSpaceAfter(char, written[index + 1]) ? ' ' : '') + (char.paragraphBreakAfter ? ' ' : ''),
+  )
+  return parts.join('').trim()
+}
+
+/** The texts of a selection in one line: a word may be parted by the end of a page. */
+export function joinTexts(pages: PagesData, ranges: readonly SelectionRange[]): string {
+  return ranges.reduce((joined, range, index) => {
+    const previous = ranges[index - 1]
+    if (!previous) return range.text
+    const last = getCharsFromSelectionRanges(pages, [previous]).at(-1)
+    const [first] = getCharsFromSelectionRanges(pages, [range])
+    const isParted = last && (last.ignorable || !isSpaceAfter(last, first))
+    return joined + (isParted ? '' : ' ') + range.text
+  }, '')
+}
 
 /** One rectangle for each line. */
 export function getRectsFromChars(chars: readonly PageChar[]): Rect[] {

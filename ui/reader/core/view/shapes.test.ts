@@ -1,15 +1,22 @@
 import { expect, test } from 'vitest'
-import type { AnnotationPosition, Rect } from '../types'
+import type { AnnotationPosition, PageViewport, Rect } from '../types'
 import { resizeArea, snap } from './gestures/reshape'
 import { eraseInk, removeIntersectingPoints, smoothPath } from './ink'
 import {
   getClosestObject,
+  getGrips,
   hitsTextBox,
   intersectAnnotationWithPoint,
   keepFixedCorner,
   pointPosition,
   scaleShape,
 } from './shapes'
+import { textPage } from './testing'
+
+const viewport = {
+  transform: [1, 0, 0, -1, 0, 800],
+  convertToViewportPoint: (x, y) => [x, 800 - y],
+} as PageViewport
 
 const lines: AnnotationPosition = {
   pageIndex: 0,
@@ -29,6 +36,15 @@ test.each([
 ] as const)('a point %s', (_, position, point, expected) => {
   expect(intersectAnnotationWithPoint(position, pointPosition(0, [...point]))).toBe(expected)
   expect(intersectAnnotationWithPoint(position, pointPosition(1, [...point]))).toBe(false)
+})
+
+test.each([
+  ['word', 0, 40],
+  ['שלום', 40, 0],
+])('marked text begins and ends where one reads it: %s', (text, start, end) => {
+  const pages = new Map([[0, textPage([text])]])
+  const grips = getGrips({ pageIndex: 0, rects: [[0, 700, 40, 710]] }, 0, viewport, pages, 0)
+  expect([grips.start?.rect[0], grips.end?.rect[0]]).toEqual([start, end])
 })
 
 test('a turned text box is hit where it is seen', () => {

@@ -2,6 +2,7 @@
 import {
   applyTransform,
   distanceBetweenRects,
+  getCenterRect,
   getPositionBoundingRect,
   getRectRotationOnText,
   getRotationDegrees,
@@ -23,6 +24,7 @@ import {
   type Rect,
   type RectsPosition,
 } from '../types'
+import { isRightToLeft } from '../writing'
 import type { Direction } from './selection'
 
 /** A place on a page, as a rectangle without area. */
@@ -119,13 +121,23 @@ export function getGrips(
   if (!chars || !pages.has(position.pageIndex) || !pages.has(lastPage)) return {}
   const rects = rectsOnPage(position, pageIndex)
   const grip = (rect: Rect | undefined, end: 'start' | 'end') => {
-    const side = rect && textEdges[getShownTextRotation(chars, rect, viewport)]?.[end]
+    const side = rect && textEdges[getReadingRotation(chars, rect, viewport)]?.[end]
     return side && barOn(side, toView(rect, viewport), reach)
   }
   return {
     start: pageIndex === position.pageIndex ? grip(rects[0], 'start') : undefined,
     end: pageIndex === lastPage ? grip(rects.at(-1), 'end') : undefined,
   }
+}
+
+/** Where one reads from right to left, text begins where other text ends. */
+function getReadingRotation(chars: readonly PageChar[], rect: Rect, viewport: PageViewport): number {
+  const rotation = getShownTextRotation(chars, rect, viewport)
+  const letters = chars.filter(
+    (char) => /\p{L}/u.test(char.c) && quickIntersectRect(getCenterRect(char.rect), rect),
+  )
+  const isMirrored = letters.filter(isRightToLeft).length > letters.length / 2
+  return isMirrored ? normalizeDegrees(rotation + 180) : rotation
 }
 
 /** How text under a rectangle of the page runs on the screen. */

@@ -1,0 +1,30 @@
+import { type EngineMatrix, GlyphCollector } from './glyphs'
+import { toLetters } from './letters'
+import { TextPage } from './text-page'
+
+export interface Line {
+  text: string
+  x?: number
+  y: number
+  size?: number
+  /** Instead of to the right. */
+  runsUpwards?: boolean
+}
+
+/** Every letter is half as wide as it is high; blanks are reported as the engine does. */
+export function createTextPage(lines: readonly Line[]): TextPage {
+  const collector = new GlyphCollector(() => {})
+  for (const { text, x = 0, y, size = 10, runsUpwards } of lines) {
+    const state = { font: { ascent: 0.8, descent: -0.2 }, fontSize: size, textHScale: 1 }
+    for (const [index, c] of [...text].entries()) {
+      const way = (index * size) / 2
+      const matrix: EngineMatrix = runsUpwards
+        ? [0, size, -size, 0, x, y + way]
+        : [size, 0, 0, size, x + way, y]
+      if (c === ' ') collector.addExtraChar(' ')
+      else collector.addGlyph(matrix, size / 2, 0, c, state)
+    }
+    collector.endItem(false)
+  }
+  return new TextPage(toLetters(collector.content))
+}
