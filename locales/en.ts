@@ -529,4 +529,9 @@ export const enLocale = {
   sivu2363: 'Done: {{name}}',
   sivu2364: 'Failed: {{name}}',
   sivu2365: 'Protected PDFs cannot be exported.',
+  sivu2366: 'The service refused the question ({{status}}): {{detail}}',
+  sivu2367: 'The service has a problem ({{status}}): {{detail}}',
+  sivu2368: 'The service cannot be reached. Check its address and your network. ({{detail}})',
+  sivu2369: 'The connection broke before the answer was complete.',
+  sivu2370: 'no details given',
 }

@@ -525,4 +525,9 @@ export const jaLocale: LocaleTable = {
   sivu2363: '完了：{{name}}',
   sivu2364: '失敗：{{name}}',
   sivu2365: '保護された PDF は書き出せません。',
+  sivu2366: 'サービスがリクエストを拒否しました（{{status}}）：{{detail}}',
+  sivu2367: 'サービスに問題が発生しています（{{status}}）：{{detail}}',
+  sivu2368: 'サービスに接続できません。アドレスとネットワークを確認してください。（{{detail}}）',
+  sivu2369: '回答の途中で接続が切れました。',
+  sivu2370: '詳細なし',
 }

@@ -515,4 +515,9 @@ export const zhTwLocale: LocaleTable = {
   sivu2363: '已完成：{{name}}',
   sivu2364: '執行失敗：{{name}}',
   sivu2365: '受保護的 PDF 無法匯出。',
+  sivu2366: '服務拒絕了請求（{{status}}）：{{detail}}',
+  sivu2367: '服務發生故障（{{status}}）：{{detail}}',
+  sivu2368: '無法連線到服務，請檢查服務位址和網路。（{{detail}}）',
+  sivu2369: '連線中斷，回答不完整。',
+  sivu2370: '服務未說明原因',
 }

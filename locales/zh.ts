@@ -515,4 +515,9 @@ export const zhLocale: LocaleTable = {
   sivu2363: '已完成：{{name}}',
   sivu2364: '执行失败：{{name}}',
   sivu2365: '受保护的 PDF 无法导出。',
+  sivu2366: '服务拒绝了请求（{{status}}）：{{detail}}',
+  sivu2367: '服务出现故障（{{status}}）：{{detail}}',
+  sivu2368: '无法连接到服务，请检查服务地址和网络。（{{detail}}）',
+  sivu2369: '连接中断，回答不完整。',
+  sivu2370: '服务未说明原因',
 }

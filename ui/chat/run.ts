@@ -25,6 +25,7 @@ export interface FinalAnswer {
 
 export class ChatRun {
   readonly chatId: string
+  readonly questionId: string
   readonly scope: ConversationScope
   readonly mode: ChatMode
   readonly isListed: boolean
@@ -36,7 +37,6 @@ export class ChatRun {
   streamId: string | undefined = undefined
   /** What screens show of the answer; absent until something has come. */
   answer: ChatMessage | undefined = undefined
-  readonly #questionId: string
   #latest: ChatMessage | undefined
 
   constructor({ chatId, questionId, scope, mode, isListed }: Request) {
@@ -44,7 +44,7 @@ export class ChatRun {
     this.scope = scope
     this.mode = mode
     this.isListed = isListed
-    this.#questionId = questionId
+    this.questionId = questionId
     makeObservable(this, { answer: observableRef })
   }
 
@@ -81,7 +81,7 @@ export class ChatRun {
   }
 
   isAbout = (messageId: string): boolean =>
-    messageId === this.#questionId || messageId === this.#latest?.messageId
+    messageId === this.questionId || messageId === this.#latest?.messageId
 
   /** The answer stands behind its question. Nothing when one of the two was deleted. */
   placeIn(messages: readonly ChatMessage[]): readonly ChatMessage[] | undefined {
@@ -89,7 +89,7 @@ export class ChatRun {
     if (!answer) return messages
     const at = messages.findIndex(({ messageId }) => messageId === answer.messageId)
     if (at >= 0) return messages.with(at, answer)
-    const question = messages.findIndex(({ messageId }) => messageId === this.#questionId)
+    const question = messages.findIndex(({ messageId }) => messageId === this.questionId)
     return question < 0 ? undefined : messages.toSpliced(question + 1, 0, answer)
   }
 

@@ -219,13 +219,18 @@ test('a failure is told, never stored as an answer, and what had come stays', as
   const question = await window.asked()
   question.say('One two')
   question.say('\n\nError: overloaded')
-  question.fail('Provider request failed (429): slow down')
+  question.fail('Provider request failed (429): {"error":{"message":"slow down"}}')
   await sending
   expect(contentsOf(panel.messages)).toEqual(['One', 'One two'])
   expect(panel.isSending).toBe(false)
   expect(toast).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ description: 'Provider request failed (429): slow down' }),
+    expect.objectContaining({ description: 'The service refused the question (429): slow down' }),
   )
+  expect(panel.answerFailure?.text).toContain('slow down') // also when the notice has gone
+
+  panel.sendMessage('Two')
+  await window.asked()
+  expect(panel.answerFailure).toBeUndefined()
 })
 
 // Agents

@@ -12,6 +12,7 @@ import type { PresetChoice } from './presets/preset-choice'
 import type { ChatRunState, ChatRuns } from './runs'
 import { refusalOf } from './send/check'
 import { contextsOfQuestion } from './send/documents'
+import { type ChatFailure, describeFailure } from './send/failure'
 import { sendQuestion } from './send/send'
 import type { ServiceChoice } from './service-choice'
 import type {
@@ -114,6 +115,15 @@ export class ConversationSession {
 
   get activeTaskSteps(): ChatTaskStep[] {
     return this.#stores.chatRuns.taskSteps(this.chatId)
+  }
+
+  get lastQuestion(): ChatMessage | undefined {
+    return this.messages.findLast(({ role }) => role === 'user')
+  }
+
+  /** Why the last question got no whole answer. */
+  get answerFailure(): ChatFailure | undefined {
+    return this.lastQuestion && this.#stores.chatRuns.failureOf(this.lastQuestion.messageId)
   }
 
   // Which chat is shown
@@ -310,8 +320,9 @@ export class ConversationSession {
       })
       await chatRuns.finish(run, answer)
     } catch (error) {
-      await chatRuns.finish(run)
-      if (!run.isStopped) tellFailure((error as Error).message || storeMessage('sivu64', '无法获取AI响应'))
+      const failure = describeFailure(error)
+      await chatRuns.fail(run, failure)
+      if (!run.isStopped) tellFailure(failure.text)
     }
   }
 

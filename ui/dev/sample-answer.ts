@@ -43,9 +43,12 @@ const TASKS: Partial<AgentTaskState>[] = [
 const PIECE_INTERVAL_MS = 30
 const STEP_MS = 1500
 
-/** An answer as it comes from a quick service; to a question about an agent, as it comes from one. */
+const REFUSAL = 'Provider request failed (401): {"error":{"message":"Incorrect API key provided: ***"}}'
+
+/** An answer as it comes from a quick service; to a question about an agent or a failure, as it comes then. */
 export async function answerWithSample(asked: AskedQuestion) {
   const question = JSON.stringify(asked.request.messages.at(-1)?.content)
+  if (/fail/i.test(question)) return asked.fail(REFUSAL)
   if (/agent/i.test(question)) await workLikeAnAgent(asked)
   const answer = /mind ?map|思维导图/i.test(question) ? MIND_MAP : ANSWER
   for (const piece of answer.match(/[\s\S]{1,6}/g) ?? []) {

@@ -2,10 +2,11 @@ import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../types'
 import { askAgain } from './ask-again'
 
-test('a question is asked anew about the same things, in the place of the old one', async () => {
+test('a question is asked anew about the same things, in the place of one without an answer', async () => {
   const calls: unknown[] = []
   const note = (name: string) => vi.fn((value: unknown) => void calls.push([name, value]))
   const session = {
+    messages: [] as ChatMessage[],
     deleteMessage: async (id: string) => void calls.push(['delete', id]),
     addFileToContext: note('file'),
     addSnippet: note('passage'),
@@ -19,11 +20,17 @@ test('a question is asked anew about the same things, in the place of the old on
       { type: 'text', id: 'p', title: 'Passage', classify: 'text', preview: 'It …', text: 'It swims' },
     ],
   }
+  session.messages.push(question)
   await askAgain(session, question)
-  expect(calls).toMatchObject([
-    ['delete', 'q'],
+  expect(calls.shift()).toEqual(['delete', 'q'])
+  const asked = [
     ['file', { fileId: 'whale', name: 'Whales', path: '/whale.pdf', workspaceId: 'first' }],
     ['passage', { id: 'p', name: 'Passage', text: 'It swims' }],
     ['send', 'Why?'],
-  ])
+  ]
+  expect(calls.splice(0)).toMatchObject(asked)
+
+  session.messages.push({ role: 'assistant', content: 'Because', messageId: 'a' }) // broke off
+  await askAgain(session, question)
+  expect(calls).toMatchObject(asked)
 })

@@ -1,12 +1,10 @@
-import { Button } from '@mantine/core'
-import { RotateCw } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../common/texts'
 import type { ConversationSession } from '../session'
-import { askAgain } from './ask-again'
 import { type MessageActions, MessageItem } from './message-item'
 import css from './messages.module.css'
+import { MissingAnswer } from './missing-answer'
 import { SelectableText } from './selectable-text'
 import { waitingText } from './waiting-text'
 
@@ -25,7 +23,7 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   const start = useRef<HTMLDivElement>(null)
   const [drawnCount, setDrawnCount] = useState(MESSAGES_AT_ONCE)
   const firstDrawn = Math.max(0, messages.length - drawnCount)
-  useFollowedEnd(list, messages.findLast(({ role }) => role === 'user')?.messageId)
+  useFollowedEnd(list, session.lastQuestion?.messageId)
   useNearing(start, () => setDrawnCount(drawnCount + MESSAGES_AT_ONCE), firstDrawn)
 
   const last = messages.at(-1)
@@ -49,16 +47,7 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
             {t(...waitingText(messages))}
           </p>
         )}
-        {!isBusy && last?.role === 'user' && (
-          <Button
-            size="xs"
-            leftSection={<RotateCw size={14} />}
-            disabled={!session.choice.enableAI}
-            onClick={() => askAgain(session, last)}
-          >
-            {t('sivu331', '重试')}
-          </Button>
-        )}
+        {!isBusy && <MissingAnswer session={session} />}
       </SelectableText>
     </div>
   )

@@ -1,0 +1,37 @@
+import { Button } from '@mantine/core'
+import { CircleAlert, RotateCw } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useText } from '../../common/texts'
+import type { ConversationSession } from '../session'
+import { askAgain } from './ask-again'
+import css from './messages.module.css'
+
+/** Where an answer did not come, or not to its end: why, and the ways on. */
+export const MissingAnswer = observer(({ session }: { session: ConversationSession }) => {
+  const t = useText()
+  const { answerFailure: failure, choice, lastQuestion: question, messages } = session
+  if (!question || (!failure && messages.at(-1) !== question)) return null
+  return (
+    <div className={css.missing}>
+      {failure && (
+        <p>
+          <CircleAlert size={16} />
+          {failure.text}
+        </p>
+      )}
+      <Button
+        size="xs"
+        leftSection={<RotateCw size={14} />}
+        disabled={!choice.enableAI}
+        onClick={() => askAgain(session, question)}
+      >
+        {t('sivu331', '重试')}
+      </Button>
+      {failure?.isAboutSettings && (
+        <Button size="xs" onClick={choice.openAgentServiceSettings}>
+          {t('sivu71', '配置服务')}
+        </Button>
+      )}
+    </div>
+  )
+})
