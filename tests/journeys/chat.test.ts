@@ -79,12 +79,12 @@ test('nothing in an answer runs or is loaded, and one that breaks off says why',
 
   await chooseModel(page, 'image', 'error-mid')
   await ask(page, 'Go on')
-  await page.getByText('overloaded').waitFor()
+  await page.getByRole('log').getByText('overloaded').waitFor()
   expect(await page.getByRole('log').innerText()).toContain('One two three')
 
   await chooseModel(page, 'error-mid', 'e429')
   await ask(page, 'Once more')
-  await page.getByText(/slow down/).waitFor()
+  await page.getByRole('log').getByText('(429): slow down').waitFor()
   await page.getByRole('button', { name: 'Retry' }).click()
   const refused = async () => (await service.log()).filter(({ body }) => body?.model === 'e429')
   await expect.poll(async () => (await refused()).length).toBe(2)
