@@ -534,4 +534,5 @@ export const enLocale = {
   sivu2368: 'The service cannot be reached. Check its address and your network. ({{detail}})',
   sivu2369: 'The connection broke before the answer was complete.',
   sivu2370: 'no details given',
+  sivu2371: 'Download',
 }

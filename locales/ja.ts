@@ -530,4 +530,5 @@ export const jaLocale: LocaleTable = {
   sivu2368: 'サービスに接続できません。アドレスとネットワークを確認してください。（{{detail}}）',
   sivu2369: '回答の途中で接続が切れました。',
   sivu2370: '詳細なし',
+  sivu2371: 'ダウンロード',
 }

@@ -520,4 +520,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2368: '無法連線到服務，請檢查服務位址和網路。（{{detail}}）',
   sivu2369: '連線中斷，回答不完整。',
   sivu2370: '服務未說明原因',
+  sivu2371: '下載',
 }

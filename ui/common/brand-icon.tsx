@@ -42,6 +42,8 @@ const iconKeyByService = new Map([
   ['gemini', 'simple-icons:googlegemini'],
   ['mistral', 'simple-icons:mistralai'],
   ['openrouter', 'lucide:route'],
+  ['deepseek', 'simple-icons:deepseek'],
+  ['groq', 'mdi:alpha-g-circle-outline'],
   ['volcengine', 'simple-icons:volkswagen'],
   ['xai', 'simple-icons:x'],
   ['moonshot', 'simple-icons:kuaishou'],

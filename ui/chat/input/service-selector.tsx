@@ -6,6 +6,7 @@ import {
   getAgentModelName,
   getAgentServiceName,
 } from '../../common/ai-services'
+import { BrandIcon } from '../../common/brand-icon'
 import { useText } from '../../common/texts'
 import css from './input.module.css'
 
@@ -25,7 +26,8 @@ interface ServiceSelectorProps {
 export function ServiceSelector(props: ServiceSelectorProps) {
   const { services, serviceId, modelId, disabled, onSelect, onConfigure, onOpen } = props
   const t = useText()
-  const model = services.find(({ id }) => id === serviceId)?.models.find(({ id }) => id === modelId)
+  const chosen = services.find(({ id }) => id === serviceId)
+  const model = chosen?.models.find(({ id }) => id === modelId)
   if (!services.length)
     return (
       <Button
@@ -46,6 +48,7 @@ export function ServiceSelector(props: ServiceSelectorProps) {
           size="compact-sm"
           className={css.model}
           title={t('sivu74', '请选择服务与模型')}
+          leftSection={chosen && <BrandIcon serviceId={chosen.id} width={16} height={16} />}
           rightSection={<ChevronDown size={12} />}
           disabled={disabled}
         >
@@ -57,7 +60,10 @@ export function ServiceSelector(props: ServiceSelectorProps) {
         {services.map((service) => (
           <Menu.Sub key={service.id}>
             <Menu.Sub.Target>
-              <Menu.Sub.Item data-selected={service.id === serviceId || undefined}>
+              <Menu.Sub.Item
+                leftSection={<BrandIcon serviceId={service.id} width={16} height={16} />}
+                data-selected={service.id === serviceId || undefined}
+              >
                 {getAgentServiceName(service)}
                 <small className={css.hint}>
                   {t('sivu68', '{{count}} 个模型', { count: service.models.length })}

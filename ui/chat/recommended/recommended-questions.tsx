@@ -27,8 +27,11 @@ export const RecommendedQuestions = observer(({ onChoose }: { onChoose(question:
           {text}
         </button>
       ))}
-      <p>{t('sivu55', '💡 提示：你也可以关联其他文件来获得更精准的答案')}</p>
+      <p>{withoutSign(t('sivu55', '💡 提示：你也可以关联其他文件来获得更精准的答案'))}</p>
       <QuestionManager opened={isManaged} onClose={() => setManaged(false)} />
     </section>
   )
 })
+
+/** The row begins with an emoji, which shouts here. */
+const withoutSign = (text: string) => text.replace(/^\p{Extended_Pictographic}\s*/u, '')

@@ -13,15 +13,19 @@ export interface LocalIconData {
 export const localIconMap: ReadonlyMap<string, LocalIconData> = new Map([
   [
     'mdi:alpha-b-circle-outline',
-    {
-      left: 0,
-      top: 0,
-      width: 24,
-      height: 24,
-      body: '<g fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round"><circle cx="12" cy="12" r="9"/><path d="M9.5 12h3.250a2.250 2.250 0 0 1 0 4.500H9.500v-9h2.750a2.250 2.250 0 0 1 0 4.500"/></g>',
-    },
+    letterMark('M9.5 12h3.250a2.250 2.250 0 0 1 0 4.500H9.500v-9h2.750a2.250 2.250 0 0 1 0 4.500'),
+  ],
+  [
+    'mdi:alpha-g-circle-outline',
+    letterMark('M14.500 9.500a3 3 0 0 0-5.250 1.750v1.500a2.750 3 0 0 0 5.500 0h-2.250'),
   ],
 ])
+
+/** A letter in a ring, drawn like the main set. */
+function letterMark(path: string): LocalIconData {
+  const body = `<g fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round"><circle cx="12" cy="12" r="9"/><path d="${path}"/></g>`
+  return { left: 0, top: 0, width: 24, height: 24, body }
+}
 
 type Length = number | string
 

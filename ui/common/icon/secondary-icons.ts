@@ -23,6 +23,7 @@ import {
   SiAlibabacloud,
   SiAnthropic,
   SiArxiv,
+  SiDeepseek,
   SiGooglegemini,
   SiKuaishou,
   SiMistralai,
@@ -66,4 +67,5 @@ export const secondaryIcons: ReadonlyMap<string, IconType> = new Map([
   ['material-symbols:upload-file-outline', HiOutlineDocumentArrowUp],
   ['uil:file-export', HiOutlineDocumentArrowDown],
   ['simple-icons:microsoftazure', VscAzure],
+  ['simple-icons:deepseek', SiDeepseek],
 ])

@@ -37,7 +37,7 @@ export function AddModel({ buttonRef, models, onAdd }: AddModelProps) {
     }
     onAdd(normalizeModel({ id: modelId, name: modelId, type: category, category, custom: true }))
     open(false)
-    toast.success(t('sivu242', '保存成功'), t('sivu1091', '模型已添加'))
+    toast.success(t('sivu1091', '模型已添加')) // saved it is with the service
   }
   // Not a form: what it says would reach the service's form around it.
   const addOnEnter = ({ key, nativeEvent }: KeyboardEvent) => {

@@ -32,7 +32,7 @@ export function MarkdownCodeBlock({ className, children, ...classNames }: Markdo
       <div className={cn(css.head, classNames.headerClassName)}>
         <span className={cn(css.language, classNames.languageClassName)}>{language}</span>
         <span className={cn(css.actions, classNames.actionsClassName)}>
-          <IconButton size="sm" label={t('sivu751', '手动下载')} onClick={() => saveCode(code, language)}>
+          <IconButton size="sm" label={t('sivu2371', '下载')} onClick={() => saveCode(code, language)}>
             <Download size={14} />
           </IconButton>
           <IconButton size="sm" label={t('sivu20', '复制')} onClick={copy}>
@@ -71,7 +71,7 @@ async function saveCode(code: string, language: string) {
   const ext = getCodeFileExtension(language)
   try {
     const chosen = await host.openDialog('showSaveDialogSync', {
-      title: storeMessage('sivu751', '手动下载'),
+      title: storeMessage('sivu2371', '下载'),
       defaultPath: `snippet.${ext}`,
       filters: [
         { name: `${language.toUpperCase()} Files`, extensions: [ext] },

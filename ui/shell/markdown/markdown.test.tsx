@@ -62,7 +62,7 @@ test.each([
   answers['file.saveExtFile'] = () => undefined
   draw(`\`\`\`${language}\nprint()\n\`\`\``, { codeBlockActions: true })
   screen.getByText(language || 'plaintext')
-  fireEvent.click(screen.getByRole('button', { name: 'Manual Download' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Download' }))
   await screen.findByText('Exported')
   expect(fake.asked).toMatchObject([
     ['openDialog', 'showSaveDialogSync', { defaultPath: `snippet.${ext}` }],
@@ -76,14 +76,14 @@ test('what cannot be saved or copied is said; a cancelled dialog is not', async 
   answers.openDialog = () => undefined
   draw('```\na\n```', { codeBlockActions: true })
   const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
-  press('Manual Download')
+  press('Download')
   await vi.waitFor(() => expect(fake.asked).toHaveLength(1))
   press('Copy')
   await screen.findByText('Copy failed')
   expect(screen.queryByText('Export failed')).toBeNull()
 
   answers.openDialog = () => ({ path: '/a/b', name: 'b', extension: '' })
-  press('Manual Download')
+  press('Download')
   await screen.findByText('The disk is full')
 
   answers.copyToClipboard = () => undefined
