@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core'
-import { Copy, FileDown, FileText, Heart, Trash2 } from 'lucide-react'
+import { Copy, FileDown, FilePlus, FileText, Heart, Trash2 } from 'lucide-react'
 import { memo, type ReactNode, useMemo, useState } from 'react'
 import { useText } from '../../common/texts'
 import type { Classify } from '../../common/types'
@@ -18,6 +18,8 @@ export interface MessageActions {
   copy(text: string): void
   keepQuestion(text: string): void
   exportAnswer(text: string): void
+  /** Only beside a document, where there is a note. */
+  addToNote?(text: string): void
   remove(messageId: string): void
   openContext(item: ChatContextItem): void
 }
@@ -89,6 +91,11 @@ function AnswerItem({ message, isStreaming, isBusy, actions }: MessageItemProps)
         <IconButton label={t('sivu4', '导出为 Markdown')} onClick={() => actions.exportAnswer(content)}>
           <FileDown size={16} />
         </IconButton>
+        {actions.addToNote && (
+          <IconButton label={t('sivu9', '添加到笔记')} onClick={() => actions.addToNote?.(content)}>
+            <FilePlus size={16} />
+          </IconButton>
+        )}
         <DeleteButton onClick={() => actions.remove(messageId)} />
       </Tools>
     </article>

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { storeMessage, useText } from '../../common/texts'
 import { Dialog, LoadFailure, LoadingLines, toast } from '../../kit'
+import { addMessageToNote } from '../files/add-to-note'
 import { exportMessageAsMarkdown } from '../files/export-markdown'
 import { openContextFile } from '../files/open-context'
 import { ChatInput } from '../input/chat-input'
@@ -98,7 +99,11 @@ function useMessageActions(
     remove: (messageId) => session.deleteMessage(messageId),
     openContext: (item) => (item.type === 'text' ? showPassage(item) : openContextFile(item, dataStore)),
   }))
-  return actions
+  const isOfDocument = session.scope.scene === 'file_chat'
+  return useMemo(
+    () => (isOfDocument ? { ...actions, addToNote: addMessageToNote } : actions),
+    [actions, isOfDocument],
+  )
 }
 
 async function copyMessage(text: string) {

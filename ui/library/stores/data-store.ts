@@ -84,6 +84,12 @@ export class DataStore {
     return this.#lists.notes.value
   }
 
+  /** Why there are no notes to be shown or written. */
+  get noteFailure(): Error | undefined {
+    const { isOpen, failure } = this.#lists.notes
+    return isOpen ? undefined : failure
+  }
+
   get mindMapData(): Map<string, unknown> {
     return this.#lists.mindMaps.value
   }

@@ -1,5 +1,6 @@
 export * from './build'
 export * from './document'
+export { FORMULA } from './formulas'
 export { parseInlineMarkdown } from './inline'
 export { convertMarkdownToRichTextJson } from './markdown'
 export * from './table'

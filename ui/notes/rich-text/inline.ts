@@ -1,4 +1,5 @@
 import { buildText, type RichTextNode } from './document'
+import { formulaAt } from './formulas'
 
 /** Longer markers first: "**" is no pair of italics. */
 const MARKERS = [
@@ -8,14 +9,17 @@ const MARKERS = [
   ['~~', 'strike'],
 ] as const
 
-/** Text with its four simple marks, which do not nest. A marker that nothing closes is text like any other. */
+/**
+ * Text with its four simple marks, which do not nest. A marker that nothing closes is text like any other, and so are
+ * those within formulas, where they mean something else.
+ */
 export function parseInlineMarkdown(text: string): RichTextNode[] {
   const nodes: RichTextNode[] = []
   let plainStart = 0
   for (let index = 0; index < text.length; ) {
     const [marker, mark] = MARKERS.find(([marker]) => text.startsWith(marker, index)) ?? []
     if (!marker) {
-      index++
+      index += (text[index] === '$' && formulaAt(text, index)?.length) || 1
       continue
     }
     const start = index + marker.length

@@ -1,5 +1,5 @@
-// Markdown as blocks of the editor. It is read line by line: headings, code, quotes, tables and flat lists; every other
-// line is a paragraph.
+// Markdown as blocks of the editor. It is read line by line: headings, code, formulas, quotes, tables and flat lists;
+// every other line is a paragraph.
 import { buildText, type RichTextNode } from './document'
 import { parseInlineMarkdown } from './inline'
 import { parseMarkdownTable } from './table'
@@ -19,6 +19,7 @@ export function convertMarkdownToRichTextJson(
     const text = (lines[index] ?? '').trim()
     if (!text) blocks.endGroup()
     else if (text.startsWith(FENCE)) index = readCode(lines, index, blocks)
+    else if (text.startsWith(FORMULA_SIGNS)) index = readFormula(lines, index, blocks)
     else if (text.startsWith('#')) blocks.add(buildHeading(text, reserveTitleHeading))
     else if (text.startsWith('>')) blocks.addToGroup('blockquote', buildQuoted(text.slice(1).trim()))
     else index = readLine(lines, index, blocks)
@@ -37,9 +38,9 @@ class Blocks {
     this.list.push(block)
   }
 
-  addToGroup(type: string, nodes: RichTextNode[]) {
+  addToGroup(type: string, nodes: RichTextNode[], attrs?: RichTextNode['attrs']) {
     if (this.#group?.type !== type) {
-      this.#group = { type, content: [] }
+      this.#group = { type, ...(attrs && { attrs }), content: [] }
       this.list.push(this.#group)
     }
     this.#group.content.push(...nodes)
@@ -69,6 +70,22 @@ export const buildCodeBlock = (code: string, language?: string): RichTextNode =>
   content: buildText(code),
 })
 
+const FORMULA_SIGNS = '$$'
+
+/** One paragraph, though it may be written on several lines. Signs that nothing closes are text. */
+function readFormula(lines: string[], start: number, blocks: Blocks): number {
+  const isClosed = (end: number) => {
+    const text = lines[end]?.trim() ?? ''
+    return text.endsWith(FORMULA_SIGNS) && (end > start || text.length > 2 * FORMULA_SIGNS.length)
+  }
+  let end = start
+  while (lines[end]?.trim() && !isClosed(end)) end++
+  const isFormula = isClosed(end)
+  const text = lines.slice(start, isFormula ? end + 1 : start + 1).map((line) => line.trim())
+  blocks.add(buildParagraph(text.join(' ')))
+  return isFormula ? end : start
+}
+
 const DEEPEST_LEVEL = 6
 
 function buildHeading(line: string, reserveTitleHeading: boolean): RichTextNode {
@@ -80,7 +97,7 @@ function buildHeading(line: string, reserveTitleHeading: boolean): RichTextNode 
 const buildQuoted = (text: string) => (text ? [buildParagraph(text)] : [])
 
 const BULLET = /^[-*+] (.*)$/
-const NUMBER = /^\d+\.\s(.*)$/
+const NUMBER = /^(\d+)\.\s(.*)$/
 
 /** A table, an item of a list or a paragraph. Answers the index of the last line that belongs to it. */
 function readLine(lines: string[], index: number, blocks: Blocks): number {
@@ -91,12 +108,15 @@ function readLine(lines: string[], index: number, blocks: Blocks): number {
   }
   const text = (lines[index] ?? '').trim()
   const [, bullet] = BULLET.exec(text) ?? []
-  const [, numbered] = NUMBER.exec(text) ?? []
+  const [, number, numbered] = NUMBER.exec(text) ?? []
   if (bullet !== undefined) blocks.addToGroup('bulletList', [buildItem(bullet)])
-  else if (numbered !== undefined) blocks.addToGroup('orderedList', [buildItem(numbered)])
+  else if (numbered !== undefined) blocks.addToGroup('orderedList', [buildItem(numbered)], startOf(number))
   else blocks.add(buildParagraph(text))
   return index
 }
+
+/** Items with empty lines between them are lists of their own, which must not all begin with 1. */
+const startOf = (number = '1') => (Number(number) === 1 ? undefined : { start: Number(number) })
 
 const buildItem = (text: string): RichTextNode => ({ type: 'listItem', content: [buildParagraph(text)] })
 

@@ -27,7 +27,9 @@ test.each([
   ['####### x', ['heading.6(# x)']],
   ['## Title ##', ['heading.3(Title ##)']],
   ['- a\n* b\n+ c', ['bulletList(listItem(paragraph(a)), listItem(paragraph(b)), listItem(paragraph(c)))']],
-  ['- a\n3. b', ['bulletList(listItem(paragraph(a)))', 'orderedList(listItem(paragraph(b)))']],
+  ['- a\n3. b', ['bulletList(listItem(paragraph(a)))', 'orderedList.3(listItem(paragraph(b)))']],
+  ['1. a\n\n2. b', ['orderedList(listItem(paragraph(a)))', 'orderedList.2(listItem(paragraph(b)))']],
+  ['$$\na*b\n$$\n$$c$$\n$$\nopen', ['$$ a*b $$', '$$c$$', '$$', 'open'].map((text) => `paragraph(${text})`)],
   [
     '- a\n> q\n- b',
     ['bulletList(listItem(paragraph(a)))', 'blockquote(paragraph(q))', 'bulletList(listItem(paragraph(b)))'],
@@ -66,6 +68,8 @@ test.each([
   ['**a `b`** ~~c~~`d`', 'bold:a `b`| |strike:c|code:d'],
   ['****', ''],
   ['x **** ``y', 'x | |y'],
+  ['$x^*y^*$ *z*', '$x^*y^*$ |italic:z'],
+  ['$5 *or* $6', '$5 |italic:or| $6'],
   ['a_b_ [c](d) \\*', 'a_b_ [c](d) \\*'],
 ])('%j has these marks', (text, expected) => {
   expect(parseInlineMarkdown(text).map(brief).join('|')).toBe(expected)

@@ -1,10 +1,11 @@
 // What the panel beside a document offers. A new pane is an entry here; without one there is no panel.
-import { type LucideIcon, MessageCircle } from 'lucide-react'
+import { type LucideIcon, MessageCircle, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { ChatPane } from '../../chat/pane'
 import { customEvents, type EventName } from '../../common/events'
 import type { TextPair } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
+import { NotePane } from '../../notes/pane'
 
 export interface AIPane {
   name: string
@@ -26,5 +27,12 @@ export const aiPanes: AIPane[] = [
     icon: MessageCircle,
     component: ChatPane,
     shownOn: [customEvents.addContext],
+  },
+  {
+    name: 'note',
+    text: ['sivu125', '笔记'],
+    icon: PenLine,
+    component: NotePane,
+    shownOn: [customEvents.insertContent],
   },
 ]

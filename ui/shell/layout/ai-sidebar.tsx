@@ -40,6 +40,7 @@ export const AISidebar = observer(({ panes, sidebarOpen, onToggle }: AISidebarPr
         value={active?.name ?? null}
         onChange={choose}
         keepMounted
+        keepMountedMode="display-none" // hidden panes go on hearing what is sent to them
       >
         <Tabs.List className={css.tabs}>
           {offered.map(({ name, icon: Icon, text }) => (

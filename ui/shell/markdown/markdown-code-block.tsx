@@ -23,27 +23,39 @@ const COPIED_MARK_MS = 1200
 
 /** Code under the name of its language, to be copied or saved. */
 export function MarkdownCodeBlock({ className, children, ...classNames }: MarkdownCodeBlockProps) {
-  const t = useText()
   const language = className?.replace(/^language-/, '').trim() || 'plaintext'
   const code = flattenCodeChildren(children)
-  const [isCopied, copy] = useCopy(code)
   return (
     <div className={cn(css.block, classNames.containerClassName)}>
       <div className={cn(css.head, classNames.headerClassName)}>
         <span className={cn(css.language, classNames.languageClassName)}>{language}</span>
-        <span className={cn(css.actions, classNames.actionsClassName)}>
-          <IconButton size="sm" label={t('sivu2371', '下载')} onClick={() => saveCode(code, language)}>
-            <Download size={14} />
-          </IconButton>
-          <IconButton size="sm" label={t('sivu20', '复制')} onClick={copy}>
-            {isCopied ? <Check size={14} /> : <Copy size={14} />}
-          </IconButton>
-        </span>
+        <CodeActions className={classNames.actionsClassName} code={code} language={language} />
       </div>
       <pre className={cn(css.code, classNames.preClassName)}>
         <code className={cn(className, classNames.codeClassName)}>{code}</code>
       </pre>
     </div>
+  )
+}
+
+interface CodeActionsProps {
+  code: string
+  language: string
+  className?: string
+}
+
+export function CodeActions({ code, language, className }: CodeActionsProps) {
+  const t = useText()
+  const [isCopied, copy] = useCopy(code)
+  return (
+    <span className={cn(css.actions, className)}>
+      <IconButton size="sm" label={t('sivu2371', '下载')} onClick={() => saveCode(code, language)}>
+        <Download size={14} />
+      </IconButton>
+      <IconButton size="sm" label={t('sivu20', '复制')} onClick={copy}>
+        {isCopied ? <Check size={14} /> : <Copy size={14} />}
+      </IconButton>
+    </span>
   )
 }
 

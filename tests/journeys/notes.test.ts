@@ -1,0 +1,44 @@
+// Writing down what one reads.
+import { resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp } from '../app'
+import { startChatService } from '../stand-ins/start-chat-service'
+
+let service: Awaited<ReturnType<typeof startChatService>>
+beforeAll(async () => {
+  service = await startChatService()
+})
+afterAll(() => service.stop())
+
+const addService = (page: Page) =>
+  page.evaluate(async (sdkBaseURL) => {
+    await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models: [{ id: 'plain' }] })
+  }, service.url)
+
+const text = (page: Page) => page.getByLabel('Editor area, start typing to edit')
+
+test('an answer goes into the note, and what is typed last is there although the window closes at once', async () => {
+  const app = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  const { page } = app
+  await addService(page)
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  const question = page.getByRole('textbox', { name: 'Enter your question...' })
+  await question.fill('What is it about?')
+  await question.press('Enter')
+  await page.getByRole('button', { name: 'Add to notes' }).click()
+  await text(page).getByText('The whale answers.').waitFor()
+  await page.keyboard.type('My own thought')
+  await page.close({ runBeforeUnload: true })
+  await app.ended
+
+  const next = await startApp({ userData: app.userData })
+  await next.page.getByRole('article').first().click()
+  await next.page.getByRole('tab', { name: 'Notes' }).click()
+  await next.page
+    .getByRole('toolbar', { name: 'Edit Toolbar' })
+    .getByRole('button', { name: 'Notes' })
+    .click()
+  await next.page.getByRole('button', { name: /Untitled/ }).click()
+  await expect.poll(() => text(next.page).innerText()).toMatch(/The whale answers\.\s+My own thought/)
+})

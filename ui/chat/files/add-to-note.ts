@@ -1,0 +1,20 @@
+import { customEvents, eventBus } from '../../common/events'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+import { parseMarkdownToRichTextFragment } from '../../notes'
+
+/** Puts an answer into the note beside the document, where the caret is. */
+export function addMessageToNote(text: string) {
+  try {
+    const content = parseMarkdownToRichTextFragment(text, { mode: 'note' })
+    eventBus.emit(customEvents.insertContent, {
+      type: 'chat-message',
+      content: { type: 'doc', content },
+      timestamp: new Date().toISOString(),
+    })
+    toast.success(storeMessage('sivu8', '成功添加到笔记'))
+  } catch (error) {
+    const reason = (error as Error).message || storeMessage('sivu7', '未知错误')
+    toast.error(storeMessage('sivu10', '添加到笔记失败'), reason)
+  }
+}

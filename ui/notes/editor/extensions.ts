@@ -1,0 +1,70 @@
+// All that a note can hold. A stored note with a node that is missing here could not be opened.
+import type { Extensions } from '@tiptap/core'
+import { Details, DetailsContent, DetailsSummary } from '@tiptap/extension-details'
+import Highlight from '@tiptap/extension-highlight'
+import { Link } from '@tiptap/extension-link'
+import { TaskItem, TaskList } from '@tiptap/extension-list'
+import Subscript from '@tiptap/extension-subscript'
+import Superscript from '@tiptap/extension-superscript'
+import { Table, TableRow } from '@tiptap/extension-table'
+import TextAlign from '@tiptap/extension-text-align'
+import { TextStyleKit } from '@tiptap/extension-text-style'
+import Typography from '@tiptap/extension-typography'
+import { Selection } from '@tiptap/extensions'
+import StarterKit from '@tiptap/starter-kit'
+import { CodeBlock } from './code-block-view'
+import { Mathematics } from './formulas'
+import { Headings } from './headings'
+import { Hints } from './hints'
+import { NodeIds } from './node-ids'
+import { TableOfContentsNode } from './outline-node'
+import { ImageUploadNode, OutsideImage, type PictureOptions } from './picture-nodes'
+import { QuoteMarks } from './quote-marks'
+import { QuoteNodeExtension } from './quote-node'
+import { SlashCommandExtension, type SlashCommands } from './slash-commands'
+import { TableCell, TableHeader } from './table-cells'
+import { TitleHeading } from './title-heading'
+
+interface EditorParts {
+  pictures: PictureOptions
+  commands: SlashCommands
+  onSelectQuote(sourceId: string, fileId: string): void
+}
+
+export const buildExtensions = ({ pictures, commands, onSelectQuote }: EditorParts): Extensions => [
+  StarterKit.configure({
+    codeBlock: false,
+    link: false,
+    heading: false,
+    dropcursor: { color: 'var(--pen)', width: 2 },
+  }),
+  TitleHeading,
+  Headings,
+  TableOfContentsNode,
+  Details.configure({ persist: true }),
+  DetailsContent,
+  DetailsSummary,
+  CodeBlock,
+  TextStyleKit.configure({ backgroundColor: false, lineHeight: false }),
+  Highlight.configure({ multicolor: true }),
+  TextAlign.configure({ types: ['heading', 'paragraph'] }),
+  TaskList,
+  TaskItem.configure({ nested: true }),
+  OutsideImage,
+  ImageUploadNode.configure(pictures),
+  Typography,
+  Superscript,
+  Subscript,
+  Table.configure({ resizable: true }),
+  TableRow,
+  TableCell,
+  TableHeader,
+  Link.extend({ inclusive: false }).configure({ openOnClick: false, defaultProtocol: 'https' }),
+  QuoteNodeExtension.configure({ onSelect: onSelectQuote }),
+  SlashCommandExtension.configure({ commands }),
+  Selection,
+  NodeIds,
+  Hints,
+  Mathematics,
+  QuoteMarks,
+]

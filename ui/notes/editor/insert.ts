@@ -1,0 +1,49 @@
+// Answers and passages that come into a note from beside it.
+import type { Editor } from '@tiptap/core'
+import { Fragment, type Node } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
+import { buildText, type RichTextDocument, type RichTextNode } from '../rich-text'
+
+/** A passage from a document; the readers add more, by which they find its place again. */
+export interface NoteQuote {
+  id?: string
+  text?: string
+  fileId?: string
+  fileName?: string
+  sourceLabel?: string
+}
+
+export type InsertedContent =
+  (NoteQuote & { type?: string }) | { type: 'chat-message'; content: RichTextDocument }
+
+export const isAnswer = (
+  inserted: InsertedContent,
+): inserted is Extract<InsertedContent, { type: 'chat-message' }> => inserted.type === 'chat-message'
+
+export const buildQuote = ({ id, text, fileId, fileName, sourceLabel }: NoteQuote): RichTextNode => ({
+  type: 'quoteNode',
+  attrs: { source: sourceLabel || fileName || null, sourceId: id ?? null, fileId: fileId ?? null },
+  content: [{ type: 'paragraph', content: buildText(text ?? '') }],
+})
+
+/** Behind the block in which the caret is, or instead of an empty one. The caret follows, to a new line at the end. */
+export function insertBlocks({ view, schema }: Editor, blocks: RichTextNode[]) {
+  if (!blocks.length) return
+  const { tr, selection, doc } = view.state
+  const current = selection.$from.index(0)
+  const wanted = Math.max(current, 1) // the title stays
+  const isFree = isEmptyParagraph(doc.maybeChild(wanted))
+  const index = isFree ? wanted : current + 1
+  const isLast = index + (isFree ? 1 : 0) >= doc.childCount
+  const nodes = Fragment.from([
+    ...blocks.map((block) => schema.nodeFromJSON(block)),
+    ...(isLast ? [schema.node('paragraph')] : []),
+  ])
+  let start = 0
+  for (let before = 0; before < index; before++) start += doc.child(before).nodeSize
+  tr.replaceWith(start, isFree ? start + doc.child(index).nodeSize : start, nodes)
+  tr.setSelection(Selection.near(tr.doc.resolve(start + nodes.size), -1))
+  view.dispatch(tr.scrollIntoView())
+}
+
+const isEmptyParagraph = (node: Node | null) => node?.type.name === 'paragraph' && !node.childCount

@@ -1,0 +1,39 @@
+import { Extension } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
+import { generateObjectKey } from '../../common/ids'
+
+const TYPES = ['paragraph', 'heading', 'blockquote', 'codeBlock', 'table']
+
+const hidden = { default: null, parseHTML: () => null, rendered: false }
+
+/** Every block of text has an id of its own, also after it was copied or split. Headings are found by theirs. */
+export const NodeIds = Extension.create({
+  name: 'nodeIds',
+
+  addGlobalAttributes: () => [
+    { types: TYPES, attributes: { id: hidden } },
+    { types: ['heading'], attributes: { 'data-toc-id': hidden } },
+  ],
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, _before, { doc, tr, storedMarks }) {
+        if (!transactions.some(({ docChanged }) => docChanged)) return null
+        const known = new Set<string>()
+        doc.descendants((node, position) => {
+          if (!TYPES.includes(node.type.name)) return !node.isTextblock
+          const id = node.attrs.id as string | null
+          if (id && !known.has(id)) {
+            known.add(id)
+            return !node.isTextblock
+          }
+          const fresh = generateObjectKey()
+          tr.setNodeAttribute(position, 'id', fresh)
+          if (node.type.name === 'heading') tr.setNodeAttribute(position, 'data-toc-id', fresh)
+          return !node.isTextblock
+        })
+        return tr.docChanged ? tr.setStoredMarks(storedMarks).setMeta('addToHistory', false) : null
+      },
+    }),
+  ],
+})

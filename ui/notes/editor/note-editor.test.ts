@@ -1,0 +1,125 @@
+// @vitest-environment jsdom
+import type { Editor } from '@tiptap/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { NoteData } from '../../common/types'
+import '../../dev/test-dom'
+import { parseMarkdownToRichTextFragment, type RichTextNode } from '../rich-text'
+import { buildExtensions } from './extensions'
+import { buildQuote, insertBlocks } from './insert'
+import { createNoteEditor } from './note-editor'
+import { withoutLooks } from './paste'
+import { SlashCommands } from './slash-commands'
+
+let editor: Editor
+afterEach(() => editor?.destroy())
+
+function edit(...content: RichTextNode[]) {
+  const pictures = { store: async () => '', addressOf: (path: string) => path, onRemove() {} }
+  const extensions = buildExtensions({ pictures, commands: new SlashCommands(), onSelectQuote() {} })
+  const note = { noteId: 'n', title: '', content: { type: 'doc', content } } as unknown as NoteData
+  editor = createNoteEditor(note, extensions, pictures.store)
+  return editor
+}
+
+const paragraph = (text = ''): RichTextNode => ({
+  type: 'paragraph',
+  content: text ? [{ type: 'text', text }] : [],
+})
+const title = (text: string): RichTextNode => ({ ...paragraph(text), type: 'titleHeading' })
+const fragment = (markdown: string) => parseMarkdownToRichTextFragment(markdown)
+/** The blocks of the document, each as its type and text. */
+const blocks = () => {
+  const found: string[] = []
+  editor.state.doc.forEach(({ type, textContent }) => {
+    found.push(`${type.name} ${textContent}`.trim())
+  })
+  return found
+}
+
+test('a stored note is shown whole: what was never complete gets a title, a last line and no empty texts', () => {
+  const cell = { type: 'tableCell', content: [paragraph('cell')] }
+  edit(
+    { type: 'codeBlock', attrs: { language: 'js' }, content: [{ type: 'text', text: '' }] },
+    { type: 'imageUpload', attrs: { absolutePath: '/note/a.png' } },
+    { type: 'quoteNode', attrs: { source: 'Book' }, content: [paragraph('said')] },
+    {
+      type: 'details',
+      attrs: { open: true },
+      content: [
+        { type: 'detailsSummary', content: [{ type: 'text', text: 'more' }] },
+        { type: 'detailsContent', content: [paragraph('hidden')] },
+      ],
+    },
+    {
+      type: 'taskList',
+      content: [{ type: 'taskItem', attrs: { checked: true }, content: [paragraph('done')] }],
+    },
+    { type: 'tableOfContentsNode' },
+    { type: 'table', content: [{ type: 'tableRow', content: [cell] }] },
+  )
+  expect(blocks()).toEqual([
+    ...['titleHeading', 'codeBlock', 'imageUpload', 'quoteNode said', 'details morehidden', 'taskList done'],
+    ...['tableOfContentsNode', 'table cell', 'paragraph'],
+  ])
+  editor.commands.undo()
+  expect(blocks()).toHaveLength(9)
+})
+
+test('a note that holds something unknown is not opened, so that it stays as it is', () => {
+  expect(() => edit(title('T'), { type: 'hologram' })).toThrow('hologram')
+})
+
+test('the title is never split and always there', () => {
+  edit(title('Meeting notes'), paragraph('text'))
+  editor.commands.setTextSelection(4)
+  editor.commands.keyboardShortcut('Enter')
+  expect(blocks()).toEqual(['titleHeading Meeting notes', 'paragraph', 'paragraph text'])
+  editor.commands.setContent([paragraph('alone')])
+  expect(blocks()).toEqual(['titleHeading', 'paragraph alone'])
+})
+
+test('answers and passages follow each other, and a list is not taken apart', () => {
+  edit(title(''), paragraph())
+  insertBlocks(editor, fragment('# One\n- a\n- b'))
+  insertBlocks(editor, fragment('two'))
+  expect(blocks()).toEqual(['titleHeading', 'heading One', 'bulletList ab', 'paragraph two', 'paragraph'])
+  editor.commands.setTextSelection(11) // in the first item
+  insertBlocks(editor, [buildQuote({ text: 'said', fileName: 'Book' })])
+  expect(blocks().slice(2, 4)).toEqual(['bulletList ab', 'quoteNode said'])
+})
+
+test('formulas are drawn where the caret is not, and wrong ones show what is written', () => {
+  edit(title('T'), paragraph('$x^2$ costs $5 or $6.'), paragraph('$\\frac{$'), paragraph('end'))
+  const drawn = () => [...editor.view.dom.querySelectorAll('.formula')]
+  expect(drawn()).toHaveLength(2)
+  expect(drawn()[0]?.querySelector('.katex')).not.toBeNull()
+  expect(drawn()[1]?.textContent).toBe('\\frac{')
+  editor.commands.setTextSelection(5)
+  expect(drawn()).toHaveLength(1)
+  editor.commands.insertContent('^')
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  expect(drawn()).toHaveLength(2)
+})
+
+test.each([
+  ['<p>x<script>window.ran = 1</script><img src="x" onerror="window.ran = 1"></p>', /onerror|window/],
+  ['<a href="JavaScript:alert(1)">x</a>', /javascript/i],
+  ['<a href="data:text/html,x">x</a>', /data:text/],
+  ['<table><tr><td style="position:fixed;background:url(//a.example/x)">x</td></tr></table>', /fixed|url/],
+  ['<mark data-color="red;position:fixed">x</mark>', /fixed/],
+])('nothing in %s runs or calls out', async (html, harm) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  edit(title('T'), paragraph())
+  document.body.append(editor.view.dom)
+  editor.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(editor.state.doc.childCount).toBeGreaterThan(1)
+  expect(editor.view.dom.outerHTML).not.toMatch(harm)
+  expect('ran' in window).toBe(false)
+})
+
+test('pasted text takes the colours of the note', () => {
+  expect(withoutLooks('<b style="color: black; font-weight: 700">x</b>')).toBe(
+    '<b style="font-weight: 700;">x</b>',
+  )
+})

@@ -1,0 +1,83 @@
+import type { Node } from '@tiptap/pm/model'
+import { EditorState, Selection } from '@tiptap/pm/state'
+import { Editor, type Extensions } from '@tiptap/react'
+import { storeMessage } from '../../common/texts'
+import type { NoteData } from '../../common/types'
+import { toast } from '../../kit'
+import { isPicture } from '../pictures'
+import { isBlankNoteData, type RichTextNode } from '../rich-text'
+import { pasteText, withoutLooks } from './paste'
+
+/**
+ * The editor of one note. Fails when it cannot hold all that the note holds: what it left out would be gone with the
+ * first change.
+ */
+export function createNoteEditor(
+  note: NoteData,
+  extensions: Extensions,
+  storePicture: (file: File) => Promise<string>,
+): Editor {
+  const insertPictures = async (files: File[], place?: number) => {
+    for (const file of files) {
+      const absolutePath = await storePicture(file)
+      if (editor.isDestroyed) return
+      const at = Math.min(place ?? editor.state.selection.to, editor.state.doc.content.size)
+      editor.commands.insertContentAt(at, { type: 'imageUpload', attrs: { absolutePath } })
+    }
+  }
+  const takePictures = (files: File[], place?: number) => {
+    insertPictures(files, place).catch((error: Error) => {
+      console.error('Upload failed:', error)
+      toast.error(storeMessage('sivu243', '保存失败'), error.message)
+    })
+  }
+
+  const editor = new Editor({
+    extensions,
+    editorProps: {
+      attributes: {
+        ...{ autocomplete: 'off', autocorrect: 'off', autocapitalize: 'off' },
+        'aria-label': storeMessage('sivu373', '正文编辑区，输入文字开始编辑'),
+      },
+      transformPastedHTML: withoutLooks,
+      handlePaste(_view, { clipboardData: data }) {
+        if (!data) return false
+        // What is copied from a table or a text may come with a picture of it.
+        const pictures = data.getData('text/plain') ? [] : [...data.files].filter(isPicture)
+        if (pictures.length) takePictures(pictures)
+        return pictures.length > 0 || pasteText(editor, data)
+      },
+      handleDrop(view, { dataTransfer: data, clientX: left, clientY: top }, _slice, isMoved) {
+        if (!data || isMoved) return false
+        const pictures = [...data.files].filter(isPicture)
+        if (pictures.length) takePictures(pictures, view.posAtCoords({ left, top })?.pos)
+        return pictures.length > 0 || pasteText(editor, data)
+      },
+    },
+  })
+  try {
+    show(editor, note)
+  } catch (error) {
+    editor.destroy()
+    throw error
+  }
+  return editor
+}
+
+/** With a state of its own, so that undoing never ends before what was stored. */
+function show({ schema, view }: Editor, note: NoteData) {
+  const doc: Node = schema.nodeFromJSON(withoutEmptyTexts(note.content as RichTextNode))
+  doc.check()
+  const selection = isBlankNoteData(note) ? Selection.atStart(doc) : Selection.atEnd(doc)
+  view.updateState(EditorState.create({ doc, selection, plugins: view.state.plugins }))
+  view.dispatch(view.state.tr.setMeta('addToHistory', false)) // adds a title and a last line where they are missing
+}
+
+/** Such texts were stored once, and the editor refuses them. */
+const withoutEmptyTexts = (node: RichTextNode): RichTextNode =>
+  node.content
+    ? {
+        ...node,
+        content: node.content.filter((one) => one.type !== 'text' || one.text).map(withoutEmptyTexts),
+      }
+    : node

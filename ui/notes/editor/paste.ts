@@ -1,0 +1,47 @@
+// What comes from the clipboard or is dropped: pictures, Markdown, formatted text, plain text.
+import type { Editor } from '@tiptap/core'
+import { Fragment, Slice } from '@tiptap/pm/model'
+import { looksLikeMarkdownContent, parseMarkdownToRichTextFragment } from '../rich-text'
+
+/** Formatted text that was copied here comes back as it was. */
+const isOwn = (html: string) => html.includes('data-pm-slice')
+
+/** Answers whether it was taken; else the editor does what it usually does. */
+export function pasteText(editor: Editor, data: DataTransfer): boolean {
+  const text = data.getData('text/plain')
+  const html = data.getData('text/html')
+  if (!text || isOwn(html)) return false
+  const { $from } = editor.state.selection
+  if ($from.parent.type.spec.code) return insertPlain(editor, text)
+  if (looksLikeMarkdownContent(text) && insertMarkdown(editor, text)) return true
+  return html ? false : insertPlain(editor, text)
+}
+
+function insertPlain({ view }: Editor, text: string): boolean {
+  view.dispatch(view.state.tr.insertText(text.replace(/\r\n?/g, '\n')).scrollIntoView())
+  return true
+}
+
+function insertMarkdown({ view, schema }: Editor, text: string): boolean {
+  try {
+    const blocks = parseMarkdownToRichTextFragment(text).map((block) => schema.nodeFromJSON(block))
+    for (const block of blocks) block.check()
+    if (!blocks.length) return false
+    view.dispatch(view.state.tr.replaceSelection(new Slice(Fragment.from(blocks), 0, 0)).scrollIntoView())
+    return true
+  } catch (error) {
+    console.error('Failed to insert markdown content:', error)
+    return false
+  }
+}
+
+/** Its colours and type sizes suit the page from which it comes: in the dark it could not be read. */
+export function withoutLooks(html: string): string {
+  if (isOwn(html)) return html
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  for (const element of page.querySelectorAll<HTMLElement>('[style]')) {
+    for (const property of ['color', 'background', 'background-color', 'font-size', 'font-family'])
+      element.style.removeProperty(property)
+  }
+  return page.body.innerHTML
+}

@@ -1,0 +1,164 @@
+// Pictures in a note: its own, by their place in the library, and those that pasted text refers to.
+import { Node } from '@tiptap/core'
+import Image from '@tiptap/extension-image'
+import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer } from '@tiptap/react'
+import { ImagePlus, X } from 'lucide-react'
+import { useState } from 'react'
+import { cn } from '../../common/class-names'
+import { storeMessage, useText } from '../../common/texts'
+import { IconButton, toast, useDropTarget } from '../../kit'
+import css from './picture-nodes.module.css'
+
+export interface PictureOptions {
+  /** Answers its path in the library. */
+  store(file: File): Promise<string>
+  addressOf(path: string): string
+  onRemove(path: string): void
+}
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    imageUpload: { setImageUploadNode: (attributes?: { absolutePath?: string }) => ReturnType }
+  }
+}
+
+export const ImageUploadNode = Node.create<PictureOptions>({
+  name: 'imageUpload',
+  group: 'block',
+  atom: true,
+  draggable: true,
+
+  addOptions: () => ({
+    store: () => Promise.reject(new Error('There is no place for pictures')),
+    addressOf: (path) => path,
+    onRemove() {},
+  }),
+
+  addAttributes: () => ({
+    accept: { default: 'image/*' },
+    limit: { default: 3 },
+    maxSize: { default: 0 },
+    absolutePath: { default: null, parseHTML: (element) => element.getAttribute('data-path') },
+    url: { default: null },
+    alt: { default: null },
+  }),
+
+  parseHTML: () => [{ tag: 'div[data-type="image-upload"]' }],
+  renderHTML: ({ node }) => ['div', { 'data-type': 'image-upload', 'data-path': node.attrs.absolutePath }],
+
+  addCommands() {
+    return {
+      setImageUploadNode:
+        (attrs) =>
+        ({ commands }) =>
+          commands.insertContent({ type: this.name, attrs }),
+    }
+  },
+
+  addNodeView: () => ReactNodeViewRenderer(UploadedPicture),
+})
+
+function UploadedPicture({
+  node,
+  extension,
+  selected,
+  editor,
+  deleteNode,
+  updateAttributes,
+}: ReactNodeViewProps) {
+  const t = useText()
+  const { store, addressOf, onRemove } = extension.options as PictureOptions
+  const { absolutePath: path, alt } = node.attrs as { absolutePath: string | null; alt: string | null }
+  if (!path) {
+    return (
+      <NodeViewWrapper contentEditable={false}>
+        <PictureField onChoose={async (file) => updateAttributes({ absolutePath: await store(file) })} />
+      </NodeViewWrapper>
+    )
+  }
+  return (
+    <NodeViewWrapper
+      className={cn(css.picture, selected && css.selected)}
+      data-drag-handle
+      contentEditable={false}
+    >
+      <img src={addressOf(path)} alt={alt ?? t('sivu313', '预览图片')} draggable={false} />
+      {editor.isEditable && (
+        <IconButton
+          className={css.remove}
+          size="sm"
+          label={t('sivu314', '移除图片')}
+          onClick={() => {
+            deleteNode()
+            onRemove(path)
+          }}
+        >
+          <X size={16} />
+        </IconButton>
+      )}
+    </NodeViewWrapper>
+  )
+}
+
+/** Where a picture shall be: pressed, it asks which one; dropped files are taken too. */
+function PictureField({ onChoose }: { onChoose(file: File): Promise<void> }) {
+  const t = useText()
+  const choose = (file?: File) => {
+    if (!file) return
+    onChoose(file).catch((error: Error) => {
+      console.error('Upload failed:', error)
+      toast.error(storeMessage('sivu243', '保存失败'), error.message)
+    })
+  }
+  const { isOver, dropProps } = useDropTarget({
+    accepts: (types) => types.includes('Files'),
+    onDrop: ({ files }, event) => {
+      event.stopPropagation()
+      choose(files[0])
+    },
+  })
+  return (
+    <label className={css.field} data-over={isOver || undefined} {...dropProps}>
+      <ImagePlus size={20} />
+      <span>
+        <b>{t('sivu310', '点击选择')}</b> {t('sivu311', '或拖拽到此处')}
+      </span>
+      <input type="file" accept="image/*" onChange={(event) => choose(event.currentTarget.files?.[0])} />
+    </label>
+  )
+}
+
+export const OutsideImage = Image.configure({ allowBase64: true }).extend({
+  addNodeView: () => ReactNodeViewRenderer(ReferredPicture),
+})
+
+/** Whoever answers at its address would learn that the note is being read, so it is loaded only when that is wanted. */
+function ReferredPicture({ node, selected }: ReactNodeViewProps) {
+  const t = useText()
+  const { src, alt } = node.attrs as { src: string | null; alt: string | null }
+  const [isWanted, setWanted] = useState(false)
+  const isHere = /^data:image\//i.test(src ?? '')
+  const host = /^https?:/i.test(src ?? '') ? URL.parse(src ?? '')?.host : undefined
+  return (
+    <NodeViewWrapper
+      className={cn(css.picture, selected && css.selected)}
+      data-drag-handle
+      contentEditable={false}
+    >
+      {src && (isHere || (host && isWanted)) ? (
+        <img src={src} alt={alt ?? ''} referrerPolicy="no-referrer" draggable={false} />
+      ) : (
+        <button
+          type="button"
+          className={css.outside}
+          title={src ?? ''}
+          disabled={!host}
+          onClick={() => setWanted(true)}
+        >
+          {alt ? `${alt} – ` : ''}
+          {host ? t('sivu2350', '显示来自 {{host}} 的图片', { host }) : src}
+        </button>
+      )}
+    </NodeViewWrapper>
+  )
+}

@@ -1,0 +1,117 @@
+import { Typography } from '@mantine/core'
+import { type Editor, EditorContent } from '@tiptap/react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { customEvents, eventBus } from '../../common/events'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { LoadFailure } from '../../kit'
+import { session } from '../../library'
+import type { OpenNote } from '../open-note'
+import { addressOfPicture, deletePicture, storePicture } from '../pictures'
+import { NoteToolbarContent } from '../toolbar/note-toolbar'
+import { buildExtensions } from './extensions'
+import type { NoteQuote } from './insert'
+import { createNoteEditor } from './note-editor'
+import css from './simple-editor.module.css'
+import { SlashCommands } from './slash-commands'
+import { SlashCommandMenu } from './slash-menu'
+
+interface SimpleEditorProps {
+  open: OpenNote
+  hideHistoryAndNew?: boolean
+  /** For who puts something into the text: called with each new editor, and without one when it has gone. */
+  onEditor?(editor?: Editor): void
+}
+
+/** Writes a note. It is stored by itself. */
+export const SimpleEditor = observer(({ open, hideHistoryAndNew = false, onEditor }: SimpleEditorProps) => {
+  const { noteFailure } = useStores().dataStore
+  if (noteFailure) return <LoadFailure error={noteFailure} onRetry={() => session.reload()} />
+  return (
+    <div className={css.frame}>
+      {!hideHistoryAndNew && <NoteToolbarContent open={open} />}
+      <NoteText key={open.showing.id} open={open} onEditor={onEditor} />
+    </div>
+  )
+})
+
+function NoteText({ open, onEditor }: Pick<SimpleEditorProps, 'open' | 'onEditor'>) {
+  const t = useText()
+  const [{ editor, commands, end }] = useState(useOpening(open))
+  useEffect(() => {
+    if (!editor) return
+    editor.on('update', () => open.change(editor.state.doc as never))
+    // Another editor may show the same note next, and shall have all of it.
+    editor.on('blur', () => open.save().catch(() => {}))
+    if (open.showing.takesFocus) editor.commands.focus()
+    onEditor?.(editor)
+    return () => {
+      onEditor?.()
+      end()
+    }
+  }, [editor, open, end, onEditor])
+  if (!editor) return <p className={css.failure}>{t('sivu2382', '此笔记无法在这里显示，内容保持不变。')}</p>
+  return (
+    <>
+      <Typography className={css.text}>
+        <EditorContent editor={editor} />
+      </Typography>
+      <SlashCommandMenu editor={editor} commands={commands} />
+    </>
+  )
+}
+
+/** Prepares the editor of the note that is shown now. */
+function useOpening(open: OpenNote) {
+  const { dataStore, workspaceStore } = useStores()
+  return () => {
+    const { note } = open
+    const { noteId, workspaceId = workspaceStore.curWorkspace?.workspaceId ?? '' } = note
+    const commands = new SlashCommands()
+    /** Undoing brings them back, so they are deleted only with the editor. */
+    const removed = new Set<string>()
+    const store = (file: File) => storePicture(file, noteId)
+    const extensions = buildExtensions({
+      commands,
+      onSelectQuote: (sourceId) => showSource(open, sourceId),
+      pictures: {
+        store,
+        addressOf: (path) => addressOfPicture(workspaceStore.getFullPath(workspaceId, path)),
+        onRemove: (path) => removed.add(path),
+      },
+    })
+    const editor = tryTo(() => createNoteEditor(note, extensions, store))
+    const end = () => {
+      editor?.destroy()
+      for (const path of removed) {
+        deletePicture(path, dataStore.noteData, workspaceId).catch((error) =>
+          console.error('A picture of a note was not deleted:', error),
+        )
+      }
+    }
+    return { editor, commands, end }
+  }
+}
+
+function tryTo(create: () => Editor): Editor | undefined {
+  try {
+    return create()
+  } catch (error) {
+    console.error('A note cannot be shown:', error)
+    return undefined
+  }
+}
+
+/** An open reader hears it, and the window opens one when there is none. */
+function showSource({ note }: OpenNote, sourceId: string) {
+  const annotation = (note.quotes as NoteQuote[] | undefined)?.find(({ id }) => id === sourceId)
+  if (!annotation) return
+  eventBus.emit(customEvents.RendererMessage, {
+    type: 'from-translate-window',
+    ipcData: {
+      type: 'select-translate-annotation',
+      data: { annotation, fileId: annotation.fileId },
+    },
+  })
+}

@@ -1,0 +1,114 @@
+import { Button, Popover } from '@mantine/core'
+import dayjs from 'dayjs'
+import { History, Link2, Trash2 } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { getHistoryTime } from '../../common/formats'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import type { NoteData } from '../../common/types'
+import { IconButton, SearchField } from '../../kit'
+import { confirmDeletion } from '../confirm-deletion'
+import type { OpenNote } from '../open-note'
+import css from './note-toolbar.module.css'
+
+/** The button behind which all notes are. */
+export const NoteHistoryButton = observer(({ open }: { open: OpenNote }) => {
+  const t = useText()
+  const { noteData } = useStores().dataStore
+  const [isOpen, setOpen] = useState(false)
+  if (!noteData.length) return null
+  return (
+    <Popover position="bottom-start" width={320} opened={isOpen} onChange={setOpen} trapFocus>
+      <Popover.Target>
+        <IconButton label={t('sivu125', '笔记')} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          <History size={16} />
+        </IconButton>
+      </Popover.Target>
+      <Popover.Dropdown p={8}>
+        <NoteSearch open={open} onClose={() => setOpen(false)} />
+      </Popover.Dropdown>
+    </Popover>
+  )
+})
+
+const NoteSearch = observer(({ open, onClose }: { open: OpenNote; onClose(): void }) => {
+  const t = useText()
+  const { noteData } = useStores().dataStore
+  const [search, setSearch] = useState('')
+  const [isOfDocument, setOfDocument] = useState(false)
+  const { file } = open
+  const isLinked = (note: NoteData) => file !== undefined && note.linkedFileId === file.fileId
+  const wanted = search.trim().toLowerCase()
+  const found = noteData.filter(
+    (note) => note.title.toLowerCase().includes(wanted) && (!isOfDocument || !file || isLinked(note)),
+  )
+  const isOfToday = ({ updateTime }: NoteData) => dayjs(updateTime).isSame(dayjs(), 'day')
+  const groups = [
+    { label: t('sivu29', '今天'), notes: found.filter(isOfToday) },
+    { label: t('sivu30', '更早'), notes: found.filter((note) => !isOfToday(note)) },
+  ]
+  const show = (note: NoteData) => {
+    onClose()
+    open.open(note)
+  }
+  const remove = (note: NoteData) => {
+    onClose()
+    confirmDeletion(note.title || t('sivu364', '无标题笔记'), () => open.remove(note))
+  }
+  return (
+    <>
+      <SearchField
+        data-autofocus
+        placeholder={t('sivu319', '搜索笔记')}
+        value={search}
+        onChange={setSearch}
+      />
+      {file && (
+        <Button
+          mt={8}
+          size="xs"
+          aria-pressed={isOfDocument}
+          leftSection={<Link2 size={14} />}
+          onClick={() => setOfDocument(!isOfDocument)}
+        >
+          {t('sivu34', '当前文档')}
+          <sup className={css.count}>{noteData.filter(isLinked).length}</sup>
+        </Button>
+      )}
+      <div className={css.notes}>
+        {!found.length && (
+          <p className={css.none}>{wanted ? t('sivu365', '未找到笔记') : t('sivu238', '暂无笔记')}</p>
+        )}
+        {groups.map(
+          ({ label, notes }) =>
+            notes.length > 0 && (
+              <section key={label}>
+                <h3>{label}</h3>
+                {notes.map((note) => (
+                  <div
+                    key={note.noteId}
+                    className={css.note}
+                    data-active={note.noteId === open.note.noteId || undefined}
+                  >
+                    <button type="button" title={note.title} onClick={() => show(note)}>
+                      <span>{note.title || t('sivu364', '无标题笔记')}</span>
+                      <small>{getHistoryTime(note.updateTime)}</small>
+                    </button>
+                    <IconButton
+                      size="sm"
+                      color="red"
+                      label={t('sivu18', '删除')}
+                      onClick={() => remove(note)}
+                    >
+                      <Trash2 size={14} />
+                    </IconButton>
+                  </div>
+                ))}
+              </section>
+            ),
+        )}
+      </div>
+    </>
+  )
+})
