@@ -20,6 +20,7 @@ function isInstalled() {
   const { packages: wanted } = JSON.parse(readFileSync(lockFile, 'utf8'))
   const { packages: installed } = JSON.parse(readFileSync(installedFile, 'utf8'))
   return Object.entries(wanted).every(
-    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+    ([path, { version, optional }]) =>
+      path === '' || optional || (installed[path]?.version === version && existsSync(join(root, path))),
   )
 }
