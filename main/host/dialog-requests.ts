@@ -2,6 +2,8 @@
 import { existsSync } from 'node:fs'
 import { basename, extname, isAbsolute, join } from 'node:path'
 import type { PickedPath } from '../../bridge/records'
+import { appLogger } from './logger'
+import { getAppPaths } from './paths'
 import type { RequestGroup } from './requests'
 
 export const dialogRequests: RequestGroup = ({ platform: { dialogs, shell, clipboard } }) => ({
@@ -33,6 +35,11 @@ export const dialogRequests: RequestGroup = ({ platform: { dialogs, shell, clipb
     if (!isAbsolute(target) || !existsSync(target)) return false
     await shell.open(target)
     return true
+  },
+
+  'locales.openFolder': () => {
+    const { path } = getAppPaths().locales
+    shell.open(path).catch((error) => appLogger.warn('The language folder could not be opened:', error))
   },
 
   copyToClipboard: (text) => clipboard.writeText(text),
