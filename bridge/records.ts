@@ -171,6 +171,22 @@ export interface Conversation {
   [key: string]: unknown
 }
 
+/** The text in a picture. */
+export interface OcrResult {
+  textBoxes: OcrTextBox[]
+  /** The texts of all boxes, with nothing between them. */
+  textInfo: string
+  /** Pixels of the picture, when it was sent as a data URL. */
+  dimensions?: { width: number; height: number }
+}
+
+export interface OcrTextBox {
+  index: number
+  /** In pixels of the picture: top left, top right, bottom right, bottom left. */
+  boxes: { x: number; y: number }[]
+  text: string
+}
+
 export interface DataPart {
   fileName: string
   /** "json" when absent. */

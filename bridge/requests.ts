@@ -30,6 +30,7 @@ import type {
   LibraryFileRecord,
   MediaSubtitleRenderProps,
   NoteData,
+  OcrResult,
   OpenRecord,
   PanelState,
   PickedPath,
@@ -78,7 +79,8 @@ export const requests = {
   'app.startServer': request<[], string>(),
   'app.reportBug': request<[report: { type: string; [key: string]: unknown }]>(),
   'app.exportLogs': request<[target: string], string>(),
-  'app.ocr': request<[image: string], string>(),
+  /** A data URL, or the path of a picture. The answer is "" when recognition failed. */
+  'app.ocr': request<[image: string], OcrResult | ''>(),
   'app.checkForUpdates': request<[], OpenRecord>(),
   'app.getCurrentVersion': request<[], string>(),
   'app.pageTrack': request<[page?: string, properties?: OpenRecord]>(),

@@ -5,9 +5,7 @@ import { requestGroups } from './request-groups'
 
 /** Those of features to come. A feature that answers its requests takes them away here. */
 const unanswered = [
-  'app.ocr',
   'app.checkForUpdates',
-  'locales.openFolder',
   'plugin.startPluginService',
   'plugin.stopPluginService',
   'plugin.checkServiceStart',

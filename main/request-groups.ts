@@ -12,6 +12,7 @@ import {
   windowRequests,
 } from './host'
 import { libraryRequests, workspaceRequests } from './library'
+import { ocrRequests } from './ocr'
 import { pluginRequests } from './plugins'
 
 export const requestGroups: readonly RequestGroup[] = [
@@ -23,6 +24,7 @@ export const requestGroups: readonly RequestGroup[] = [
   hostedModelRequests,
   pluginRequests,
   agentRequests,
+  ocrRequests,
   libraryRequests,
   workspaceRequests,
   appInfoRequests,

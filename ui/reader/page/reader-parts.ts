@@ -8,6 +8,7 @@ import { HostedView } from '../core/view/hosting'
 import { createPageLayer } from '../core/view/layer'
 import { measureTextAnnotationDimensions } from '../core/view/text-measure'
 import { exportAnnotatedPDF } from '../pdf-file/export-annotated-pdf'
+import { joinLines } from './join-lines'
 
 const viewParts: ViewParts = {
   createLayer: createPageLayer,
@@ -22,8 +23,7 @@ export const readerParts: ReaderParts = {
   createFocus: (reader) => new FocusManager({ reader }),
   measureText: measureTextAnnotationDimensions,
   async recognizeText(image) {
-    // An empty text when nothing was read.
-    const answer = (await host.app.ocr(image)) as string | { textInfo?: string }
-    return (typeof answer === 'object' && answer.textInfo) || ''
+    const result = await host.app.ocr(image)
+    return result ? joinLines(result.textBoxes.map(({ text }) => text)) : ''
   },
 }

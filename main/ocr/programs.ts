@@ -1,0 +1,33 @@
+// The outside programs that read pictures: one for macOS, one for all other systems.
+import { execFile } from 'node:child_process'
+import { delimiter, dirname } from 'node:path'
+import { promisify } from 'node:util'
+import { pathExists, resolveResourcePath } from '../host'
+
+const { platform, arch, execPath, env } = process
+
+const folder = resolveResourcePath('../ocr', `resources/ocr/${platform}/${arch}`)
+const program = `${folder}/${platform === 'darwin' ? 'BatchOcr' : 'RapidOcrOnnx.exe'}`
+
+const VISION_ACCESS_CODE = '271828' // the program asks for one
+const LONGEST_OUTPUT = 64 * 1024 * 1024 // characters
+
+export const runVisionOcr = (image: string) => run(['--img', image, '--code', VISION_ACCESS_CODE])
+
+export const runRapidOcr = (image: string) =>
+  run([
+    ...['--models', folder, '--det', 'det.onnx', '--rec', 'rec.onnx', '--cls', 'cls.onnx'],
+    ...['--keys', 'ppocr_keys_v1.txt', '--image', image],
+  ])
+
+async function run(args: string[]): Promise<string> {
+  if (!(await pathExists(program))) throw new Error(`Executable does not exist: ${program}`)
+  const { stdout, stderr } = await promisify(execFile)(program, args, {
+    maxBuffer: LONGEST_OUTPUT,
+    windowsHide: true,
+    // Our own is a script of Node.js, which a desktop's starter may not have on its search path.
+    env: { ...env, PATH: [dirname(execPath), env.PATH].filter(Boolean).join(delimiter) },
+  })
+  if (stderr) console.warn('OCR Error:', stderr.trim())
+  return stdout.trim()
+}

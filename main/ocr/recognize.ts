@@ -1,0 +1,53 @@
+import { rm, writeFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import type { OcrResult } from '../../bridge/records'
+import { appLogger, getAppPaths, systemContext } from '../host'
+import { parseRapidOcrOutput, parseVisionOcrOutput } from './output'
+import { runRapidOcr, runVisionOcr } from './programs'
+
+/** Takes a data URL, or the path of a picture. Answers "" when recognition failed; the log then tells why. */
+export async function recognizeImageText(image: string): Promise<OcrResult | ''> {
+  if (!image.startsWith('data:image')) return recognize(resolve(image))
+  const path = temporaryPicture()
+  try {
+    const dimensions = await saveDataUrl(image, path)
+    const result = await recognize(path)
+    return result && { ...result, dimensions }
+  } finally {
+    await rm(path, { force: true })
+  }
+}
+
+async function recognize(path: string): Promise<OcrResult | ''> {
+  const isMac = process.platform === 'darwin'
+  try {
+    return isMac
+      ? parseVisionOcrOutput(await runVisionOcr(path))
+      : parseRapidOcrOutput(await runRapidOcr(path))
+  } catch (error) {
+    appLogger.error(`${isMac ? 'vision' : 'paddle'} ocr error: `, { error, context: systemContext() })
+    return ''
+  }
+}
+
+let lastTime = 0
+
+/** Named by the time; of two pictures in the same millisecond, the second is a little ahead of its time. */
+function temporaryPicture(): string {
+  lastTime = Math.max(Date.now(), lastTime + 1)
+  return join(getAppPaths().sivuData.path, `${lastTime}.png`)
+}
+
+async function saveDataUrl(url: string, path: string) {
+  const bytes = Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
+  await writeFile(path, bytes)
+  return pngSize(bytes)
+}
+
+const PNG_HEADER = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\rIHDR', 'latin1')
+
+/** Zero for anything but a PNG. */
+function pngSize(bytes: Buffer) {
+  const isPng = bytes.length >= 24 && bytes.subarray(0, PNG_HEADER.length).equals(PNG_HEADER)
+  return isPng ? { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) } : { width: 0, height: 0 }
+}
