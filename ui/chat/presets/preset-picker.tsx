@@ -5,7 +5,8 @@ import { useEffect, useRef, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { Dialog } from '../../kit'
-import { SettingAgent } from '../../settings'
+import { presetPage } from '../../settings'
+import { Page } from '../../shell'
 import css from './preset-picker.module.css'
 
 /** Names the preset that goes before the questions, and leads to the others. */
@@ -52,7 +53,8 @@ export const PresetPicker = observer(() => {
         opened={isOpen}
         onClose={() => setOpen(false)}
       >
-        <SettingAgent
+        <Page
+          code={presetPage}
           initialAgent={preset?.id}
           onSelectAgent={(chosen) => {
             presetChoice.choose(chosen)

@@ -36,6 +36,9 @@ export interface SettingGroup {
 
 export type SettingEntry = (SettingTab & { icon: LucideIcon }) | SettingGroup
 
+/** The chat shows it too, to choose from. */
+export const presetPage = new PageCode(async () => (await import('../presets/setting-agent')).SettingAgent)
+
 export const settingEntries: SettingEntry[] = [
   {
     value: 'common',
@@ -58,7 +61,7 @@ export const settingEntries: SettingEntry[] = [
       {
         value: 'aiAgent',
         label: ['sivu912', '提示词库'],
-        page: new PageCode(async () => (await import('../presets/setting-agent')).SettingAgent),
+        page: presetPage,
       },
     ],
   },
