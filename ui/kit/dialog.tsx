@@ -24,7 +24,7 @@ export function Dialog({ title, titleHidden, width = 440, height, children, ...p
       withCloseButton={!titleHidden}
       closeButtonProps={{ 'aria-label': closeLabel() }}
       attributes={{ content: name }}
-      styles={{ content: { height }, body: height ? { height: '100%' } : {} }}
+      styles={{ content: { height }, body: height && titleHidden ? { height: '100%' } : {} }}
       {...props}
     >
       {titleHidden && <CloseButton className={css.close} aria-label={closeLabel()} onClick={props.onClose} />}

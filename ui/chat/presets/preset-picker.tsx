@@ -31,7 +31,7 @@ export const PresetPicker = observer(() => {
           data-chosen={preset && true}
           onClick={() => setOpen(true)}
         >
-          {preset?.name ?? title}
+          <span className={css.name}>{preset?.name ?? title}</span>
         </Button>
       </Tooltip>
       {preset && (

@@ -1,5 +1,6 @@
 import { Badge, Button, EmptyState, Select, UnstyledButton } from '@mantine/core'
 import { Check, MessageSquareQuote, Pencil, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import type { AgentPreset } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import { confirm, FormHead, HoverActions, IconButton, titleWhenCut } from '../../kit'
@@ -22,6 +23,7 @@ interface PresetListProps {
 
 export function PresetList({ presets, chosenId, editedId, tag, onSelect, onEdit, ...on }: PresetListProps) {
   const t = useText()
+  const [focusedId, setFocusedId] = useState(editedId ?? (onSelect && (chosenId ?? presets[0]?.id)))
   const shown = tag ? presets.filter(({ capabilities }) => capabilities.includes(tag)) : presets
   // The last preset with the chosen tag may be gone.
   const tags = [...new Set([...presets.flatMap(({ capabilities }) => capabilities), tag])]
@@ -46,7 +48,10 @@ export function PresetList({ presets, chosenId, editedId, tag, onSelect, onEdit,
             ...tags.filter(Boolean).sort((a, b) => a.localeCompare(b)),
           ]}
           value={tag}
-          onChange={(value) => on.onChangeTag(value ?? '')}
+          onChange={(value) => {
+            setFocusedId(undefined) // its card may come back, and must not take the focus then
+            on.onChangeTag(value ?? '')
+          }}
         />
         <Button variant="filled" leftSection={<Plus size={16} />} onClick={on.onCreate}>
           {t('sivu1149', '新建提示词')}
@@ -61,7 +66,7 @@ export function PresetList({ presets, chosenId, editedId, tag, onSelect, onEdit,
             key={preset.id}
             preset={preset}
             isChosen={preset.id === chosenId}
-            hasFocus={preset.id === editedId}
+            hasFocus={preset.id === focusedId}
             onOpen={() => (onSelect ?? onEdit)(preset)}
             onEdit={() => onEdit(preset)}
             onDelete={() => askToDelete(preset)}
@@ -77,6 +82,7 @@ const SHOWN_TAGS = 4
 interface PresetCardProps {
   preset: AgentPreset
   isChosen: boolean
+  /** The user goes on from here. */
   hasFocus: boolean
   onOpen(): void
   onEdit(): void
@@ -93,7 +99,13 @@ function PresetCard({ preset, isChosen, hasFocus, onOpen, onEdit, onDelete }: Pr
         {icon}
       </span>
       <div className={css.text}>
-        <UnstyledButton className={css.open} autoFocus={hasFocus} aria-current={isChosen} onClick={onOpen}>
+        <UnstyledButton
+          className={css.open}
+          autoFocus={hasFocus}
+          data-autofocus={hasFocus || undefined}
+          aria-current={isChosen}
+          onClick={onOpen}
+        >
           <b {...titleWhenCut}>{name}</b>
           {isChosen && <Check size={16} />}
         </UnstyledButton>
