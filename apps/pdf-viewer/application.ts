@@ -1,6 +1,6 @@
 import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
 import type { Viewer, ViewerApplication, ViewerDocument } from '../../ui/reader/core/viewer-page'
-import { extendDocument } from './document'
+import { extendDocument, hideOwnAnnotations } from './document'
 import {
   AnnotationMode,
   EventBus,
@@ -30,6 +30,7 @@ export class Application implements ViewerApplication {
   readonly #viewer: SteadyViewer
   readonly #handTool: HandTool
   readonly #enableXfa: boolean
+  readonly #hidesOwnAnnotations: boolean
   /** It starts while the bytes are still on their way. */
   #worker: PDFWorker | null = new PDFWorker({})
   #loading: PDFDocumentLoadingTask | null = null
@@ -40,6 +41,7 @@ export class Application implements ViewerApplication {
     const engineBus = new EventBus()
     this.eventBus = new SharedEventBus(engineBus)
     this.#enableXfa = options.get('enableXfa')
+    this.#hidesOwnAnnotations = options.get('hidesOwnAnnotations')
     this.pdfLinkService = new PDFLinkService({
       eventBus: new EventBus(), // on the common one it waits for the page it leads to, and takes the focus there
       ignoreDestinationZoom: options.get('ignoreDestinationZoom'),
@@ -93,6 +95,7 @@ export class Application implements ViewerApplication {
     loading.onPassword = (_: unknown, reason: number) =>
       this.onPassword(reason === PasswordResponses.INCORRECT_PASSWORD)
     const pdfDocument = await loading.promise
+    if (this.#hidesOwnAnnotations) hideOwnAnnotations(pdfDocument)
     this.pdfDocument = extendDocument(pdfDocument)
     this.pdfLinkService.setDocument(pdfDocument)
     this.#viewer.setDocument(pdfDocument)

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { PageData } from '../../ui/reader/core/types'
-import type { OutlineItem, PageText, ViewerDocument } from '../../ui/reader/core/viewer-page'
+import type { OutlineItem, PageAnnotation, PageText, ViewerDocument } from '../../ui/reader/core/viewer-page'
 import { readOverlays } from './overlays'
 import { type PackedCharacters, unpack } from './worker/packed'
 
@@ -11,6 +11,7 @@ export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
   Object.assign(document, {
     getPageData: ({ pageIndex }: PageRequest) => readPage(document, pageIndex),
     getPageText: (page: PageRequest) => askWorker(document, 'GetPageText', page),
+    getPageAnnotations: (page: PageRequest) => askWorker(document, 'GetPageAnnotations', page),
     // Nothing is known of all pages beforehand: their characters would fill hundreds of megabytes.
     getProcessedData: async () => ({ pages: {} }),
     getPageLabels2: async () => (await document.getPageLabels()) ?? [],
@@ -37,11 +38,13 @@ interface PageRequest {
 interface WorkerAnswers {
   GetPageCharacters: PackedCharacters
   GetPageText: PageText
+  GetPageAnnotations: PageAnnotation[]
 }
 
 interface Transported {
   _transport: {
     messageHandler: {
+      send(name: 'HideOwnAnnotations'): void
       sendWithPromise<Name extends keyof WorkerAnswers>(
         name: Name,
         question: PageRequest,
@@ -49,6 +52,10 @@ interface Transported {
     }
   }
 }
+
+/** Call it before a page is asked for. */
+export const hideOwnAnnotations = (document: PDFDocumentProxy) =>
+  (document as unknown as Transported)._transport.messageHandler.send('HideOwnAnnotations')
 
 /** For requests of our own, which the engine has no public way for. */
 const askWorker = <Name extends keyof WorkerAnswers>(

@@ -5,10 +5,12 @@ export class ViewerOptions {
     ignoreDestinationZoom: false,
     renderInteractiveForms: false,
     enableXfa: false,
+    /** Those that the reader has exported, and shows by itself. */
+    hidesOwnAnnotations: false,
   }
 
   get(name: 'textLayerMode'): number
-  get(name: 'ignoreDestinationZoom' | 'renderInteractiveForms' | 'enableXfa'): boolean
+  get(name: 'ignoreDestinationZoom' | 'renderInteractiveForms' | 'enableXfa' | 'hidesOwnAnnotations'): boolean
   get(name: string): unknown {
     return this.#values[name]
   }

@@ -31,6 +31,8 @@ export function extendPageViews(eventBus: EventBus, { onAttachPage, onDetachPage
   Object.assign(PDFPageView.prototype, { _accessibilityManager: idleAccessibilityManager })
 
   Object.defineProperties(PDFPageView.prototype, {
+    // Notes and buttons would be drawn onto canvases of their own, for a layer that this page does not show.
+    _annotationCanvasMap: { get: () => null, set() {} },
     currentCanvasWidth: {
       get(this: PDFPageView) {
         return (this.canvas as HTMLCanvasElement | null)?.width ?? 0

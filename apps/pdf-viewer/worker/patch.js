@@ -1,4 +1,5 @@
-// Teaches the engine's worker to tell where each character of a page lies; `page-characters.ts` answers for it.
+// Teaches the engine's worker to tell where each character of a page lies (`page-characters.ts`), and what the document
+// says of its annotations (`page-annotations.ts`).
 //
 // The engine can report glyphs to an "intersector" while it reads a page's text. Ours gets every glyph with its font, the
 // ends of the text items, and the order that right-to-left text is put into. Each replacement must fit exactly once, so
@@ -34,8 +35,20 @@ const replacements = [
     'reverseValues(chars, start, levels.length);\n      noteReversal(start, levels.length);',
   ],
   [
+    'return shadow(this, "annotations", Array.isArray(annots) ? annots : []);',
+    `const entries = Array.isArray(annots) ? annots : [];
+    return shadow(this, "annotations", withoutOwnAnnotations(entries, this, stringToPDFString));`,
+  ],
+  [
+    'this.data.name = dict.has("Name") ? dict.get("Name").name : "Note";',
+    'this._setDefaultAppearance({ xref: params.xref, ...noteLook(dict.has("C") ? this.color : null) });',
+  ],
+  [
     '    handler.on("GetStructTree", async function ({',
-    `    for (const [name, read] of Object.entries({ GetPageCharacters: readPageCharacters, GetPageText: readPageText })) {
+    `    handler.on("HideOwnAnnotations", hideOwnAnnotations);
+    handler.on("GetPageAnnotations", async ({ pageIndex }) =>
+      readPageAnnotations(await pdfManager.getPage(pageIndex), stringToPDFString));
+    for (const [name, read] of Object.entries({ GetPageCharacters: readPageCharacters, GetPageText: readPageText })) {
       handler.on(name, async ({ pageIndex }) => {
         const task = new WorkerTask(name + ": page " + pageIndex);
         startWorkerTask(task);
@@ -50,9 +63,14 @@ const replacements = [
   ],
 ]
 
+const imports = [
+  ['noteReversal, readPageCharacters, readPageText', 'page-characters.ts'],
+  ['hideOwnAnnotations, noteLook, readPageAnnotations, withoutOwnAnnotations', 'page-annotations.ts'],
+]
+const pathOf = (file) => JSON.stringify(join(import.meta.dirname, file))
+
 export function patchWorker(source) {
-  const module = JSON.stringify(join(import.meta.dirname, 'page-characters.ts'))
-  let patched = `import { noteReversal, readPageCharacters, readPageText } from ${module}\n${source}`
+  let patched = imports.map(([names, file]) => `import { ${names} } from ${pathOf(file)}\n`).join('') + source
   for (const [old, changed] of replacements) {
     const places = patched.split(old).length - 1
     if (places !== 1) throw new Error(`The engine's worker has ${places} places instead of 1 for: ${old}`)

@@ -95,6 +95,13 @@ export class AnnotationStore {
     this.#plan()
   }
 
+  /** Once for a document: what the user deletes of them stays deleted. */
+  takeOver(records: readonly AnnotationRecord[]) {
+    if (!this.isNew || !records.length) return
+    this.isNew = false
+    this.apply(records)
+  }
+
   remove(ids: readonly string[]) {
     this.apply([], ids)
   }

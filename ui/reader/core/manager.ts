@@ -11,6 +11,7 @@ import {
   getExistingAnnotationComments,
   normalizeAuthorName,
 } from './author-rules'
+import { toSortKey } from './sort-index'
 import {
   type AnnotationChange,
   type AnnotationPosition,
@@ -190,8 +191,7 @@ export class AnnotationManager {
 
   #render() {
     const visible = this.options.store.visible(this.#shown)
-    // Imported records may have numbers as sort keys.
-    const keys = new Map(visible.map((record) => [record, String(record.sortIndex)]))
+    const keys = new Map(visible.map((record) => [record, toSortKey(record.sortIndex)]))
     const key = (record: AnnotationRecord) => keys.get(record) as string
     visible.sort((a, b) => (key(a) < key(b) ? -1 : key(a) > key(b) ? 1 : 0))
     this.annotations = filtered(visible, this.#filter)

@@ -13,4 +13,16 @@ export function getSortIndex(pages: PagesData, position: AnnotationPosition): st
   return [field(position.pageIndex, 5), field(offset, 6), field(Math.floor(top), 5)].join('|')
 }
 
+const IMPORTED_STEP = 100_000 // points; no page is as high
+
+/** Annotations of other programs are stored with a number. */
+export const getImportedSortIndex = (pageIndex: number, bottom: number) => pageIndex * IMPORTED_STEP + bottom
+
+/** They follow the others of their page, from top to bottom. */
+export function toSortKey(sortIndex: string | number): string {
+  if (typeof sortIndex === 'string') return sortIndex
+  const top = IMPORTED_STEP - 1 - Math.floor(sortIndex % IMPORTED_STEP)
+  return `${field(Math.floor(sortIndex / IMPORTED_STEP), 5)}|~${field(top, 5)}`
+}
+
 const field = (value: number, width: number) => String(value).slice(0, width).padStart(width, '0')

@@ -146,6 +146,21 @@ export interface PageText {
   starts: Uint32Array
 }
 
+/** As it stands in the PDF. What is missing there is empty. */
+export interface PageAnnotation {
+  /** "Highlight", "FreeText", … */
+  subtype: string
+  rect: number[]
+  /** Eight numbers for each line. */
+  quadPoints: number[]
+  inkLists: number[][]
+  color: number[]
+  name: string
+  contents: string
+  author: string
+  modified: string
+}
+
 export interface DocumentInfo {
   /** Null when the document is not encrypted. */
   EncryptFilterName: string | null
@@ -164,6 +179,7 @@ export interface ViewerDocument {
   getPageData(page: { pageIndex: number }): Promise<PageData>
   /** Much cheaper than the characters with their places, for searching a whole document. */
   getPageText(page: { pageIndex: number }): Promise<PageText>
+  getPageAnnotations(page: { pageIndex: number }): Promise<PageAnnotation[]>
   getProcessedData(): Promise<{ pages: Record<number, PageData> }>
   /** By page index; empty when the document numbers its pages plainly. */
   getPageLabels2(): Promise<string[]>

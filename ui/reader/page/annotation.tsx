@@ -39,7 +39,7 @@ export const Annotation = memo((props: AnnotationProps) => {
     >
       <Head {...props} />
       <Picture image={annotation.image} />
-      {annotation.text && <Text {...props} />}
+      {annotation.text && !isNoteAlone(annotation) && <Text {...props} />}
       <CommentThread {...props} />
       {annotation.tags.length > 0 && (
         <div className={`tags ${css.tags}`}>
@@ -51,6 +51,9 @@ export const Annotation = memo((props: AnnotationProps) => {
     </div>
   )
 })
+
+/** Of an annotation by another program one knows the note, but not the marked text. */
+const isNoteAlone = ({ isExternal, text, comment }: ShownAnnotation) => isExternal && text === comment
 
 function Head({ annotation, readOnly, onOpenMenu }: AnnotationProps) {
   const { id, type, color, dateCreated, pageLabel, authorName, isAuthorNameAuthoritative } = annotation
@@ -139,5 +142,5 @@ function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {
   )
 }
 
-/** The day of an ISO time. */
-export const dateOf = (time = '') => time.split('T')[0]
+/** The day of an ISO time, or of a PDF's such as "D:20240501120000Z". */
+export const dateOf = (time = '') => time.replace(/^D:(\d{4})(\d\d)(\d\d).*/, '$1-$2-$3').split('T')[0]

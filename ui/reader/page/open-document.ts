@@ -10,6 +10,7 @@ import { AnnotationStores } from '../core/annotation-stores'
 import { Reader, type ReaderState } from '../core/reader'
 import type { AnnotationRecord, TransientAnnotation, ViewerApplication } from '../core/types'
 import { prepareFrame } from '../core/view/viewer-frame'
+import { readPdfAnnotations } from '../pdf-file/import-annotations'
 import { annotationSource, readDocument, readPairs } from './document-data'
 import { openLink } from './open-link'
 import { readerParts } from './reader-parts'
@@ -64,6 +65,7 @@ export class OpenDocument {
   ocrContents = new Map<number, unknown>()
 
   #hasCover: boolean
+  #application: ViewerApplication | undefined
   readonly #closing = new AbortController()
 
   constructor(
@@ -153,7 +155,10 @@ export class OpenDocument {
       onConfirm: confirmDeletion,
       onRefusal: tellRefusal,
       getApplication: (application) => this.#listen(application),
-      onFirstPage: () => this.#askForCover(),
+      onFirstPage: () => {
+        this.#askForCover()
+        this.#takeOverAnnotations(store)
+      },
     })
   }
 
@@ -161,9 +166,10 @@ export class OpenDocument {
     if (pagesCount && !this.#current.pagesCount) this.#remember({ pagesCount })
   }
 
-  #listen({ eventBus }: ViewerApplication) {
+  #listen(application: ViewerApplication) {
+    this.#application = application
     const { signal } = this.#closing
-    eventBus.on(
+    application.eventBus.on(
       'thumbnailrendered',
       ({ pageIndex, image }) => {
         if (pageIndex === 0) this.#makeCover(image)
@@ -188,6 +194,14 @@ export class OpenDocument {
       this.#hasCover = false
       console.error('[PDFReader][cover-generate-failed]', { fileId, path, error })
     }
+  }
+
+  /** Those that lie in the PDF itself, as long as the document has no list of its own. */
+  async #takeOverAnnotations(store: AnnotationStore) {
+    const document = this.#application?.pdfDocument
+    if (!store.isNew || !document) return
+    const annotations = await readPdfAnnotations(document, this.file.fileId)
+    if (!this.#closing.signal.aborted) store.takeOver(annotations)
   }
 
   get #current(): LibraryFileRecord {

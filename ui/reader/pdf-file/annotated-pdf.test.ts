@@ -2,23 +2,22 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { PDFArray, PDFDict, PDFDocument, PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
+import { annotation } from '../core/testing'
 import type { AnnotationRecord } from '../core/types'
 import { writeAnnotatedPdf } from './annotated-pdf'
 
 const geometry = readFileSync('tests/fixtures/geometry.pdf')
 
-const mark = (fields: object) =>
-  ({
-    ...{ fileId: 'F', pageLabel: '', sortIndex: '' },
-    ...{ id: 'A', type: 'highlight', color: '#ffd400', text: 'marked', comment: '', tags: [] },
-    ...{
-      authorName: 'Ann',
-      dateCreated: '2024-05-01T10:00:00.000Z',
-      dateModified: '2024-05-01T10:00:00.000Z',
-    },
-    position: { pageIndex: 0, rects: [[100, 100, 200, 112]] },
-    ...fields,
-  }) as AnnotationRecord
+const mark = (fields: object): AnnotationRecord => ({
+  ...annotation('A', {
+    color: '#ffd400',
+    text: 'marked',
+    authorName: 'Ann',
+    dateModified: '2024-05-01T10:00:00.000Z',
+  }),
+  position: { pageIndex: 0, rects: [[100, 100, 200, 112]] },
+  ...fields,
+})
 
 const write = (pdf: Uint8Array, annotations: AnnotationRecord[], looks = new Map()) =>
   writeAnnotatedPdf({ pdf, annotations, looks })

@@ -15,7 +15,9 @@ export function updateTextFields(
   annotations: readonly AnnotationRecord[],
   options: TextFieldOptions,
 ) {
-  const boxes = annotations.filter(({ type, position }) => type === 'text' && position.pageIndex === id - 1)
+  const boxes = annotations.filter(
+    ({ type, position, isExternal }) => type === 'text' && !isExternal && position.pageIndex === id - 1,
+  )
   let layer = div.querySelector<HTMLElement>(':scope > .customAnnotationLayer')
   if (!layer && !boxes.length) return
   if (!layer) {

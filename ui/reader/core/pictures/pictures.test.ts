@@ -80,6 +80,17 @@ test('changed pages are drawn again, if they were drawn at all; the oldest pictu
   await expect.poll(() => thumbnails[50]?.forceRerender).toBeUndefined()
 })
 
+test('a page that changes while it is being drawn is drawn once more', async () => {
+  const list = new Thumbnails(hostOf(1))
+  vi.mocked(drawPage).mockImplementationOnce(async () => {
+    list.renew([0])
+    return picture as never
+  })
+  await list.start()
+  list.render([0])
+  await expect.poll(drawnPages).toEqual([0, 0])
+})
+
 test('an area without a picture does not keep those behind it from theirs', async () => {
   const outside = { pageIndex: 0, rects: [[500, 500, 600, 600]] } as AnnotationRecord['position']
   annotations = [

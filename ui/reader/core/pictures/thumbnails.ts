@@ -17,6 +17,7 @@ export class Thumbnails {
   /** Pages with a picture, the one drawn last at the end. */
   #drawn: number[] = []
   #isDrawing = false
+  #current: number | undefined
   #isDisposed = false
   #nextFrame: number | undefined
 
@@ -50,7 +51,9 @@ export class Thumbnails {
 
   /** Their annotations have changed. Only those that were drawn matter. */
   renew(pageIndexes: number[]) {
-    const drawn = pageIndexes.filter((pageIndex) => this.#list[pageIndex]?.image)
+    const drawn = pageIndexes.filter(
+      (pageIndex) => this.#list[pageIndex]?.image || pageIndex === this.#current, // it may have been too late for that one
+    )
     for (const pageIndex of drawn) this.#change(pageIndex, { forceRerender: true })
     this.#queue.push(...drawn)
     this.#draw()
@@ -61,15 +64,20 @@ export class Thumbnails {
     this.#isDrawing = true
     for (let next = this.#queue.pop(); next !== undefined; next = this.#queue.pop()) {
       const thumbnail = this.#list[next]
+      this.#current = next
       if (thumbnail && (!thumbnail.image || thumbnail.forceRerender)) await this.#drawOne(next)
     }
+    this.#current = undefined
     this.#isDrawing = false
   }
 
   async #drawOne(pageIndex: number) {
     const { host } = this
     const density = host.window.devicePixelRatio || 1
-    const annotations = host.layer.annotations.filter(({ position }) => isOnPage(position, pageIndex))
+    this.#change(pageIndex, { forceRerender: undefined })
+    const annotations = host.layer.annotations.filter(
+      ({ position, isExternal }) => !isExternal && isOnPage(position, pageIndex), // the engine draws those by itself
+    )
     if (annotations.some(({ type }) => type === 'underline')) await host.ensurePageData(pageIndex)
     const picture = await drawPage(
       host,
@@ -84,7 +92,7 @@ export class Thumbnails {
     const height = heightFor(picture.viewport)
     const image = reduced(picture.canvas, THUMBNAIL_WIDTH * density, height * density)
     release(picture.canvas)
-    this.#change(pageIndex, { height, image, forceRerender: undefined })
+    this.#change(pageIndex, { height, image })
     this.#forgetOldest(pageIndex)
     host.application.eventBus.dispatch('thumbnailrendered', { pageIndex, pageNumber: pageIndex + 1, image })
   }

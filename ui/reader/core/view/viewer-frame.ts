@@ -16,6 +16,7 @@ const viewerOptions = {
   disablePreferences: true,
   disableHistory: true,
   enableXfa: false,
+  hidesOwnAnnotations: true,
   viewerCssTheme: 1,
   defaultUrl: '',
 }

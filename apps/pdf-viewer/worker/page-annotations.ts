@@ -1,0 +1,135 @@
+// What a PDF says of its annotations, within the engine's worker (see `patch.js`). The engine itself tells only how they
+// look.
+import type { AnnotationRecord } from '../../../ui/reader/core/types'
+import type { PageAnnotation } from '../../../ui/reader/core/viewer-page'
+import {
+  getLegacyGeneratedAnnotationEntries,
+  isSivuExportedAnnotation,
+} from '../../../ui/reader/pdf-file/earlier-exports'
+import { METADATA_KEY, parseMetadata } from '../../../ui/reader/pdf-file/own-metadata'
+
+/** The parts of the engine's objects that are used here. */
+interface Dictionary {
+  get(key: string): unknown
+  getArray(key: string): unknown
+}
+
+interface References {
+  fetchIfRef(value: unknown): unknown
+  encrypt: unknown
+  trailer: Dictionary
+}
+
+interface EnginePage {
+  pageIndex: number
+  mediaBox: [number, number, number, number]
+  xref: References
+  /** Without those that are hidden. */
+  annotations: unknown[]
+}
+
+type DecodeText = (bytes: string) => string
+
+/** Those that are no dictionaries are missing. */
+export const readPageAnnotations = (
+  { annotations, xref }: EnginePage,
+  decodeText: DecodeText,
+): PageAnnotation[] => annotations.flatMap((entry) => readAnnotation(entry, xref, decodeText) ?? [])
+
+function readAnnotation(
+  entry: unknown,
+  xref: References,
+  decodeText: DecodeText,
+): PageAnnotation | undefined {
+  const dictionary = xref.fetchIfRef(entry)
+  if (!isDictionary(dictionary)) return undefined
+  const text = (key: string) => {
+    const value = dictionary.get(key)
+    return typeof value === 'string' ? decodeText(value) : ''
+  }
+  const lists = dictionary.getArray('InkList')
+  return {
+    subtype: (dictionary.get('Subtype') as { name?: string } | undefined)?.name ?? '',
+    rect: toNumbers(dictionary.getArray('Rect')),
+    quadPoints: toNumbers(dictionary.getArray('QuadPoints')),
+    inkLists: Array.isArray(lists) ? lists.map((list) => toNumbers(xref.fetchIfRef(list))) : [],
+    color: toNumbers(dictionary.getArray('C')),
+    ...{ name: text('NM'), contents: text('Contents'), author: text('T'), modified: text('M') },
+  }
+}
+
+const isDictionary = (value: unknown): value is Dictionary =>
+  typeof (value as Dictionary | undefined)?.getArray === 'function'
+
+const toNumbers = (value: unknown): number[] =>
+  Array.isArray(value) ? value.filter((number) => typeof number === 'number') : []
+
+// The reader's own annotations
+
+let areOwnHidden = false
+
+/**
+ * From now on the engine knows nothing of annotations that the reader's export has written: the reader shows its own
+ * records of them, and those that were deleted must not stay on the page.
+ */
+export function hideOwnAnnotations() {
+  areOwnHidden = true
+}
+
+export function withoutOwnAnnotations(
+  entries: unknown[],
+  page: EnginePage,
+  decodeText: DecodeText,
+): unknown[] {
+  const { xref, pageIndex, mediaBox } = page
+  const records = areOwnHidden && entries.length ? getExportedRecords(xref, decodeText) : undefined
+  if (!records) return entries
+  const expected = getLegacyGeneratedAnnotationEntries(records, (index) =>
+    index === pageIndex ? mediaBox : undefined,
+  )
+  return entries.filter((entry) => {
+    const annotation = readAnnotation(entry, xref, decodeText)
+    return !annotation || !isSivuExportedAnnotation(annotation, pageIndex, expected)
+  })
+}
+
+const exportedRecords = new WeakMap<References, AnnotationRecord[] | undefined>()
+
+/** Undefined when the reader cannot take them over; then the page itself has to show them. */
+function getExportedRecords(xref: References, decodeText: DecodeText): AnnotationRecord[] | undefined {
+  if (!exportedRecords.has(xref)) exportedRecords.set(xref, readExportedRecords(xref, decodeText))
+  return exportedRecords.get(xref)
+}
+
+function readExportedRecords({ encrypt, trailer }: References, decodeText: DecodeText) {
+  const info = trailer.get('Info')
+  const text = !encrypt && isDictionary(info) ? info.get(METADATA_KEY) : undefined
+  try {
+    const records = typeof text === 'string' ? parseMetadata(decodeText(text)) : undefined
+    return records?.filter((record) => record?.position && !record.staysInPage)
+  } catch {
+    return undefined // not ours, or damaged
+  }
+}
+
+// Notes
+
+const YELLOW = [1, 0.85, 0.4]
+
+/**
+ * For notes that bring no look of their own. In other viewers an element over the page stands for them, which the reader
+ * does not have.
+ */
+export const noteLook = (color: ArrayLike<number> | null) => ({
+  fillColor: color ? Array.from(color, (channel) => channel / 255) : YELLOW,
+  fillAlpha: 1,
+  strokeAlpha: 1,
+  /** A tag with a notch, as the reader draws its own. The points are the corners: upper left, upper right, lower … */
+  pointsCallback(content: string[], [left = 0, top = 0, right = 0, , , bottom = 0]: number[]) {
+    const place = (x: number, y: number) => `${left + (right - left) * x} ${top - (top - bottom) * y}`
+    content.push(
+      `${place(0.2, 0)} m ${place(0.8, 0)} l ${place(0.8, 0.9)} l ${place(0.5, 0.75)} l ${place(0.2, 0.9)} l f`,
+    )
+    return [left, bottom, right, top]
+  },
+})

@@ -1,0 +1,116 @@
+// Annotations that travel in PDF files: out of one library, into another.
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { PDFDocument, PDFHexString, PDFName } from '@cantoo/pdf-lib'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { startApp } from '../app'
+import type { RunningApp } from '../running-app'
+
+interface Mark {
+  type: string
+  text: string
+  comment: string
+  color: string
+  position: object
+  isExternal?: boolean
+}
+
+const savedSoon = { timeout: 15_000 } // a change is written after a pause, or after ten seconds
+
+function storedMarks({ userData }: RunningApp): Mark[] {
+  const documents = join(userData, 'Sivu.library/pdf')
+  const [document = ''] = readdirSync(documents)
+  return JSON.parse(readFileSync(join(documents, document, 'annotations.json'), 'utf8'))
+}
+
+const choose = (page: Page, tool: string) =>
+  page.locator('.top-bar').getByRole('button', { name: tool, exact: true }).click()
+
+async function importBook(book: string, ...laterDialogs: string[]) {
+  const app = await startApp({ dialogs: [[book], ...laterDialogs] })
+  await app.page.getByRole('button', { name: 'Import Document' }).click()
+  return app
+}
+
+/** With a highlight and a note that another program has made. */
+async function writeForeignBook(path: string) {
+  const pdf = await PDFDocument.load(readFileSync('tests/fixtures/geometry.pdf'))
+  const marks = [
+    {
+      Subtype: 'Highlight',
+      Rect: [100, 300, 200, 312],
+      QuadPoints: [100, 312, 200, 312, 100, 300, 200, 300],
+      C: [0, 1, 0],
+      Contents: PDFHexString.fromText('他人 🎉'),
+    },
+    { Subtype: 'Text', Rect: [300, 300, 320, 320], C: [1, 0, 0], Contents: PDFHexString.fromText('note') },
+    { Subtype: 'FreeText', Rect: [300, 200, 400, 240], Contents: PDFHexString.fromText('free') },
+  ]
+  const { context } = pdf
+  const references = marks.map((mark) => context.register(context.obj({ Type: 'Annot', F: 4, ...mark })))
+  pdf.getPage(0).node.set(PDFName.of('Annots'), context.obj(references))
+  writeFileSync(path, await pdf.save())
+}
+
+/** All that is seen on the first page: its canvas, and the texts typed onto it. */
+const pictureOf = async ({ page }: RunningApp) => {
+  await page.mouse.move(5, 5) // nothing is pointed at
+  return page
+    .frameLocator('iframe')
+    .locator('.page')
+    .first()
+    .evaluate((element) => {
+      const fields = [...element.querySelectorAll('textarea')].map((field) => [
+        field.value,
+        field.style.cssText,
+      ])
+      return JSON.stringify([...fields, element.querySelector('canvas')?.toDataURL()])
+    })
+}
+
+test('marks come along with an exported PDF, once and at their place, and stay deleted once they are', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-travel-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const [book, copy] = [join(folder, 'book.pdf'), join(folder, 'copy.pdf')]
+  await writeForeignBook(book)
+  const app = await importBook(book, copy)
+  const { page } = app
+  await expect.poll(() => storedMarks(app), savedSoon).toHaveLength(3)
+  expect(storedMarks(app)[0]).toMatchObject({
+    type: 'highlight',
+    color: '#00ff00',
+    comment: '他人 🎉',
+    isExternal: true,
+  })
+
+  const line = page.frameLocator('iframe').getByText('Front matter line 1:').first()
+  const { x, y, width } = (await line.boundingBox()) as { x: number; y: number; width: number }
+  await choose(page, 'Add Text')
+  await page.mouse.click(x + width + 60, y)
+  await page.keyboard.type('שלום 你好 🎉')
+  await choose(page, 'Select text to automatically highlight')
+  const withText = await pictureOf(app)
+  await page.mouse.move(x + 1, y + 5)
+  await page.mouse.down()
+  await page.mouse.move(x + width - 1, y + 5, { steps: 5 })
+  await page.mouse.up()
+  const marked = await pictureOf(app)
+  expect(marked).not.toBe(withText)
+  await choose(page, 'Export PDF')
+  await page.getByText('Exported').waitFor()
+
+  const other = await importBook(copy)
+  await expect.poll(() => pictureOf(other), savedSoon).toBe(marked)
+  expect(storedMarks(other).map(placeOf)).toEqual(storedMarks(app).map(placeOf))
+  await other.page.mouse.click(x + 20, y + 5)
+  await other.page.keyboard.press('Delete')
+  await expect.poll(() => pictureOf(other)).toBe(withText)
+  await other.page.getByRole('button', { name: 'Close tab' }).last().click()
+  await other.page.getByRole('article').filter({ hasText: 'copy' }).click()
+  await expect.poll(() => pictureOf(other), savedSoon).toBe(withText)
+  expect(storedMarks(other)).toHaveLength(4)
+})
+
+const placeOf = ({ type, text, color, position }: Mark) => ({ type, text, color, position })
