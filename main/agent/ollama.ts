@@ -1,31 +1,42 @@
-// Ollama runs on the user's machine and says itself which models it has.
+// Ollama runs on the user's machine, or on one nearby, and says itself which models it has.
 import type { AgentServiceModel, StoredAgentService } from '../../bridge/ai'
 import type { OpenRecord } from '../../bridge/records'
 import { fetchService, OLLAMA_URL, textOf } from '../plugins'
 
-/** Of the whole search. A local address answers or refuses at once; one in the network may stay silent. */
-const SEARCH_MS = 2000
-const ATTEMPT_MS = 1200
+export interface RunningOllama {
+  /** Not always the address that the user has entered. */
+  address: string
+  models: AgentServiceModel[]
+}
 
-/** The models of the Ollama that runs; undefined when none does. */
-export async function detectOllama({
-  sdkBaseURL,
-}: StoredAgentService): Promise<AgentServiceModel[] | undefined> {
-  const deadline = AbortSignal.timeout(SEARCH_MS)
-  const bases = new Set([sdkBaseURL || OLLAMA_URL, OLLAMA_URL, OLLAMA_URL.replace('127.0.0.1', 'localhost')])
-  for (const base of bases) {
-    for (const path of ['/api/tags', '/v1/models']) {
-      const signal = AbortSignal.any([deadline, AbortSignal.timeout(ATTEMPT_MS)])
-      const answer = await askForModels(base + path, signal).catch(() => undefined)
-      if (answer) return normalizeOllamaModels(answer)
-    }
+/** A machine that is off says nothing at all. One that is on answers at once, and is slow only when it wakes up. */
+const PATIENCE_MS = 1000
+const PATIENCE_AFTER_SILENCE_MS = 200
+
+/** The addresses that said nothing the last time. */
+const silent = new Set<string>()
+
+/** Undefined when none runs. */
+export async function detectOllama({ sdkBaseURL }: StoredAgentService): Promise<RunningOllama | undefined> {
+  const addresses = [sdkBaseURL || OLLAMA_URL, OLLAMA_URL, OLLAMA_URL.replace('127.0.0.1', 'localhost')]
+  for (const address of new Set(addresses)) {
+    const time = AbortSignal.timeout(silent.has(address) ? PATIENCE_AFTER_SILENCE_MS : PATIENCE_MS)
+    const answer = (await ask(`${address}/api/tags`, time)) ?? (await ask(`${address}/v1/models`, time))
+    if (time.aborted) silent.add(address)
+    else silent.delete(address)
+    if (answer) return { address, models: normalizeOllamaModels(answer) }
   }
 }
 
-async function askForModels(url: string, signal: AbortSignal): Promise<OpenRecord | undefined> {
-  signal.throwIfAborted()
-  const response = await fetchService(url, { signal })
-  return response.ok ? ((await response.json()) as OpenRecord) : undefined
+/** Undefined when there is no answer, or one that Ollama would not give. */
+async function ask(url: string, signal: AbortSignal): Promise<OpenRecord | undefined> {
+  if (signal.aborted) return undefined
+  try {
+    const response = await fetchService(url, { signal })
+    return response.ok ? ((await response.json()) as OpenRecord) : undefined
+  } catch {
+    return undefined
+  }
 }
 
 function normalizeOllamaModels({ models, data }: OpenRecord): AgentServiceModel[] {

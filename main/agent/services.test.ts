@@ -1,34 +1,106 @@
 import { statSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { startOllama } from '../../tests/stand-ins/start-ollama'
 import { getAppPaths } from '../host'
+import { FakePlatform, FakeWindow } from '../host/testing/fake-platform'
 import { ownUserData } from '../host/testing/own-user-data'
-import { updateService } from '../plugins'
-import { listAgentServices, resolveServiceRuntime, serviceRequests } from './services'
+import { createService, listServices, updateService } from '../plugins'
+import { chatRequests } from './chat'
+import { listAgentServices, serviceRequests } from './services'
+
+/** Where Ollama is looked for by itself. Whoever runs these tests may have a real one. */
+const local = vi.hoisted(() => ({ address: 'http://127.0.0.1:9' }))
+vi.mock('../plugins/services/default-services', async (original) => ({
+  ...(await original<object>()),
+  get OLLAMA_URL() {
+    return local.address
+  },
+}))
 
 ownUserData()
 const folder = getAppPaths().aiPlugin.path
 
-test('a running Ollama is listed with the models that it has now', async () => {
-  const ollama = createServer((request, response) => {
-    if (request.url !== '/v1/models') return response.writeHead(404).end()
-    response.end('{"data":[{"id":"whale:7b"},{"id":" "}]}')
-  })
-  await new Promise<void>((resolve) => ollama.listen(0, '127.0.0.1', resolve))
-  const origin = `http://127.0.0.1:${(ollama.address() as AddressInfo).port}`
-  await updateService('ollama', { sdkBaseURL: `${origin}/v1`, models: [{ id: 'gone' }] })
+const newWindow = () => new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } })
 
+const ollamas: { stop(): void }[] = []
+afterEach(() => {
+  for (const ollama of ollamas.splice(0)) ollama.stop()
+})
+
+async function start(options?: { waitMs: number }) {
+  const ollama = await startOllama(options)
+  ollamas.push(ollama)
+  return ollama
+}
+
+const modelsOfOllama = async () => {
   const listed = (await listAgentServices()).find(({ id }) => id === 'ollama')
-  expect(listed).toMatchObject({ sdkBaseURL: origin, available: true, supportsAgent: true })
-  expect(listed?.models.map(({ id }) => id)).toEqual(['whale:7b'])
-  expect(await resolveServiceRuntime()).toMatchObject({ modelId: 'whale:7b', service: { id: 'ollama' } })
+  return listed?.available ? listed.models.map(({ id }) => id) : listed?.unavailableReason
+}
 
-  const { mtimeMs } = statSync(join(folder, 'agent-services.json'))
+const ask = (modelId: string, serviceId = 'ollama') =>
+  chatRequests({ platform: new FakePlatform(), window: newWindow() })['agent.streamChat']({
+    ...{ serviceId, modelId, mode: 'service', messages: [{ role: 'user', content: 'Why?' }] },
+  })
+
+test('Ollama is asked for its models each time, and answers without a key', async () => {
+  const ollama = await start()
+  await updateService('ollama', { sdkBaseURL: `${ollama.url}/v1`, models: [{ id: 'gone' }] })
+  expect(await modelsOfOllama()).toEqual(['whale:7b', 'minnow:latest'])
+  expect(await ask('whale:7b')).toMatchObject({ success: true, data: { text: 'The local whale answers.' } })
+  expect((await ollama.log()).filter(({ auth }) => auth)).toEqual([])
+
+  const file = join(folder, 'agent-services.json')
+  const { mtimeMs } = statSync(file)
   await listAgentServices()
-  expect(statSync(join(folder, 'agent-services.json')).mtimeMs).toBe(mtimeMs)
-  ollama.close()
+  expect(statSync(file).mtimeMs).toBe(mtimeMs) // nothing has changed
+
+  await ollama.remove('whale:7b')
+  await ollama.pull('shark')
+  expect(await ask('whale:7b')).toMatchObject({
+    error: { message: 'Model "whale:7b" is currently unavailable for service "Ollama".' },
+  })
+  expect(await modelsOfOllama()).toEqual(['minnow:latest', 'shark'])
+  expect((await ollama.log()).filter(({ url }) => url.includes('chat'))).toHaveLength(1)
+})
+
+test('a question goes to the Ollama that answers, not to an address where none is', async () => {
+  const ollama = await start()
+  await updateService('ollama', { sdkBaseURL: 'http://127.0.0.1:9' })
+  expect(await ask('whale:7b')).toMatchObject({ success: false })
+  local.address = ollama.url
+  expect(await ask('whale:7b')).toMatchObject({ success: true })
+  expect((await listServices()).find(({ id }) => id === 'ollama')?.sdkBaseURL).toBe('http://127.0.0.1:9')
+  local.address = 'http://127.0.0.1:9'
+})
+
+test('an Ollama that needs a moment is waited for, a silent one keeps nobody waiting for long', async () => {
+  const slow = await start({ waitMs: 600 })
+  await updateService('ollama', { sdkBaseURL: slow.url })
+  expect(await modelsOfOllama()).toContain('whale:7b')
+
+  const silent = await start({ waitMs: 60_000 })
+  await updateService('ollama', { sdkBaseURL: silent.url })
+  const times: number[] = []
+  for (let i = 0; i < 2; i++) {
+    const begin = performance.now()
+    expect(await modelsOfOllama()).toBe('Ollama service is not running')
+    times.push(performance.now() - begin)
+  }
+  expect(times[0]).toBeLessThan(2000)
+  expect(times[1]).toBeLessThan(500)
+  expect((await listServices()).find(({ id }) => id === 'ollama')?.models).toHaveLength(2) // for when it is back
+
+  await createService({
+    name: 'Other',
+    needApiKey: false,
+    sdkBaseURL: slow.url,
+    models: [{ id: 'whale:7b' }],
+  })
+  const asked = (await silent.log()).length
+  expect(await ask('whale:7b', 'other')).toMatchObject({ success: true })
+  expect(await silent.log()).toHaveLength(asked)
 })
 
 test('requests without an id fail before anything is touched', async () => {

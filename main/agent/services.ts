@@ -31,26 +31,31 @@ function requireId(serviceId: unknown): string {
   return serviceId
 }
 
-export async function listAgentServices(): Promise<AgentService[]> {
+export const listAgentServices = async (): Promise<AgentService[]> => (await askOllama()).services
+
+/** All services, and where the Ollama answers that runs. */
+async function askOllama(): Promise<{ services: AgentService[]; address?: string }> {
   const services = await listServices()
   const ollama = services.find(({ id }) => id === OLLAMA)
-  if (!ollama) return services
-  const current = await withDetectedModels(ollama)
-  return services.map((service) => (service === ollama ? current : service))
+  if (!ollama) return { services }
+  const running = await detectOllama(ollama)
+  const current = running ? await withModels(ollama, running.models) : asStopped(ollama)
+  return {
+    services: services.map((service) => (service === ollama ? current : service)),
+    address: running?.address,
+  }
 }
 
-async function withDetectedModels(ollama: AgentService): Promise<AgentService> {
-  const models = await detectOllama(ollama)
-  if (!models) {
-    return {
-      ...ollama,
-      models: [],
-      available: false,
-      unavailableReason: 'Ollama service is not running',
-      supportsAgent: false,
-      supportsProvider: false,
-    }
-  }
+const asStopped = (ollama: AgentService): AgentService => ({
+  ...ollama,
+  models: [],
+  available: false,
+  unavailableReason: 'Ollama service is not running',
+  supportsAgent: false,
+  supportsProvider: false,
+})
+
+async function withModels(ollama: AgentService, models: AgentServiceModel[]): Promise<AgentService> {
   if (!isSameModelList(ollama.models, models)) {
     // The next listing tries again; this one is right all the same.
     await updateService(OLLAMA, { models }).catch((error) =>
@@ -80,7 +85,8 @@ export interface ServiceRuntime {
 /** Who answers a question in service mode. The messages of failures are for the user. */
 export async function resolveServiceRuntime(serviceId = '', modelId = ''): Promise<ServiceRuntime> {
   // A question to another service must not wait for an Ollama that is silent.
-  const services = await (serviceId.trim() === OLLAMA ? listAgentServices() : listServices())
+  const isLocal = serviceId.trim() === OLLAMA
+  const { services, address } = isLocal ? await askOllama() : { services: await listServices() }
   const service = chooseService(services, serviceId.trim())
   const models = getChatModels(service)
   const wanted = modelId.trim()
@@ -88,7 +94,7 @@ export async function resolveServiceRuntime(serviceId = '', modelId = ''): Promi
   if (!model) {
     throw new Error(`Model "${wanted}" is currently unavailable for service "${service.name}".`)
   }
-  return { service, modelId: model.id }
+  return { service: address ? { ...service, sdkBaseURL: address } : service, modelId: model.id }
 }
 
 function chooseService(services: AgentService[], serviceId: string): AgentService {

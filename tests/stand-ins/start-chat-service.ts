@@ -1,29 +1,6 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { join } from 'node:path'
-import { createInterface } from 'node:readline'
+import { startStandIn } from './start-stand-in'
 
-/** What the service was asked, and how it ended. */
-export interface ServiceLogEntry {
-  method: string
-  url: string
-  auth?: string
-  body: { model?: string; messages?: { role: string; content: unknown }[]; [key: string]: unknown } | null
-  end: 'open' | 'answered' | 'closed by client or cut'
-  ms?: number
-}
+export type { ServiceLogEntry } from './start-stand-in'
 
-/** Starts the stand-in for an AI service. `url` is the address to enter; who starts it also stops it. */
-export async function startChatService() {
-  const service = spawn(process.execPath, [join(import.meta.dirname, 'chat-service.mjs')], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  const [url] = (await once(createInterface(service.stdout), 'line')) as [string]
-  const logUrl = new URL('/log', url)
-  return {
-    url,
-    log: async () => (await (await fetch(logUrl)).json()) as ServiceLogEntry[],
-    clearLog: async () => void (await fetch(logUrl, { method: 'DELETE' })),
-    stop: () => service.kill(),
-  }
-}
+/** The stand-in for an AI service of any kind. */
+export const startChatService = () => startStandIn('chat-service.mjs')
