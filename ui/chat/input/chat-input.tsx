@@ -23,7 +23,8 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
   const { dataStore } = useStores()
   const { choice, contexts, inputMessage, file } = session
   const isBusy = session.isSending || session.isStreaming
-  const canSend = choice.enableAI && inputMessage.trim() !== ''
+  // A question asked before the services are known waits for them.
+  const canSend = (choice.enableAI || !choice.isLoaded) && inputMessage.trim() !== ''
   const attach = (files: File[]) => attachOutsideFiles(files, session)
 
   const { isOver, dropProps } = useDropTarget({
@@ -67,15 +68,17 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
         />
         <RetrievalButton choice={choice} disabled={isBusy} />
         <span className={css.grow} />
-        <ServiceSelector
-          services={choice.usable}
-          serviceId={choice.serviceId}
-          modelId={choice.modelId}
-          disabled={isBusy}
-          onSelect={(serviceId, modelId) => choice.choose(serviceId, modelId)}
-          onConfigure={choice.openAgentServiceSettings}
-          onOpen={() => choice.load()}
-        />
+        {choice.isLoaded && (
+          <ServiceSelector
+            services={choice.usable}
+            serviceId={choice.serviceId}
+            modelId={choice.modelId}
+            disabled={isBusy}
+            onSelect={(serviceId, modelId) => choice.choose(serviceId, modelId)}
+            onConfigure={choice.openAgentServiceSettings}
+            onOpen={() => choice.load()}
+          />
+        )}
         {isBusy ? (
           <ActionIcon variant="filled" aria-label={t('sivu2345', '停止')} onClick={session.stopStreaming}>
             <Square size={12} fill="currentColor" />
