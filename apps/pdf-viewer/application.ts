@@ -18,6 +18,8 @@ import { SteadyViewer } from './steady-viewer'
 import { zoomWithWheel } from './wheel-zoom'
 
 const MAX_CANVAS_PIXELS = 2 ** 25 // 134 MB; a page that needs more is drawn coarser
+/** Chromium's own limit. Untold, the engine tries it out anew for each large picture, a third of a second for a scan. */
+const MAX_PICTURE_BYTES = 2 ** 30
 
 export class Application implements ViewerApplication {
   readonly initializedPromise = Promise.resolve()
@@ -89,6 +91,7 @@ export class Application implements ViewerApplication {
       password,
       worker,
       enableXfa: this.#enableXfa,
+      canvasMaxAreaInBytes: MAX_PICTURE_BYTES,
       ...engineFiles,
     })
     this.#loading = loading

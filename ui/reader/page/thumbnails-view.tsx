@@ -1,9 +1,9 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
 import {
   type KeyboardEvent,
   type MouseEvent,
   memo,
-  useCallback,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -17,28 +17,40 @@ import css from './thumbnails-view.module.css'
 
 const WIDTH_PX = 116
 const LARGEST_HEIGHT_PX = 232
+const LABEL_HEIGHT_PX = 28
+const GAP_PX = 16
 /** Drawn before they come into sight. */
-const MARGIN_PX = 200
+const PAGES_BEYOND_SIGHT = 2
 
 const steps: Record<string, 1 | -1> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
 
-/** The pages as small pictures: one leads there, several can be chosen. */
+/** The pages as small pictures: one leads there, several can be chosen. Only those near the screen are in the document. */
 export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const { thumbnails, pageLabels, primaryViewStats } = reader.state
   const list = useRef<HTMLDivElement>(null)
   const current = primaryViewStats.pageIndex ?? 0
   const [selected, select] = useState([0])
-  useSightOfThumbnails(list, thumbnails, reader.onRenderThumbnails)
+  const rows = useVirtualizer({
+    count: thumbnails.length,
+    getScrollElement: () => list.current?.closest('.viewWrapper') ?? null,
+    estimateSize: (index) => heightOf(thumbnails[index]) + LABEL_HEIGHT_PX,
+    gap: GAP_PX,
+    ...{ paddingStart: GAP_PX, paddingEnd: GAP_PX, scrollPaddingStart: GAP_PX, scrollPaddingEnd: GAP_PX },
+    overscan: PAGES_BEYOND_SIGHT,
+  })
+  const placed = rows.getVirtualItems()
+  useNeededPictures(
+    placed.map(({ index }) => index),
+    reader.onRenderThumbnails,
+  )
 
-  const show = useCallback((pageIndex: number) => {
-    list.current?.querySelector(`[data-page="${pageIndex}"]`)?.scrollIntoView({ block: 'nearest' })
-  }, [])
   const isFilled = thumbnails.length > 0
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another page scrolls the list, not its own scrolling
   useLayoutEffect(() => {
     select((before) => (before.length > 1 ? before : [current]))
-    if (isFilled) show(current)
-  }, [current, isFilled, show])
+    if (isFilled) rows.scrollToIndex(current)
+  }, [current, isFilled])
 
   const press = (event: MouseEvent) => {
     const page = pageOf(event)
@@ -55,12 +67,12 @@ export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) =
     if (step) {
       const next = selectionAfterStep(selected, step, thumbnails.length, event.shiftKey)
       select(next.selected)
-      show(next.target)
+      rows.scrollToIndex(next.target)
       if (!event.shiftKey) reader.onNavigate({ pageIndex: next.target })
     } else if (isAll) select(thumbnails.map(({ pageIndex }) => pageIndex))
     else if (event.key === 'Escape') {
       select([current])
-      show(current)
+      rows.scrollToIndex(current)
     } else return
     event.preventDefault()
     event.stopPropagation()
@@ -82,17 +94,20 @@ export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) =
       aria-label={t('sivu814', '缩略图')}
       aria-multiselectable
       aria-activedescendant={`thumbnail_${selected.at(-1)}`}
+      style={{ height: rows.getTotalSize() }}
       onMouseDown={press}
       onContextMenu={openMenu}
       onKeyDown={pressKey}
     >
-      {thumbnails.map((thumbnail, position) => (
+      {placed.map(({ index, start }) => (
         <Thumbnail
-          key={thumbnail.pageIndex}
-          thumbnail={thumbnail}
-          label={pageLabels[position] ?? String(position + 1)}
-          isSelected={selected.includes(thumbnail.pageIndex)}
-          isCurrent={thumbnail.pageIndex === current}
+          key={index}
+          thumbnail={thumbnails[index] as ThumbnailRecord}
+          top={start}
+          measure={rows.measureElement}
+          label={pageLabels[index] ?? String(index + 1)}
+          isSelected={selected.includes(index)}
+          isCurrent={index === current}
         />
       ))}
     </div>
@@ -101,23 +116,27 @@ export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) =
 
 interface ThumbnailProps {
   thumbnail: ThumbnailRecord
+  top: number
+  measure(element: HTMLElement | null): void
   label: string
   isSelected: boolean
   isCurrent: boolean
 }
 
-/** Drawn anew only when its own record changes: a book has hundreds. */
-const Thumbnail = memo(({ thumbnail, label, isSelected, isCurrent }: ThumbnailProps) => {
-  const { pageIndex, width, height, image } = thumbnail
-  const size = { width: WIDTH_PX, height: Math.min((height * WIDTH_PX) / width, LARGEST_HEIGHT_PX) }
+const Thumbnail = memo(({ thumbnail, top, measure, label, isSelected, isCurrent }: ThumbnailProps) => {
+  const { pageIndex, image } = thumbnail
+  const size = { width: WIDTH_PX, height: heightOf(thumbnail) }
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: the list has the focus
     <div
+      ref={measure}
       className={css.page}
+      style={{ top }}
       role="option"
       aria-selected={isSelected}
       aria-label={label}
       data-page={pageIndex}
+      data-index={pageIndex}
     >
       <div
         id={`thumbnail_${pageIndex}`}
@@ -132,32 +151,19 @@ const Thumbnail = memo(({ thumbnail, label, isSelected, isCurrent }: ThumbnailPr
   )
 })
 
+const heightOf = ({ width, height }: Pick<ThumbnailRecord, 'width' | 'height'> = { width: 1, height: 1 }) =>
+  Math.min((height * WIDTH_PX) / width, LARGEST_HEIGHT_PX)
+
 function pageOf({ target }: MouseEvent) {
   const page = (target as Element).closest<HTMLElement>('[data-page]')?.dataset.page
   return page === undefined ? undefined : Number(page)
 }
 
 /** Asks for the pictures of those that come near. */
-function useSightOfThumbnails(
-  list: React.RefObject<HTMLElement | null>,
-  thumbnails: ThumbnailRecord[],
-  onSeen: (pageIndexes: number[]) => void,
-) {
-  const seen = useRef(onSeen)
-  seen.current = onSeen
-  const count = thumbnails.length
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other pages, other frames
+function useNeededPictures(pages: number[], ask: (pageIndexes: number[]) => void) {
+  const [first = -1, last = -1] = [pages[0], pages.at(-1)]
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only others are asked for
   useEffect(() => {
-    const observer = new IntersectionObserver(
-      (entries) => {
-        const pages = entries
-          .filter(({ isIntersecting }) => isIntersecting)
-          .map(({ target }) => target as HTMLElement)
-        if (pages.length) seen.current(pages.map(({ dataset }) => Number(dataset.pageIndex)).reverse())
-      },
-      { root: list.current?.closest('.viewWrapper'), rootMargin: `${MARGIN_PX}px`, threshold: 1 },
-    )
-    for (const frame of list.current?.querySelectorAll('.thumbnail') ?? []) observer.observe(frame)
-    return () => observer.disconnect()
-  }, [list, count])
+    if (pages.length) ask(pages.toReversed()) // the last one is drawn first
+  }, [first, last])
 }
