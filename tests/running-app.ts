@@ -27,6 +27,7 @@ export class RunningApp {
   browser!: Browser
   host!: ChildProcess
   ended!: Promise<{ code: number | null; signal: NodeJS.Signals | null }>
+  debugPort = 0
   /** What the host has printed so far. */
   output = ''
 
@@ -38,10 +39,10 @@ export class RunningApp {
 
   /** Answers once the main window has loaded its stores. */
   async open() {
-    const debugPort = await freePort()
+    this.debugPort = await freePort()
     this.host = this.#run(this.options.args, {
       ...this.options.env,
-      SIVU_DEBUG_PORT: String(debugPort),
+      SIVU_DEBUG_PORT: String(this.debugPort),
       SIVU_DIALOGS: this.#writeDialogs(),
     })
     this.ended = once(this.host, 'exit').then(([code, signal]) => ({ code, signal }))
@@ -51,7 +52,7 @@ export class RunningApp {
       })
     }
     await this.#ready()
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${debugPort}`, {
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.debugPort}`, {
       isLocal: true,
       noDefaults: true, // else it would choose the light theme
     })

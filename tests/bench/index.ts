@@ -1,19 +1,36 @@
 // How fast the application is, each figure beside the least that the same machine needs for it in the same run.
+// `npm run bench` measures what takes little time, `npm run bench -- pdf scan` what is named, also of the others.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { printFigure } from './figure'
+import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
 import { measurePdf } from './pdf'
 import { measureStart } from './start'
 import { measureWire } from './wire'
 
+type Measure = (folder: string) => Promise<Figure[]>
+
+const always: Record<string, Measure> = {
+  start: measureStart,
+  wire: measureWire,
+  idle: measureIdle,
+  import: measureImport,
+  pdf: measurePdf,
+}
+const whenNamed: Record<string, Measure> = {}
+
+const all = { ...always, ...whenNamed }
+const names = process.argv.slice(2)
+const unknown = names.find((name) => !(name in all))
+if (unknown) throw new Error(`There is no "${unknown}", only ${Object.keys(all).join(', ')}`)
+
 process.env.SIVU_HEADLESS = '1'
 const folder = mkdtempSync(join(tmpdir(), 'sivu-bench-'))
 try {
-  for (const measure of [measureStart, measureWire, measureIdle, measureImport, measurePdf])
-    (await measure(folder)).forEach(printFigure)
+  for (const name of names.length ? names : Object.keys(always))
+    (await all[name]?.(folder))?.forEach(printFigure)
 } finally {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 }

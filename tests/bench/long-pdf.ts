@@ -6,25 +6,27 @@ const syllables = 'ka ro mi ten sul da ver li no pra es tu gon wi fal'.split(' '
 
 /** A book of made-up words, the same at every call. The word "needle" stands on every hundredth page. */
 export function makeLongPdf(pageCount: number): Buffer {
-  const objects: Buffer[] = []
-  const add = (dictionary: string, stream?: Buffer) => {
-    const body = stream && Buffer.concat([Buffer.from('\nstream\n'), stream, Buffer.from('\nendstream')])
-    objects.push(Buffer.concat([Buffer.from(dictionary), ...(body ? [body] : [])]))
-    return objects.length
-  }
-  const first = 4
-  const kids = Array.from({ length: pageCount }, (_, index) => `${first + index * 2} 0 R`)
-  add('<< /Type /Catalog /Pages 2 0 R >>')
-  add(`<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${pageCount} /MediaBox [0 0 595 842] >>`)
-  add('<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >>')
+  const file = new PdfFile()
+  const font = file.add('/Type /Font /Subtype /Type1 /BaseFont /Times-Roman')
+  for (let index = 0; index < pageCount; index++) file.addPage(`/Font << /F ${font} >>`, writePage(index))
+  return file.finish()
+}
+
+export interface Picture {
+  jpeg: Buffer
+  width: number
+  height: number
+}
+
+/** Each page is a picture of its own, although all look the same. */
+export function makeScannedPdf({ jpeg, width, height }: Picture, pageCount: number): Buffer {
+  const file = new PdfFile()
+  const kind = `/Type /XObject /Subtype /Image /Width ${width} /Height ${height}`
   for (let index = 0; index < pageCount; index++) {
-    const content = deflateSync(writePage(index))
-    add(
-      `<< /Type /Page /Parent 2 0 R /Contents ${objects.length + 2} 0 R /Resources << /Font << /F 3 0 R >> >> >>`,
-    )
-    add(`<< /Length ${content.length} /Filter /FlateDecode >>`, content)
+    const image = file.add(`${kind} /ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode`, jpeg)
+    file.addPage(`/XObject << /I ${image} >>`, '595 0 0 842 0 0 cm /I Do')
   }
-  return join(objects)
+  return file.finish()
 }
 
 function writePage(index: number): string {
@@ -45,18 +47,56 @@ function startRandom(seed: number) {
   }
 }
 
-function join(objects: Buffer[]): Buffer {
-  const parts = [Buffer.from('%PDF-1.7\n')]
-  const places: number[] = []
-  let length = parts[0]?.length ?? 0
-  for (const [index, object] of objects.entries()) {
-    const part = Buffer.concat([Buffer.from(`${index + 1} 0 obj\n`), object, Buffer.from('\nendobj\n')])
-    places.push(length)
-    length += part.length
-    parts.push(part)
+const CATALOG = 1
+const PAGES = 2
+
+/** What is added is answered as a reference to it, such as "7 0 R". */
+class PdfFile {
+  readonly #parts: Buffer[] = []
+  #length = 0
+  /** Where each object begins; those of the catalog and of the list of pages come last. */
+  readonly #places = [0, 0]
+  readonly #pages: string[] = []
+
+  constructor() {
+    this.#write('%PDF-1.7\n')
   }
-  const table = places.map((place) => `${String(place).padStart(10, '0')} 00000 n \n`).join('')
-  const size = objects.length + 1
-  const end = `xref\n0 ${size}\n0000000000 65535 f \n${table}trailer << /Size ${size} /Root 1 0 R >>\nstartxref\n${length}\n%%EOF\n`
-  return Buffer.concat([...parts, Buffer.from(end)])
+
+  add(dictionary: string, stream?: Buffer): string {
+    const number = this.#places.push(0)
+    this.#writeObject(number, dictionary, stream)
+    return `${number} 0 R`
+  }
+
+  addPage(resources: string, content: string) {
+    const stream = this.add('/Filter /FlateDecode', deflateSync(content))
+    const parts = `/Contents ${stream} /Resources << ${resources} >>`
+    this.#pages.push(this.add(`/Type /Page /Parent ${PAGES} 0 R ${parts}`))
+  }
+
+  finish(): Buffer {
+    const size = this.#places.length + 1
+    const kids = `/Kids [${this.#pages.join(' ')}] /Count ${this.#pages.length}`
+    this.#writeObject(CATALOG, `/Type /Catalog /Pages ${PAGES} 0 R`)
+    this.#writeObject(PAGES, `/Type /Pages ${kids} /MediaBox [0 0 595 842]`)
+    const start = this.#length
+    const table = this.#places.map((place) => `${String(place).padStart(10, '0')} 00000 n \n`)
+    this.#write(`xref\n0 ${size}\n0000000000 65535 f \n${table.join('')}`)
+    this.#write(`trailer << /Size ${size} /Root ${CATALOG} 0 R >>\nstartxref\n${start}\n%%EOF\n`)
+    return Buffer.concat(this.#parts)
+  }
+
+  #writeObject(number: number, dictionary: string, stream?: Buffer) {
+    this.#places[number - 1] = this.#length
+    this.#write(`${number} 0 obj\n<< ${dictionary}${stream ? ` /Length ${stream.length}` : ''} >>\n`)
+    if (stream) this.#write('stream\n', stream, '\nendstream\n')
+    this.#write('endobj\n')
+  }
+
+  #write(...parts: (string | Buffer)[]) {
+    for (const part of parts.map((part) => Buffer.from(part as Buffer))) {
+      this.#parts.push(part)
+      this.#length += part.length
+    }
+  }
 }

@@ -1,0 +1,89 @@
+// The two programs that are compared: ours with a library, and a browser with the bare viewer of the engine.
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { lookup } from 'mrmime'
+import { Browser } from '../../main/platform/chromium/browser'
+import { RunningApp } from '../running-app'
+import { type StoredDocument, writeLibrary } from './pdf-library'
+import { putTools } from './pdf-steps'
+import { PlainPage } from './plain-page'
+
+export interface Program {
+  page: PlainPage
+  stop(): Promise<unknown>
+}
+
+export interface Programs {
+  ours: Program
+  bare: Program
+}
+
+/** Runs both, each with the same documents, and ends them afterwards. */
+export async function withPrograms<T>(
+  folder: string,
+  documents: StoredDocument[],
+  work: (programs: Programs) => Promise<T>,
+): Promise<T> {
+  const [ours, bare] = await Promise.all([startReader(folder, documents), startBareViewer(folder, documents)])
+  try {
+    await Promise.all([ours, bare].map(({ page }) => page.evaluate(putTools)))
+    return await work({ ours, bare })
+  } finally {
+    await Promise.all([ours.stop(), bare.stop()])
+  }
+}
+
+async function startReader(folder: string, documents: StoredDocument[]): Promise<Program> {
+  const userData = mkdtempSync(join(folder, 'reading-'))
+  writeLibrary(userData, documents)
+  const app = new RunningApp('dist', userData)
+  await app.open()
+  await app.browser.close() // only its connection
+  const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+  const stop = () => {
+    page.close()
+    return app.stop()
+  }
+  return { page, stop }
+}
+
+async function startBareViewer(folder: string, documents: StoredDocument[]): Promise<Program> {
+  const profileFolder = mkdtempSync(join(folder, 'bare-viewer-'))
+  for (const { name, pdf } of documents) writeFileSync(join(profileFolder, `${name}.pdf`), pdf)
+  const server = createServer(({ url = '' }, response) => {
+    const path =
+      url === '/'
+        ? 'tests/bench/bare-pdf.html'
+        : url.startsWith('/engine')
+          ? url.replace('/engine', 'node_modules/pdfjs-dist')
+          : join(profileFolder, url)
+    response.setHeader('content-type', lookup(path) ?? 'application/octet-stream')
+    if (existsSync(path)) response.end(readFileSync(path))
+    else response.writeHead(404).end()
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const args = ['--remote-debugging-port=0', '--window-size=1400,900', address]
+  const browser = new Browser({ profileFolder, isHeadless: true, args })
+  const [port = ''] = (await readWhenThere(join(profileFolder, 'DevToolsActivePort'))).split('\n')
+  const page = await PlainPage.connect(port, (url) => url === address)
+  while (!(await page.evaluate(() => 'PDFViewerApplication' in window))) await wait(50)
+  const stop = async () => {
+    page.close()
+    await browser.close()
+    server.close()
+  }
+  return { page, stop }
+}
+
+async function readWhenThere(path: string): Promise<string> {
+  for (;;) {
+    const text = existsSync(path) && readFileSync(path, 'utf8')
+    if (text) return text
+    await wait(50)
+  }
+}

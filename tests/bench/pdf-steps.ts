@@ -1,0 +1,143 @@
+// What a reader does, as functions that run in the window of either program. Each is sent there alone: besides the
+// browser it may use only `bench`, which has to be put there first.
+import type { ViewerApplication } from '../../ui/reader/core/viewer-page'
+
+/** The window that shows the pages: the bare viewer itself, or the frame in ours. */
+type PagesWindow = typeof globalThis & { PDFViewerApplication: ViewerApplication }
+type BareWindow = PagesWindow & { PDFViewerApplication: { open(data: Uint8Array): Promise<void> } }
+
+declare const bench: {
+  pagesWindow(): PagesWindow
+  /** Answers in the end for how many milliseconds the window was held up at most. */
+  watchStalls(): () => number
+}
+
+export function putTools() {
+  const pagesWindow = () => {
+    const frames = [...document.querySelectorAll('iframe')]
+    return frames.findLast((frame) => frame.checkVisibility())?.contentWindow ?? window
+  }
+  const watchStalls = () => {
+    const TICK_MS = 1
+    let [longest, last] = [0, performance.now()]
+    const timer = setInterval(() => {
+      const now = performance.now()
+      longest = Math.max(longest, now - last)
+      last = now
+    }, TICK_MS)
+    return () => {
+      clearInterval(timer)
+      return longest
+    }
+  }
+  Object.assign(globalThis, { bench: { pagesWindow, watchStalls } })
+}
+
+/** From the click on a document of the library to its first page, and from when its bytes are in the window. */
+export async function openDocument(name: string) {
+  const open = new Set(document.querySelectorAll('iframe'))
+  const clicked = performance.now()
+  const cards = [...document.querySelectorAll('article')]
+  cards.find(({ textContent }) => textContent.startsWith(name))?.click()
+  for (;;) {
+    const frame = [...document.querySelectorAll('iframe')].find((frame) => !open.has(frame))
+    const application = (frame?.contentWindow as PagesWindow | undefined)?.PDFViewerApplication
+    if (application) {
+      let arrived = clicked
+      const { open } = application
+      application.open = (file) => {
+        arrived = performance.now()
+        return open.call(application, file)
+      }
+      await new Promise((drawn) => application.eventBus.on('pagerendered', drawn))
+      return { fromClick: performance.now() - clicked, fromBytes: performance.now() - arrived }
+    }
+    await new Promise((resolve) => setTimeout(resolve, 1))
+  }
+}
+
+export async function closeDocument() {
+  const buttons = [...document.querySelectorAll<HTMLElement>('[aria-label="Close tab"]')]
+  buttons.at(-1)?.click()
+  while (!document.querySelector('article')?.checkVisibility())
+    await new Promise((resolve) => setTimeout(resolve, 5))
+}
+
+/** From the bytes to the first page. */
+export async function openBare(name: string) {
+  const { eventBus, open } = (window as unknown as BareWindow).PDFViewerApplication
+  const data = new Uint8Array(await (await fetch(`${name}.pdf`)).arrayBuffer())
+  const started = performance.now()
+  const drawn = new Promise((resolve) => eventBus.on('pagerendered', resolve))
+  await open(data)
+  await drawn
+  return performance.now() - started
+}
+
+export async function jumpAhead() {
+  const { eventBus, pdfViewer } = bench.pagesWindow().PDFViewerApplication
+  const started = performance.now()
+  const drawn = new Promise<void>((resolve) =>
+    eventBus.on('pagerendered', ({ pageNumber }) => pageNumber === 700 && resolve()),
+  )
+  pdfViewer.currentPageNumber = 700
+  await drawn
+  return performance.now() - started
+}
+
+export async function scroll() {
+  const { PDFViewerApplication, document, requestAnimationFrame } = bench.pagesWindow()
+  const container = document.querySelector('#viewerContainer') as HTMLElement
+  const times: number[] = []
+  let blankFrames = 0
+  let last = await new Promise(requestAnimationFrame)
+  while (times.length < 200) {
+    container.scrollTop += 60
+    const now = await new Promise(requestAnimationFrame)
+    times.push(now - last)
+    last = now
+    if (PDFViewerApplication.pdfViewer._getVisiblePages().views.some(({ view }) => !view.canvas))
+      blankFrames++
+  }
+  times.sort((a, b) => a - b)
+  return { slowFrame: times[190] as number, blankFrames }
+}
+
+/** Searches as one types, for a word that also stands on the page shown. Times count from the end of the typing. */
+export async function findInReader(word: string, count: number) {
+  const press = { key: 'f', code: 'KeyF', ctrlKey: true, bubbles: true, cancelable: true }
+  document.body.dispatchEvent(new KeyboardEvent('keydown', press))
+  const wait = () => new Promise((resolve) => setTimeout(resolve, 1))
+  const popup = () => [...document.querySelectorAll('.find-popup')].find((popup) => popup.checkVisibility())
+  while (!popup()) await wait()
+  const input = popup()?.querySelector('input') as HTMLInputElement
+  const status = () => popup()?.querySelector('[role="status"]')?.textContent ?? ''
+  const endStalls = bench.watchStalls()
+  const typed = performance.now()
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(input, word)
+  input.dispatchEvent(new Event('input', { bubbles: true }))
+  while (!status()) await wait()
+  const first = performance.now() - typed
+  while (!status().endsWith(` ${count}`)) await wait()
+  return { first, all: performance.now() - typed, stall: endStalls() }
+}
+
+export async function findBare(word: string, count: number) {
+  const { eventBus } = bench.pagesWindow().PDFViewerApplication
+  const bus = eventBus as unknown as {
+    on(name: string, listener: (event: { matchesCount: { total: number } }) => void): void
+    dispatch(name: string, event: object): void
+  }
+  const endStalls = bench.watchStalls()
+  const started = performance.now()
+  let first = 0
+  const found = new Promise<void>((resolve) =>
+    bus.on('updatefindmatchescount', ({ matchesCount: { total } }) => {
+      if (total) first ||= performance.now() - started
+      if (total === count) resolve()
+    }),
+  )
+  bus.dispatch('find', { type: '', query: word, highlightAll: true })
+  await found
+  return { first, all: performance.now() - started, stall: endStalls() }
+}

@@ -1,0 +1,72 @@
+import { once } from 'node:events'
+import { setTimeout as wait } from 'node:timers/promises'
+import WebSocket from 'ws'
+
+interface Answer {
+  id?: number
+  result?: unknown
+  error?: { message: string }
+}
+
+interface Evaluated<T> {
+  result: { value: T }
+  exceptionDetails?: { text: string; exception?: { description?: string } }
+}
+
+/**
+ * A page at the debugging port of its browser. Playwright would have itself told of every byte that arrives there, and
+ * would measure that: a document of 90 MB then takes half a minute.
+ */
+export class PlainPage {
+  readonly #calls = new Map<number, (answer: Answer) => void>()
+
+  private constructor(private readonly socket: WebSocket) {
+    socket.on('message', (text) => {
+      const answer = JSON.parse(String(text)) as Answer
+      this.#calls.get(answer.id ?? 0)?.(answer)
+    })
+  }
+
+  static async connect(port: number | string, isWanted: (address: string) => boolean): Promise<PlainPage> {
+    for (;;) {
+      const response = await fetch(`http://127.0.0.1:${port}/json/list`)
+      const targets = (await response.json()) as { type: string; url: string; webSocketDebuggerUrl: string }[]
+      const target = targets.find(({ type, url }) => type === 'page' && isWanted(url))
+      if (target) {
+        const socket = new WebSocket(target.webSocketDebuggerUrl, { perMessageDeflate: false })
+        await once(socket, 'open')
+        return new PlainPage(socket)
+      }
+      await wait(50)
+    }
+  }
+
+  async send<Result>(method: string, params: object = {}): Promise<Result> {
+    const id = this.#calls.size + 1
+    const answer = await new Promise<Answer>((resolve) => {
+      this.#calls.set(id, resolve)
+      this.socket.send(JSON.stringify({ id, method, params }))
+    })
+    if (answer.error) throw new Error(`${method}: ${answer.error.message}`)
+    return answer.result as Result
+  }
+
+  /** The function goes there alone, so it may use nothing from around it. */
+  async evaluate<Values extends unknown[], Result>(
+    work: (...values: Values) => Result,
+    ...values: Values
+  ): Promise<Awaited<Result>> {
+    const expression = `(${work})(...${JSON.stringify(values)})`
+    const options = { awaitPromise: true, returnByValue: true, userGesture: true }
+    const { result, exceptionDetails } = await this.send<Evaluated<Awaited<Result>>>('Runtime.evaluate', {
+      expression,
+      ...options,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  close() {
+    this.socket.close()
+  }
+}
