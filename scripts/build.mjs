@@ -49,6 +49,7 @@ async function build() {
       viteBuild({ ...common, ...forNode('main/index.ts', join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/hand-over.ts', join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/library/documents/pdf-thread.js', join(folder, 'main')) }),
+      viteBuild({ ...common, ...forNode('main/library/file-thread.js', join(folder, 'main')) }),
     ])
     cpSync(join(folder, 'window/pdf-viewer'), join(folder, 'apps/pdfjs'), { recursive: true }) // for the static server
     copyResources(folder)

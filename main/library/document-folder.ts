@@ -1,7 +1,7 @@
 // Each document that comes into the library gets a folder of its own: `<kind>/<id>`.
-import { mkdir } from 'node:fs/promises'
 import { basename, join, sep } from 'node:path'
 import { inside } from '../host'
+import { callInThread } from './file-work'
 
 /**
  * Making the folder is the test whether the id is free: two documents may arrive with the same one at the same time.
@@ -22,7 +22,7 @@ const isPlainName = (name: string) => basename(name) === name && inside(sep, nam
 /** False when it is there already. */
 async function makeFolder(path: string): Promise<boolean> {
   try {
-    await mkdir(path, { mode: 0o777 })
+    await callInThread(['mkdirSync', path, 0o777])
     return true
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false

@@ -1,12 +1,13 @@
 // How documents on disk come into the library: each is copied into a folder of its own, with its record beside it.
 import type { Stats } from 'node:fs'
-import { chmod, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { chmod, readFile, rm, stat } from 'node:fs/promises'
 import { basename, extname, join, parse, resolve } from 'node:path'
 import type { Classify, ImportReply, LibraryFileRecord, SaveFileOptions } from '../../bridge/records'
 import { appLogger, type GroupContext, type Handlers, notify } from '../host'
 import { createEpubCover, createMediaCover } from './cover'
 import { makeDocumentFolder } from './document-folder'
 import { zipEpubFolder } from './epub-package'
+import { callInThread, statInThread } from './file-work'
 import { classifyExtension, getLibraryPath, toLibraryRelative } from './files'
 import { type CopyOptions, copyInto } from './host-files'
 import { JobLimit } from './job-limit'
@@ -58,7 +59,8 @@ async function saveFile(
   })
   const name = options.fileName || parse(source.fileName).name
   const record = createRecord({ fileId: id, name, ext, path: target, library, stats })
-  await writeFile(join(folder, METADATA), JSON.stringify(record)) // new like its folder: nothing can be lost
+  // New like its folder: nothing can be lost.
+  await callInThread(['writeFileSync', join(folder, METADATA), JSON.stringify(record)])
   await backUpDocument(target, library, source.fileName, options.worspaceName)
   const reply = await describe(record, target, library, options.coverUrl)
   if (copying.signal?.aborted) await rm(folder, { recursive: true, force: true })
@@ -73,7 +75,7 @@ interface Source {
 }
 
 async function findSource(path: string): Promise<Source | undefined> {
-  const stats = await stat(path).catch((error: NodeJS.ErrnoException) => {
+  const stats = await statInThread(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error
   })
   if (!stats) return undefined
@@ -90,6 +92,7 @@ async function createDocumentFolder(library: string, classify: Classify, fileId:
   }
 }
 
+const TINY_BYTES = 256 * 1024 // copied in less time than other small files wait for it
 const SMALL_BYTES = 16 * 1024 * 1024 // copied before anybody could press a button
 
 /** Answers the facts of the original; those of the new file where a folder was packed. */
@@ -100,7 +103,8 @@ async function storeSource({ path, stats }: Source, target: string, copying: Cop
   }
   if (!stats.isFile()) throw new Error(`"${path}" is no file`) // reading a pipe or a device might never end
   // No list names the target before it is whole.
-  await copyInto(path, target, stats.size > SMALL_BYTES ? copying : {})
+  if (stats.size <= TINY_BYTES) await callInThread(['copyFileSync', path, target])
+  else await copyInto(path, target, stats.size > SMALL_BYTES ? copying : {})
   const isReadOnly = (stats.mode & 0o200) === 0
   if (isReadOnly) await chmod(target, 0o644) // the user will write notes into it
   return stats

@@ -8,7 +8,7 @@ const engineFolder = fileURLToPath(new URL('.', import.meta.resolve('pdfjs-host/
 
 parentPort.on('message', async ({ id, path, withText }) => {
   try {
-    parentPort.postMessage({ id, content: await readPdf(path, withText) })
+    parentPort.postMessage({ id, result: await readPdf(path, withText) })
   } catch (error) {
     // Names of errors that are not the language's own get lost on the way.
     parentPort.postMessage({ id, error: { name: error.name, message: error.message } })

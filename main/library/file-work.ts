@@ -1,0 +1,18 @@
+import type fs from 'node:fs'
+import { Stats } from 'node:fs'
+import { Thread } from './thread'
+
+type CallName = 'copyFileSync' | 'mkdirSync' | 'statSync' | 'writeFileSync'
+type Call = { [Name in CallName]: [Name, ...Parameters<(typeof fs)[Name]>] }[CallName]
+
+const thread = new Thread(new URL('./file-thread.js', import.meta.url))
+
+/**
+ * Makes the calls in their order, up to the first that fails, and answers what the last one gives. For small work in
+ * great numbers: `node:fs/promises` wakes another thread for each step of each call, which takes longer than the step.
+ */
+export const callInThread = (...calls: Call[]): Promise<unknown> => thread.ask({ calls })
+
+/** Copies between threads lose their methods. */
+export const statInThread = async (path: string): Promise<Stats> =>
+  Object.setPrototypeOf(await callInThread(['statSync', path]), Stats.prototype)
