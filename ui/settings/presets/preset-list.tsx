@@ -39,7 +39,8 @@ export function PresetList({ presets, chosenId, editedId, tag, onSelect, onEdit,
     <>
       <FormHead title={!onSelect && t('sivu912', '提示词库')}>
         <Select
-          w={160}
+          flex="1 1 120px"
+          maw={160}
           me={onSelect && 'auto'}
           aria-label={t('sivu1153', '筛选标签')}
           allowDeselect={false}
@@ -95,34 +96,36 @@ function PresetCard({ preset, isChosen, hasFocus, onOpen, onEdit, onDelete }: Pr
   const hidden = capabilities.slice(SHOWN_TAGS)
   return (
     <article className={css.card} data-chosen={isChosen || undefined}>
-      <span className={css.icon} aria-hidden>
-        {icon}
-      </span>
-      <div className={css.text}>
-        <UnstyledButton
-          className={css.open}
-          autoFocus={hasFocus}
-          data-autofocus={hasFocus || undefined}
-          aria-current={isChosen}
-          onClick={onOpen}
-        >
-          <b {...titleWhenCut}>{name}</b>
-          {isChosen && <Check size={16} />}
-        </UnstyledButton>
-        <p>{description}</p>
-        <div className={css.tags}>
-          {capabilities.slice(0, SHOWN_TAGS).map((tag) => (
-            <Badge key={tag} variant="light" title={tag}>
-              {tag}
-            </Badge>
-          ))}
-          {hidden.length > 0 && (
-            <Badge variant="light" title={hidden.join(', ')}>
-              +{hidden.length}
-            </Badge>
-          )}
-        </div>
-      </div>
+      <UnstyledButton
+        className={css.open}
+        aria-label={name}
+        aria-description={description}
+        aria-current={isChosen}
+        autoFocus={hasFocus}
+        data-autofocus={hasFocus || undefined}
+        onClick={onOpen}
+      >
+        <span className={css.icon}>{icon}</span>
+        <span className={css.text}>
+          <span className={css.name}>
+            <b {...titleWhenCut}>{name}</b>
+            {isChosen && <Check size={16} />}
+          </span>
+          <small>{description}</small>
+          <span className={css.tags}>
+            {capabilities.slice(0, SHOWN_TAGS).map((tag) => (
+              <Badge key={tag} component="span" variant="light" {...titleWhenCut}>
+                {tag}
+              </Badge>
+            ))}
+            {hidden.length > 0 && (
+              <Badge component="span" variant="light" title={hidden.join(', ')}>
+                +{hidden.length}
+              </Badge>
+            )}
+          </span>
+        </span>
+      </UnstyledButton>
       <HoverActions className={css.actions}>
         <IconButton size="sm" label={`${t('sivu797', '编辑')} ${name}`} onClick={onEdit}>
           <Pencil size={16} />

@@ -70,7 +70,7 @@ const press = async (name: string | RegExp) => fireEvent.click(await screen.find
 const type = (name: RegExp, value: string) =>
   fireEvent.change(screen.getByLabelText(name), { target: { value } })
 const cards = () =>
-  screen.queryAllByRole('article').map((card) => within(card).getAllByRole('button')[0]?.textContent)
+  screen.queryAllByRole('article').map((card) => within(card).getAllByRole('button')[0]?.ariaLabel)
 
 test('a new prompt is kept once it says something, an edited one stays at its place', async () => {
   await open()
@@ -121,7 +121,7 @@ test('a press on a card chooses it where there is a choice, else it opens the ed
   await open({ initialAgent: 'quote', onSelectAgent })
   await press('review')
   expect(onSelectAgent).toHaveBeenCalledWith(expect.objectContaining({ id: 'review' }))
-  expect(screen.getByRole('button', { current: true }).textContent).toBe('quote')
+  expect(screen.getByRole('button', { current: true }).ariaLabel).toBe('quote')
   cleanup()
 
   await open()
@@ -136,6 +136,7 @@ test('curated prompts speak the language of the window, and a failed save is tol
   await screen.findByText('査読する。')
   expect(pluginStore.getAgent('review')).toMatchObject({ name: '査読', capabilities: ['本'] })
 
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   answers['plugin.setAgentConfig'] = () => Promise.reject(new Error('the disk is full'))
   pluginStore.setAiAgentConfig([])
   await screen.findByText('the disk is full')
