@@ -1,11 +1,10 @@
-// A thread that reads lines of a picture, each when its box is sent.
+// A thread that reads pictures of single lines, as they come.
 import { readFileSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
 import ort from 'onnxruntime-node'
 import { Image, RecognitionService } from 'paddleocr'
 
-const { picture, model, keys } = workerData
-const image = new Image(picture.width, picture.height, picture.channels, picture.data)
+const { model, keys } = workerData
 const reader = new RecognitionService(
   ort,
   await ort.InferenceSession.create(model, { intraOpNumThreads: 1 }),
@@ -16,7 +15,8 @@ const reader = new RecognitionService(
   },
 )
 
-parentPort.on('message', async (box) => {
-  const [line] = await reader.run(image, [box])
+parentPort.on('message', async ({ width, height, channels, data }) => {
+  const picture = new Image(width, height, channels, data)
+  const [line] = await reader.run(picture, [{ x: 0, y: 0, width, height }])
   parentPort.postMessage(line)
 })

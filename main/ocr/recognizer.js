@@ -4,17 +4,20 @@
 // where the host looks for that program. Node.js starts this file as it is; that is why it is no TypeScript.
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
-import { availableParallelism, constants, setPriority } from 'node:os'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { Worker } from 'node:worker_threads'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import ort from 'onnxruntime-node'
 import { DetectionService, Image } from 'paddleocr'
+import { inReadingOrder } from './reading-order.js'
 
 const MARGIN = 32 // pixels around the picture: text that touches its edge would not be found
 const LEAST_CONFIDENCE = 0.5 // below it, patterns and dirt are taken for letters
-const MAX_THREADS = Math.min(availableParallelism(), 4)
+const DETECTION_SIZE = 960 // pixels
+const LINE_HEIGHT = 48 // pixels
+const MAX_THREADS = Math.min(Math.ceil(availableParallelism() / 2), 4) // the rest is for the window
 const LINES_WORTH_A_THREAD = 3 // each has to load the model first
 
 const { values: options } = parseArgs({
@@ -24,7 +27,6 @@ const { values: options } = parseArgs({
   ),
 })
 
-setPriority(constants.priority.PRIORITY_BELOW_NORMAL) // the window goes first
 try {
   console.log(await recognize())
 } catch (error) {
@@ -35,8 +37,10 @@ try {
 async function recognize() {
   const picture = await readPicture(options.image)
   const boxes = inReadingOrder(await findLines(picture))
-  const lines = await readLines(picture, boxes)
-  const sure = lines.filter(({ confidence }) => confidence >= LEAST_CONFIDENCE)
+  const lines = await readLines(boxes.map((box) => cutLine(picture, box)))
+  const sure = lines
+    .map((line, n) => ({ ...line, box: boxes[n] }))
+    .filter(({ confidence }) => confidence >= LEAST_CONFIDENCE)
   return [...sure.map(describeBox), ...sure.map(({ text }, n) => `textLine[${n}](${text})`)].join('\n')
 }
 
@@ -47,59 +51,67 @@ async function readPicture(path) {
   context.fillStyle = 'white'
   context.fillRect(0, 0, canvas.width, canvas.height)
   context.drawImage(source, MARGIN, MARGIN)
-  const { width, height, data } = context.getImageData(0, 0, canvas.width, canvas.height)
-  const pixels = new Uint8Array(new SharedArrayBuffer(data.length)) // for all threads
-  pixels.set(data)
-  return new Image(width, height, data.length / (width * height), pixels)
+  return canvas
 }
 
 async function findLines(picture) {
+  const scale = Math.min(1, DETECTION_SIZE / Math.max(picture.width, picture.height))
+  const small = createCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale))
+  const context = small.getContext('2d')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(picture, 0, 0, small.width, small.height)
   const model = await ort.InferenceSession.create(join(options.models, options.det), {
     intraOpNumThreads: MAX_THREADS,
   })
-  return new DetectionService(ort, model, { channelOrder: 'bgr' }).run(picture)
+  const boxes = await new DetectionService(ort, model, { channelOrder: 'bgr' }).run(pixelsOf(small))
+  return boxes.map(({ points }) => points.map(({ x, y }) => ({ x: x / scale, y: y / scale })))
 }
 
-/** From top to bottom, and what stands side by side from left to right. */
-function inReadingOrder(boxes) {
-  const rows = []
-  for (const box of boxes.toSorted((a, b) => middle(a) - middle(b))) {
-    const row = rows.at(-1)
-    if (row && middle(box) - middle(row[0]) < row[0].height / 2) row.push(box)
-    else rows.push([box])
-  }
-  return rows.flatMap((row) => row.sort((a, b) => a.x - b.x))
+function pixelsOf(canvas) {
+  const { width, height, data } = canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height)
+  return new Image(width, height, 4, new Uint8Array(data.buffer))
 }
 
-function middle({ y, height }) {
-  return y + height / 2
+/** Upright, and as high as the model wants it. */
+function cutLine(picture, box) {
+  const [, topRight, bottomRight, bottomLeft] = box
+  const isVertical = distance(topRight, bottomRight) > 1.5 * distance(bottomRight, bottomLeft)
+  const [start, end, , below] = isVertical ? [...box.slice(1), box[0]] : box
+  const scale = LINE_HEIGHT / distance(start, below)
+  const canvas = createCanvas(Math.ceil(distance(start, end) * scale), LINE_HEIGHT)
+  const context = canvas.getContext('2d')
+  context.imageSmoothingQuality = 'high'
+  context.scale(scale, scale)
+  context.rotate(-Math.atan2(end.y - start.y, end.x - start.x))
+  context.drawImage(picture, -start.x, -start.y)
+  return pixelsOf(canvas)
+}
+
+function distance(a, b) {
+  return Math.hypot(a.x - b.x, a.y - b.y)
 }
 
 /** Several at a time: the engine's own threads spend more time waiting for each other than such small work takes. */
-async function readLines(picture, boxes) {
+async function readLines(pictures) {
   const lines = []
   let next = 0
   const readOn = async () => {
     const reader = new Worker(new URL('line-reader.js', import.meta.url), {
-      workerData: {
-        picture,
-        model: join(options.models, options.rec),
-        keys: join(options.models, options.keys),
-      },
+      workerData: { model: join(options.models, options.rec), keys: join(options.models, options.keys) },
     })
-    while (next < boxes.length) {
+    while (next < pictures.length) {
       const n = next++
-      reader.postMessage(boxes[n])
+      reader.postMessage(pictures[n])
       lines[n] = (await once(reader, 'message'))[0]
     }
     await reader.terminate()
   }
-  const threads = Math.min(MAX_THREADS, Math.ceil(boxes.length / LINES_WORTH_A_THREAD))
+  const threads = Math.min(MAX_THREADS, Math.ceil(pictures.length / LINES_WORTH_A_THREAD))
   await Promise.all(Array.from({ length: threads }, readOn))
   return lines
 }
 
 function describeBox({ box, confidence }, n) {
-  const points = box.points.map(({ x, y }) => `[x: ${x - MARGIN}, y: ${y - MARGIN}]`)
+  const points = box.map(({ x, y }) => `[x: ${Math.round(x - MARGIN)}, y: ${Math.round(y - MARGIN)}]`)
   return `TextBox[${n}](+padding)[score(${confidence.toFixed(6)}),${points.join(', ')}]`
 }

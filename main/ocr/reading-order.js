@@ -1,0 +1,51 @@
+/** Fewer stand side by side in the same line. */
+const LEAST_COLUMN_LINES = 3
+/** Times its height. Shorter ones are cells of a table, which people read row by row. */
+const LEAST_COLUMN_WIDTH = 8
+
+/** Column after column, each from top to bottom. A box is four corners, from its top left one clockwise. */
+export function inReadingOrder(boxes) {
+  return read(boxes.map(toArea)).map(({ box }) => box)
+}
+
+function toArea(box) {
+  const [topLeft, topRight, bottomRight, bottomLeft] = box
+  const middle = (topLeft.y + bottomRight.y) / 2
+  const height = bottomLeft.y - topLeft.y
+  return {
+    box,
+    left: Math.min(topLeft.x, bottomLeft.x),
+    right: Math.max(topRight.x, bottomRight.x),
+    // Lines of a page that lies askew, or is set tightly, reach into each other.
+    top: middle - height / 4,
+    bottom: middle + height / 4,
+    height,
+  }
+}
+
+function read(areas) {
+  const sides = cut(areas, 'left', 'right')
+  const parts = sides?.every(isColumn) ? sides : (cut(areas, 'top', 'bottom') ?? sides)
+  return parts ? parts.flatMap(read) : areas.toSorted((a, b) => a.top - b.top)
+}
+
+/** In two, at the widest gap. Undefined when there is none. */
+function cut(areas, start, end) {
+  const sorted = areas.toSorted((a, b) => a[start] - b[start])
+  let reached = sorted[0]?.[end]
+  let widest = 0
+  let place = 0
+  for (const [index, area] of sorted.entries()) {
+    if (area[start] - reached > widest) {
+      widest = area[start] - reached
+      place = index
+    }
+    reached = Math.max(reached, area[end])
+  }
+  return place ? [sorted.slice(0, place), sorted.slice(place)] : undefined
+}
+
+function isColumn(areas) {
+  const ratios = areas.map(({ left, right, height }) => (right - left) / height).sort((a, b) => a - b)
+  return areas.length >= LEAST_COLUMN_LINES && ratios[areas.length >> 1] >= LEAST_COLUMN_WIDTH
+}
