@@ -1,4 +1,5 @@
 // Pictures of pages that are laid out where nobody sees them.
+import { toDataUrl } from '../../../common/data-url'
 
 export const A4_WIDTH = 210 // millimetres
 export const A4_HEIGHT = 297
@@ -53,14 +54,6 @@ export async function capture(element: HTMLElement): Promise<string> {
   })
   return toDataUrl(picture)
 }
-
-const toDataUrl = (blob: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.addEventListener('load', () => resolve(reader.result as string))
-    reader.addEventListener('error', () => reject(reader.error))
-    reader.readAsDataURL(blob)
-  })
 
 const LOAD_TIMEOUT_MS = 10_000
 /** As wide as a captured page; a photograph in full size would be a cover of many megabytes. */

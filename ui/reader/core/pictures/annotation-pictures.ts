@@ -1,3 +1,4 @@
+import { toDataUrl } from '../../../common/data-url'
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../page/constants'
 import { darkenHex, getPositionBoundingRect } from '../geometry'
 import { drawInk } from '../painter/marks'
@@ -58,9 +59,10 @@ export class AnnotationPictures {
     const picture = await drawPage(this.host, pageIndex, () => scale, area)
     if (!picture) return ''
     if (hasPaths(position)) drawInk(picture, position, darkenHex(color, DARKEN_INK_AND_TEXT_COLOR))
-    const image = picture.canvas.toDataURL()
+    // To pack a whole page takes long. Unlike `toDataURL`, this lets the window do other things meanwhile.
+    const packed = await new Promise<Blob | null>((resolve) => picture.canvas.toBlob(resolve))
     release(picture.canvas)
-    return image
+    return packed ? toDataUrl(packed) : ''
   }
 }
 

@@ -11,7 +11,8 @@ import { Thumbnails } from './thumbnails'
 vi.mock('./draw-page', () => ({ drawPage: vi.fn(), release() {} }))
 
 const viewport = { width: 100, height: 200, scale: 1 }
-const picture = { canvas: { toDataURL: () => 'data:picture' }, context: {}, viewport }
+const canvas = { toBlob: (take: BlobCallback) => take(new Blob(['picture'], { type: 'image/png' })) }
+const picture = { canvas, context: {}, viewport }
 const drawnPages = () => vi.mocked(drawPage).mock.calls.map(([, pageIndex]) => pageIndex)
 
 let annotations: AnnotationRecord[]
@@ -100,7 +101,7 @@ test('an area without a picture does not keep those behind it from theirs', asyn
   ]
   const pictures = new AnnotationPictures(hostOf(1))
   await pictures.start()
-  expect(updates).toEqual([{ id: 'area', image: 'data:picture' }])
+  expect(updates).toEqual([{ id: 'area', image: `data:image/png;base64,${btoa('picture')}` }])
   await pictures.start()
   expect(updates).toHaveLength(1)
   annotations = annotations.map((one) => ({ ...one, dateModified: '2026-03-03' }))
