@@ -14,6 +14,16 @@ globalThis.ResizeObserver = class {
   unobserve() {}
   disconnect() {}
 }
+/** Everything is in sight at once. */
+globalThis.IntersectionObserver = class {
+  constructor(private readonly hear: IntersectionObserverCallback) {}
+  observe(target: Element) {
+    this.hear([{ target, isIntersecting: true } as IntersectionObserverEntry], this as never)
+  }
+  unobserve() {}
+  disconnect() {}
+} as unknown as typeof IntersectionObserver
+
 Element.prototype.scrollIntoView ??= () => {}
 Element.prototype.setPointerCapture ??= () => {}
 

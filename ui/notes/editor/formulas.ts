@@ -6,6 +6,7 @@ import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import katex from 'katex'
 import 'katex/dist/katex.min.css'
 import { FORMULA } from '../rich-text'
+import { BlocksInSight } from './blocks-in-sight'
 
 interface Formula {
   from: number
@@ -24,32 +25,36 @@ const key = new PluginKey<Drawn>('formulas')
 
 export const Mathematics = Extension.create({
   name: 'Mathematics',
-  addProseMirrorPlugins: () => [
-    new Plugin<Drawn>({
-      key,
-      state: {
-        init: (_config, state) => ({
-          formulas: draw(state, DecorationSet.empty, [{ from: 0, to: state.doc.content.size }]),
-          caret: caretOf(state),
-        }),
-        apply: redraw,
-      },
-      props: { decorations: (state) => key.getState(state)?.formulas },
-    }),
-  ],
+  addProseMirrorPlugins() {
+    const sight = new BlocksInSight()
+    return [
+      new Plugin<Drawn>({
+        key,
+        state: {
+          init: (_config, state) => ({
+            formulas: draw(state, DecorationSet.empty, [{ from: 0, to: state.doc.content.size }], sight),
+            caret: caretOf(state),
+          }),
+          apply: (transaction, before, _old, state) => redraw(transaction, before, state, sight),
+        },
+        props: { decorations: (state) => key.getState(state)?.formulas },
+        view: () => ({ destroy: () => sight.dispose() }),
+      }),
+    ]
+  },
 })
 
 const caretOf = ({ selection: { from, to } }: EditorState) => ({ from, to })
 
 /** Only the paragraphs that changed, and those that the caret has left or entered: notes may be long. */
-function redraw(transaction: Transaction, before: Drawn, _old: EditorState, state: EditorState): Drawn {
+function redraw(transaction: Transaction, before: Drawn, state: EditorState, sight: BlocksInSight): Drawn {
   const caret = caretOf(state)
   const isMoved = caret.from !== before.caret.from || caret.to !== before.caret.to
   if (!transaction.docChanged && !isMoved) return before
   const { mapping } = transaction
   const left = { from: mapping.map(before.caret.from, -1), to: mapping.map(before.caret.to) }
   const places = [left, caret, ...changedPlaces(transaction)]
-  return { formulas: draw(state, before.formulas.map(mapping, transaction.doc), places), caret }
+  return { formulas: draw(state, before.formulas.map(mapping, transaction.doc), places, sight), caret }
 }
 
 function changedPlaces({ mapping }: Transaction) {
@@ -63,7 +68,12 @@ function changedPlaces({ mapping }: Transaction) {
   return places
 }
 
-function draw(state: EditorState, drawn: DecorationSet, places: { from: number; to: number }[]) {
+function draw(
+  state: EditorState,
+  drawn: DecorationSet,
+  places: { from: number; to: number }[],
+  sight: BlocksInSight,
+) {
   const seen = new Set<number>()
   let set = drawn
   for (const { from, to } of places) {
@@ -75,7 +85,7 @@ function draw(state: EditorState, drawn: DecorationSet, places: { from: number; 
       const stale = set.find(position, position + node.nodeSize)
       const fresh = node.type.spec.code
         ? []
-        : formulasIn(node, position + 1).flatMap((one) => show(one, state))
+        : formulasIn(node, position + 1).flatMap((one) => show(one, state, sight))
       if (stale.length) set = set.remove(stale)
       if (fresh.length) set = set.add(state.doc, fresh)
       return false
@@ -101,28 +111,36 @@ function formulasIn(block: TextNode, start: number): Formula[] {
   })
 }
 
-function show(formula: Formula, { selection }: EditorState): Decoration[] {
+function show(formula: Formula, { selection }: EditorState, sight: BlocksInSight): Decoration[] {
   const { from, to, source, isDisplayed } = formula
   const isEdited = selection.from >= from && selection.to <= to
   if (isEdited) return [Decoration.inline(from, to, { class: 'formula-source' })]
   return [
     Decoration.inline(from, to, { class: 'formula-hidden' }),
-    Decoration.widget(from, (view, position) => render(formula, view, position), {
+    Decoration.widget(from, (view, position) => render(formula, view, position, sight), {
       key: `${isDisplayed}${source}`,
       side: -1,
     }),
   ]
 }
 
-function render({ source, isDisplayed }: Formula, view: EditorView, position: () => number | undefined) {
+function render(
+  { source, isDisplayed }: Formula,
+  view: EditorView,
+  position: () => number | undefined,
+  sight: BlocksInSight,
+) {
   const element = document.createElement('span')
   element.className = isDisplayed ? 'formula formula-displayed' : 'formula'
   element.contentEditable = 'false'
-  try {
-    katex.render(source, element, { displayMode: isDisplayed })
-  } catch {
-    element.textContent = source // while one is writing it, and whenever it is none
-  }
+  element.textContent = source
+  sight.whenInSight(element, () => {
+    try {
+      katex.render(source, element, { displayMode: isDisplayed })
+    } catch {
+      element.textContent = source // while one is writing it, and whenever it is none
+    }
+  })
   element.addEventListener('mousedown', (event) => {
     const at = position()
     if (at === undefined || !view.editable) return

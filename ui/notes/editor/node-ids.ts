@@ -1,8 +1,20 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { generateObjectKey } from '../../common/ids'
+import type { RichTextNode } from '../rich-text'
 
 const TYPES = ['paragraph', 'heading', 'blockquote', 'codeBlock', 'table']
+
+/** For a text that is about to be opened: giving ids to many blocks one by one would take long. */
+export function withIds(node: RichTextNode, known = new Set<unknown>()): RichTextNode {
+  const content = node.content?.map((child) => withIds(child, known))
+  if (!TYPES.includes(node.type)) return { ...node, ...(content && { content }) }
+  const isOwn = node.attrs?.id && !known.has(node.attrs.id)
+  const id = isOwn ? node.attrs?.id : generateObjectKey()
+  known.add(id)
+  const attrs = { ...node.attrs, id, ...(node.type === 'heading' && { 'data-toc-id': id }) }
+  return { ...node, attrs, ...(content && { content }) }
+}
 
 const hidden = { default: null, parseHTML: () => null, rendered: false }
 

@@ -88,9 +88,10 @@ test('answers and passages follow each other, and a list is not taken apart', ()
   expect(blocks().slice(2, 4)).toEqual(['bulletList ab', 'quoteNode said'])
 })
 
-test('formulas are drawn where the caret is not, and wrong ones show what is written', () => {
+test('formulas are drawn where the caret is not, and wrong ones show what is written', async () => {
   edit(title('T'), paragraph('$x^2$ costs $5 or $6.'), paragraph('$\\frac{$'), paragraph('end'))
   const drawn = () => [...editor.view.dom.querySelectorAll('.formula')]
+  await Promise.resolve() // then they have their places
   expect(drawn()).toHaveLength(2)
   expect(drawn()[0]?.querySelector('.katex')).not.toBeNull()
   expect(drawn()[1]?.textContent).toBe('\\frac{')

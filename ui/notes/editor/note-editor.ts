@@ -6,6 +6,7 @@ import type { NoteData } from '../../common/types'
 import { toast } from '../../kit'
 import { isPicture } from '../pictures'
 import { isBlankNoteData, type RichTextNode } from '../rich-text'
+import { withIds } from './node-ids'
 import { pasteText, withoutLooks } from './paste'
 
 /**
@@ -66,7 +67,7 @@ export function createNoteEditor(
 
 /** With a state of its own, so that undoing never ends before what was stored. */
 function show({ schema, view }: Editor, note: NoteData) {
-  const doc: Node = schema.nodeFromJSON(withoutEmptyTexts(note.content as RichTextNode))
+  const doc: Node = schema.nodeFromJSON(withIds(withoutEmptyTexts(note.content as RichTextNode)))
   doc.check()
   const selection = isBlankNoteData(note) ? Selection.atStart(doc) : Selection.atEnd(doc)
   view.updateState(EditorState.create({ doc, selection, plugins: view.state.plugins }))
