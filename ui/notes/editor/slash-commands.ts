@@ -1,6 +1,7 @@
 // "/" opens a list of what the block can become; letters behind it narrow the list.
 import { type Editor, Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import type { LucideIcon } from 'lucide-react'
 import {
   CodeXml,
@@ -109,8 +110,8 @@ export class SlashCommands {
     return commands.filter((one) => one.word.startsWith(word) || one.name().toLowerCase().includes(word))
   }
 
-  follow({ state, view }: Editor) {
-    const { $from, empty } = state.selection
+  follow(view: EditorView) {
+    const { $from, empty } = view.state.selection
     const from = Math.max(0, $from.parentOffset - REACH)
     const text = $from.parent.textBetween(from, $from.parentOffset, undefined, '\ufffc')
     const isPlace =
@@ -188,7 +189,7 @@ export const SlashCommandExtension = Extension.create<{ commands: SlashCommands 
     const { commands } = this.options
     return [
       new Plugin({
-        view: () => ({ update: () => commands.follow(editor), destroy: commands.close }),
+        view: () => ({ update: (view) => commands.follow(view), destroy: commands.close }),
         props: {
           handleKeyDown: (_view, event) => commands.press(editor, event),
           handleDOMEvents: {
