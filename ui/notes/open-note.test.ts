@@ -14,7 +14,13 @@ let session: WorkspaceSession
 let open: OpenNote
 let notesCanBeRead: boolean
 
-const newEditor = (name: string) => new OpenNote(stores, session, name)
+const ends: (() => void)[] = []
+
+function newEditor(name: string) {
+  const editor = new OpenNote(stores, session, name)
+  ends.push(editor.connect())
+  return editor
+}
 const type = (editor: OpenNote, text: string) => {
   const document = buildMarkdownRichTextDocument('body', { title: text })
   editor.change({ toJSON: () => document })
@@ -41,7 +47,7 @@ beforeEach(async () => {
   open = newEditor('one')
 })
 afterEach(() => {
-  open.dispose()
+  for (const end of ends.splice(0)) end()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -106,7 +112,6 @@ test('of two editors with one note, each shows what the other has stored', async
   await open.remove(open.note)
   await session.flush()
   expect([titles(), shown(open), shown(other)]).toEqual([[], '', ''])
-  other.dispose()
 })
 
 test('a note stays in its workspace', async () => {

@@ -39,7 +39,7 @@ export class OpenNote {
 
   readonly #stores: Stores
   readonly #editorId: string
-  readonly #end: (() => void)[]
+  readonly #session: Pick<WorkspaceSession, 'register'>
   #workspaceId: string | undefined
   #changed: ChangedText | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -49,18 +49,23 @@ export class OpenNote {
 
   constructor(stores: Stores, session: Pick<WorkspaceSession, 'register'>, editorId: string) {
     this.#stores = stores
+    this.#session = session
     this.#editorId = editorId
     this.#workspaceId = stores.workspaceStore.curWorkspace?.workspaceId
     makeObservable(this, { note: observableRef, file: observableRef, showing: observableRef })
-    this.#end = [
-      reaction(() => [stores.dataStore.noteData, stores.workspaceStore.curWorkspace], this.#followList),
-      session.register({ flush: this.save, reload: this.save }),
-    ]
   }
 
-  dispose() {
-    this.#saveQuietly()
-    for (const end of this.#end) end()
+  /** For as long as the editor is there. Answers how to end it, which stores what waits. */
+  connect(): () => void {
+    const { dataStore, workspaceStore } = this.#stores
+    const ends = [
+      reaction(() => [dataStore.noteData, workspaceStore.curWorkspace], this.#followList),
+      this.#session.register({ flush: this.save, reload: this.save }),
+    ]
+    return () => {
+      this.#saveQuietly()
+      for (const end of ends) end()
+    }
   }
 
   /** Whether the note belongs to the document beside it. */
@@ -86,10 +91,10 @@ export class OpenNote {
     await this.#store(text)
   }
 
-  open(note: NoteData) {
+  open(note: NoteData, takesFocus = true) {
     if (note.noteId === this.note.noteId) return
     this.#saveQuietly()
-    this.#show(note, true)
+    this.#show(note, takesFocus)
   }
 
   /** It belongs to the same document as the one before it. */

@@ -19,7 +19,7 @@ export function NoteSidePane({ file, arrived, onTaken }: NotePaneProps) {
   const { dataStore, workspaceStore } = useStores()
   const [open] = useState(() => new OpenNote({ dataStore, workspaceStore }, session, 'ai-sidebar-note'))
   const [editor, setEditor] = useState<Editor>()
-  useEffect(() => () => open.dispose(), [open])
+  useEffect(() => open.connect(), [open])
   useEffect(() => open.setFile(file), [open, file])
 
   const take = useEffectEvent((editor: Editor) => {

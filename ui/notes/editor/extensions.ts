@@ -59,7 +59,9 @@ export const buildExtensions = ({ pictures, commands, onSelectQuote }: EditorPar
   TableRow,
   TableCell,
   TableHeader,
-  Link.extend({ inclusive: false }).configure({ openOnClick: false, defaultProtocol: 'https' }),
+  Link.extend({ inclusive: false }).configure({
+    ...{ openOnClick: false, enableClickSelection: true, defaultProtocol: 'https' },
+  }),
   QuoteNodeExtension.configure({ onSelect: onSelectQuote }),
   SlashCommandExtension.configure({ commands }),
   Selection,

@@ -2,11 +2,11 @@ import { Typography } from '@mantine/core'
 import { type Editor, EditorContent } from '@tiptap/react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
-import { customEvents, eventBus } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { LoadFailure } from '../../kit'
 import { session } from '../../library'
+import { openDocument } from '../open-document'
 import type { OpenNote } from '../open-note'
 import { addressOfPicture, deletePicture, storePicture } from '../pictures'
 import { NoteToolbarContent } from '../toolbar/note-toolbar'
@@ -16,6 +16,7 @@ import { createNoteEditor } from './note-editor'
 import css from './simple-editor.module.css'
 import { SlashCommands } from './slash-commands'
 import { SlashCommandMenu } from './slash-menu'
+import { TextMenu } from './text-menu'
 
 interface SimpleEditorProps {
   open: OpenNote
@@ -57,6 +58,7 @@ function NoteText({ open, onEditor }: Pick<SimpleEditorProps, 'open' | 'onEditor
       <Typography className={css.text}>
         <EditorContent editor={editor} />
       </Typography>
+      <TextMenu editor={editor} />
       <SlashCommandMenu editor={editor} commands={commands} />
     </>
   )
@@ -74,7 +76,10 @@ function useOpening(open: OpenNote) {
     const store = (file: File) => storePicture(file, noteId)
     const extensions = buildExtensions({
       commands,
-      onSelectQuote: (sourceId) => showSource(open, sourceId),
+      onSelectQuote(sourceId, fileId) {
+        const annotation = (open.note.quotes as NoteQuote[] | undefined)?.find(({ id }) => id === sourceId)
+        if (annotation) openDocument(dataStore.getFileData(fileId), annotation)
+      },
       pictures: {
         store,
         addressOf: (path) => addressOfPicture(workspaceStore.getFullPath(workspaceId, path)),
@@ -101,17 +106,4 @@ function tryTo(create: () => Editor): Editor | undefined {
     console.error('A note cannot be shown:', error)
     return undefined
   }
-}
-
-/** An open reader hears it, and the window opens one when there is none. */
-function showSource({ note }: OpenNote, sourceId: string) {
-  const annotation = (note.quotes as NoteQuote[] | undefined)?.find(({ id }) => id === sourceId)
-  if (!annotation) return
-  eventBus.emit(customEvents.RendererMessage, {
-    type: 'from-translate-window',
-    ipcData: {
-      type: 'select-translate-annotation',
-      data: { annotation, fileId: annotation.fileId },
-    },
-  })
 }

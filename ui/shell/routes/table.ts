@@ -1,5 +1,5 @@
 // The pages of the window. A new page is a line here.
-import { House, type LucideIcon, MessageCircle, Trash2 } from 'lucide-react'
+import { House, type LucideIcon, MessageCircle, NotebookPen, Trash2 } from 'lucide-react'
 import type { TextKey } from '../../common/texts'
 import { PageCode } from './page'
 
@@ -27,6 +27,7 @@ export const HOME_PARH = '/sivu' // spelled so by everybody who imports it
 
 const homePage = new PageCode(async () => (await import('../../library/home')).HomePage)
 const chatPage = new PageCode(async () => (await import('../../chat/page/chat-page')).AIChatPage)
+const notesPage = new PageCode(async () => (await import('../../notes/page/notes-page')).NotesPage)
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
@@ -50,6 +51,15 @@ export const mainRoutes: AppRoute[] = [
     isMenu: true,
     navMain: true,
     target: 'aiChat',
+  },
+  {
+    path: 'notes',
+    component: notesPage,
+    title: 'sivu125',
+    icon: NotebookPen,
+    isMenu: true,
+    navMain: true,
+    target: 'notes',
   },
   {
     path: 'trash',

@@ -1,0 +1,59 @@
+import { Button, TextInput } from '@mantine/core'
+import { ExternalLink, Unlink } from 'lucide-react'
+import { useState } from 'react'
+import { host } from '../../common/host'
+import { useText } from '../../common/texts'
+import { IconButton } from '../../kit'
+import css from './link-popover.module.css'
+
+interface LinkPopoverProps {
+  href?: string
+  onApply(href: string): void
+  onRemove(): void
+}
+
+/** What may be opened outside: a note may hold text from anywhere. */
+const SAFE_LINK = /^(https?|mailto):/i
+
+export function LinkPopover({ href = '', onApply, onRemove }: LinkPopoverProps) {
+  const t = useText()
+  const [address, setAddress] = useState(href)
+  const isComplete = /^[a-z][a-z\d+.-]*:/i.test(address.trim())
+  return (
+    <form
+      className={css.form}
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (address.trim()) onApply(isComplete ? address.trim() : `https://${address.trim()}`)
+      }}
+    >
+      <TextInput
+        data-autofocus
+        className={css.address}
+        aria-label={t('sivu397', '粘贴链接…')}
+        placeholder={t('sivu397', '粘贴链接…')}
+        value={address}
+        onChange={(event) => setAddress(event.currentTarget.value)}
+      />
+      <Button type="submit" disabled={!address.trim()}>
+        {t('sivu398', '应用链接')}
+      </Button>
+      {href && (
+        <>
+          <IconButton
+            label={t('sivu399', '在新窗口打开')}
+            disabled={!SAFE_LINK.test(href)}
+            onClick={() =>
+              host.openExternal(href).catch((error) => console.error('A link was not opened:', error))
+            }
+          >
+            <ExternalLink size={16} />
+          </IconButton>
+          <IconButton label={t('sivu400', '移除链接')} onClick={onRemove}>
+            <Unlink size={16} />
+          </IconButton>
+        </>
+      )}
+    </form>
+  )
+}

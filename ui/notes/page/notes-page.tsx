@@ -1,0 +1,106 @@
+import { Button } from '@mantine/core'
+import { useMediaQuery } from '@mantine/hooks'
+import { Link2, NotebookPen, Plus, Trash2 } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { formatTimestamp } from '../../common/formats'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import type { NoteData } from '../../common/types'
+import { IconButton, SidebarResizer } from '../../kit'
+import { session } from '../../library'
+import { confirmDeletion } from '../confirm-deletion'
+import { SimpleEditor } from '../editor/simple-editor'
+import { openDocument } from '../open-document'
+import { OpenNote } from '../open-note'
+import css from './notes-page.module.css'
+
+const LIST_WIDTH_PX = 280
+
+/** All notes, and the one that is being written. Where there is no room for the list, the editor's own leads to them. */
+export const NotesPage = observer(() => {
+  const t = useText()
+  const { dataStore, workspaceStore } = useStores()
+  const { noteData, noteFailure } = dataStore
+  const [open] = useState(() => new OpenNote({ dataStore, workspaceStore }, session, 'notes-list'))
+  const [newId, setNewId] = useState<string>()
+  const isNarrow = useMediaQuery('(width < 900px)', undefined, { getInitialValueInEffect: false })
+  const { noteId } = open.note
+  const isChosen = noteId === newId || noteData.some((note) => note.noteId === noteId)
+  const [newest] = noteData
+  useEffect(() => open.connect(), [open])
+  useEffect(() => {
+    if (!isChosen && newest) open.open(newest, false)
+  }, [isChosen, newest, open])
+
+  const begin = () => {
+    open.startNew()
+    setNewId(open.note.noteId)
+  }
+  return (
+    <div className={css.page}>
+      {!isNarrow && <NoteList open={open} onNew={begin} />}
+      <div className={css.room}>
+        {isChosen || noteFailure ? (
+          <SimpleEditor open={open} hideHistoryAndNew={!isNarrow} />
+        ) : (
+          <div className={css.none}>
+            <NotebookPen size={32} />
+            <p>{t('sivu238', '暂无笔记')}</p>
+            {isNarrow && <Button onClick={begin}>{t('sivu237', '新建笔记')}</Button>}
+          </div>
+        )}
+      </div>
+    </div>
+  )
+})
+
+const NoteList = observer(({ open, onNew }: { open: OpenNote; onNew(): void }) => {
+  const t = useText()
+  const { noteData } = useStores().dataStore
+  const [width, setWidth] = useState(LIST_WIDTH_PX)
+  return (
+    <nav className={css.list} style={{ width }} aria-label={t('sivu125', '笔记')}>
+      <Button fullWidth leftSection={<Plus size={16} />} onClick={onNew}>
+        {t('sivu237', '新建笔记')}
+      </Button>
+      <div className={css.notes}>
+        {noteData.map((note) => (
+          <Row key={note.noteId} note={note} open={open} isShown={note.noteId === open.note.noteId} />
+        ))}
+      </div>
+      <SidebarResizer className={css.edge} onResize={setWidth} />
+    </nav>
+  )
+})
+
+function Row({ note, open, isShown }: { note: NoteData; open: OpenNote; isShown: boolean }) {
+  const t = useText()
+  const { dataStore } = useStores()
+  const title = note.title || t('sivu106', '未命名')
+  return (
+    <div className={css.note} data-active={isShown || undefined}>
+      <button type="button" title={title} aria-current={isShown || undefined} onClick={() => open.open(note)}>
+        <span>{title}</span>
+        <small>{formatTimestamp(note.updateTime, true)}</small>
+      </button>
+      {note.linkedFileId && (
+        <IconButton
+          size="sm"
+          label={(note.linkedFileName as string | undefined) || t('sivu2241', '关联当前文档')}
+          onClick={() => openDocument(dataStore.getFileData(note.linkedFileId))}
+        >
+          <Link2 size={14} />
+        </IconButton>
+      )}
+      <IconButton
+        size="sm"
+        color="red"
+        label={t('sivu18', '删除')}
+        onClick={() => confirmDeletion(title, () => open.remove(note))}
+      >
+        <Trash2 size={14} />
+      </IconButton>
+    </div>
+  )
+}
