@@ -1,8 +1,9 @@
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { Search } from 'lucide-react'
 import {
+  type FocusEvent,
   type KeyboardEvent,
   type Ref,
-  useDeferredValue,
   useEffect,
   useImperativeHandle,
   useMemo,
@@ -32,7 +33,11 @@ interface AnnotationsViewProps
   onChangeFilter(filter: AnnotationFilter): void
 }
 
-/** All annotations of the document, to be found, read and commented. */
+/** Before it is measured. */
+const CARD_HEIGHT_PX = 90
+const CARDS_BEYOND_SIGHT = 5
+
+/** All annotations of the document, to be found, read and commented. Only cards near the screen are in the page. */
 export function AnnotationsView(props: AnnotationsViewProps) {
   const { ref, annotations, selectedIDs, filter, authorName, readOnly, curFile } = props
   const { onSelectAnnotations, onUpdateAnnotations, onDelete, onChangeFilter } = props
@@ -40,21 +45,34 @@ export function AnnotationsView(props: AnnotationsViewProps) {
   const list = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<OpenedMenu>()
   const [commentedID, setCommentedID] = useState<string>()
-  // A document may have thousands: the list follows in pieces, and typing goes on meanwhile.
-  const visible = useMemo(() => visibleAnnotations(annotations, filter.query), [annotations, filter.query])
-  const shown = useDeferredValue(visible, [])
+  /** What somebody has begun to write there must not go with its card. */
+  const written = useRef(new Set<string>())
+  const shown = useMemo(() => visibleAnnotations(annotations, filter.query), [annotations, filter.query])
+  const places = useMemo(() => new Map(shown.map(({ id }, index) => [id, index])), [shown])
+  const cards = useVirtualizer({
+    count: shown.length,
+    getScrollElement: () => list.current,
+    getItemKey: (index) => shown[index]?.id ?? index,
+    estimateSize: () => CARD_HEIGHT_PX,
+    overscan: CARDS_BEYOND_SIGHT,
+    rangeExtractor: (range) => {
+      const chosen = selectedIDs.length === 1 ? selectedIDs : []
+      const kept = [...chosen, ...written.current, commentedID ?? ''].flatMap((id) => places.get(id) ?? [])
+      return [...new Set([...defaultRangeExtractor(range), ...kept])].sort((a, b) => a - b)
+    },
+  })
 
-  const rowOf = (id: string) =>
-    list.current?.querySelector<HTMLElement>(`[data-sidebar-annotation-id="${CSS.escape(id)}"]`)
   useImperativeHandle(ref, () => ({
     sidebarScrollAnnotationIntoView: (id) => {
-      setTimeout(() => rowOf(id)?.scrollIntoView({ behavior: 'smooth', block: 'nearest' }))
+      const index = places.get(id)
+      if (index !== undefined) setTimeout(() => cards.scrollToIndex(index))
     },
     sidebarEditAnnotationText: setCommentedID,
   }))
   // The card may have to be drawn first, and its field once it is selected.
   useEffect(() => {
-    const field = commentedID && rowOf(commentedID)?.querySelector<HTMLElement>('.comment-input')
+    const selector = `[data-sidebar-annotation-id="${CSS.escape(commentedID ?? '')}"] .comment-input`
+    const field = commentedID && list.current?.querySelector<HTMLElement>(selector)
     if (!field) return
     field.focus()
     setCommentedID(undefined)
@@ -82,21 +100,38 @@ export function AnnotationsView(props: AnnotationsViewProps) {
         aria-multiselectable
         className={`annotations-view annotations ${css.list}`}
         data-tabstop={shown.length ? 1 : undefined}
-        onKeyDown={moveBetweenRows}
+        onKeyDown={moveBetweenCards}
+        onFocus={({ target }: FocusEvent<HTMLElement>) => {
+          const card = target.closest<HTMLElement>('.annotation')
+          if (card && target.matches('textarea')) written.current.add(card.dataset.sidebarAnnotationId ?? '')
+        }}
       >
         {isEmpty && <p className={css.empty}>{t('sivu835', '暂无标注')}</p>}
-        {shown.map((annotation) => (
-          <Annotation
-            key={annotation.id}
-            annotation={annotation}
-            isSelected={selectedIDs.includes(annotation.id)}
-            readOnly={readOnly || annotation.readOnly === true}
-            authorName={authorName}
-            onSelect={onSelectAnnotations}
-            onUpdate={onUpdateAnnotations}
-            onOpenMenu={setMenu}
-          />
-        ))}
+        <div role="presentation" className={css.cards} style={{ height: cards.getTotalSize() }}>
+          {cards.getVirtualItems().map(({ index, key, start }) => {
+            const annotation = shown[index] as ShownAnnotation
+            return (
+              <div
+                key={key}
+                ref={cards.measureElement}
+                role="presentation"
+                data-index={index}
+                className={css.card}
+                style={{ top: start }}
+              >
+                <Annotation
+                  annotation={annotation}
+                  isSelected={selectedIDs.includes(annotation.id)}
+                  readOnly={readOnly || annotation.readOnly === true}
+                  authorName={authorName}
+                  onSelect={onSelectAnnotations}
+                  onUpdate={onUpdateAnnotations}
+                  onOpenMenu={setMenu}
+                />
+              </div>
+            )
+          })}
+        </div>
       </div>
       {menu && (
         <AnnotationMenu
@@ -123,13 +158,13 @@ function visibleAnnotations(annotations: ShownAnnotation[], query: string) {
 const steps: Record<string, 1 | -1> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
 
 /** From the controls of a card to the card before or after. Fields keep the arrow keys for their caret. */
-function moveBetweenRows(event: KeyboardEvent) {
+function moveBetweenCards(event: KeyboardEvent<HTMLElement>) {
   const target = event.target as HTMLElement
-  const row = target.closest('.annotation')
+  const card = target.closest('.annotation')
   const step = steps[event.key]
-  if (!step || !row || row === target || target.matches('input, textarea')) return
-  const next = step > 0 ? row.nextElementSibling : row.previousElementSibling
-  if (next instanceof HTMLElement) next.focus()
+  if (!step || !card || card === target || target.matches('input, textarea')) return
+  const index = Number(card.parentElement?.dataset.index) + step
+  event.currentTarget.querySelector<HTMLElement>(`[data-index="${index}"] > .annotation`)?.focus()
   event.preventDefault()
   event.stopPropagation()
 }
