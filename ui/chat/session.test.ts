@@ -392,6 +392,10 @@ test('a long answer is stored while it comes, not with every word', async () => 
     }
     expect(writes().length - before).toBe(2)
     expect(window.stored()[0]?.[1]).toMatch(/^(word ){8,}/)
+
+    question.say('last')
+    await window.session.flush() // as when the window closes
+    expect(window.stored()[0]?.[1]).toMatch(/last$/)
   } finally {
     vi.useRealTimers()
   }

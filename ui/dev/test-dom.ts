@@ -25,6 +25,7 @@ globalThis.IntersectionObserver = class {
 } as unknown as typeof IntersectionObserver
 
 Element.prototype.scrollIntoView ??= () => {}
+Element.prototype.scrollTo ??= () => {}
 Element.prototype.setPointerCapture ??= () => {}
 
 // Never idle: what only prepares for later would still be loading when the test has ended.

@@ -17,7 +17,7 @@ let service: Awaited<ReturnType<typeof startChatService>>
 
 beforeAll(async () => {
   service = await startChatService()
-  await createService({ name: 'Words', needApiKey: false, sdkBaseURL: service.url })
+  await createService({ name: 'Words', apiKey: 'sk-of-the-user', sdkBaseURL: service.url })
 })
 afterAll(() => service.stop())
 
@@ -91,7 +91,7 @@ test('a reranker orders the hits, and one that fails leaves them as they are', a
   await useModels({ id: 'bow', type: 'embedding' }, { id: 'rerank-fail', type: 'rerank' })
   const unranked = await retrieve({ query: 'whale', files })
   expect(unranked.hits.map(({ fileId }) => fileId)).toEqual(['short', 'long'])
-  expect(unranked.rerank).toEqual({ applied: false, error: 'Rerank request failed (401): no such key' })
+  expect(unranked.rerank).toEqual({ applied: false, error: 'Rerank request failed (401): no such key: ***' })
 })
 
 test('a service that breaks off is asked only for what is missing', async () => {
@@ -116,10 +116,22 @@ test('a service that breaks off is asked only for what is missing', async () => 
   })
 })
 
-test('an error that comes as a success is a failure', async () => {
-  await useModels({ id: 'bow-error', type: 'embedding' })
+test.each([
+  ['bow-error', 'quota used up'],
+  ['bow-none', '"bow-none" of Words answered without vectors'],
+])('%s: an answer without vectors is a failure, and the document is read again', async (id, message) => {
+  await useModels({ id, type: 'embedding' })
   const files = [document('one.txt', 'A whale.')]
-  await expect(retrieve({ query: 'whale', files })).rejects.toThrow('quota used up')
+  await expect(retrieve({ query: 'whale', files })).rejects.toThrow(message)
+  await useModels({ id: 'bow', type: 'embedding' })
+  expect((await retrieve({ query: 'whale', files })).hits).toHaveLength(1)
+})
+
+test('a passage whose vector is damaged does not keep the others from being found', async () => {
+  await useModels({ id: 'bow-hole', type: 'embedding' })
+  const pods = document('pods.txt', Array.from({ length: 300 }, (_, i) => `Whale ${i}.`).join(' '))
+  const { hits } = await retrieve({ query: 'whale', files: [pods] })
+  expect(hits.map(({ locator }) => locator)).toEqual(['chunk 2', 'chunk 3'])
 })
 
 test('an id or a path that leads elsewhere is refused', async () => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { getAppPaths, writeEncryptedPluginConfig } from '../../host'
@@ -96,8 +96,8 @@ test.each(['{"version":"1.0.0","services":[{"id":"mine"}]}', '[]', '{"vers'])(
 )
 
 test('nothing is written, and no change reported as stored, while the file cannot be read', async () => {
-  mkdirSync(file)
+  symlinkSync(file, file) // leads nowhere, but could be replaced
   expect(await listServices()).toHaveLength(11)
-  await expect(createService({ name: 'mine' })).rejects.toThrow('EISDIR')
-  expect(existsSync(file) && readdirSync(folder)).toEqual(['agent-services.json'])
+  await expect(createService({ name: 'mine' })).rejects.toThrow('ELOOP')
+  expect(lstatSync(file).isSymbolicLink()).toBe(true)
 })
