@@ -54,3 +54,12 @@ test('the place that back would lead to is not saved again', () => {
   expect(onUpdate).not.toHaveBeenCalled()
   expect(history.canNavigateBack).toBe(true)
 })
+
+test('one step back leaves a place that is reported once more after the jump', () => {
+  const { history, places, save } = startHistory()
+  save('start')
+  save('jump')
+  save('jump', true, 100)
+  history.navigateBack()
+  expect(places).toEqual(['start'])
+})

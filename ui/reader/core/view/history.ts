@@ -30,6 +30,7 @@ export class History<Place> {
   /** A transient place is one that is passed by, in scrolling. */
   save(place: Place, isTransient = false) {
     if (this.#back.length && isEqual(place, this.#back.at(-1))) return
+    if (isTransient && isEqual(place, this.#current)) return // pages report their place also when they stand still
     const now = Date.now()
     const isSameStay = isTransient
       ? this.#wasTransient || this.canNavigateForward
