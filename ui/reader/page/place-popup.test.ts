@@ -15,3 +15,9 @@ test.each([
 ] as const)('a popup lies %s', (_name, [left, top, right, bottom], expected) => {
   expect(placePopup([left, top, right, bottom], popup, container, 10)).toEqual(expected)
 })
+
+test('a wide popup stays whole, also beside an edge', () => {
+  const wide = { width: 500, height: 200 }
+  expect(placePopup([100, 100, 160, 120], wide, container, 10)).toEqual({ side: 'bottom', x: 10, y: 130 })
+  expect(placePopup([450, 300, 590, 320], wide, container, 10)).toEqual({ side: 'top', x: 90, y: 90 })
+})

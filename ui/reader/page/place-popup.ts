@@ -23,14 +23,19 @@ export function placePopup(anchor: ClientRect, popup: Size, container: Size, gap
     y: besideY(anchor, popup, container),
   })
 
+  const within = (x: number) => Math.max(gap, Math.min(x, container.width - popup.width - gap))
+
   const centred = left + (right - left) / 2 - popup.width / 2
-  if (centred < 0) return toRight()
-  if (centred + popup.width > container.width) return toLeft()
-  if (bottom + popup.height + gap < container.height) return { side: 'bottom', x: centred, y: bottom + gap }
-  if (top - gap - popup.height > 0) return { side: 'top', x: centred, y: top - gap - popup.height }
+  const hasRoomAtRight = right + gap + popup.width <= container.width
+  const hasRoomAtLeft = left - gap - popup.width >= 0
+  if (centred < 0 && hasRoomAtRight) return toRight()
+  if (centred + popup.width > container.width && hasRoomAtLeft) return toLeft()
+  const x = centred < 0 || centred + popup.width > container.width ? within(centred) : centred
+  if (bottom + popup.height + gap < container.height) return { side: 'bottom', x, y: bottom + gap }
+  if (top - gap - popup.height > 0) return { side: 'top', x, y: top - gap - popup.height }
 
   const place = left < container.width / 2 ? toRight() : toLeft()
-  return { ...place, x: Math.max(gap, Math.min(place.x, container.width - popup.width - gap)) }
+  return { ...place, x: within(place.x) }
 }
 
 /** Centred, or along the edge that would be passed. */
