@@ -600,4 +600,5 @@ export const enLocale = {
   sivu2386: 'Purple background',
   sivu2387: 'Yellow background',
   sivu2388: 'Default color',
+  sivu2389: 'Go to page {{page}}',
 }

@@ -595,4 +595,5 @@ export const jaLocale: LocaleTable = {
   sivu2386: '紫の背景',
   sivu2387: '黄色の背景',
   sivu2388: '既定の色',
+  sivu2389: '{{page}} ページへ移動',
 }

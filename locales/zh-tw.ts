@@ -585,4 +585,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2386: '紫色背景',
   sivu2387: '黃色背景',
   sivu2388: '預設顏色',
+  sivu2389: '前往第 {{page}} 頁',
 }

@@ -585,4 +585,5 @@ export const zhLocale: LocaleTable = {
   sivu2386: '紫色背景',
   sivu2387: '黄色背景',
   sivu2388: '默认颜色',
+  sivu2389: '转到第 {{page}} 页',
 }

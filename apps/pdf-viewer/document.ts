@@ -1,8 +1,10 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import type { PageData } from '../../ui/reader/core/types'
-import type { OutlineItem, PageAnnotation, PageText, ViewerDocument } from '../../ui/reader/core/viewer-page'
-import { readOverlays } from './overlays'
-import { type PackedCharacters, unpack } from './worker/packed'
+import type { PageData, PageOverlay } from '../../ui/reader/core/types'
+import type { OutlineItem, PageAnnotation, ViewerDocument } from '../../ui/reader/core/viewer-page'
+import { readLinkRects, readOverlays } from './overlays'
+import { toOverlays } from './text-overlays'
+import { unpack } from './worker/packed'
+import type { textRequests } from './worker/text-requests'
 
 type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
 
@@ -10,6 +12,7 @@ type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
 export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
   Object.assign(document, {
     getPageData: ({ pageIndex }: PageRequest) => readPage(document, pageIndex),
+    getTextLinks: ({ pageIndex }: PageRequest) => readTextLinks(document, pageIndex),
     getPageText: (page: PageRequest) => askWorker(document, 'GetPageText', page),
     getPageAnnotations: (page: PageRequest) => askWorker(document, 'GetPageAnnotations', page),
     // Nothing is known of all pages beforehand: their characters would fill hundreds of megabytes.
@@ -31,24 +34,26 @@ async function readPage(document: PDFDocumentProxy, pageIndex: number): Promise<
   }
 }
 
+async function readTextLinks(document: PDFDocumentProxy, pageIndex: number): Promise<PageOverlay[]> {
+  const taken = await readLinkRects(await document.getPage(pageIndex + 1))
+  return toOverlays(await askWorker(document, 'GetTextLinks', { pageIndex, taken }), pageIndex)
+}
+
 interface PageRequest {
   pageIndex: number
 }
 
-interface WorkerAnswers {
-  GetPageCharacters: PackedCharacters
-  GetPageText: PageText
-  GetPageAnnotations: PageAnnotation[]
+type WorkerRequests = typeof textRequests & {
+  GetPageAnnotations(document: unknown, page: PageRequest): Promise<PageAnnotation[]>
 }
+type Question<Name extends keyof WorkerRequests> = Parameters<WorkerRequests[Name]>[1]
+type Answer<Name extends keyof WorkerRequests> = ReturnType<WorkerRequests[Name]>
 
 interface Transported {
   _transport: {
     messageHandler: {
       send(name: 'HideOwnAnnotations'): void
-      sendWithPromise<Name extends keyof WorkerAnswers>(
-        name: Name,
-        question: PageRequest,
-      ): Promise<WorkerAnswers[Name]>
+      sendWithPromise<Name extends keyof WorkerRequests>(name: Name, question: Question<Name>): Answer<Name>
     }
   }
 }
@@ -58,11 +63,11 @@ export const hideOwnAnnotations = (document: PDFDocumentProxy) =>
   (document as unknown as Transported)._transport.messageHandler.send('HideOwnAnnotations')
 
 /** For requests of our own, which the engine has no public way for. */
-const askWorker = <Name extends keyof WorkerAnswers>(
+const askWorker = <Name extends keyof WorkerRequests>(
   document: PDFDocumentProxy,
   name: Name,
-  page: PageRequest,
-) => (document as unknown as Transported)._transport.messageHandler.sendWithPromise(name, page)
+  question: Question<Name>,
+) => (document as unknown as Transported)._transport.messageHandler.sendWithPromise(name, question)
 
 const toItems = (outline: EngineOutline): OutlineItem[] =>
   (outline ?? []).map(({ title, items, dest, url }) => ({

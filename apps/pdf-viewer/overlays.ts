@@ -24,6 +24,12 @@ export async function readOverlays(
   return overlays.filter((overlay) => overlay !== undefined)
 }
 
+/** Of all links, also those that nobody should follow. */
+export async function readLinkRects(page: PDFPageProxy): Promise<Rect[]> {
+  const annotations: LinkAnnotation[] = await page.getAnnotations()
+  return annotations.filter(({ subtype }) => subtype === 'Link').flatMap(rectsOf)
+}
+
 async function toOverlay(
   document: PDFDocumentProxy,
   link: LinkAnnotation,

@@ -182,6 +182,7 @@ const callbacks: ReaderUICallbacks = {
   onRenderThumbnails: tell('thumbnails'),
   onToggleAnnotationsView: (open = !state.annotationsViewOpen) => update({ annotationsViewOpen: open }),
   onResizeViewPopup: (viewPopupWidth) => update({ viewPopupWidth }),
+  onCloseOverlayPopup: () => update({ primaryViewOverlayPopup: null }),
   onOpenTagsPopup: (tagsPopup) => update({ tagsPopup }),
   onCloseTagsPopup: () => update({ tagsPopup: null }),
   onOpenColorContextMenu: tell('colour menu'),

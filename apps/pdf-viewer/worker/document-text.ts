@@ -1,5 +1,8 @@
 import { type EngineOrder, GlyphCollector } from './glyphs'
+import { markHyphens } from './hyphens'
+import { findLandmarks, type Landmarks } from './landmarks'
 import { type Letter, toLetters } from './letters'
+import { markHeads } from './running-heads'
 import { TextPage } from './text-page'
 
 /** The engine's document, as far as its text goes. */
@@ -9,11 +12,14 @@ export interface EngineDocument {
 }
 
 interface EnginePage {
-  extractTextContent(options: object): Promise<void>
+  extractTextContent(options: Job & { intersector: GlyphCollector }): Promise<void>
 }
 
 /** What the engine wants to be told about who reads. */
 export type Job = { handler: unknown; task: unknown }
+
+/** Books have one head on their left pages and another on their right ones. */
+const NEIGHBOURS = [1, -1, 2, -2]
 
 /** A page and its neighbours on both sides; their letters take about a megabyte each. */
 const KEPT_PAGES = 5
@@ -22,21 +28,56 @@ const ignoredText = { enqueue() {}, ready: Promise.resolve(), desiredSize: Numbe
 
 /** The texts of the pages that were needed last: what a page has in common with its neighbours tells heads from text. */
 export class DocumentText {
-  static readonly #known = new WeakMap<EngineDocument, DocumentText>()
   readonly #pages = new Map<number, Promise<TextPage>>()
+  readonly #marked = new WeakSet<TextPage>()
+  readonly #landmarks = new Map<number, Promise<Landmarks>>()
 
   constructor(
     private readonly document: EngineDocument,
     private readonly orderText: EngineOrder,
   ) {}
 
-  static of(document: EngineDocument, orderText: EngineOrder): DocumentText {
-    const known = DocumentText.#known.get(document) ?? new DocumentText(document, orderText)
-    DocumentText.#known.set(document, known)
+  countPages(): Promise<number> {
+    return this.document.ensureDoc('numPages')
+  }
+
+  /** Knows what is running text: neither heads nor the hyphens of line ends. */
+  async getRunningPage(pageIndex: number, job: Job): Promise<TextPage> {
+    const page = await this.#getPage(pageIndex, job)
+    if (this.#marked.has(page)) return page
+    const neighbours = new Map<number, TextPage>()
+    for (const distance of NEIGHBOURS) {
+      const neighbour = await this.#findPage(pageIndex + distance, job)
+      if (neighbour) neighbours.set(distance, neighbour)
+    }
+    markHeads(page, neighbours)
+    markHyphens(page, neighbours)
+    this.#marked.add(page)
+    return page
+  }
+
+  /** What a text elsewhere may refer to. It is little, and so kept of all pages that were looked at. */
+  getLandmarks(pageIndex: number, job: Job): Promise<Landmarks> {
+    const known = this.#landmarks.get(pageIndex) ?? this.#readLandmarks(pageIndex, job)
+    this.#landmarks.set(pageIndex, known)
     return known
   }
 
-  getPage(pageIndex: number, job: Job): Promise<TextPage> {
+  async readLetters(pageIndex: number, job: Job): Promise<Letter[]> {
+    const page = await this.document.getPage(pageIndex)
+    const intersector = new GlyphCollector(this.orderText)
+    const options = { sink: ignoredText, includeMarkedContent: false, disableNormalization: true }
+    await page.extractTextContent({ ...job, ...options, intersector })
+    return toLetters(intersector.content)
+  }
+
+  async #readLandmarks(pageIndex: number, job: Job): Promise<Landmarks> {
+    await pause()
+    const page = await (this.#pages.get(pageIndex) ?? this.#readPage(pageIndex, job)).catch(() => undefined)
+    return page ? findLandmarks(page) : { parts: new Map() }
+  }
+
+  #getPage(pageIndex: number, job: Job): Promise<TextPage> {
     const page = this.#pages.get(pageIndex) ?? this.#readPage(pageIndex, job)
     this.#pages.delete(pageIndex) // so that it becomes the newest
     this.#pages.set(pageIndex, page)
@@ -48,22 +89,9 @@ export class DocumentText {
   }
 
   /** Undefined where the document has no page, or one that cannot be read. */
-  async findPage(pageIndex: number, job: Job): Promise<TextPage | undefined> {
-    if (pageIndex < 0 || pageIndex >= (await this.document.ensureDoc('numPages'))) return undefined
-    return this.getPage(pageIndex, job).catch(() => undefined)
-  }
-
-  async readLetters(pageIndex: number, job: Job): Promise<Letter[]> {
-    const page = await this.document.getPage(pageIndex)
-    const intersector = new GlyphCollector(this.orderText)
-    await page.extractTextContent({
-      ...job,
-      intersector,
-      sink: ignoredText,
-      includeMarkedContent: false,
-      disableNormalization: true,
-    })
-    return toLetters(intersector.content)
+  async #findPage(pageIndex: number, job: Job): Promise<TextPage | undefined> {
+    if (pageIndex < 0 || pageIndex >= (await this.countPages())) return undefined
+    return this.#getPage(pageIndex, job).catch(() => undefined)
   }
 
   async #readPage(pageIndex: number, job: Job): Promise<TextPage> {
@@ -75,3 +103,6 @@ export class DocumentText {
     }
   }
 }
+
+/** Who draws pages comes first. */
+const pause = () => new Promise((resolve) => setTimeout(resolve))

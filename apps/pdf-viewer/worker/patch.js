@@ -1,4 +1,4 @@
-// Teaches the engine's worker to tell where each character of a page lies (`page-characters.ts`), and what the document
+// Teaches the engine's worker to tell where each character of a page lies (`text-requests.ts`), and what the document
 // says of its annotations (`page-annotations.ts`).
 //
 // The engine can report glyphs to an "intersector" while it reads a page's text. Ours gets every glyph with its font, the
@@ -48,12 +48,12 @@ const replacements = [
     `    handler.on("HideOwnAnnotations", hideOwnAnnotations);
     handler.on("GetPageAnnotations", async ({ pageIndex }) =>
       readPageAnnotations(await pdfManager.getPage(pageIndex), stringToPDFString));
-    for (const [name, read] of Object.entries({ GetPageCharacters: readPageCharacters, GetPageText: readPageText })) {
-      handler.on(name, async ({ pageIndex }) => {
-        const task = new WorkerTask(name + ": page " + pageIndex);
+    for (const [name, answer] of Object.entries(textRequests)) {
+      handler.on(name, async (question) => {
+        const task = new WorkerTask(name + ": page " + question.pageIndex);
         startWorkerTask(task);
         try {
-          return await read(pdfManager, pageIndex, { handler, task }, bidi);
+          return await answer(pdfManager, question, { handler, task }, bidi);
         } finally {
           finishWorkerTask(task);
         }
@@ -64,7 +64,7 @@ const replacements = [
 ]
 
 const imports = [
-  ['noteReversal, readPageCharacters, readPageText', 'page-characters.ts'],
+  ['noteReversal, textRequests', 'text-requests.ts'],
   ['hideOwnAnnotations, noteLook, readPageAnnotations, withoutOwnAnnotations', 'page-annotations.ts'],
 ]
 const pathOf = (file) => JSON.stringify(join(import.meta.dirname, file))

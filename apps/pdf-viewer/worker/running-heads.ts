@@ -39,7 +39,8 @@ interface Edges extends Record<Edge, Row[]> {
 
 function findHeads(page: TextPage, neighbours: Neighbours): Line[] {
   // Titles are bigger than text, of which a page full of drawings may have none.
-  const maxHeight = Math.max(...[page, ...neighbours.values()].map(textHeight)) * MAX_HEIGHT
+  const maxHeight =
+    Math.max(...[page, ...neighbours.values()].map(({ textHeight }) => textHeight)) * MAX_HEIGHT
   const others = Array.from(neighbours, ([distance, other]) => ({ distance, ...edgesOf(other) }))
   const { top, bottom } = edgesOf(page)
   const topCount = countHeads('top', top, others, maxHeight)
@@ -75,9 +76,8 @@ const edgesOf = (page: TextPage) => ({ top: rowsFrom('top', page), bottom: rowsF
 
 /** From the edge of the page inwards, no more than matter. */
 function rowsFrom(edge: Edge, page: TextPage): Row[] {
-  const rotation = mainRotation(page)
   const lines = page.lines
-    .filter((line) => line.rotation === rotation)
+    .filter(({ rotation }) => rotation === page.rotation)
     .sort((a, b) => (edge === 'top' ? b.top - a.top : a.bottom - b.bottom))
   const rows: Row[] = []
   for (const line of lines) {
@@ -88,20 +88,6 @@ function rowsFrom(edge: Edge, page: TextPage): Row[] {
     else rows.push([headLine])
   }
   return rows
-}
-
-const mainRotation = (page: TextPage) => mostCommonAmong(page, ({ rotation }) => rotation) ?? 0
-const textHeight = (page: TextPage) =>
-  mostCommonAmong(page, (line) => Math.round(heightOf(line) * 10) / 10) ?? 0
-
-/** What most letters have. */
-function mostCommonAmong<T>({ lines }: TextPage, traitOf: (line: Line) => T): T | undefined {
-  const counts = new Map<T, number>()
-  for (const line of lines) {
-    const value = traitOf(line)
-    counts.set(value, (counts.get(value) ?? 0) + line.last - line.first + 1)
-  }
-  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0]
 }
 
 const isAtSamePlace = (a: Line, b: Line) =>
@@ -166,10 +152,9 @@ const extentOf = (row: Row) => ({
 
 /** Beside the text, along the edge of the paper. */
 function findMarginalia(page: TextPage): Line[] {
-  const rotation = mainRotation(page)
-  const turned = page.lines.filter((line) => line.rotation !== rotation)
+  const turned = page.lines.filter(({ rotation }) => rotation !== page.rotation)
   if (!turned.length) return []
-  const boxes = page.lines.filter((line) => line.rotation === rotation).map(boxOf)
+  const boxes = page.lines.filter(({ rotation }) => rotation === page.rotation).map(boxOf)
   const [left, right] = [Math.min(...boxes.map(([x1]) => x1)), Math.max(...boxes.map(([, , x2]) => x2))]
   return turned.filter((line) => {
     const [x1, , x2] = boxOf(line)

@@ -1,3 +1,4 @@
+import type { EngineDocument } from './document-text'
 import { type EngineMatrix, GlyphCollector } from './glyphs'
 import { toLetters } from './letters'
 import { TextPage } from './text-page'
@@ -7,15 +8,29 @@ export interface Line {
   x?: number
   y: number
   size?: number
+  /** Its name, such as "Bold". */
+  font?: string
   /** Instead of to the right. */
   runsUpwards?: boolean
 }
 
-/** Every letter is half as wide as it is high; blanks are reported as the engine does. */
 export function createTextPage(lines: readonly Line[]): TextPage {
   const collector = new GlyphCollector(() => {})
-  for (const { text, x = 0, y, size = 10, runsUpwards } of lines) {
-    const state = { font: { ascent: 0.8, descent: -0.2 }, fontSize: size, textHScale: 1 }
+  tellGlyphs(collector, lines)
+  return new TextPage(toLetters(collector.content))
+}
+
+export const createDocument = (pages: readonly (readonly Line[])[]): EngineDocument => ({
+  ensureDoc: async () => pages.length,
+  getPage: async (pageIndex) => ({
+    extractTextContent: async ({ intersector }) => tellGlyphs(intersector, pages[pageIndex] ?? []),
+  }),
+})
+
+/** Every letter is half as wide as it is high; blanks are reported as the engine does. */
+function tellGlyphs(collector: GlyphCollector, lines: readonly Line[]) {
+  for (const { text, x = 0, y, size = 10, font = '', runsUpwards } of lines) {
+    const state = { font: { name: font, ascent: 0.8, descent: -0.2 }, fontSize: size, textHScale: 1 }
     for (const [index, c] of [...text].entries()) {
       const way = (index * size) / 2
       const matrix: EngineMatrix = runsUpwards
@@ -26,5 +41,4 @@ export function createTextPage(lines: readonly Line[]): TextPage {
     }
     collector.endItem(false)
   }
-  return new TextPage(toLetters(collector.content))
 }

@@ -1,14 +1,20 @@
+import type { PageRotation } from '../../../ui/reader/core/types'
 import type { Letter } from './letters'
-import { type Line, markGaps, markLines } from './text-flow'
+import { heightOf, type Line, markGaps, markLines } from './text-flow'
 
 /** The text of one page in its lines. */
 export class TextPage {
   readonly lines: readonly Line[]
+  /** That of most letters. */
+  readonly rotation: PageRotation
+  readonly textHeight: number
   #text?: string
 
   constructor(readonly letters: readonly Letter[]) {
     markGaps(letters)
     this.lines = markLines(letters)
+    this.rotation = mostCommonAmong(this.lines, ({ rotation }) => rotation) ?? 0
+    this.textHeight = mostCommonAmong(this.lines, (line) => Math.round(heightOf(line) * 10) / 10) ?? 0
   }
 
   /** In small letters, for looking up how a word is written elsewhere. */
@@ -20,6 +26,15 @@ export class TextPage {
   textOf({ first, last }: Line): string {
     return textOf(this.letters.slice(first, last + 1)).trimEnd()
   }
+}
+
+function mostCommonAmong<T>(lines: readonly Line[], traitOf: (line: Line) => T): T | undefined {
+  const counts = new Map<T, number>()
+  for (const line of lines) {
+    const trait = traitOf(line)
+    counts.set(trait, (counts.get(trait) ?? 0) + line.last - line.first + 1)
+  }
+  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0]
 }
 
 function textOf(letters: readonly Letter[]): string {

@@ -132,9 +132,12 @@ export class KeyboardManager implements ReaderKeyboard {
       setTimeout(() => card.focus())
       return
     }
-    if (contextMenu || tagsPopup || primaryViewOverlayPopup)
+    if (contextMenu || tagsPopup) {
       event.preventDefault() // they close with the focus
-    else if (selectedAnnotationIDs.length) {
+    } else if (primaryViewOverlayPopup) {
+      event.preventDefault()
+      reader.update({ primaryViewOverlayPopup: null })
+    } else if (selectedAnnotationIDs.length) {
       event.preventDefault()
       reader.setSelectedAnnotations([])
     } else if (reader.toolType !== 'pointer') {

@@ -144,6 +144,7 @@ export interface ReaderUICallbacks {
   onToggleAnnotationsView(open?: boolean, annotation?: AnnotationRecord): void
   onResizeViewPopup(width: number): void
 
+  onCloseOverlayPopup(): void
   onOpenTagsPopup(params: TagsPopupParams): void
   onCloseTagsPopup(): void
   onOpenColorContextMenu(params: { x: number; y: number }): void

@@ -61,6 +61,7 @@ export function createUICallbacks(reader: Reader): ReaderUICallbacks {
     onToggleAnnotationsView: (open, annotation) => reader.toggleAnnotationsView(open, annotation),
     onResizeViewPopup: (viewPopupWidth) => reader.update({ viewPopupWidth }),
 
+    onCloseOverlayPopup: () => reader.update({ primaryViewOverlayPopup: null }),
     onOpenTagsPopup: (params) => reader.openTagsPopup(params),
     onCloseTagsPopup: () => reader.closeTagsPopup(),
     onOpenColorContextMenu: (params) => reader.openContextMenu(createColorContextMenu(reader, params)),

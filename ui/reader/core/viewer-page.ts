@@ -3,7 +3,7 @@
 //
 // The page says "webviewerloaded" to the window around it before its application starts; options set then count. Later
 // the reader hands over bytes, hears events and reaches into the pages, which is possible since both have one origin.
-import type { Matrix, PageData, Point, Rect } from './types'
+import type { Matrix, PageData, PageOverlay, Point, Rect } from './types'
 
 /** The globals of the frame. */
 export interface ViewerWindow extends Window {
@@ -180,6 +180,11 @@ export interface ViewerDocument {
   /** Much cheaper than the characters with their places, for searching a whole document. */
   getPageText(page: { pageIndex: number }): Promise<PageText>
   getPageAnnotations(page: { pageIndex: number }): Promise<PageAnnotation[]>
+  /**
+   * What the text of a page refers to: works of the bibliography, figures, sections. Other pages have to be read for it,
+   * so it takes a while.
+   */
+  getTextLinks(page: { pageIndex: number }): Promise<PageOverlay[]>
   getProcessedData(): Promise<{ pages: Record<number, PageData> }>
   /** By page index; empty when the document numbers its pages plainly. */
   getPageLabels2(): Promise<string[]>

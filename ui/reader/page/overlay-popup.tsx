@@ -1,6 +1,8 @@
-import { useCallback, useRef } from 'react'
+import { UnstyledButton } from '@mantine/core'
+import { type PointerEvent, useCallback, useEffect, useRef } from 'react'
+import { useText } from '../../common/texts'
 import type { PageReference } from '../core/types'
-import type { OverlayPopup as OverlayPopupParams } from '../core/view'
+import type { OverlayPopup as OverlayPopupParams, ViewLocation } from '../core/view'
 import { FormattedText } from './formatted-text'
 import css from './overlay-popup.module.css'
 import { ViewPopup } from './view-popup'
@@ -8,24 +10,54 @@ import { ViewPopup } from './view-popup'
 interface OverlayPopupProps {
   params: OverlayPopupParams
   onOpenLink(url: string): void
+  onNavigate(location: ViewLocation): void
+  onClose(): void
 }
 
 const GAP_PX = 10
+const CLOSE_DELAY_MS = 500
 
 /** What lies behind a link of the page, without going there. */
-export function OverlayPopup({ params, onOpenLink }: OverlayPopupProps) {
+export function OverlayPopup({ params, onOpenLink, onNavigate, onClose }: OverlayPopupProps) {
+  const leaving = useLeaving(onClose)
   const { type, rect } = params
-  if (type === 'internal-link') return <PreviewPopup params={params} />
   if (type === 'external-link') return null
+  if (type === 'internal-link') {
+    const { destinationPosition: position } = params
+    const follow = () => {
+      onClose()
+      onNavigate({ position })
+    }
+    return <PreviewPopup params={params} pageNumber={position.pageIndex + 1} onFollow={follow} {...leaving} />
+  }
   return (
-    <ViewPopup rect={rect} padding={GAP_PX} className={`${type}-popup`}>
+    <ViewPopup rect={rect} padding={GAP_PX} className={`${type}-popup`} {...leaving}>
       <References references={params.references} onOpenLink={onOpenLink} />
     </ViewPopup>
   )
 }
 
+/** The pages close the popup when the pointer is over them; here it may have gone elsewhere. */
+function useLeaving(onClose: () => void) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  return {
+    onPointerEnter: () => clearTimeout(timer.current),
+    onPointerLeave({ relatedTarget }: PointerEvent) {
+      const isOverPages = (relatedTarget as Partial<Element> | null)?.localName === 'iframe'
+      if (!isOverPages) timer.current = setTimeout(onClose, CLOSE_DELAY_MS)
+    },
+  }
+}
+
+interface PreviewPopupProps extends Pick<OverlayPopupProps, 'params'>, ReturnType<typeof useLeaving> {
+  pageNumber: number
+  onFollow(): void
+}
+
 /** A picture of the target, which is in the middle. */
-function PreviewPopup({ params }: Pick<OverlayPopupProps, 'params'>) {
+function PreviewPopup({ params, pageNumber, onFollow, ...leaving }: PreviewPopupProps) {
+  const t = useText()
   const { rect, image, width = 0, height = 0, x = 0, y = 0 } = params
   const box = useRef<HTMLDivElement>(null)
   const centre = useCallback(() => {
@@ -34,9 +66,16 @@ function PreviewPopup({ params }: Pick<OverlayPopupProps, 'params'>) {
   }, [x, y])
   if (!image) return null
   return (
-    <ViewPopup rect={rect} padding={GAP_PX} className="preview-popup" onRender={centre}>
+    <ViewPopup rect={rect} padding={GAP_PX} className="preview-popup" onRender={centre} {...leaving}>
       <div ref={box} className={css.preview} dir="ltr" data-tabstop="1" tabIndex={-1}>
-        <img src={image} alt="" draggable={false} style={{ width, height }} />
+        <UnstyledButton
+          className={css.target}
+          tabIndex={-1}
+          aria-label={t('sivu2389', '转到第 {{page}} 页', { page: pageNumber })}
+          onClick={onFollow}
+        >
+          <img src={image} alt="" draggable={false} style={{ width, height }} />
+        </UnstyledButton>
       </div>
     </ViewPopup>
   )

@@ -34,7 +34,12 @@ export const View = observer(({ reader }: { reader: ReaderUIProps }) => {
       )}
       <AnnotationPopup reader={reader} />
       {primaryViewOverlayPopup && (
-        <OverlayPopup params={primaryViewOverlayPopup} onOpenLink={reader.onOpenLink} />
+        <OverlayPopup
+          params={primaryViewOverlayPopup}
+          onOpenLink={reader.onOpenLink}
+          onNavigate={reader.onNavigate}
+          onClose={reader.onCloseOverlayPopup}
+        />
       )}
     </div>
   )

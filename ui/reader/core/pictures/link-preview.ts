@@ -1,3 +1,4 @@
+import { getCenterRect, getPositionBoundingRect } from '../geometry'
 import type { Rect, RectsPosition } from '../types'
 import type { LinkPreview, ViewHost } from '../view'
 import { toView } from '../view/shapes'
@@ -27,9 +28,12 @@ export async function drawLinkPreview(
   context.drawImage(page.canvas, -left, -top)
   release(page.canvas)
 
-  const [x1, y1, x2, y2] = toView(target, page.viewport)
-  const place: Rect = [x1 - left, y1 - top, x2 - left, y2 - top]
-  markTarget(context, place)
+  const toPicture = (rect: Rect): Rect => {
+    const [x1, y1, x2, y2] = toView(rect, page.viewport)
+    return [x1 - left, y1 - top, x2 - left, y2 - top]
+  }
+  markTarget(context, toPicture(target))
+  const [x, y] = getCenterRect(toPicture(getPositionBoundingRect({ pageIndex, rects }) ?? target))
   const image = canvas.toDataURL()
   const { width, height } = canvas
   release(canvas)
@@ -37,8 +41,8 @@ export async function drawLinkPreview(
     image,
     width: width / scale,
     height: height / scale,
-    x: (place[0] + place[2]) / 2 / scale,
-    y: (place[1] + place[3]) / 2 / scale,
+    x: x / scale,
+    y: y / scale,
   }
 }
 

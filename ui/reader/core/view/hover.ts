@@ -51,6 +51,15 @@ export class Hover {
     layer.host.options.onSetOverlayPopup({ ...overlay, rect, ...preview } as OverlayPopup)
   }
 
+  follow(overlay: PageOverlay) {
+    const { host } = this.layer
+    this.layer.closeOverlayPopup()
+    if (overlay.type === 'internal-link') host.navigate({ position: overlay.destinationPosition })
+    if (overlay.type === 'external-link') host.options.onOpenLink(overlay.url)
+    const reference = overlay.type === 'citation' && overlay.references[0]
+    if (reference) host.navigate({ position: reference.position })
+  }
+
   #setTooltip(overlay: PageOverlay | undefined) {
     for (const [pageIndex, { div }] of this.layer.host.pageViews) {
       const isHere = overlay?.type === 'external-link' && overlay.position.pageIndex === pageIndex

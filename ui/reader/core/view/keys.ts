@@ -205,8 +205,8 @@ export class KeyInput {
     if (focused.type === 'annotation') {
       layer.select([focused.object.id], event)
       layer.openAnnotationPopup()
-    } else if (focused.object.type === 'external-link') {
-      layer.host.options.onOpenLink(focused.object.url)
+    } else if (focused.object.type === 'external-link' || layer.overlayPopup) {
+      this.pointer.hover.follow(focused.object) // one has seen where it leads
     } else {
       this.pointer.hover.open(focused.object)
     }

@@ -182,6 +182,7 @@ export class Layer implements PageLayer {
 
   setOverlayPopup(popup: OverlayPopup | null) {
     this.overlayPopup = popup
+    if (!popup) this.selectedOverlay = undefined // so that its link can open it again
     this.#pointer.hover.setOpen(Boolean(popup))
   }
 

@@ -6,6 +6,7 @@ const KEPT_PAGES = 40
 /** Characters and links of the pages that were needed last. */
 export class PageDataStore {
   readonly pages = new Map<number, PageData>()
+  readonly #linked = new WeakSet<PageData>()
   readonly #reading = new Map<number, Promise<PageData | undefined>>()
 
   /** Undefined when the page cannot be read. */
@@ -18,6 +19,18 @@ export class PageDataStore {
     const reading = this.#reading.get(pageIndex) ?? this.#read(document, pageIndex)
     this.#reading.set(pageIndex, reading)
     return reading
+  }
+
+  /** Finds what the text of a known page refers to, once. */
+  async addTextLinks(document: ViewerDocument, pageIndex: number) {
+    const data = this.pages.get(pageIndex)
+    if (!data || this.#linked.has(data)) return
+    this.#linked.add(data)
+    const links = await document.getTextLinks({ pageIndex })
+    if (!links.length || this.pages.get(pageIndex) !== data) return
+    const whole = { ...data, overlays: [...data.overlays, ...links] }
+    this.#linked.add(whole)
+    this.pages.set(pageIndex, whole)
   }
 
   async #read(document: ViewerDocument, pageIndex: number): Promise<PageData | undefined> {

@@ -205,17 +205,9 @@ export class PointerInput {
 
   #click(event: MouseEvent, at: PointPosition, { takesEveryPoint }: Gesture) {
     const overlay = overlayAt(this.layer, at)
-    if (overlay && overlay === this.#pressedOverlay && event.button === 0) this.#follow(overlay)
+    if (overlay && overlay === this.#pressedOverlay && event.button === 0) this.hover.follow(overlay)
     const isEraser = this.layer.tool.type === 'eraser'
     if (!this.#hasSelected && !isEraser && !takesEveryPoint) this.#selectNext(event, at)
-  }
-
-  #follow(overlay: PageOverlay) {
-    const { host } = this.layer
-    if (overlay.type === 'internal-link') host.navigate({ position: overlay.destinationPosition })
-    if (overlay.type === 'external-link') host.options.onOpenLink(overlay.url)
-    const reference = overlay.type === 'citation' && overlay.references[0]
-    if (reference) host.navigate({ position: reference.position })
   }
 
   /** Clicks on the same spot go through all that lies there; the second one on a text box puts the caret into it. */

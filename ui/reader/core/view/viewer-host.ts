@@ -197,6 +197,7 @@ export class ViewerHost implements ViewHost {
     this.ensurePageData(pageIndex).then(() => {
       this.find.locateMatches(pageIndex)
       this.layer.render([pageIndex])
+      requestIdleCallback(() => this.#addTextLinks(pageIndex))
     })
     page.textLayerPromise.then(() => {
       const text = page.div.querySelector('.textLayer')
@@ -207,6 +208,17 @@ export class ViewerHost implements ViewHost {
     this.reportStats()
     this.options.onFirstPage()
     this.pictures.start()
+  }
+
+  async #addTextLinks(pageIndex: number) {
+    const { pdfDocument } = this.application
+    if (!pdfDocument || !this.pageViews.has(pageIndex)) return // it has been scrolled away
+    try {
+      await this.#pageData.addTextLinks(pdfDocument, pageIndex)
+      this.layer.render([pageIndex]) // they are marked
+    } catch (error) {
+      if (!this.#end.signal.aborted) console.warn(`Links of page ${pageIndex + 1} were not found:`, error)
+    }
   }
 
   async #readPageLabels() {

@@ -1,0 +1,150 @@
+// What a text refers to: entries of its bibliography, and figures, tables, sections and equations of the document.
+
+interface Place {
+  /** In the text. */
+  start: number
+  end: number
+}
+
+/** Of the bibliography: "[12]", "[3–5]", "[Knu84]". */
+export interface LabelMention extends Place {
+  kind: 'labels'
+  labels: string[]
+  /** All between the same brackets. If one of them is none, neither are the others: "[0, 1]" is an interval. */
+  neighbours: string[]
+}
+
+/** "(Smith and Jones, 2019a)", "Smith et al. (2019)" */
+export interface AuthorMention extends Place {
+  kind: 'authors'
+  names: string[]
+  years: string[]
+}
+
+/** Of a numbered part of the document, named as in `landmarks.ts`. */
+export interface PartMention extends Place {
+  kind: 'part'
+  name: string
+}
+
+export type Mention = LabelMention | AuthorMention | PartMention
+
+export const findMentions = (text: string): Mention[] => [
+  ...findLabels(text),
+  ...findAuthors(text),
+  ...findParts(text),
+]
+
+// Labels
+
+const ITEM = /(\d{1,3})(?:\s?[–-]\s?(\d{1,3}))?|[A-Z][A-Za-z+]{1,7}\d{2}[a-z]?/g
+const BRACKET = new RegExp(
+  // Not behind a letter or number, as in "x[1]"; but signs of Chinese and Japanese count as text.
+  `(?<![A-Za-z0-9)\\]])\\[((?:${ITEM.source})(?:\\s?[,;]\\s?(?:${ITEM.source}))*)(?:,\\s\\p{L}[^\\[\\]]{0,40})?\\]`,
+  'gu',
+)
+const LONGEST_RANGE = 20
+
+function findLabels(text: string): LabelMention[] {
+  return Array.from(text.matchAll(BRACKET)).flatMap(({ index, 0: bracket, 1: list = '' }) => {
+    const items = Array.from(list.matchAll(ITEM), ({ index: place, 0: item, 1: first, 2: last }) => ({
+      labels: first ? numbersBetween(first, last ?? first) : [item],
+      start: index + 1 + place,
+      end: index + 1 + place + item.length,
+    }))
+    const neighbours = items.flatMap(({ labels }) => labels)
+    const [only, ...others] = items
+    if (only && !others.length) Object.assign(only, { start: index, end: index + bracket.length })
+    return items.map((item) => ({ kind: 'labels' as const, neighbours, ...item }))
+  })
+}
+
+function numbersBetween(first: string, last: string): string[] {
+  const count = Number(last) - Number(first) + 1
+  if (count < 1 || count > LONGEST_RANGE) return []
+  return Array.from({ length: count }, (_, index) => String(Number(first) + index))
+}
+
+// Authors
+
+const NAME = "(?:(?:[vV]an|[vV]on|[dD]e|[dD]er|[dD]en|[dD]el|[dD]i|[lL]a|[lL]e)\\s){0,2}\\p{Lu}[\\p{L}'’-]+"
+const YEAR = '(?:1[5-9]|20)\\d\\d'
+const YEARS = `${YEAR}[a-z]?(?:,\\s?(?:${YEAR}[a-z]?|[a-z])(?![\\p{L}\\d]))*`
+const AUTHORS = new RegExp(
+  `(${NAME})((?:,\\s${NAME})*,?\\s(?:and|&|und|et|y|e)\\s${NAME})?(?:,?\\set\\sal\\.?)?(?:['’]s)?,?\\s?[(\\[]?(${YEARS})(?![\\p{L}\\d])`,
+  'gu',
+)
+
+function findAuthors(text: string): AuthorMention[] {
+  return Array.from(
+    text.matchAll(AUTHORS),
+    ({ index, 0: whole, 1: first = '', 2: others = '', 3: years = '' }) => ({
+      kind: 'authors' as const,
+      names: Array.from((first + others).matchAll(new RegExp(NAME, 'gu')), ([name]) =>
+        name.replace(/['’]s$/, ''),
+      ),
+      years: toYears(years),
+      start: index,
+      end: index + whole.length,
+    }),
+  )
+}
+
+/** "2019a, b" are "2019a" and "2019b". */
+function toYears(list: string): string[] {
+  let year = ''
+  return list.split(/,\s?/).map((part) => {
+    if (part.length > 1) year = part.slice(0, 4)
+    return part.length > 1 ? part : year + part
+  })
+}
+
+// Parts of the document
+
+const NUMBER = '(?:[A-Z]\\.?)?\\d+(?:\\.\\d+)*[a-z]?(?![\\p{L}\\d])|(?:[IVX]+|[A-Z])(?![\\p{L}\\d])'
+const NUMBER_IN_TEXT = `(?:${NUMBER})|\\((?:${NUMBER})\\)`
+const partNames: Record<string, string> = {
+  figure: 'Figures?|Figs?\\.?|FIGURE|FIG\\.|Abbildung(?:en)?|Abb\\.|[图圖図]',
+  table: 'Tables?|Tabs?\\.|TABLE|Tabellen?|(?<![代发發列])表',
+  algorithm: 'Algorithms?|Alg\\.',
+  listing: 'Listings?',
+  section: 'Sections?|Sect?s?\\.|§§?(?=\\s?\\d+\\.\\d)|Appendix|Appendices|Abschnitt|Anhang',
+  chapter: 'Chapters?|Kapitel',
+  equation: 'Equations?|Eqs?\\.?|Eqns?\\.?|Gleichung(?:en)?|公式|式',
+}
+const PART = new RegExp(
+  `(?<![\\p{Script=Latin}\\d])(?:${Object.entries(partNames)
+    .map(([name, words]) => `(?<${name}>${words})`)
+    .join('|')})\\s?(?<number>${NUMBER_IN_TEXT})`,
+  'gu',
+)
+/** What follows when the figure or section is one of another work. */
+const OF_ANOTHER_WORK = new RegExp(`\\s(?:of|in|from)\\s(?:\\[|(?:${NAME})[^.;]{0,40}${YEAR})`, 'uy')
+/** "and 4" */
+const NEXT_NUMBER = new RegExp(
+  `\\s?(?:,\\s?(?:and\\s)?|and\\s|&\\s|or\\s|und\\s|to\\s|[–-])\\s?(${NUMBER_IN_TEXT})`,
+  'uy',
+)
+
+function findParts(text: string): PartMention[] {
+  return Array.from(text.matchAll(PART)).flatMap(({ index, 0: whole, groups = {} }) => {
+    const kind = Object.keys(partNames).find((name) => groups[name]) as string
+    const mentions: PartMention[] = [toPart(kind, groups.number as string, index, whole)]
+    NEXT_NUMBER.lastIndex = index + whole.length
+    for (let next = NEXT_NUMBER.exec(text); next; next = NEXT_NUMBER.exec(text)) {
+      const number = next[1] as string
+      const start = NEXT_NUMBER.lastIndex - number.length
+      if (!/\d/.test(number)) break // "Figure 3 and A"
+      mentions.push(toPart(kind, number, start, number))
+    }
+    OF_ANOTHER_WORK.lastIndex = mentions.at(-1)?.end ?? 0
+    return OF_ANOTHER_WORK.test(text) ? [] : mentions
+  })
+}
+
+const toPart = (kind: string, number: string, start: number, text: string): PartMention => ({
+  kind: 'part',
+  name: `${kind} ${number.replace(/[()]/g, '')}`,
+  start,
+  end: start + text.length,
+})

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import type { Rect } from '../../../ui/reader/core/types'
+import { DocumentText } from './document-text'
+import { createDocument, type Line } from './testing'
+import { TextLinkFinder, type TextLinks } from './text-links'
+
+/** Some text, and below it the lines, a paragraph each; those with a star are bold. */
+const page = (...lines: string[]): Line[] => [
+  ...Array.from({ length: 8 }, (_, row) => ({ text: 'of many lines', y: 736 + row * 12 })).reverse(),
+  ...lines.map((text, row) => ({
+    ...{ text: text.replace('*', ''), y: 700 - row * 30 },
+    ...(text.startsWith('*') && { font: 'Bold' }),
+  })),
+]
+
+/** The paragraphs. */
+const textsOf = (lines: Line[]) => lines.slice(9).map(({ text }) => text)
+
+const find = (pages: Line[][], pageIndex = 0, taken: Rect[] = []) =>
+  new TextLinkFinder(new DocumentText(createDocument(pages), () => {})).find(pageIndex, taken, {
+    handler: null,
+    task: null,
+  })
+
+/** Where each part stands: its page and row. */
+const partsIn = ({ parts }: TextLinks) =>
+  parts.map(({ target }) => `${target.pageIndex}:${(700 - (target.rects[0]?.[1] ?? 0) - 2) / 30}`)
+
+const worksIn = ({ citations, entries }: TextLinks) =>
+  citations.map((citation) => citation.entries.map((entry) => entries[entry]?.text))
+
+test.each([
+  ['as shown in Fig. 1 and Table 2', ['1:0', '1:2']],
+  ['see Figures 1 and 3', ['1:0', '2:0']],
+  ['Section 4.1 and Eq. (5)', ['2:1', '2:2']],
+  ['Figure 3b', ['2:0']],
+  ['Figure 9, Figure 1 of Smith (2010), Section 4.1 in [3]', []],
+  ['prefigure 1, Table 2.5, Chapter 4.1', []],
+])('%s', async (text, expected) => {
+  const pages = [
+    page(text),
+    page('Figure 1: A way', 'Table 2 shows that a reader', 'Table 2. Returns'),
+    page('Figure 3 | Another way', '*4.1 Method', 'a = b'),
+  ]
+  pages[2]?.push({ text: '(5)', x: 200, y: 640 })
+  expect(partsIn(await find(pages))).toEqual(expected)
+})
+
+const numbered = page(
+  '*References',
+  '[1] A. Miller. Turning back.',
+  '[2] C. Rivers. Memory.',
+  '[3] D. Brook.',
+)
+const [miller, rivers, brook] = textsOf(numbered)
+
+test.each([
+  ['confirmed [2] by', [[rivers]]],
+  ['confirmed [1–3]', [[miller, rivers, brook]]],
+  ['confirmed [1, 3]', [[miller], [brook]]],
+  ['see [2, Theorem 4]', [[rivers]]],
+  ['an interval [0, 1], x[2], and [4]', []],
+])('%s', async (text, expected) => {
+  expect(worksIn(await find([page(text), numbered]))).toEqual(expected)
+})
+
+const works = page(
+  '*References',
+  'Miller A, Stone B (2011a). Turning back.',
+  'Miller A (2011b). Going on.',
+  'Müller C (1998). Memory.',
+  'Hill F, Lake G, Shore H (2003). Links.',
+  'Hill F, Brook D (2003). Costs.',
+)
+const [turning, going, memory, , costs] = textsOf(works)
+
+test.each([
+  ['(Miller and Stone, 2011a; Müller 1998)', [[turning], [memory]]],
+  ['Miller (2011a, b)', [[turning, going]]],
+  ["Muller's (1998) view", [[memory]]],
+  ['Hill and Brook (2003)', [[costs]]],
+  ['Hill et al. (2003)', []], // which of the two?
+  ['Stone (2011a), May 2011, Rivers 1998', []],
+])('%s', async (text, expected) => {
+  expect(worksIn(await find([page(text), works]))).toEqual(expected)
+})
+
+test('neither the bibliography itself nor links of the document are linked again', async () => {
+  expect(worksIn(await find([page('text'), works], 1))).toEqual([])
+  const pages = [page('confirmed [2]'), numbered]
+  expect(worksIn(await find(pages, 0, [[0, 690, 300, 710]]))).toEqual([])
+})

@@ -1,0 +1,108 @@
+// Finds what the text of a page refers to elsewhere in the document.
+import type { Rect, RectsPosition } from '../../../ui/reader/core/types'
+import { Bibliography, type Entry, endsBibliography } from './bibliography'
+import type { DocumentText, Job } from './document-text'
+import { type AuthorMention, findMentions, type LabelMention } from './mentions'
+import { overlap, RunningText, rectsOf } from './running-text'
+import type { TextPage } from './text-page'
+
+export interface TextLinks {
+  /** Figures, tables, sections, equations. */
+  parts: { rects: Rect[]; target: RectsPosition }[]
+  /** Each names its entries by their place in the list. */
+  citations: { rects: Rect[]; entries: number[] }[]
+  entries: Entry[]
+}
+
+/** Pages: a book names what stands near, and lists its works at the end of a chapter or its own. */
+const PART_REACH = 60
+const BIBLIOGRAPHY_REACH = 60
+const LONGEST_BIBLIOGRAPHY = 40
+
+export class TextLinkFinder {
+  /** By the page of the heading. */
+  readonly #bibliographies = new Map<number, Promise<Bibliography>>()
+
+  constructor(private readonly text: DocumentText) {}
+
+  /** `taken` is where the document has links of its own. */
+  async find(pageIndex: number, taken: readonly Rect[], job: Job): Promise<TextLinks> {
+    const page = await this.text.getRunningPage(pageIndex, job)
+    const running = new RunningText(page.letters)
+    const mentions = findMentions(running.text)
+      .map((mention) => ({ mention, rects: rectsOf(running.lettersBetween(mention.start, mention.end)) }))
+      .filter(({ rects }) => !overlap(rects, taken))
+    const links: TextLinks = { parts: [], citations: [], entries: [] }
+    const { parts, citations, entries } = links
+    for (const { mention, rects } of mentions) {
+      if (mention.kind === 'part') {
+        const target = await this.#findPart(pageIndex, mention.name, job)
+        const isItself = target?.pageIndex === pageIndex && overlap(rects, target.rects)
+        if (target && !isItself) parts.push({ rects, target })
+        continue
+      }
+      const bibliography = await this.#findBibliography(pageIndex, job)
+      if (!bibliography || bibliography.holds(pageIndex, rects)) continue
+      const found = findEntries(bibliography, mention)
+      for (const entry of found) if (!entries.includes(entry)) entries.push(entry)
+      if (found.length) citations.push({ rects, entries: found.map((entry) => entries.indexOf(entry)) })
+    }
+    return links
+  }
+
+  /** The nearest of that name. */
+  async #findPart(pageIndex: number, name: string, job: Job): Promise<RectsPosition | undefined> {
+    const count = await this.text.countPages()
+    for (let distance = 0; distance <= PART_REACH; distance++) {
+      for (const index of new Set([pageIndex + distance, pageIndex - distance])) {
+        if (index < 0 || index >= count) continue
+        const { parts } = await this.text.getLandmarks(index, job)
+        const rects = parts.get(name) ?? parts.get(name.replace(/[a-z]$/, '')) // "Figure 3b"
+        if (rects) return { pageIndex: index, rects }
+      }
+    }
+    return undefined
+  }
+
+  /** That of the chapter, which follows; else that at the end of the document, or one before an appendix. */
+  async #findBibliography(pageIndex: number, job: Job): Promise<Bibliography | undefined> {
+    const count = await this.text.countPages()
+    const reach = Array.from({ length: BIBLIOGRAPHY_REACH }, (_, distance) => distance)
+    const order = [
+      ...reach.map((distance) => pageIndex + distance),
+      ...reach.map((distance) => count - 1 - distance),
+      ...reach.map((distance) => pageIndex - distance),
+    ]
+    for (const index of new Set(order)) {
+      if (index < 0 || index >= count) continue
+      const { bibliography: heading } = await this.text.getLandmarks(index, job)
+      if (heading === undefined) continue
+      const reading = this.#bibliographies.get(index) ?? this.#readBibliography(index, heading, job)
+      this.#bibliographies.set(index, reading)
+      const bibliography = await reading
+      if (!bibliography.isEmpty) return bibliography
+    }
+    return undefined
+  }
+
+  async #readBibliography(first: number, heading: number, job: Job): Promise<Bibliography> {
+    const count = await this.text.countPages()
+    const pages = new Map<number, TextPage>()
+    for (let index = first; index < Math.min(count, first + LONGEST_BIBLIOGRAPHY); index++) {
+      const page = await this.text.getRunningPage(index, job)
+      pages.set(index, page)
+      if (endsBibliography(page, index === first ? heading + 1 : 0)) break
+    }
+    return new Bibliography(pages, heading + 1)
+  }
+}
+
+/** All that the mention names, or none: it may mean something else. */
+function findEntries(bibliography: Bibliography, mention: LabelMention | AuthorMention): Entry[] {
+  const findLabels = (labels: readonly string[]) => labels.map((label) => bibliography.findLabel(label))
+  const entries =
+    mention.kind === 'authors'
+      ? mention.years.map((year) => bibliography.findWork(mention.names, year))
+      : findLabels(findLabels(mention.neighbours).includes(undefined) ? [] : mention.labels)
+  return entries.every((entry) => entry !== undefined) ? entries : []
+}

@@ -1,0 +1,51 @@
+// Answers the page's requests for its text, within the engine's worker (see `patch.js`).
+import type { Rect } from '../../../ui/reader/core/types'
+import type { PageText } from '../../../ui/reader/core/viewer-page'
+import { DocumentText, type EngineDocument, type Job } from './document-text'
+import type { EngineOrder } from './glyphs'
+import { type PackedCharacters, pack, toPageText } from './packed'
+import { markGaps, markWords } from './text-flow'
+import { TextLinkFinder, type TextLinks } from './text-links'
+
+export { noteReversal } from './glyphs'
+
+interface Question {
+  pageIndex: number
+}
+
+type Request<Asked> = [document: EngineDocument, question: Asked, job: Job, orderText: EngineOrder]
+
+export const textRequests = {
+  async GetPageCharacters(
+    ...[document, { pageIndex }, job, orderText]: Request<Question>
+  ): Promise<PackedCharacters> {
+    const { letters } = await textOf(document, orderText).getRunningPage(pageIndex, job)
+    markWords(letters)
+    return pack(letters)
+  },
+
+  /** For searching, where speed counts and heads are text like any other. */
+  async GetPageText(...[document, { pageIndex }, job, orderText]: Request<Question>): Promise<PageText> {
+    const letters = await textOf(document, orderText).readLetters(pageIndex, job)
+    markGaps(letters)
+    return toPageText(letters)
+  },
+
+  /** `taken` is where the document has links of its own. */
+  GetTextLinks(
+    ...[document, { pageIndex, taken }, job, orderText]: Request<Question & { taken: Rect[] }>
+  ): Promise<TextLinks> {
+    const finder = finders.get(document) ?? new TextLinkFinder(textOf(document, orderText))
+    finders.set(document, finder)
+    return finder.find(pageIndex, taken, job)
+  },
+}
+
+const texts = new WeakMap<EngineDocument, DocumentText>()
+const finders = new WeakMap<EngineDocument, TextLinkFinder>()
+
+function textOf(document: EngineDocument, orderText: EngineOrder): DocumentText {
+  const text = texts.get(document) ?? new DocumentText(document, orderText)
+  texts.set(document, text)
+  return text
+}

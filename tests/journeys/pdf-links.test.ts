@@ -1,0 +1,83 @@
+// A paper without links of its own: what its text refers to is a look away, and copied text is clean.
+import { resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+
+async function openPaper() {
+  const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/paper.pdf')]] })
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.frameLocator('iframe').locator('.page canvas').first().waitFor()
+  return page
+}
+
+/** The middle of some text on the pages. */
+async function placeOf(page: Page, text: string) {
+  const line = page.frameLocator('iframe').locator('.textLayer span', { hasText: text }).first()
+  await line.scrollIntoViewIfNeeded()
+  const within = await line.evaluate((element, part) => {
+    const range = element.ownerDocument.createRange()
+    const node = element.firstChild as Text
+    range.setStart(node, node.data.indexOf(part))
+    range.setEnd(node, node.data.indexOf(part) + part.length)
+    const { x, y, width, height } = range.getBoundingClientRect()
+    return { x: x + width / 2, y: y + height / 2 }
+  }, text)
+  const frame = await page.locator('iframe').first().boundingBox()
+  return { x: within.x + (frame?.x ?? 0), y: within.y + (frame?.y ?? 0) }
+}
+
+test('works and figures are shown beside their mention, and a click leads there and back', async () => {
+  const page = await openPaper()
+  const hover = async (text: string) => {
+    const { x, y } = await placeOf(page, text)
+    await page.mouse.move(x - 2, y)
+    await page.mouse.move(x, y)
+  }
+  const pageNumber = page.getByRole('textbox', { name: 'Page number' })
+  await expect
+    .poll(async () => {
+      await hover('[1]') // until the bibliography has been read
+      return page.locator('.citation-popup').allInnerTexts()
+    })
+    .toEqual([expect.stringContaining('Turning back: regressions in long texts')])
+  await page.keyboard.press('Escape')
+  await expect.poll(() => page.locator('.citation-popup').count()).toBe(0)
+
+  await hover('Fig. 1')
+  await page.locator('.preview-popup').getByRole('button', { name: 'Go to page 2' }).click()
+  await expect.poll(() => pageNumber.inputValue()).toBe('2')
+  await page.waitForTimeout(300) // the way is remembered once the pages stand still
+  await page.keyboard.press('Alt+ArrowLeft')
+  await expect.poll(() => pageNumber.inputValue()).toBe('1')
+})
+
+test('text copied over the end of a page has neither its head nor hyphens of line ends', async () => {
+  const page = await openPaper()
+  const lineOn = (pageNumber: number, text: string) =>
+    page
+      .frameLocator('iframe')
+      .locator(`.page[data-page-number="${pageNumber}"] .textLayer span`, { hasText: text })
+  const last = lineOn(1, 'return to the paragraph that').last()
+  const second = lineOn(2, 'tion. Experienced').first()
+  await second.hover()
+  await page.mouse.wheel(0, -200)
+  await expect.poll(async () => (await last.boundingBox())?.y).toBeGreaterThan(100)
+  await page.waitForTimeout(300) // the pages have stopped
+  const [from, to] = [await last.boundingBox(), await second.boundingBox()]
+  if (!from || !to) throw new Error('The lines are not on the screen')
+  await page.mouse.move(from.x + 1, from.y + from.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(to.x, to.y, { steps: 5 })
+  await page.mouse.move(to.x + to.width - 1, to.y + to.height / 2)
+  await page.mouse.up()
+  await page.keyboard.press('Control+c')
+  const question = page.getByPlaceholder('Enter your question')
+  await question.click()
+  await page.keyboard.press('Control+v')
+  await expect
+    .poll(() => question.inputValue())
+    .toMatch(
+      /^which it was taken, .* paragraph that they had interrupted\. Every interruption costs attention\./,
+    )
+})
