@@ -3,13 +3,29 @@ const LEAST_COLUMN_LINES = 3
 /** Times its height. Shorter ones are cells of a table, which people read row by row. */
 const LEAST_COLUMN_WIDTH = 8
 
-/** Column after column, each from top to bottom. A box is four corners, from its top left one clockwise. */
+/**
+ * Column after column, each from top to bottom; vertical lines from right to left. A box is four corners, clockwise from
+ * the top left one.
+ */
 export function inReadingOrder(boxes) {
-  return read(boxes.map(toArea)).map(({ box }) => box)
+  const isTurned = boxes.filter(isVertical).length > boxes.length / 2
+  return read(boxes.map((box) => toArea(box, isTurned ? turn(box) : box))).map(({ box }) => box)
 }
 
-function toArea(box) {
-  const [topLeft, topRight, bottomRight, bottomLeft] = box
+export function isVertical([topLeft, topRight, , bottomLeft]) {
+  return distance(topLeft, bottomLeft) > 1.5 * distance(topLeft, topRight)
+}
+
+export function distance(a, b) {
+  return Math.hypot(a.x - b.x, a.y - b.y)
+}
+
+/** As seen by who turns the page so far to the left that vertical lines lie below each other. */
+function turn([topLeft, ...others]) {
+  return [...others, topLeft].map(({ x, y }) => ({ x: y, y: -x }))
+}
+
+function toArea(box, [topLeft, topRight, bottomRight, bottomLeft]) {
   const middle = (topLeft.y + bottomRight.y) / 2
   const height = bottomLeft.y - topLeft.y
   return {

@@ -20,6 +20,7 @@ test.each([
       box(240, 160, 20),
     ],
   ],
+  ['vertical lines', [box(60, 0, 20, 300), box(30, 0, 20, 300), box(0, 2, 20, 90)]],
   ['a table', [0, 30, 60, 90].flatMap((y) => [0, 120, 240].map((x) => box(x, y, 80)))],
 ])('reads %s', (_, boxes) => {
   expect(inReadingOrder(boxes.toReversed())).toEqual(boxes)

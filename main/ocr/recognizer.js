@@ -11,7 +11,7 @@ import { Worker } from 'node:worker_threads'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import ort from 'onnxruntime-node'
 import { DetectionService, Image } from 'paddleocr'
-import { inReadingOrder } from './reading-order.js'
+import { distance, inReadingOrder, isVertical } from './reading-order.js'
 
 const MARGIN = 32 // pixels around the picture: text that touches its edge would not be found
 const LEAST_CONFIDENCE = 0.5 // below it, patterns and dirt are taken for letters
@@ -74,9 +74,7 @@ function pixelsOf(canvas) {
 
 /** Upright, and as high as the model wants it. */
 function cutLine(picture, box) {
-  const [, topRight, bottomRight, bottomLeft] = box
-  const isVertical = distance(topRight, bottomRight) > 1.5 * distance(bottomRight, bottomLeft)
-  const [start, end, , below] = isVertical ? [...box.slice(1), box[0]] : box
+  const [start, end, , below] = isVertical(box) ? [...box.slice(1), box[0]] : box
   const scale = LINE_HEIGHT / distance(start, below)
   const canvas = createCanvas(Math.ceil(distance(start, end) * scale), LINE_HEIGHT)
   const context = canvas.getContext('2d')
@@ -85,10 +83,6 @@ function cutLine(picture, box) {
   context.rotate(-Math.atan2(end.y - start.y, end.x - start.x))
   context.drawImage(picture, -start.x, -start.y)
   return pixelsOf(canvas)
-}
-
-function distance(a, b) {
-  return Math.hypot(a.x - b.x, a.y - b.y)
 }
 
 /** Several at a time: the engine's own threads spend more time waiting for each other than such small work takes. */
