@@ -8,10 +8,12 @@ import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { Worker } from 'node:worker_threads'
-import { createCanvas, loadImage } from '@napi-rs/canvas'
 import ort from 'onnxruntime-node'
 import { DetectionService, Image } from 'paddleocr'
 import { distance, inReadingOrder, isVertical } from './reading-order.js'
+
+process.env.DISABLE_SYSTEM_FONTS_LOAD = '1' // nothing is written here, and to read them takes longer than a line
+const { createCanvas, loadImage } = await import('@napi-rs/canvas')
 
 const MARGIN = 32 // pixels around the picture: text that touches its edge would not be found
 const LEAST_CONFIDENCE = 0.5 // below it, patterns and dirt are taken for letters
@@ -35,9 +37,13 @@ try {
 }
 
 async function recognize() {
+  const firstReader = startReader() // it loads its model while lines are being looked for
   const picture = await readPicture(options.image)
   const boxes = inReadingOrder(await findLines(picture))
-  const lines = await readLines(boxes.map((box) => cutLine(picture, box)))
+  const lines = await readLines(
+    boxes.map((box) => cutLine(picture, box)),
+    firstReader,
+  )
   const sure = lines
     .map((line, n) => ({ ...line, box: boxes[n] }))
     .filter(({ confidence }) => confidence >= LEAST_CONFIDENCE)
@@ -85,14 +91,17 @@ function cutLine(picture, box) {
   return pixelsOf(canvas)
 }
 
+function startReader() {
+  return new Worker(new URL('line-reader.js', import.meta.url), {
+    workerData: { model: join(options.models, options.rec), keys: join(options.models, options.keys) },
+  })
+}
+
 /** Several at a time: the engine's own threads spend more time waiting for each other than such small work takes. */
-async function readLines(pictures) {
+async function readLines(pictures, firstReader) {
   const lines = []
   let next = 0
-  const readOn = async () => {
-    const reader = new Worker(new URL('line-reader.js', import.meta.url), {
-      workerData: { model: join(options.models, options.rec), keys: join(options.models, options.keys) },
-    })
+  const readOn = async (reader) => {
     while (next < pictures.length) {
       const n = next++
       reader.postMessage(pictures[n])
@@ -101,7 +110,8 @@ async function readLines(pictures) {
     await reader.terminate()
   }
   const threads = Math.min(MAX_THREADS, Math.ceil(pictures.length / LINES_WORTH_A_THREAD))
-  await Promise.all(Array.from({ length: threads }, readOn))
+  const others = Array.from({ length: Math.max(threads - 1, 0) }, startReader)
+  await Promise.all([firstReader, ...others].map(readOn))
   return lines
 }
 
