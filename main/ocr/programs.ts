@@ -7,7 +7,7 @@ import { pathExists, resolveResourcePath } from '../host'
 const { platform, arch, execPath, env } = process
 
 const folder = resolveResourcePath('../ocr', `resources/ocr/${platform}/${arch}`)
-const program = `${folder}/${platform === 'darwin' ? 'BatchOcr' : 'RapidOcrOnnx.exe'}`
+export const program = `${folder}/${platform === 'darwin' ? 'BatchOcr' : 'RapidOcrOnnx.exe'}`
 
 const VISION_ACCESS_CODE = '271828' // the program asks for one
 const LONGEST_OUTPUT = 64 * 1024 * 1024 // characters

@@ -1,4 +1,5 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { rmSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { OcrResult } from '../../bridge/records'
 import { appLogger, getAppPaths, systemContext } from '../host'
@@ -9,12 +10,15 @@ import { runRapidOcr, runVisionOcr } from './programs'
 export async function recognizeImageText(image: string): Promise<OcrResult | ''> {
   if (!image.startsWith('data:image')) return recognize(resolve(image))
   const path = temporaryPicture()
+  const remove = () => rmSync(path, { force: true })
+  process.once('exit', remove) // who quits doesn't wait for the end of a recognition
   try {
     const dimensions = await saveDataUrl(image, path)
     const result = await recognize(path)
     return result && { ...result, dimensions }
   } finally {
-    await rm(path, { force: true })
+    process.off('exit', remove)
+    remove()
   }
 }
 
