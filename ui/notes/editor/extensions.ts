@@ -18,6 +18,7 @@ import { Headings } from './headings'
 import { Hints } from './hints'
 import { NodeIds } from './node-ids'
 import { TableOfContentsNode } from './outline-node'
+import { CaretBehindPictures } from './paste'
 import { ImageUploadNode, OutsideImage, type PictureOptions } from './picture-nodes'
 import { QuoteMarks } from './quote-marks'
 import { QuoteNodeExtension } from './quote-node'
@@ -65,6 +66,7 @@ export const buildExtensions = ({ pictures, commands, onSelectQuote }: EditorPar
   QuoteNodeExtension.configure({ onSelect: onSelectQuote }),
   SlashCommandExtension.configure({ commands }),
   Selection,
+  CaretBehindPictures,
   NodeIds,
   Hints,
   Mathematics,

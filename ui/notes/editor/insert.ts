@@ -42,7 +42,9 @@ export function insertBlocks({ view, schema }: Editor, blocks: RichTextNode[]) {
   let start = 0
   for (let before = 0; before < index; before++) start += doc.child(before).nodeSize
   tr.replaceWith(start, isFree ? start + doc.child(index).nodeSize : start, nodes)
-  tr.setSelection(Selection.near(tr.doc.resolve(start + nodes.size), -1))
+  // Never on a picture: what is pasted next would take its place.
+  const isText = !nodes.lastChild?.isAtom
+  tr.setSelection(Selection.near(tr.doc.resolve(start + nodes.size), isText ? -1 : 1))
   view.dispatch(tr.scrollIntoView())
 }
 

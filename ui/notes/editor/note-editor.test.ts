@@ -119,6 +119,14 @@ test.each([
   expect('ran' in window).toBe(false)
 })
 
+test('what follows a pasted picture does not take its place', () => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  editor.view.pasteHTML('<img src="data:image/png;base64,AA==">', new Event('paste') as ClipboardEvent)
+  editor.commands.insertContent('x')
+  expect(blocks()).toEqual(['titleHeading T', 'image', 'paragraph x'])
+})
+
 test('pasted text takes the colours of the note', () => {
   expect(withoutLooks('<b style="color: black; font-weight: 700">x</b>')).toBe(
     '<b style="font-weight: 700;">x</b>',

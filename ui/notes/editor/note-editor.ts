@@ -6,6 +6,7 @@ import type { NoteData } from '../../common/types'
 import { toast } from '../../kit'
 import { isPicture } from '../pictures'
 import { isBlankNoteData, type RichTextNode } from '../rich-text'
+import { insertBlocks } from './insert'
 import { withIds } from './node-ids'
 import { pasteText, withoutLooks } from './paste'
 
@@ -18,16 +19,15 @@ export function createNoteEditor(
   extensions: Extensions,
   storePicture: (file: File) => Promise<string>,
 ): Editor {
-  const insertPictures = async (files: File[], place?: number) => {
+  const insertPictures = async (files: File[]) => {
     for (const file of files) {
       const absolutePath = await storePicture(file)
       if (editor.isDestroyed) return
-      const at = Math.min(place ?? editor.state.selection.to, editor.state.doc.content.size)
-      editor.commands.insertContentAt(at, { type: 'imageUpload', attrs: { absolutePath } })
+      insertBlocks(editor, [{ type: 'imageUpload', attrs: { absolutePath } }])
     }
   }
-  const takePictures = (files: File[], place?: number) => {
-    insertPictures(files, place).catch((error: Error) => {
+  const takePictures = (files: File[]) => {
+    insertPictures(files).catch((error: Error) => {
       console.error('Upload failed:', error)
       toast.error(storeMessage('sivu243', '保存失败'), error.message)
     })
@@ -51,8 +51,11 @@ export function createNoteEditor(
       handleDrop(view, { dataTransfer: data, clientX: left, clientY: top }, _slice, isMoved) {
         if (!data || isMoved) return false
         const pictures = [...data.files].filter(isPicture)
-        if (pictures.length) takePictures(pictures, view.posAtCoords({ left, top })?.pos)
-        return pictures.length > 0 || pasteText(editor, data)
+        if (!pictures.length) return pasteText(editor, data)
+        const place = view.posAtCoords({ left, top })
+        if (place) editor.commands.setTextSelection(place.pos)
+        takePictures(pictures)
+        return true
       },
     },
   })

@@ -1,7 +1,25 @@
 // What comes from the clipboard or is dropped: pictures, Markdown, formatted text, plain text.
-import type { Editor } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
+import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
 import { looksLikeMarkdownContent, parseMarkdownToRichTextFragment } from '../rich-text'
+
+/** A pasted picture would stay selected, and the next key or paste would take its place. */
+export const CaretBehindPictures = Extension.create({
+  name: 'caretBehindPictures',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, _before, { selection, tr }) {
+        // The last line, into which the caret can go, may only be added after the picture.
+        const isPasted = transactions.some((one) =>
+          (one.getMeta('appendedTransaction') ?? one).getMeta('paste'),
+        )
+        if (!isPasted || !(selection instanceof NodeSelection)) return null
+        return tr.setSelection(Selection.near(selection.$to))
+      },
+    }),
+  ],
+})
 
 /** Formatted text that was copied here comes back as it was. */
 const isOwn = (html: string) => html.includes('data-pm-slice')
