@@ -42,3 +42,30 @@ test('an answer goes into the note, and what is typed last is there although the
   await next.page.getByRole('button', { name: /Untitled/ }).click()
   await expect.poll(() => text(next.page).innerText()).toMatch(/The whale answers\.\s+My own thought/)
 })
+
+test('a passage leads back to its place, and pictures come from nowhere unasked', async () => {
+  const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  const passage = page.frameLocator('iframe').getByText('Front matter line 1:').first()
+  await passage.click({ clickCount: 3 })
+  await page.locator('.selection-popup').getByRole('button', { name: 'Notes' }).click()
+  await text(page).getByText('Front matter line 1:').waitFor()
+  await page.keyboard.type('So it begins')
+
+  const html = `<p>From elsewhere</p><img src="${service.url}/leak.png">`
+  await page.evaluate((html) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', html)
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(paste)
+  }, html)
+  await text(page).getByRole('button', { name: /Show picture from/ }).waitFor()
+  expect((await service.log()).filter(({ url }) => url.includes('leak'))).toEqual([])
+
+  await page.getByText('Home', { exact: true }).first().click()
+  await page.getByText('Notes', { exact: true }).first().click()
+  await page.getByText('So it begins').last().waitFor()
+  await passage.waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: '—— geometry' }).click()
+  await passage.waitFor()
+})

@@ -6,6 +6,7 @@ import {
   MessageCircle,
   MessageSquareText,
   Palette,
+  PenLine,
   Tags,
   Trash2,
   UserRoundPlus,
@@ -16,6 +17,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import { canEditAuthoredItem } from '../core/author-rules'
 import type { ReaderUICallbacks } from '../core/reader'
 import type { AnnotationRecord } from '../core/types'
+import { addToNote } from './add-to-note'
 import { askAbout } from './ask-about'
 import css from './color-squares.module.css'
 import { addAuthor, lacksAuthor } from './comments'
@@ -64,6 +66,11 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
       {text && (
         <Menu.Item leftSection={<MessageCircle size={16} />} onClick={() => askAbout(annotation)}>
           {t('sivu777', '问答')}
+        </Menu.Item>
+      )}
+      {text && (
+        <Menu.Item leftSection={<PenLine size={16} />} onClick={() => addToNote(annotation, curFile)}>
+          {t('sivu125', '笔记')}
         </Menu.Item>
       )}
       {text && (

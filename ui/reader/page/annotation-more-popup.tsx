@@ -1,9 +1,10 @@
-import { Copy, Link, MessageCircle, MessageSquareText, Tags, Trash2 } from 'lucide-react'
+import { Copy, Link, MessageCircle, MessageSquareText, PenLine, Tags, Trash2 } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import type { ReaderUICallbacks } from '../core/reader'
 import type { AnnotationChange, AnnotationRecord } from '../core/types'
+import { addToNote } from './add-to-note'
 import { askAbout } from './ask-about'
 import { BarButton } from './bar-button'
 import { copyAnnotationLink, copyText } from './copy'
@@ -64,6 +65,11 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
       {text && (
         <BarButton label={t('sivu777', '问答')} onClick={() => askAbout(annotation)}>
           <MessageCircle size={16} />
+        </BarButton>
+      )}
+      {text && (
+        <BarButton label={t('sivu125', '笔记')} onClick={() => addToNote(annotation, curFile)}>
+          <PenLine size={16} />
         </BarButton>
       )}
       <BarButton label={t('sivu158', '复制链接')} onClick={() => copyAnnotationLink(id, curFile)}>

@@ -1,4 +1,4 @@
-import { Copy, MessageCircle, MessageSquareText } from 'lucide-react'
+import { Copy, MessageCircle, MessageSquareText, PenLine } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../common/texts'
 import type { ReaderUICallbacks, SelectionMode } from '../core/reader'
@@ -43,6 +43,10 @@ export function SelectionPopup(props: SelectionPopupProps) {
     onChangeTextSelectionAnnotationMode?.('chat')
     askAbout(params.annotation)
   }
+  const takeNote = () => {
+    onChangeTextSelectionAnnotationMode?.('note')
+    onAddAnnotation({ ...params.annotation, type: 'translate', from: 'note', color: colors.highlight })
+  }
   return (
     <ViewPopup className="selection-popup" rect={params.rect}>
       <div className={`tool-toggle ${popup.tools}`} data-tabstop="1">
@@ -65,6 +69,9 @@ export function SelectionPopup(props: SelectionPopupProps) {
         </BarButton>
         <BarButton label={t('sivu777', '问答')} onClick={ask}>
           <MessageCircle size={16} />
+        </BarButton>
+        <BarButton label={t('sivu125', '笔记')} onClick={takeNote}>
+          <PenLine size={16} />
         </BarButton>
       </div>
     </ViewPopup>
