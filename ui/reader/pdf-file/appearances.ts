@@ -15,18 +15,18 @@ export function createMarkupAppearance(
   const [left, bottom, right, top] = rect
   if (right <= left || top <= bottom) return undefined
   const areas = type === 'underline' ? rects.map((line) => barUnder(line, textRotation)) : rects
+  const outlines = areas.map(
+    ([x1, y1, x2, y2]) => `${[x1 - left, y1 - bottom, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ')} re`,
+  )
   const content = [
     'q',
     '/Multiply gs', // the text stays readable
     `${color.map(formatPdfNumber).join(' ')} rg`,
-    ...areas.map(
-      ([x1, y1, x2, y2]) =>
-        `${[x1 - left, y1 - bottom, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ')} re f`,
-    ),
+    `${outlines.join('\n')} f`, // in one go: lines that overlap would be darker there
     'Q',
   ]
   const resources = { ExtGState: { Multiply: { Type: 'ExtGState', BM: 'Multiply' } } }
-  return addForm(pdf, [0, 0, right - left, top - bottom], resources, content)
+  return addForm(pdf, [0, 0, right - left, top - bottom], content, resources)
 }
 
 interface Markup {
@@ -62,10 +62,28 @@ export function createPictureAppearance(
     '/Picture Do',
     'Q',
   ]
-  return addForm(pdf, rect, { XObject: { Picture: picture } }, content)
+  return addForm(pdf, rect, content, { XObject: { Picture: picture } })
 }
 
-const addForm = (pdf: PDFDocument, box: Rect, resources: Resources, content: string[]) =>
+/** With round ends: to many programs a dot is nothing. */
+export function createInkAppearance(
+  pdf: PDFDocument,
+  { strokes, width, color, rect }: { strokes: number[][]; width: number; color: RGB; rect: Rect },
+): PDFRef {
+  const lines = strokes.map((stroke) =>
+    stroke
+      .flatMap((x, index) =>
+        index % 2
+          ? []
+          : `${formatPdfNumber(x)} ${formatPdfNumber(stroke[index + 1] ?? 0)} ${index ? 'l' : 'm'}`,
+      )
+      .join(' '),
+  )
+  const pen = `${color.map(formatPdfNumber).join(' ')} RG ${formatPdfNumber(width)} w 1 J 1 j`
+  return addForm(pdf, rect, ['q', pen, ...lines, 'S', 'Q'], {})
+}
+
+const addForm = (pdf: PDFDocument, box: Rect, content: string[], resources: Resources) =>
   pdf.context.register(
     pdf.context.flateStream(content.join('\n'), {
       ...{ Type: 'XObject', Subtype: 'Form', BBox: box },

@@ -19,7 +19,7 @@ import {
   type TextMarkup,
 } from '../core/types'
 import { PDF_NOTE_DIMENSIONS } from '../page/constants'
-import { createMarkupAppearance, createPictureAppearance } from './appearances'
+import { createInkAppearance, createMarkupAppearance, createPictureAppearance } from './appearances'
 import { getAnnotationExportColor, hexToRgbArray } from './colors'
 import { getAnnotationContents } from './contents'
 import { getSivuAnnotationName } from './earlier-exports'
@@ -148,23 +148,24 @@ function addSquareAnnotation(page: PageOfPdf, record: AnnotationRecord, { rects 
 
 function addInkAnnotation(page: PageOfPdf, record: AnnotationRecord, position: PathsPosition) {
   const { box } = page
-  const width = Number(position.width) || 0
+  const width = Number(position.width) || INK_WIDTH
   const strokes = position.paths.filter(isStroke).map((path) => {
-    const pairs = path.slice(0, path.length - (path.length % 2))
+    const pairs = path.length < 4 ? [...path, ...path] : path.slice(0, path.length - (path.length % 2)) // a dot is a point
     return pairs.map((value, index) => clamp(value, box, index % 2))
   })
   const area = getPositionBoundingRect({ ...position, paths: strokes })
-  if (!area) return
+  const rect = area && normalizeRect(growRect(area, Math.max(INK_WIDTH, width)), box)
+  if (!rect) return
+  const color = hexToRgbArray(record.color)
   addAnnotationDict(page, {
-    Subtype: 'Ink',
-    Rect: normalizeRect(growRect(area, Math.max(INK_WIDTH, width)), box),
-    ...{ InkList: strokes, C: hexToRgbArray(record.color), Border: [0, 0, width || INK_WIDTH] },
+    ...{ Subtype: 'Ink', Rect: rect, InkList: strokes, C: color, Border: [0, 0, width] },
     ...{ Contents: textString(getAnnotationContents(record)), T: textString(record.authorName) },
     ...{ NM: nameOf(record, page), M: dateOf(record) },
+    AP: normalAppearance(page.pdf, createInkAppearance(page.pdf, { strokes, width, color, rect })),
   })
 }
 
-const isStroke = (path: unknown): path is number[] => Array.isArray(path) && path.length >= 4
+const isStroke = (path: unknown): path is number[] => Array.isArray(path) && path.length >= 2
 
 function addAnnotationDict({ pdf, page }: PageOfPdf, entries: Entries) {
   const dictionary = pdf.context.obj({ Type: 'Annot', F: PRINTED, ...entries } as Parameters<
