@@ -176,15 +176,25 @@ test('after the tab is closed nothing late is written over the list of the next 
 test('several are deleted only after a question, and a refusal is told', async () => {
   const onConfirm = vi.fn(async () => false)
   const onRefusal = vi.fn()
-  const reader = await readerOf([annotation('A'), annotation('B'), annotation('R', { readOnly: true })], {
-    ...{ onConfirm, onRefusal },
-  })
+  const reader = await readerOf(
+    [
+      annotation('A'),
+      annotation('B'),
+      annotation('R', { readOnly: true }),
+      annotation('foreign', { isExternal: true }),
+    ],
+    {
+      ...{ onConfirm, onRefusal },
+    },
+  )
   await reader.deleteAnnotations(['A', 'B'])
-  expect(reader.state.annotations).toHaveLength(3)
+  expect(reader.state.annotations).toHaveLength(4)
   await reader.deleteAnnotations(['A'])
-  expect([reader.state.annotations.length, onConfirm.mock.calls]).toEqual([2, [[2]]])
+  expect([reader.state.annotations.length, onConfirm.mock.calls]).toEqual([3, [[2]]])
   createUICallbacks(reader).onUpdateAnnotations([{ id: 'R', color: '#000000' }])
   expect(onRefusal).toHaveBeenCalledOnce()
+  await reader.deleteAnnotations(['foreign'])
+  expect(onRefusal).toHaveBeenCalledTimes(2)
 })
 
 test('an empty text box goes when the selection moves away', async () => {

@@ -221,7 +221,11 @@ export class Reader {
 
   /** Without a question. */
   removeAnnotations(ids: string[]) {
-    if (!this.manager.deleteAnnotations(ids)) return
+    if (!this.manager.deleteAnnotations(ids)) {
+      if (ids.some((id) => this.manager.get(id)))
+        this.options.onRefusal?.(new Error('The annotation may not be deleted'))
+      return
+    }
     const { selectedAnnotationIDs, primaryViewAnnotationPopup } = this.state
     const isShown = ids.includes(primaryViewAnnotationPopup?.annotation.id ?? '')
     this.update({
@@ -455,7 +459,7 @@ export class Reader {
 
   #removeEmptyTextBoxes(exceptIds: string[]) {
     const empty = this.state.annotations.filter(
-      ({ id, type, text }) => type === 'text' && !text && !exceptIds.includes(id),
+      ({ id, type, text, isExternal }) => type === 'text' && !text && !isExternal && !exceptIds.includes(id),
     )
     if (empty.length) this.manager.deleteAnnotations(empty.map(({ id }) => id))
   }

@@ -66,6 +66,7 @@ export class OpenDocument {
 
   #hasCover: boolean
   #application: ViewerApplication | undefined
+  #hasLookedThrough = false
   readonly #closing = new AbortController()
 
   constructor(
@@ -199,7 +200,8 @@ export class OpenDocument {
   /** Those that lie in the PDF itself, as long as the document has no list of its own. */
   async #takeOverAnnotations(store: AnnotationStore) {
     const document = this.#application?.pdfDocument
-    if (!store.isNew || !document) return
+    if (!store.isNew || !document || this.#hasLookedThrough) return
+    this.#hasLookedThrough = true // what is shown later may be a translation
     const annotations = await readPdfAnnotations(document, this.file.fileId)
     if (!this.#closing.signal.aborted) store.takeOver(annotations)
   }

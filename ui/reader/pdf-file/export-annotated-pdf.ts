@@ -47,14 +47,21 @@ async function drawLooks(view: PicturesHost, annotations: AnnotationRecord[]): P
   for (const annotation of annotations) {
     if (annotation.isExternal) continue
     if (annotation.type === 'text') looks.set(annotation.id, { picture: await drawTextBox(annotation) })
-    if (annotation.type === 'underline') {
-      const { pageIndex, rects } = annotation.position as RectsPosition
-      const chars = (await view.ensurePageData(pageIndex))?.chars ?? []
-      const textRotation = rects[0] && (getRectRotationOnText(chars, rects[0]) as PageRotation)
-      looks.set(annotation.id, { textRotation })
-    }
+    if (annotation.type === 'underline')
+      looks.set(annotation.id, {
+        textRotation: await findTextRotation(view, annotation.position as RectsPosition),
+      })
   }
   return looks
+}
+
+async function findTextRotation(view: PicturesHost, { pageIndex, rects: [rect] }: RectsPosition) {
+  if (!rect) return 0
+  const [x1, y1, x2, y2] = rect
+  const isPageTurned = view.application.pdfViewer.getPageView(pageIndex)?.viewport.rotation
+  if (!isPageTurned && x2 - x1 > y2 - y1) return 0 // most text by far, and to read all letters of a page takes a while
+  const page = await view.ensurePageData(pageIndex)
+  return getRectRotationOnText(page?.chars ?? [], rect) as PageRotation
 }
 
 async function writeInWorker(job: AnnotatedPdf): Promise<Uint8Array> {
