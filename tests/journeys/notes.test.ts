@@ -66,6 +66,6 @@ test('a passage leads back to its place, and pictures come from nowhere unasked'
   await page.getByText('Notes', { exact: true }).first().click()
   await page.getByText('So it begins').last().waitFor()
   await passage.waitFor({ state: 'hidden' })
-  await page.getByRole('button', { name: '—— geometry' }).click()
+  await page.getByRole('button', { name: '—— geometry' }).first().click()
   await passage.waitFor()
 })
