@@ -20,7 +20,7 @@ const LEAST_CONFIDENCE = 0.5 // below it, patterns and dirt are taken for letter
 const DETECTION_SIZE = 960 // pixels
 const LINE_HEIGHT = 48 // pixels
 const MAX_THREADS = Math.min(Math.ceil(availableParallelism() / 2), 4) // the rest is for the window
-const LINES_WORTH_A_THREAD = 3 // each has to load the model first
+const HEIGHT_WORTH_A_READER = 500 // pixels; some eight lines
 
 const { values: options } = parseArgs({
   options: Object.fromEntries(
@@ -37,12 +37,12 @@ try {
 }
 
 async function recognize() {
-  const firstReader = startReader() // it loads its model while lines are being looked for
   const picture = await readPicture(options.image)
+  const readers = startReaders(picture) // they load their model while lines are being looked for
   const boxes = inReadingOrder(await findLines(picture))
   const lines = await readLines(
     boxes.map((box) => cutLine(picture, box)),
-    firstReader,
+    readers,
   )
   const sure = lines
     .map((line, n) => ({ ...line, box: boxes[n] }))
@@ -91,14 +91,20 @@ function cutLine(picture, box) {
   return pixelsOf(canvas)
 }
 
-function startReader() {
-  return new Worker(new URL('line-reader.js', import.meta.url), {
-    workerData: { model: join(options.models, options.rec), keys: join(options.models, options.keys) },
-  })
+/** Several: the engine's own threads spend more time waiting for each other than such small work takes. */
+function startReaders({ height }) {
+  const workerData = {
+    model: join(options.models, options.rec),
+    keys: join(options.models, options.keys),
+  }
+  const count = Math.min(MAX_THREADS, Math.ceil(height / HEIGHT_WORTH_A_READER))
+  return Array.from(
+    { length: count },
+    () => new Worker(new URL('line-reader.js', import.meta.url), { workerData }),
+  )
 }
 
-/** Several at a time: the engine's own threads spend more time waiting for each other than such small work takes. */
-async function readLines(pictures, firstReader) {
+async function readLines(pictures, readers) {
   const lines = []
   let next = 0
   const readOn = async (reader) => {
@@ -109,9 +115,7 @@ async function readLines(pictures, firstReader) {
     }
     await reader.terminate()
   }
-  const threads = Math.min(MAX_THREADS, Math.ceil(pictures.length / LINES_WORTH_A_THREAD))
-  const others = Array.from({ length: Math.max(threads - 1, 0) }, startReader)
-  await Promise.all([firstReader, ...others].map(readOn))
+  await Promise.all(readers.map(readOn))
   return lines
 }
 
