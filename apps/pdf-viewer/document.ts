@@ -1,9 +1,10 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import type { PageData, PageOverlay } from '../../ui/reader/core/types'
+import type { PageData, PageOverlay, PageReference } from '../../ui/reader/core/types'
 import type { OutlineItem, PageAnnotation, ViewerDocument } from '../../ui/reader/core/viewer-page'
-import { readLinkRects, readOverlays } from './overlays'
-import { toOverlays } from './text-overlays'
+import { readLinks, readOverlays } from './overlays'
+import { withTextLinks } from './text-overlays'
 import { unpack } from './worker/packed'
+import type { TextLinks } from './worker/text-links'
 import type { textRequests } from './worker/text-requests'
 
 type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
@@ -12,7 +13,7 @@ type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
 export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
   Object.assign(document, {
     getPageData: ({ pageIndex }: PageRequest) => readPage(document, pageIndex),
-    getTextLinks: ({ pageIndex }: PageRequest) => readTextLinks(document, pageIndex),
+    getAllLinks: ({ pageIndex }: PageRequest) => readAllLinks(document, pageIndex),
     getPageText: (page: PageRequest) => askWorker(document, 'GetPageText', page),
     getPageAnnotations: (page: PageRequest) => askWorker(document, 'GetPageAnnotations', page),
     // Nothing is known of all pages beforehand: their characters would fill hundreds of megabytes.
@@ -34,9 +35,31 @@ async function readPage(document: PDFDocumentProxy, pageIndex: number): Promise<
   }
 }
 
-async function readTextLinks(document: PDFDocumentProxy, pageIndex: number): Promise<PageOverlay[]> {
-  const taken = await readLinkRects(await document.getPage(pageIndex + 1))
-  return toOverlays(await askWorker(document, 'GetTextLinks', { pageIndex, taken }), pageIndex)
+async function readAllLinks(document: PDFDocumentProxy, pageIndex: number): Promise<PageOverlay[]> {
+  const own = await readLinks(document, await document.getPage(pageIndex + 1))
+  const ownLinks = own.map(({ rects, overlay }) => ({
+    rects,
+    target: overlay?.type === 'internal-link' ? overlay.destinationPosition : undefined,
+  }))
+  const textLinks = await askWorker(document, 'GetTextLinks', { pageIndex, ownLinks })
+  const overlays = own.map(({ overlay }) => overlay)
+  return withTextLinks(overlays, textLinks, await readReferences(document, textLinks), pageIndex)
+}
+
+/** With the links that their pages have there. */
+async function readReferences(document: PDFDocumentProxy, { entries }: TextLinks): Promise<PageReference[]> {
+  const references = entries.map(({ text, position, characters }) => ({
+    ...{ text, position },
+    chars: unpack(characters, position.pageIndex),
+  }))
+  for (const pageIndex of new Set(references.map(({ position }) => position.pageIndex))) {
+    const chars = references.flatMap((reference) =>
+      // Places on the next page would be taken for places on this one.
+      reference.position.pageIndex === pageIndex && !reference.position.nextPageRects ? reference.chars : [],
+    )
+    await readOverlays(document, await document.getPage(pageIndex + 1), chars)
+  }
+  return references
 }
 
 interface PageRequest {

@@ -17,17 +17,25 @@ export async function readOverlays(
   page: PDFPageProxy,
   chars: readonly PageChar[],
 ): Promise<PageOverlay[]> {
-  const annotations: LinkAnnotation[] = await page.getAnnotations()
-  const links = annotations.filter(({ subtype, url, dest }) => subtype === 'Link' && (url || dest))
-  const overlays = await Promise.all(links.map((link) => toOverlay(document, link, page.pageNumber - 1)))
-  for (const overlay of overlays) if (overlay?.type === 'external-link') markChars(chars, overlay)
-  return overlays.filter((overlay) => overlay !== undefined)
+  const links = await readLinks(document, page)
+  const overlays = links.flatMap(({ overlay }) => overlay ?? [])
+  for (const overlay of overlays) if (overlay.type === 'external-link') markChars(chars, overlay)
+  return overlays
 }
 
-/** Of all links, also those that nobody should follow. */
-export async function readLinkRects(page: PDFPageProxy): Promise<Rect[]> {
+/** Those that nobody should follow have no overlay. */
+export async function readLinks(
+  document: PDFDocumentProxy,
+  page: PDFPageProxy,
+): Promise<{ rects: Rect[]; overlay?: PageOverlay }[]> {
   const annotations: LinkAnnotation[] = await page.getAnnotations()
-  return annotations.filter(({ subtype }) => subtype === 'Link').flatMap(rectsOf)
+  const links = annotations.filter(({ subtype }) => subtype === 'Link')
+  return Promise.all(
+    links.map(async (link) => ({
+      rects: rectsOf(link),
+      overlay: await toOverlay(document, link, page.pageNumber - 1),
+    })),
+  )
 }
 
 async function toOverlay(
@@ -35,6 +43,7 @@ async function toOverlay(
   link: LinkAnnotation,
   pageIndex: number,
 ): Promise<PageOverlay | undefined> {
+  if (!link.url && !link.dest) return undefined
   const position: RectsPosition = { pageIndex, rects: rectsOf(link) }
   if (link.url) return { type: 'external-link', url: link.url, position }
   const destinationPosition = await findTarget(document, link.dest)

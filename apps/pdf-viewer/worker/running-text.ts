@@ -1,6 +1,10 @@
 import type { Rect } from '../../../ui/reader/core/types'
 import { type Letter, toRect } from './letters'
 
+/** Shares of the height of a line. */
+const MAX_SIGN_HEIGHT = 0.85
+const MIN_SIGN_RISE = 0.15
+
 /** Letters as one text to search in, without what does not belong to it, and the way back from there. */
 export class RunningText {
   readonly text: string
@@ -25,11 +29,15 @@ export class RunningText {
   }
 }
 
-/** Raised and small. */
-const isSign = ({ c, bottom, top, lineBottom, lineTop }: Letter) =>
-  /\d/.test(c) &&
-  top - bottom < (lineTop - lineBottom) * 0.85 &&
-  bottom - lineBottom > (lineTop - lineBottom) * 0.15
+/** Raised and small, as numbers of footnotes are. */
+export function isSign({ c, bottom, top, lineBottom, lineTop }: Letter): boolean {
+  const lineHeight = lineTop - lineBottom
+  return (
+    /[\d*†‡§¶]/.test(c) &&
+    top - bottom < lineHeight * MAX_SIGN_HEIGHT &&
+    bottom - lineBottom > lineHeight * MIN_SIGN_RISE
+  )
+}
 
 /** One for each line. */
 export function rectsOf(letters: readonly Letter[]): Rect[] {
@@ -48,5 +56,10 @@ export function rectsOf(letters: readonly Letter[]): Rect[] {
   return rects
 }
 
+/** Their middles do: lines that follow each other closely touch. */
 export const overlap = (rects: readonly Rect[], others: readonly Rect[]) =>
-  rects.some((a) => others.some((b) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]))
+  rects
+    .map(middleOf)
+    .some((a) => others.some((b) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]))
+
+const middleOf = ([x1, y1, x2, y2]: Rect): Rect => [x1, y1 + (y2 - y1) * 0.3, x2, y2 - (y2 - y1) * 0.3]

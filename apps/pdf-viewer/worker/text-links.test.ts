@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Rect } from '../../../ui/reader/core/types'
 import { DocumentText } from './document-text'
 import { createDocument, type Line } from './testing'
-import { TextLinkFinder, type TextLinks } from './text-links'
+import { type OwnLink, TextLinkFinder, type TextLinks } from './text-links'
 
 /** Some text, and below it the lines, a paragraph each; those with a star are bold. */
 const page = (...lines: string[]): Line[] => [
@@ -16,8 +16,8 @@ const page = (...lines: string[]): Line[] => [
 /** The paragraphs. */
 const textsOf = (lines: Line[]) => lines.slice(9).map(({ text }) => text)
 
-const find = (pages: Line[][], pageIndex = 0, taken: Rect[] = []) =>
-  new TextLinkFinder(new DocumentText(createDocument(pages), () => {})).find(pageIndex, taken, {
+const find = (pages: Line[][], pageIndex = 0, ownLinks: OwnLink[] = []) =>
+  new TextLinkFinder(new DocumentText(createDocument(pages), () => {})).find(pageIndex, ownLinks, {
     handler: null,
     task: null,
   })
@@ -26,8 +26,8 @@ const find = (pages: Line[][], pageIndex = 0, taken: Rect[] = []) =>
 const partsIn = ({ parts }: TextLinks) =>
   parts.map(({ target }) => `${target.pageIndex}:${(700 - (target.rects[0]?.[1] ?? 0) - 2) / 30}`)
 
-const worksIn = ({ citations, entries }: TextLinks) =>
-  citations.map((citation) => citation.entries.map((entry) => entries[entry]?.text))
+const textsIn = ({ texts, entries }: TextLinks) =>
+  texts.map((text) => text.entries.map((entry) => entries[entry]?.text))
 
 test.each([
   ['as shown in Fig. 1 and Table 2', ['1:0', '1:2']],
@@ -61,7 +61,7 @@ test.each([
   ['see [2, Theorem 4]', [[rivers]]],
   ['an interval [0, 1], x[2], and [4]', []],
 ])('%s', async (text, expected) => {
-  expect(worksIn(await find([page(text), numbered]))).toEqual(expected)
+  expect(textsIn(await find([page(text), numbered]))).toEqual(expected)
 })
 
 const works = page(
@@ -82,11 +82,27 @@ test.each([
   ['Hill et al. (2003)', []], // which of the two?
   ['Stone (2011a), May 2011, Rivers 1998', []],
 ])('%s', async (text, expected) => {
-  expect(worksIn(await find([page(text), works]))).toEqual(expected)
+  expect(textsIn(await find([page(text), works]))).toEqual(expected)
 })
 
-test('neither the bibliography itself nor links of the document are linked again', async () => {
-  expect(worksIn(await find([page('text'), works], 1))).toEqual([])
-  const pages = [page('confirmed [2]'), numbered]
-  expect(worksIn(await find(pages, 0, [[0, 690, 300, 710]]))).toEqual([])
+test('the bibliography itself refers to nothing', async () => {
+  expect(textsIn(await find([page('text'), works], 1))).toEqual([])
+})
+
+test.each([
+  ['to the same work gives way to its text', 662, [[rivers]], [0]],
+  ['elsewhere stays', 400, [], []],
+])('a link of the document %s', async (_, top, texts, replaced) => {
+  const target = { pageIndex: 1, rects: [[0, top, 0, top]] as Rect[] }
+  const links = await find([page('confirmed [2]'), numbered], 0, [{ rects: [[50, 698, 60, 710]], target }])
+  expect([textsIn(links), links.replaced]).toEqual([texts, replaced])
+})
+
+test('a sign leads to its footnote, an exponent does not', async () => {
+  const raised = (text: string, x: number) => ({ text, x, y: 704, size: 6 })
+  const text = [...page('a note'), raised('1', 30), { text: 'and x', x: 40, y: 700 }, raised('2', 65)]
+  const notes = ['1 Only once.', '2 Nowhere.'].map((note, row) => ({ text: note, y: 90 - row * 10, size: 8 }))
+  const { texts, entries } = await find([[...text, ...notes]])
+  expect(texts).toEqual([{ type: 'reference', rects: [[28, 698, 35, 708]], entries: [0] }])
+  expect(entries[0]?.text).toBe('1 Only once.')
 })

@@ -3,15 +3,25 @@ import type { Rect, RectsPosition } from '../../../ui/reader/core/types'
 import { Bibliography, type Entry, endsBibliography } from './bibliography'
 import type { DocumentText, Job } from './document-text'
 import { type AuthorMention, findMentions, type LabelMention } from './mentions'
+import { findNotes } from './notes'
 import { overlap, RunningText, rectsOf } from './running-text'
 import type { TextPage } from './text-page'
+
+/** A link that the document has by itself. */
+export interface OwnLink {
+  rects: Rect[]
+  /** Within the document. */
+  target?: RectsPosition
+}
 
 export interface TextLinks {
   /** Figures, tables, sections, equations. */
   parts: { rects: Rect[]; target: RectsPosition }[]
-  /** Each names its entries by their place in the list. */
-  citations: { rects: Rect[]; entries: number[] }[]
+  /** Works and footnotes, which one reads without going there. Each names its entries by their place in the list. */
+  texts: { type: 'citation' | 'reference'; rects: Rect[]; entries: number[] }[]
   entries: Entry[]
+  /** Own links that only led to where the text of a work can now be read; by their place in the list. */
+  replaced: number[]
 }
 
 /** Pages: a book names what stands near, and lists its works at the end of a chapter or its own. */
@@ -25,28 +35,33 @@ export class TextLinkFinder {
 
   constructor(private readonly text: DocumentText) {}
 
-  /** `taken` is where the document has links of its own. */
-  async find(pageIndex: number, taken: readonly Rect[], job: Job): Promise<TextLinks> {
+  async find(pageIndex: number, ownLinks: readonly OwnLink[], job: Job): Promise<TextLinks> {
     const page = await this.text.getRunningPage(pageIndex, job)
+    const links: TextLinks = { parts: [], texts: [], entries: [], replaced: [] }
+    const addText = (type: 'citation' | 'reference', rects: Rect[], entries: readonly Entry[]) => {
+      for (const entry of entries) if (!links.entries.includes(entry)) links.entries.push(entry)
+      links.texts.push({ type, rects, entries: entries.map((entry) => links.entries.indexOf(entry)) })
+    }
+
     const running = new RunningText(page.letters)
-    const mentions = findMentions(running.text)
-      .map((mention) => ({ mention, rects: rectsOf(running.lettersBetween(mention.start, mention.end)) }))
-      .filter(({ rects }) => !overlap(rects, taken))
-    const links: TextLinks = { parts: [], citations: [], entries: [] }
-    const { parts, citations, entries } = links
-    for (const { mention, rects } of mentions) {
+    for (const mention of findMentions(running.text)) {
+      const rects = rectsOf(running.lettersBetween(mention.start, mention.end))
+      const own = [...ownLinks.keys()].filter((index) => overlap(rects, ownLinks[index]?.rects ?? []))
       if (mention.kind === 'part') {
-        const target = await this.#findPart(pageIndex, mention.name, job)
+        const target = own.length ? undefined : await this.#findPart(pageIndex, mention.name, job)
         const isItself = target?.pageIndex === pageIndex && overlap(rects, target.rects)
-        if (target && !isItself) parts.push({ rects, target })
+        if (target && !isItself) links.parts.push({ rects, target })
         continue
       }
       const bibliography = await this.#findBibliography(pageIndex, job)
       if (!bibliography || bibliography.holds(pageIndex, rects)) continue
-      const found = findEntries(bibliography, mention)
-      for (const entry of found) if (!entries.includes(entry)) entries.push(entry)
-      if (found.length) citations.push({ rects, entries: found.map((entry) => entries.indexOf(entry)) })
+      const entries = findEntries(bibliography, mention)
+      if (!entries.length || !own.every((index) => leadsTo(ownLinks[index]?.target, entries))) continue
+      addText('citation', rects, entries)
+      links.replaced.push(...own)
     }
+    for (const { sign, entry } of findNotes(page, pageIndex))
+      if (!ownLinks.some(({ rects }) => overlap(sign, rects))) addText('reference', sign, [entry])
     return links
   }
 
@@ -106,3 +121,11 @@ function findEntries(bibliography: Bibliography, mention: LabelMention | AuthorM
       : findLabels(findLabels(mention.neighbours).includes(undefined) ? [] : mention.labels)
   return entries.every((entry) => entry !== undefined) ? entries : []
 }
+
+const NEAR = 40 // points: links lead a little above the line
+
+const leadsTo = (target: RectsPosition | undefined, entries: readonly Entry[]) =>
+  entries.some(({ position }) => {
+    const [from, to] = [target?.rects[0], position.rects[0]]
+    return target?.pageIndex === position.pageIndex && from && to && Math.abs(from[1] - to[3]) < NEAR
+  })

@@ -1,11 +1,10 @@
 // Answers the page's requests for its text, within the engine's worker (see `patch.js`).
-import type { Rect } from '../../../ui/reader/core/types'
 import type { PageText } from '../../../ui/reader/core/viewer-page'
 import { DocumentText, type EngineDocument, type Job } from './document-text'
 import type { EngineOrder } from './glyphs'
 import { type PackedCharacters, pack, toPageText } from './packed'
 import { markGaps, markWords } from './text-flow'
-import { TextLinkFinder, type TextLinks } from './text-links'
+import { type OwnLink, TextLinkFinder, type TextLinks } from './text-links'
 
 export { noteReversal } from './glyphs'
 
@@ -31,13 +30,12 @@ export const textRequests = {
     return toPageText(letters)
   },
 
-  /** `taken` is where the document has links of its own. */
   GetTextLinks(
-    ...[document, { pageIndex, taken }, job, orderText]: Request<Question & { taken: Rect[] }>
+    ...[document, { pageIndex, ownLinks }, job, orderText]: Request<Question & { ownLinks: OwnLink[] }>
   ): Promise<TextLinks> {
     const finder = finders.get(document) ?? new TextLinkFinder(textOf(document, orderText))
     finders.set(document, finder)
-    return finder.find(pageIndex, taken, job)
+    return finder.find(pageIndex, ownLinks, job)
   },
 }
 

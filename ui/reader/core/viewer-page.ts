@@ -181,10 +181,10 @@ export interface ViewerDocument {
   getPageText(page: { pageIndex: number }): Promise<PageText>
   getPageAnnotations(page: { pageIndex: number }): Promise<PageAnnotation[]>
   /**
-   * What the text of a page refers to: works of the bibliography, figures, sections. Other pages have to be read for it,
-   * so it takes a while.
+   * The overlays of the page together with what its text refers to: works of the bibliography, figures, sections. Other
+   * pages have to be read for it, so it takes a while.
    */
-  getTextLinks(page: { pageIndex: number }): Promise<PageOverlay[]>
+  getAllLinks(page: { pageIndex: number }): Promise<PageOverlay[]>
   getProcessedData(): Promise<{ pages: Record<number, PageData> }>
   /** By page index; empty when the document numbers its pages plainly. */
   getPageLabels2(): Promise<string[]>

@@ -21,14 +21,14 @@ export class PageDataStore {
     return reading
   }
 
-  /** Finds what the text of a known page refers to, once. */
-  async addTextLinks(document: ViewerDocument, pageIndex: number) {
+  /** Finds also what the text of a known page refers to, once. */
+  async completeLinks(document: ViewerDocument, pageIndex: number) {
     const data = this.pages.get(pageIndex)
     if (!data || this.#linked.has(data)) return
     this.#linked.add(data)
-    const links = await document.getTextLinks({ pageIndex })
-    if (!links.length || this.pages.get(pageIndex) !== data) return
-    const whole = { ...data, overlays: [...data.overlays, ...links] }
+    const overlays = await document.getAllLinks({ pageIndex })
+    if (this.pages.get(pageIndex) !== data) return
+    const whole = { ...data, overlays }
     this.#linked.add(whole)
     this.pages.set(pageIndex, whole)
   }

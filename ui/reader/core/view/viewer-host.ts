@@ -197,7 +197,7 @@ export class ViewerHost implements ViewHost {
     this.ensurePageData(pageIndex).then(() => {
       this.find.locateMatches(pageIndex)
       this.layer.render([pageIndex])
-      requestIdleCallback(() => this.#addTextLinks(pageIndex))
+      requestIdleCallback(() => this.#completeLinks(pageIndex))
     })
     page.textLayerPromise.then(() => {
       const text = page.div.querySelector('.textLayer')
@@ -210,11 +210,11 @@ export class ViewerHost implements ViewHost {
     this.pictures.start()
   }
 
-  async #addTextLinks(pageIndex: number) {
+  async #completeLinks(pageIndex: number) {
     const { pdfDocument } = this.application
     if (!pdfDocument || !this.pageViews.has(pageIndex)) return // it has been scrolled away
     try {
-      await this.#pageData.addTextLinks(pdfDocument, pageIndex)
+      await this.#pageData.completeLinks(pdfDocument, pageIndex)
       this.layer.render([pageIndex]) // they are marked
     } catch (error) {
       if (!this.#end.signal.aborted) console.warn(`Links of page ${pageIndex + 1} were not found:`, error)

@@ -1,0 +1,81 @@
+// Footnotes and the signs that lead to them.
+import type { Rect } from '../../../ui/reader/core/types'
+import type { Entry } from './bibliography'
+import type { Letter } from './letters'
+import { pack } from './packed'
+import { isSign, RunningText, rectsOf } from './running-text'
+import { heightOf, type Line } from './text-flow'
+import type { TextPage } from './text-page'
+
+export interface NoteMention {
+  /** Where the sign stands in the text. */
+  sign: Rect[]
+  entry: Entry
+}
+
+/** Shares of the height of a line. */
+const MAX_NOTE_HEIGHT = 0.93
+const MAX_LINE_DISTANCE = 1.7
+const SIGN_REACH = 2 // points; a small sign is hard to meet
+
+/** "3", "3." or "*" before the text of the note. */
+const NOTE = /^(\d{1,2}|[*†‡§¶]{1,2})[.)]?\s?(?=\S)/
+
+const BEFORE_SIGN = /(?:\p{L}{3}|[.,;:!?)”"’])$/u
+
+/** A sign that stands at several places may be something else, such as an exponent. */
+export function findNotes(page: TextPage, pageIndex: number): NoteMention[] {
+  const notes = findNoteLines(page)
+  const signs = findSigns(page)
+  return notes.flatMap(({ name, lines }) => {
+    const [mention, ...others] = signs.filter((sign) => sign.name === name)
+    const isOnly = !others.length && notes.filter((note) => note.name === name).length === 1
+    const letters = lines.flatMap(({ first, last }) => page.letters.slice(first, last + 1))
+    if (!mention || !isOnly || letters.includes(mention.letters[0] as Letter)) return []
+    const entry = {
+      text: new RunningText(letters).text.trim(),
+      position: { pageIndex, rects: rectsOf(letters) },
+      characters: pack(letters),
+    }
+    return [{ sign: rectsOf(mention.letters).map(widened), entry }]
+  })
+}
+
+const widened = ([x1, y1, x2, y2]: Rect): Rect => [x1 - SIGN_REACH, y1, x2 + SIGN_REACH, y2]
+
+/** In smaller letters than the text, each with the lines that belong to it. */
+function findNoteLines(page: TextPage): { name: string; lines: Line[] }[] {
+  const notes: { name: string; lines: Line[] }[] = []
+  let previous: Line | undefined
+  for (const line of page.lines) {
+    const isNote = heightOf(line) < page.textHeight * MAX_NOTE_HEIGHT && !page.letters[line.first]?.isolated
+    const name = isNote ? NOTE.exec(page.textOf(line))?.[1] : undefined
+    const distance = previous ? previous.bottom - line.bottom : 0
+    const goesOn = isNote && previous && distance > 0 && distance < heightOf(line) * MAX_LINE_DISTANCE
+    if (name) notes.push({ name, lines: [line] })
+    else if (goesOn) notes.at(-1)?.lines.push(line)
+    previous = name || goesOn ? line : undefined
+  }
+  return notes
+}
+
+/** Behind a word or the end of a sentence; what is raised behind a single letter is mathematics. */
+function findSigns({ letters, textHeight }: TextPage): { name: string; letters: Letter[] }[] {
+  const signs: { name: string; letters: Letter[] }[] = []
+  let before = ''
+  let sign: (typeof signs)[number] | undefined
+  for (const letter of letters) {
+    const isInText = letter.lineTop - letter.lineBottom > textHeight * MAX_NOTE_HEIGHT
+    if (isInText && isSign(letter)) {
+      sign ??= { name: '', letters: [] }
+      sign.name += letter.c
+      sign.letters.push(letter)
+      continue
+    }
+    if (sign && BEFORE_SIGN.test(before)) signs.push(sign)
+    if (sign) before = ''
+    sign = undefined
+    before = before.slice(-3) + letter.c + (letter.spaceAfter || letter.lineBreakAfter ? ' ' : '')
+  }
+  return signs
+}
