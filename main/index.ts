@@ -12,12 +12,14 @@ import {
   userDataFolder,
 } from './host/paths'
 import { loadSettings, readSetting } from './host/settings'
+import { keepPausesShort } from './host/short-pauses'
 import { logUncaughtErrors } from './host/uncaught-errors'
 import { claimInstance, startPlatform } from './platform'
 
 const instance = await claimInstance(userDataFolder(), process.argv)
 if (!instance) process.exit()
 
+keepPausesShort()
 logUncaughtErrors()
 setProcessEnvironment()
 loadSettings()

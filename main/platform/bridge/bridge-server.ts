@@ -29,6 +29,7 @@ export class BridgeServer {
     noServer: true,
     maxPayload: LONGEST_MESSAGE_BYTES,
     perMessageDeflate: false, // on one machine it only costs time
+    allowSynchronousEvents: false, // the pieces of a long list would be read at one stroke
   })
   readonly #guests = new Set<Guest>()
   readonly #host: Promise<string>

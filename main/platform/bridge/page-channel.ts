@@ -93,16 +93,17 @@ export class PageChannel {
 async function sendAnswer(socket: WebSocket, message: HostMessage) {
   if (!hasLongList(message)) return send(socket, message)
   for (const frames of packInPieces(message)) {
-    sendFrames(socket, frames)
+    await sendFrames(socket, frames) // what the page can't take yet would pile up, and be copied at one stroke
     await pause()
   }
 }
 
 const send = (socket: WebSocket, message: HostMessage) => sendFrames(socket, encode(message))
 
-/** A page that has gone meanwhile needs no answer. */
-function sendFrames(socket: WebSocket, frames: Frame[]) {
-  if (socket.readyState === WebSocket.OPEN) for (const frame of frames) socket.send(frame)
+/** Resolves when they are on their way. A page that has gone meanwhile needs no answer. */
+async function sendFrames(socket: WebSocket, frames: Frame[]) {
+  if (socket.readyState !== WebSocket.OPEN) return
+  await Promise.all(frames.map((frame) => new Promise((sent) => socket.send(frame, sent))))
 }
 
 /** Small buffers share their memory with others. */
