@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import '../../dev/test-dom'
 import { type AskedQuestion, FakeChats } from '../../dev/fake-chats'
@@ -53,7 +53,7 @@ test('a passage goes to the panel beside the reader, and not to the page of all 
   const snippet = { id: 'p', text: 'It swims', name: 'Passage' }
   const page = draw(<AIChatPage />)
   await field()
-  eventBus.emit(customEvents.addContext, snippet)
+  await act(async () => eventBus.emit(customEvents.addContext, snippet))
   expect(screen.queryByText('Passage')).toBeNull()
   page.unmount()
 
