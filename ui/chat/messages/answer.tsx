@@ -1,4 +1,4 @@
-import { type ComponentProps, memo, useState } from 'react'
+import { type ComponentProps, memo, useEffect, useState } from 'react'
 import { useText } from '../../common/texts'
 import { MarkdownRenderer } from '../../shell/markdown'
 import { splitBlocks } from './blocks'
@@ -6,9 +6,11 @@ import css from './messages.module.css'
 
 /** The Markdown of a service, which may have been told what to write by the document it was asked about. */
 export const Answer = memo(function Answer({ text }: { text: string }) {
+  const blocks = splitBlocks(text)
+  const drawnCount = useFewAtOnce(blocks.length)
   return (
     <div className={css.answer}>
-      {splitBlocks(text).map((block, index) => (
+      {blocks.slice(0, drawnCount).map((block, index) => (
         <MarkdownRenderer
           // biome-ignore lint/suspicious/noArrayIndexKey: text only grows at its end
           key={index}
@@ -22,6 +24,21 @@ export const Answer = memo(function Answer({ text }: { text: string }) {
     </div>
   )
 })
+
+/** Formulas and code take their time. More of them in one frame would hold up whoever scrolls or types meanwhile. */
+const NEW_BLOCKS_A_FRAME = 4
+
+/** What is there from the start is drawn at once; what comes later, a few blocks a frame. */
+function useFewAtOnce(count: number): number {
+  const [drawn, setDrawn] = useState(count)
+  const next = Math.min(count, drawn + NEW_BLOCKS_A_FRAME)
+  useEffect(() => {
+    if (next === drawn) return
+    const frame = requestAnimationFrame(() => setDrawn(next))
+    return () => cancelAnimationFrame(frame)
+  }, [next, drawn])
+  return next
+}
 
 /** Its address may carry what the model has read to whoever answers there, so nothing is loaded before it is wanted. */
 function OutsidePicture({ src, alt }: ComponentProps<'img'>) {

@@ -1,9 +1,10 @@
+import { ActionIcon } from '@mantine/core'
 import { Check, Copy, Download } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { cn } from '../../common/class-names'
 import { host } from '../../common/host'
 import { storeMessage, useText } from '../../common/texts'
-import { IconButton, toast } from '../../kit'
+import { toast } from '../../kit'
 import { flattenCodeChildren, getCodeFileExtension } from './code-block'
 import css from './markdown-code-block.module.css'
 
@@ -49,15 +50,26 @@ export function CodeActions({ code, language, className }: CodeActionsProps) {
   const [isCopied, copy] = useCopy(code)
   return (
     <span className={cn(css.actions, className)}>
-      <IconButton size="sm" label={t('sivu2371', '下载')} onClick={() => saveCode(code, language)}>
+      <CodeButton label={t('sivu2371', '下载')} onClick={() => saveCode(code, language)}>
         <Download size={14} />
-      </IconButton>
-      <IconButton size="sm" label={t('sivu20', '复制')} onClick={copy}>
+      </CodeButton>
+      <CodeButton label={t('sivu20', '复制')} onClick={copy}>
         {isCopied ? <Check size={14} /> : <Copy size={14} />}
-      </IconButton>
+      </CodeButton>
     </span>
   )
 }
+
+interface CodeButtonProps {
+  label: string
+  onClick(): void
+  children: ReactNode
+}
+
+/** With the browser's own tooltip: to draw the kit's takes five times as long as the code, while an answer grows. */
+const CodeButton = ({ label, ...props }: CodeButtonProps) => (
+  <ActionIcon size="sm" aria-label={label} title={label} {...props} />
+)
 
 function useCopy(code: string) {
   const [isCopied, setCopied] = useState(false)
