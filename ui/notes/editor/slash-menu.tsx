@@ -24,10 +24,9 @@ export const SlashCommandMenu = observer(
     useLayoutEffect(() => {
       box.current?.children[chosen]?.scrollIntoView({ block: 'nearest' })
     }, [chosen])
-    if (!trigger || !offered.length) return null
     return (
       <Portal>
-        <div ref={box} className={css.menu} role="listbox">
+        <div ref={box} className={css.menu} role="listbox" hidden={!offered.length}>
           {offered.map((command, index) => (
             <div
               key={command.word}
