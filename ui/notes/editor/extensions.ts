@@ -24,15 +24,22 @@ import { QuoteMarks } from './quote-marks'
 import { QuoteNodeExtension } from './quote-node'
 import { SlashCommandExtension, type SlashCommands } from './slash-commands'
 import { TableCell, TableHeader } from './table-cells'
+import { TableGrips, type TableMenu } from './table-grips'
 import { TitleHeading } from './title-heading'
 
 interface EditorParts {
   pictures: PictureOptions
   commands: SlashCommands
+  tableMenu: TableMenu
   onSelectQuote(sourceId: string, fileId: string): void
 }
 
-export const buildExtensions = ({ pictures, commands, onSelectQuote }: EditorParts): Extensions => [
+export const buildExtensions = ({
+  pictures,
+  commands,
+  tableMenu,
+  onSelectQuote,
+}: EditorParts): Extensions => [
   StarterKit.configure({
     codeBlock: false,
     link: false,
@@ -60,6 +67,7 @@ export const buildExtensions = ({ pictures, commands, onSelectQuote }: EditorPar
   TableRow,
   TableCell,
   TableHeader,
+  TableGrips.configure({ menu: tableMenu }),
   Link.extend({ inclusive: false }).configure({
     ...{ openOnClick: false, enableClickSelection: true, defaultProtocol: 'https' },
   }),

@@ -9,13 +9,17 @@ import { buildQuote, insertBlocks } from './insert'
 import { createNoteEditor } from './note-editor'
 import { withoutLooks } from './paste'
 import { SlashCommands } from './slash-commands'
+import { TableMenu } from './table-grips'
 
 let editor: Editor
 afterEach(() => editor?.destroy())
 
 function edit(...content: RichTextNode[]) {
   const pictures = { store: async () => '', addressOf: (path: string) => path, onRemove() {} }
-  const extensions = buildExtensions({ pictures, commands: new SlashCommands(), onSelectQuote() {} })
+  const extensions = buildExtensions({
+    ...{ pictures, commands: new SlashCommands(), tableMenu: new TableMenu() },
+    onSelectQuote() {},
+  })
   const note = { noteId: 'n', title: '', content: { type: 'doc', content } } as unknown as NoteData
   editor = createNoteEditor(note, extensions, pictures.store)
   return editor
@@ -86,6 +90,20 @@ test('answers and passages follow each other, and a list is not taken apart', ()
   editor.commands.setTextSelection(11) // in the first item
   insertBlocks(editor, [buildQuote({ text: 'said', fileName: 'Book' })])
   expect(blocks().slice(2, 4)).toEqual(['bulletList ab', 'quoteNode said'])
+})
+
+test('the table with the caret has a handle for each row and column', () => {
+  const row = {
+    type: 'tableRow',
+    content: ['a', 'b'].map((text) => ({ type: 'tableCell', content: [paragraph(text)] })),
+  }
+  edit(title('T'), { type: 'table', content: [row, row, row] }, paragraph('end'))
+  const grips = () => editor.view.dom.querySelectorAll('.grip-row, .grip-column')
+  expect(grips()).toHaveLength(0)
+  editor.commands.setTextSelection(7)
+  expect(grips()).toHaveLength(5)
+  grips()[4]?.dispatchEvent(new MouseEvent('mousedown'))
+  expect(editor.view.dom.querySelectorAll('.selectedCell')).toHaveLength(2)
 })
 
 test('formulas are drawn where the caret is not, and wrong ones show what is written', async () => {

@@ -16,6 +16,8 @@ import { createNoteEditor } from './note-editor'
 import css from './simple-editor.module.css'
 import { SlashCommands } from './slash-commands'
 import { SlashCommandMenu } from './slash-menu'
+import { TableMenu } from './table-grips'
+import { TableLineMenu } from './table-line-menu'
 import { TextMenu } from './text-menu'
 
 interface SimpleEditorProps {
@@ -39,7 +41,7 @@ export const SimpleEditor = observer(({ open, hideHistoryAndNew = false, onEdito
 
 function NoteText({ open, onEditor }: Pick<SimpleEditorProps, 'open' | 'onEditor'>) {
   const t = useText()
-  const [{ editor, commands, end }] = useState(useOpening(open))
+  const [{ editor, commands, tableMenu, end }] = useState(useOpening(open))
   useEffect(() => {
     if (!editor) return
     editor.on('update', () => open.change(editor.state.doc as never))
@@ -60,6 +62,7 @@ function NoteText({ open, onEditor }: Pick<SimpleEditorProps, 'open' | 'onEditor
       </Typography>
       <TextMenu editor={editor} />
       <SlashCommandMenu editor={editor} commands={commands} />
+      <TableLineMenu editor={editor} menu={tableMenu} />
     </>
   )
 }
@@ -71,11 +74,13 @@ function useOpening(open: OpenNote) {
     const { note } = open
     const { noteId, workspaceId = workspaceStore.curWorkspace?.workspaceId ?? '' } = note
     const commands = new SlashCommands()
+    const tableMenu = new TableMenu()
     /** Undoing brings them back, so they are deleted only with the editor. */
     const removed = new Set<string>()
     const store = (file: File) => storePicture(file, noteId)
     const extensions = buildExtensions({
       commands,
+      tableMenu,
       onSelectQuote(sourceId, fileId) {
         const annotation = (open.note.quotes as NoteQuote[] | undefined)?.find(({ id }) => id === sourceId)
         if (annotation) openDocument(dataStore.getFileData(fileId), annotation)
@@ -95,7 +100,7 @@ function useOpening(open: OpenNote) {
         )
       }
     }
-    return { editor, commands, end }
+    return { editor, commands, tableMenu, end }
   }
 }
 
