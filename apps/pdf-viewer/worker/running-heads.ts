@@ -45,7 +45,8 @@ function findHeads(page: TextPage, neighbours: Neighbours): Line[] {
   const { top, bottom } = edgesOf(page)
   const topCount = countHeads('top', top, others, maxHeight)
   const bottomCount = countHeads('bottom', bottom, others, maxHeight)
-  if (Math.max(topCount, bottomCount) > MAX_ROWS) return []
+  const most = Math.min(MAX_ROWS, Math.max(2, page.lines.length / 3)) // slides have few lines
+  if (Math.max(topCount, bottomCount) > most) return []
   return [...withoutText(top, topCount), ...withoutText(bottom, bottomCount)].flat()
 }
 

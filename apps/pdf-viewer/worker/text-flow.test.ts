@@ -66,6 +66,16 @@ test.each<[reason: string, lines: Line[], paragraphs: number]>([
     2,
   ],
   [
+    'a column below a wide head',
+    [
+      { text: 'a head over two columns', y: 50 },
+      { text: 'one two six', y: 24 },
+      { text: 'ten eleven', y: 12 },
+      { text: 'end', y: 0 },
+    ],
+    2,
+  ],
+  [
     'another size',
     [
       { text: 'Title', y: 20, size: 20 },

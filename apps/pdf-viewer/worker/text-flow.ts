@@ -124,7 +124,7 @@ function markParagraphs(letters: readonly Letter[], lines: readonly Line[]) {
       Math.abs(heightOf(next) - height) > height * MIN_SIZE_CHANGE ||
       distance(line, next) > usualDistance * MIN_PARAGRAPH_DISTANCE ||
       next.start - Math.max(line.start, afterNext?.start ?? next.start) > height * MIN_INDENT ||
-      hasRoomFor(firstWordWidth(letters, next), line, neighboursOf(lines, index))
+      hasRoomFor(firstWordWidth(letters, next), line, neighboursOf(lines, index, usualDistance))
     if (isLast) (letters[line.last] as Letter).paragraphBreakAfter = true
   }
 }
@@ -137,12 +137,16 @@ function distance(line: Line, next: Line | undefined): number {
 
 const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[numbers.length >> 1] ?? 0
 
-/** In the same column. */
-const neighboursOf = (lines: readonly Line[], index: number) => {
-  const line = lines[index] as Line
-  return lines
-    .slice(Math.max(0, index - 1), index + 3)
-    .filter(({ start, end }) => start < line.end && line.start < end)
+/** Of the same column: neither its head nor what stands beside it. */
+function neighboursOf(lines: readonly Line[], index: number, usualDistance: number): readonly Line[] {
+  const followsClosely = (line: Line | undefined, previous: Line | undefined) => {
+    const drop = previous ? distance(previous, line) : 0
+    return drop > 0 && drop <= usualDistance * MIN_PARAGRAPH_DISTANCE
+  }
+  let [first, last] = [index, index]
+  if (followsClosely(lines[index], lines[index - 1])) first--
+  while (last < index + 2 && followsClosely(lines[last + 1], lines[last])) last++
+  return lines.slice(first, last + 1)
 }
 
 /** Whoever breaks a line on which the next word had room begins something new. */

@@ -1,5 +1,11 @@
 import type { PageChar } from './types'
 
+/** Letters that fonts have joined or shaped, such as "ﬁ". */
+const SHAPED = /[\ufb00-\ufb06\ufb50-\ufbff\ufe80-\ufefc]/
+
+/** As one writes it, not as it is printed. */
+export const toWritten = ({ c }: PageChar) => (SHAPED.test(c) ? c.normalize('NFKC') : c)
+
 const DASH = /[\p{Pd}\u00ad]$/u
 /** Written without blanks, with the signs between them. */
 const UNDIVIDED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uff60]/u

@@ -1,7 +1,7 @@
 import { Anchor } from '@mantine/core'
 import type { ReactNode } from 'react'
 import type { PageChar } from '../core/types'
-import { isSpaceAfter } from '../core/writing'
+import { isSpaceAfter, toWritten } from '../core/writing'
 
 interface Run extends Pick<PageChar, 'bold' | 'italic' | 'url'> {
   text: string
@@ -36,9 +36,9 @@ export function toRuns(chars: PageChar[]): Run[] {
   const runs: Run[] = []
   const written = chars.filter((char) => !char.ignorable)
   for (const [index, char] of written.entries()) {
-    const { c, bold, italic, url, spaceAfter } = char
+    const { bold, italic, url, spaceAfter } = char
     const next = written[index + 1]
-    const text = spaceAfter || (next && isSpaceAfter(char, next)) ? `${c} ` : c
+    const text = toWritten(char) + (spaceAfter || (next && isSpaceAfter(char, next)) ? ' ' : '')
     const run = runs.at(-1)
     if (run && run.bold === bold && run.italic === italic && run.url === url) run.text += text
     else runs.push({ text, bold, italic, url })

@@ -59,6 +59,21 @@ test('text and page heads are never selected together', () => {
   expect(getSelectionRanges(pages, at(0, 7), at(0, 2))[0]?.text).toBe('tex')
 })
 
+test('text is selected up to where the pointer is, wherever the PDF has put the head of the page', () => {
+  const page = textPage(['head', 'text', 'more'])
+  const order = [4, 5, 6, 7, 8, 9, 10, 11, 0, 1, 2, 3]
+  const chars = order.map((place, offset) => ({
+    ...{ ...(page.chars[place] as PageChar), offset },
+    isolated: place < 4,
+  }))
+  const pages = new Map([[0, { ...page, chars }]])
+  const select = (from: [number, number], to: [number, number]) =>
+    getSelectionRanges(pages, pointPosition(0, from), pointPosition(0, to)).map(({ text }) => text)
+  expect(select([21, 665], [1, 705])).toEqual(['text mo']) // up onto the head
+  expect(select([1, 750], [21, 685])).toEqual(['te']) // from the paper above it
+  expect(select([1, 705], [21, 685])).toEqual(['he'])
+})
+
 test('a stored mark becomes a selection whose ends can be exchanged', () => {
   const pages = pagesOf(['one two'], ['three'])
   const position = {
@@ -84,6 +99,7 @@ test.each<[reason: string, lines: string[], marks: Partial<PageChar>[], text: st
   ['a hyphen that only the line end has brought', ['re-', 'ad'], [{}, {}, { ignorable: true }], 'read'],
   ['one of the word', ['well-', 'known'], [], 'well-known'],
   ['a dash between blanks', ['a –', 'b'], [{}, { spaceAfter: true }], 'a – b'],
+  ['joined letters', ['ﬁnd'], [], 'find'],
   ['text without blanks', ['我们', '在，', '学习 x', 'y'], [], '我们在，学习 x y'],
 ])('lines become one: %s', (_, lines, marks, text) => {
   const { chars } = textPage(lines)

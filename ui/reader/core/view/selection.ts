@@ -10,7 +10,7 @@ import type {
   SelectionPoint,
   SelectionRange,
 } from '../types'
-import { isRightToLeft, isSpaceAfter } from '../writing'
+import { isRightToLeft, isSpaceAfter, toWritten } from '../writing'
 
 export type Direction = 'left' | 'right' | 'up' | 'down'
 
@@ -33,6 +33,8 @@ interface PageSelection {
   head?: number | Point
   /** Exchanges the defaults. */
   reverse?: boolean
+  /** What the places may lie on: the heads of pages, or their text. By default the nearer, if it is close. */
+  isolated?: boolean
 }
 
 // Selecting
@@ -44,13 +46,14 @@ export function getSelectionRanges(
   head: SelectionPoint,
 ): SelectionRange[] {
   const reverse = anchor.pageIndex > head.pageIndex
+  const isolated = isIsolated(pages, anchor)
   const ranges: SelectionRange[] = []
   const lastPage = Math.max(anchor.pageIndex, head.pageIndex)
   for (let pageIndex = Math.min(anchor.pageIndex, head.pageIndex); pageIndex <= lastPage; pageIndex++) {
     const chars = pages.get(pageIndex)?.chars
     if (!chars) continue
     const range = extractRange({
-      ...{ chars, pageIndex, reverse },
+      ...{ chars, pageIndex, reverse, isolated },
       anchor: pageIndex === anchor.pageIndex ? endOf(anchor) : undefined,
       head: pageIndex === head.pageIndex ? endOf(head) : undefined,
     })
@@ -58,6 +61,13 @@ export function getSelectionRanges(
     ranges.push(range)
   }
   return applySelectionRangeIsolation(pages, markEnds(withoutEmptyEnds(ranges, reverse), reverse))
+}
+
+/** A caret between a head and text belongs to the text. */
+function isIsolated(pages: PagesData, point: SelectionPoint): boolean {
+  const chars = pages.get(point.pageIndex)?.chars ?? []
+  if ('rects' in point) return Boolean(chars[getClosestOfKind(chars, point.rects[0])]?.isolated)
+  return [chars[point.offset - 1], chars[point.offset]].every((char) => !char || char.isolated)
 }
 
 const endOf = (point: SelectionPoint): number | Point =>
@@ -295,18 +305,33 @@ export function getRangeBySelection({
   anchor,
   head,
   reverse = false,
+  isolated,
 }: PageSelection): TextRange | undefined {
   if (!chars.length) return undefined
-  const anchorOffset = toOffset(chars, anchor ?? (reverse ? chars.length : 0))
-  return getRange(chars, anchorOffset, toOffset(chars, head ?? (reverse ? 0 : chars.length)))
+  const anchorOffset = toOffset(chars, anchor ?? (reverse ? chars.length : 0), isolated)
+  return getRange(chars, anchorOffset, toOffset(chars, head ?? (reverse ? 0 : chars.length), isolated))
 }
 
-function toOffset(chars: readonly PageChar[], end: number | Point): number {
+function toOffset(chars: readonly PageChar[], end: number | Point, isolated?: boolean): number {
   if (typeof end === 'number') return Math.max(0, Math.min(end, chars.length))
   const [x, y] = end
-  const closest = getClosestOffset(chars, [x, y, x, y])
+  const closest = getClosestOfKind(chars, [x, y, x, y], isolated)
   const char = chars[closest] as PageChar
   return closest + (isBeyondMiddle(char, end) === isRightToLeft(char) ? 0 : 1)
+}
+
+/** Whoever presses the empty paper above the text means the text, although a head may be nearer. */
+function getClosestOfKind(chars: readonly PageChar[], place: Rect, isolated?: boolean): number {
+  const closest = getClosestOffset(chars, place)
+  const char = chars[closest]
+  if (!char) return closest
+  const isMeant =
+    isolated === undefined
+      ? !char.isolated || rectsDist(char.rect, place) < char.inlineRect[3] - char.inlineRect[1]
+      : Boolean(char.isolated) === isolated
+  if (isMeant) return closest
+  const others = chars.filter((other) => Boolean(other.isolated) !== Boolean(char.isolated))
+  return others[getClosestOffset(others, place)]?.offset ?? closest
 }
 
 function isBeyondMiddle({ rect, rotation }: PageChar, [x, y]: Point) {
@@ -360,10 +385,10 @@ export const getCharsFromSelectionRanges = (
 /** The end of a paragraph gives two blanks, since it is that of a line too. */
 export function getTextFromChars(chars: readonly PageChar[]): string {
   const written = chars.filter((char) => !char.ignorable)
-  const parts = written.map(
-    (char, index) =>
-      char.c + (isSpaceAfter(char, written[index + 1]) ? ' ' : '') + (char.paragraphBreakAfter ? ' ' : ''),
-  )
+  const parts = written.map((char, index) => {
+    const gap = isSpaceAfter(char, written[index + 1]) ? ' ' : ''
+    return toWritten(char) + gap + (char.paragraphBreakAfter ? ' ' : '')
+  })
   return parts.join('').trim()
 }
 

@@ -15,6 +15,8 @@ import type { Gesture, PressedPointer } from './gesture'
 export class SelectText implements Gesture {
   readonly selectsText = true
   #pressed?: PointPosition
+  /** The selection that was there before and grows. */
+  #extended: readonly SelectionRange[] = []
   #unit: 'letters' | 'words' | 'lines' = 'letters'
 
   constructor(
@@ -34,27 +36,23 @@ export class SelectText implements Gesture {
 
   press(at: PointPosition, { detail, shiftKey }: MouseEvent) {
     const { selection } = this.layer
-    const { pages } = this.layer.host
     this.#pressed = at
     if (detail > 1) this.#unit = detail === 2 ? 'words' : 'lines'
-    const extendsSelection = this.#unit === 'letters' && shiftKey && selection.length > 0
-    this.layer.selectText(
-      extendsSelection ? getModifiedSelectionRanges(pages, selection, at) : this.#rangesTo(at, []),
-    )
+    if (this.#unit === 'letters' && shiftKey) this.#extended = selection
+    this.layer.selectText(this.#rangesTo(at))
   }
 
   move({ nearest }: PressedPointer) {
-    this.layer.selectText(this.#rangesTo(nearest, this.layer.selection))
+    this.layer.selectText(this.#rangesTo(nearest))
   }
 
-  #rangesTo(at: PointPosition, selection: readonly SelectionRange[]): SelectionRange[] {
+  #rangesTo(at: PointPosition): SelectionRange[] {
     const { pages } = this.layer.host
     const pressed = this.#pressed ?? at
     if (this.#unit === 'words') return getWordSelectionRanges(pages, pressed, at)
     if (this.#unit === 'lines') return getLineSelectionRanges(pages, pressed, at)
-    // The characters of the page may have arrived only after the press.
-    return selection.length
-      ? getModifiedSelectionRanges(pages, selection, at)
+    return this.#extended.length
+      ? getModifiedSelectionRanges(pages, this.#extended, at)
       : getSelectionRanges(pages, pressed, at)
   }
 
