@@ -186,6 +186,7 @@ export const enLocale = {
   sivu233: 'Clear Filters',
   sivu234: '{{count}} selected',
   sivu235: 'Move to',
+  sivu236: 'Note exported',
   sivu237: 'New Note',
   sivu238: 'No notes',
   sivu239: 'Please select a note',

@@ -184,6 +184,7 @@ export const jaLocale: LocaleTable = {
   sivu233: '絞り込みを解除',
   sivu234: '{{count}} 件を選択中',
   sivu235: '移動先',
+  sivu236: 'ノートをエクスポートしました',
   sivu237: '新規ノート',
   sivu238: 'ノートはありません',
   sivu239: 'ノートを選択してください',

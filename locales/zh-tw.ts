@@ -177,6 +177,7 @@ export const zhTwLocale: LocaleTable = {
   sivu233: '清除篩選',
   sivu234: '已選擇 {{count}} 個',
   sivu235: '移動到',
+  sivu236: '筆記匯出成功',
   sivu237: '新增筆記',
   sivu238: '暫無筆記',
   sivu239: '請選擇一個筆記',

@@ -177,6 +177,7 @@ export const zhLocale: LocaleTable = {
   sivu233: '清除筛选',
   sivu234: '已选择 {{count}} 个',
   sivu235: '移动到',
+  sivu236: '笔记导出成功',
   sivu237: '新建笔记',
   sivu238: '暂无笔记',
   sivu239: '请选择一个笔记',

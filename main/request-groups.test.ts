@@ -50,7 +50,6 @@ const unanswered = [
   'agent.segmentTranscript',
   'file.exportWorkspaceFolderZip',
   'file.exportMarkdownBundle',
-  'file.exportNoteWithImages',
   'file.backupFiles',
   'file.backupAll',
   'file.saveLink',

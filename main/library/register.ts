@@ -4,6 +4,7 @@ import { conversationRequests } from './conversations'
 import { coverRequests } from './cover'
 import { downloadRequests } from './downloads'
 import { exportFileRequests } from './export-file-dialog'
+import { exportNoteRequests } from './export-note'
 import { fileRequests } from './file-requests'
 import { folderRequests } from './folders'
 import { hostFileRequests } from './host-files'
@@ -40,6 +41,7 @@ export const libraryRequests: RequestGroup = (context) => ({
   ...voiceAssetRequests,
   ...imageLibraryRequests,
   ...exportFileRequests(context),
+  ...exportNoteRequests(context),
 })
 
 export const workspaceRequests: RequestGroup = (context) => {

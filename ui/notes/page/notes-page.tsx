@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core'
 import { useMediaQuery } from '@mantine/hooks'
-import { Link2, NotebookPen, Plus, Trash2 } from 'lucide-react'
+import { Download, Link2, NotebookPen, Plus, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { formatTimestamp } from '../../common/formats'
@@ -11,6 +11,7 @@ import { IconButton, SidebarResizer } from '../../kit'
 import { session } from '../../library'
 import { confirmDeletion } from '../confirm-deletion'
 import { SimpleEditor } from '../editor/simple-editor'
+import { exportNote } from '../export/export-note'
 import { openDocument } from '../open-document'
 import { OpenNote } from '../open-note'
 import css from './notes-page.module.css'
@@ -93,6 +94,13 @@ function Row({ note, open, isShown }: { note: NoteData; open: OpenNote; isShown:
           <Link2 size={14} />
         </IconButton>
       )}
+      <IconButton
+        size="sm"
+        label={t('sivu4', '导出为 Markdown')}
+        onClick={() => exportNote(isShown ? open.note : note)}
+      >
+        <Download size={14} />
+      </IconButton>
       <IconButton
         size="sm"
         color="red"

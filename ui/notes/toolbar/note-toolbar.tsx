@@ -1,7 +1,8 @@
-import { Link2, Plus } from 'lucide-react'
+import { Download, Link2, Plus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
+import { exportNote } from '../export/export-note'
 import type { OpenNote } from '../open-note'
 import { NoteHistoryButton } from './note-history'
 import css from './note-toolbar.module.css'
@@ -15,10 +16,19 @@ export const NoteToolbarContent = observer(({ open }: { open: OpenNote }) => {
         <Plus size={16} />
       </IconButton>
       <NoteHistoryButton open={open} />
+      <IconButton label={t('sivu4', '导出为 Markdown')} onClick={() => exportOpenNote(open)}>
+        <Download size={16} />
+      </IconButton>
       <LinkCurrentDocumentButton open={open} />
     </div>
   )
 })
+
+/** With what was typed last. */
+async function exportOpenNote(open: OpenNote) {
+  await open.save().catch(() => {}) // the text is there, whether or not the list could be stored
+  await exportNote(open.note)
+}
 
 const LinkCurrentDocumentButton = observer(({ open }: { open: OpenNote }) => {
   const t = useText()

@@ -1,0 +1,35 @@
+// A note for people and programs elsewhere: an archive of its Markdown and the pictures in it.
+import { createWriteStream } from 'node:fs'
+import { basename, join } from 'node:path'
+import type { PassThrough } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import yazl from 'yazl'
+import { entryOf, pathExists, placeFile, type RequestGroup } from '../host'
+import { getLibraryPath } from './files'
+import { sanitizeFileName } from './host-files'
+
+export const exportNoteRequests: RequestGroup = ({ platform: { dialogs } }) => ({
+  'file.exportNoteWithImages': async (markdown, noteId, title, images) => {
+    try {
+      const pictures = entryOf(join(getLibraryPath(), 'note'), noteId) // before another workspace may be current
+      const name = sanitizeFileName(title)
+      const filePath = await dialogs.save({
+        ...{ title: 'Export Markdown as ZIP', defaultPath: `${name}.zip` },
+        filters: [{ name: 'ZIP Files', extensions: ['zip'] }],
+      })
+      if (!filePath) return { success: false, canceled: true, message: 'Export cancelled' }
+      const zip = new yazl.ZipFile()
+      zip.on('error', (error) => (zip.outputStream as PassThrough).destroy(error))
+      zip.addBuffer(Buffer.from(markdown), `${name}.md`)
+      for (const image of new Set(images.map((image) => basename(image)))) {
+        const picture = join(pictures, image)
+        if (await pathExists(picture)) zip.addFile(picture, `images/${image}`, { compress: false })
+      }
+      zip.end()
+      await placeFile(filePath, (beside) => pipeline(zip.outputStream, createWriteStream(beside)))
+      return { success: true, filePath }
+    } catch (error) {
+      return { success: false, message: `Failed to export note: ${(error as Error).message}` }
+    }
+  },
+})

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import type { RichTextNode } from '../rich-text'
+import { convertNodeToMarkdown, convertRichTextToMarkdown } from './to-markdown'
+
+const text = (text: string, ...marks: string[]): RichTextNode => ({
+  ...{ type: 'text', text },
+  marks: marks.map((type) => ({ type })),
+})
+const node = (type: string, content: (RichTextNode | string)[] = [], attrs?: object): RichTextNode => ({
+  ...{ type, attrs: { ...attrs } },
+  content: content.map((one) => (typeof one === 'string' ? text(one) : one)),
+})
+const p = (...content: (RichTextNode | string)[]) => node('paragraph', content)
+const li = (...content: RichTextNode[]) => node('listItem', content)
+
+test.each([
+  [node('heading', ['a']), '## a'],
+  [node('codeBlock', ['x']), '```\nx\n```'],
+  [node('codeBlock', ['```'], { language: 'md' }), '````md\n```\n````'],
+  [
+    node('bulletList', [li(p('a'), node('orderedList', [li(p('x')), li(p('y'))])), li(p('b'))]),
+    '- a\n  1. x\n  2. y\n- b',
+  ],
+  [node('orderedList', [li(p('b'))], { start: 2 }), '2. b'],
+  [node('bulletList', [li(p('a'), p('b'))]), '- a\n  b'],
+  [
+    node('taskList', [
+      node('taskItem', [p('a'), node('taskList', [node('taskItem', [p('b')])])], { checked: true }),
+    ]),
+    '- [x] a\n  - [ ] b',
+  ],
+  [
+    node('table', [
+      node('tableRow', [node('tableCell', [p('a|b')])]),
+      node('tableRow', [
+        node('tableCell', [p('x', node('hardBreak'), 'y')]),
+        node('tableCell', [p('1'), p('2')]),
+        node('tableCell', [p()]),
+      ]),
+    ]),
+    '| a\\|b |  |  |\n| --- | --- | --- |\n| x<br/>y | 1<br/>2 |  |',
+  ],
+  [node('quoteNode', [p('q')], { source: 'Book, p. 3' }), '> q\n\n> 引用来源: Book, p. 3'],
+  [node('quoteNode', [p('q')]), '> q'],
+  [node('imageUpload', [], { absolutePath: '\\note\\abc\\pic.png' }), '![图片](images/pic.png)'],
+  [node('imageUpload'), ''],
+  [node('image', [], { src: 'https://a.example/b.png', alt: 'B' }), '![B](https://a.example/b.png)'],
+  [text('x', 'bold', 'italic'), '***x***'],
+  [
+    node('details', [node('detailsSummary', ['more']), node('detailsContent', [p('a'), p('b')])]),
+    'more\n\na\n\nb',
+  ],
+])('node %#', (given, expected) => {
+  expect(convertNodeToMarkdown(given)).toBe(expected)
+})
+
+test('blocks stand apart, and nothing gives nothing', () => {
+  expect(convertRichTextToMarkdown(node('doc', [node('titleHeading', ['Plan']), p('a')]))).toBe('# Plan\n\na')
+  expect(convertRichTextToMarkdown(undefined)).toBe('')
+})
