@@ -1,7 +1,7 @@
 // Annotations that travel in PDF files: out of one library, into another.
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { PDFDocument, PDFHexString, PDFName } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
@@ -19,20 +19,15 @@ interface Mark {
 
 const savedSoon = { timeout: 15_000 } // a change is written after a pause, or after ten seconds
 
-function storedMarks({ userData }: RunningApp): Mark[] {
-  const documents = join(userData, 'Sivu.library/pdf')
-  const [document = ''] = readdirSync(documents)
-  return JSON.parse(readFileSync(join(documents, document, 'annotations.json'), 'utf8'))
+/** Of the document with this name. */
+function storedMarks(app: RunningApp, name: string): Mark[] {
+  const records = app.readJson('Sivu.library/file.json') as { name: string; path: string }[]
+  const { path = '' } = records.find((record) => record.name === name) ?? {}
+  return app.readJson(join('Sivu.library', dirname(path), 'annotations.json')) as Mark[]
 }
 
 const choose = (page: Page, tool: string) =>
   page.locator('.top-bar').getByRole('button', { name: tool, exact: true }).click()
-
-async function importBook(book: string, ...laterDialogs: string[]) {
-  const app = await startApp({ dialogs: [[book], ...laterDialogs] })
-  await app.page.getByRole('button', { name: 'Import Document' }).click()
-  return app
-}
 
 /** With a highlight and a note that another program has made. */
 async function writeForeignBook(path: string) {
@@ -54,17 +49,19 @@ async function writeForeignBook(path: string) {
   writeFileSync(path, await pdf.save())
 }
 
+const SHOWN = 'iframe:visible' // each open document has its frame
+
 /** All that is seen on the first page: its canvas, and the texts typed onto it. */
-const pictureOf = async ({ page }: RunningApp) => {
+const pictureOf = async (page: Page) => {
   await page.mouse.move(5, 5) // nothing is pointed at
   return page
-    .frameLocator('iframe')
+    .frameLocator(SHOWN)
     .locator('.page')
     .first()
     .evaluate((element) => {
-      const fields = [...element.querySelectorAll('textarea')].map((field) => [
-        field.value,
-        field.style.cssText,
+      const fields = [...element.querySelectorAll('textarea')].map(({ value, style }) => [
+        value,
+        style.cssText,
       ])
       return JSON.stringify([...fields, element.querySelector('canvas')?.toDataURL()])
     })
@@ -75,42 +72,42 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const [book, copy] = [join(folder, 'book.pdf'), join(folder, 'copy.pdf')]
   await writeForeignBook(book)
-  const app = await importBook(book, copy)
+  const app = await startApp({ dialogs: [[book], copy, [copy]] })
   const { page } = app
-  await expect.poll(() => storedMarks(app), savedSoon).toHaveLength(3)
-  expect(storedMarks(app)[0]).toMatchObject({
-    type: 'highlight',
-    color: '#00ff00',
-    comment: '他人 🎉',
-    isExternal: true,
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  await expect.poll(() => storedMarks(app, 'book'), savedSoon).toHaveLength(3)
+  expect(storedMarks(app, 'book')[0]).toMatchObject({
+    ...{ type: 'highlight', color: '#00ff00', comment: '他人 🎉', isExternal: true },
   })
 
-  const line = page.frameLocator('iframe').getByText('Front matter line 1:').first()
+  const line = page.frameLocator(SHOWN).getByText('Front matter line 1:').first()
   const { x, y, width } = (await line.boundingBox()) as { x: number; y: number; width: number }
   await choose(page, 'Add Text')
   await page.mouse.click(x + width + 60, y)
   await page.keyboard.type('שלום 你好 🎉')
   await choose(page, 'Select text to automatically highlight')
-  const withText = await pictureOf(app)
+  const withText = await pictureOf(page)
   await page.mouse.move(x + 1, y + 5)
   await page.mouse.down()
   await page.mouse.move(x + width - 1, y + 5, { steps: 5 })
   await page.mouse.up()
-  const marked = await pictureOf(app)
+  const marked = await pictureOf(page)
   expect(marked).not.toBe(withText)
   await choose(page, 'Export PDF')
   await page.getByText('Exported').waitFor()
 
-  const other = await importBook(copy)
-  await expect.poll(() => pictureOf(other), savedSoon).toBe(marked)
-  expect(storedMarks(other).map(placeOf)).toEqual(storedMarks(app).map(placeOf))
-  await other.page.mouse.click(x + 20, y + 5)
-  await other.page.keyboard.press('Delete')
-  await expect.poll(() => pictureOf(other)).toBe(withText)
-  await other.page.getByRole('button', { name: 'Close tab' }).last().click()
-  await other.page.getByRole('article').filter({ hasText: 'copy' }).click()
-  await expect.poll(() => pictureOf(other), savedSoon).toBe(withText)
-  expect(storedMarks(other)).toHaveLength(4)
+  await page.getByRole('tab', { name: 'Home' }).click()
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  await expect.poll(() => pictureOf(page), savedSoon).toBe(marked)
+  expect(storedMarks(app, 'copy').map(placeOf)).toEqual(storedMarks(app, 'book').map(placeOf))
+  await page.mouse.click(x + 20, y + 5)
+  await page.keyboard.press('Delete')
+  await expect.poll(() => pictureOf(page)).toBe(withText)
+  await page.getByRole('button', { name: 'Close tab' }).last().click()
+  await page.getByRole('tab', { name: 'Home' }).click()
+  await page.getByRole('article').filter({ hasText: 'copy' }).click()
+  await expect.poll(() => pictureOf(page), savedSoon).toBe(withText)
+  expect(storedMarks(app, 'copy')).toHaveLength(4)
 })
 
 const placeOf = ({ type, text, color, position }: Mark) => ({ type, text, color, position })
