@@ -99,7 +99,11 @@ test.each(readdirSync('tests/fixtures/pdf-makers'))(
     const before = await PDFDocument.load(pdf, { updateMetadata: false })
     const foreign = before.getPages().map(({ node }) => node.Annots()?.size() ?? 0)
     const first = await write(pdf, [mark({}), mark({ id: 'B' })])
-    const { pages, info } = await readBack(await write(first, [mark({ color: '#228B22' })]))
+    expect(pdf.equals(first.subarray(0, pdf.length))).toBe(true) // also its signatures
+    const second = await write(first, [mark({ color: '#228B22' })])
+    const third = await write(second, [mark({ color: '#228B22' })])
+    expect(third.length - second.length).toBeLessThan(50) // bytes: nothing is left over
+    const { pages, info } = await readBack(second)
     expect(pages.map((annotations) => annotations.length)).toEqual(
       foreign.map((count, page) => count + (page ? 0 : 1)),
     )
@@ -108,6 +112,17 @@ test.each(readdirSync('tests/fixtures/pdf-makers'))(
     expect(info).toEqual([...keys, '/SivuAnnotations'])
   },
 )
+
+test('a damaged document is mended on the way', async () => {
+  const damaged = Buffer.from(
+    geometry.toString('latin1').replace(/startxref\s+\d+/, 'startxref 99'),
+    'latin1',
+  )
+  const exported = Buffer.from(await write(damaged, [mark({})])).toString('latin1')
+  const [, place] = /startxref\s+(\d+)\s+%%EOF\s*$/.exec(exported) ?? []
+  expect(exported.slice(Number(place))).toMatch(/^(xref|\d+ 0 obj)/)
+  expect(exported).not.toContain('startxref 99')
+})
 
 test('marks of an older export, which have no names, are known by their looks', async () => {
   const exported = await PDFDocument.load(await write(geometry, [mark({}), mark({ id: 'B', text: 'other' })]))

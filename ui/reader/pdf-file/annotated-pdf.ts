@@ -7,6 +7,8 @@ import {
   PDFHexString,
   PDFName,
   PDFNumber,
+  PDFRef,
+  PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib'
 import type { AnnotationRecord } from '../core/types'
@@ -30,32 +32,43 @@ export async function writeAnnotatedPdf({
   annotations,
   looks,
 }: AnnotatedPdf): Promise<Uint8Array> {
-  const pdf = await PDFDocument.load(bytes, { updateMetadata: false, parseSpeed: ParseSpeeds.Fastest })
+  const pdf = await PDFDocument.load(bytes, {
+    ...{ updateMetadata: false, parseSpeed: ParseSpeeds.Fastest },
+    forIncrementalUpdate: true, // keeps every byte of the document, and so its signatures
+  })
   const pages = pdf.getPages().map((page, pageIndex): PageOfPdf => {
     const { x, y, width, height } = page.getMediaBox()
     return { pdf, page, pageIndex, box: [x, y, x + width, y + height] }
   })
   // What lies in the PDF from other programs stays there as it is.
   const own = annotations.filter(({ isExternal }) => !isExternal)
-  removePreviouslyExportedSivuAnnotations(pages, own)
+  const isFirstExport = !removePreviouslyExportedSivuAnnotations(pages, own) && !hasMetadata(pdf)
   writeSivuAnnotationsMetadata(pdf, annotations)
   for (const record of own) await addEmbeddedAnnotation((index) => pages[index], record, looks.get(record.id))
-  return pdf.save({ objectsPerTick: Infinity, addDefaultPage: false, updateFieldAppearances: false })
+  const options = { objectsPerTick: Infinity, addDefaultPage: false, updateFieldAppearances: false }
+  if (isFirstExport && hasSoundEnd(bytes)) return pdf.save(options)
+  removeUnused(pdf)
+  return pdf.save({ ...options, rewrite: true })
 }
 
+/** Answers whether there were any. */
 function removePreviouslyExportedSivuAnnotations(
   pages: readonly PageOfPdf[],
   annotations: readonly AnnotationRecord[],
-) {
+): boolean {
+  let hasRemoved = false
   const expected = getLegacyGeneratedAnnotationEntries(annotations, (index) => pages[index]?.box)
   for (const { page, pageIndex } of pages) {
     const entries = page.node.Annots()
     for (let index = (entries?.size() ?? 0) - 1; index >= 0; index--) {
       const entry = entries?.lookup(index)
-      if (entry instanceof PDFDict && isSivuExportedAnnotation(readEntry(entry), pageIndex, expected))
-        entries?.remove(index)
+      if (!(entry instanceof PDFDict) || !isSivuExportedAnnotation(readEntry(entry), pageIndex, expected))
+        continue
+      entries?.remove(index)
+      hasRemoved = true
     }
   }
+  return hasRemoved
 }
 
 function readEntry(dictionary: PDFDict): PageEntry {
@@ -76,10 +89,44 @@ const numbersOf = (array: PDFArray) =>
     number instanceof PDFNumber ? number.asNumber() : 0,
   )
 
-function writeSivuAnnotationsMetadata({ context }: PDFDocument, annotations: readonly AnnotationRecord[]) {
+const findInfo = ({ context }: PDFDocument) => {
+  const info = context.lookup(context.trailerInfo.Info)
+  return info instanceof PDFDict ? info : undefined
+}
+
+const hasMetadata = (pdf: PDFDocument) => Boolean(findInfo(pdf)?.has(PDFName.of(METADATA_KEY)))
+
+function writeSivuAnnotationsMetadata(pdf: PDFDocument, annotations: readonly AnnotationRecord[]) {
   const text = PDFHexString.fromText(toMetadata(annotations, new Date().toISOString()))
-  const { trailerInfo } = context
-  const info = context.lookup(trailerInfo.Info)
-  if (info instanceof PDFDict) info.set(PDFName.of(METADATA_KEY), text)
-  else trailerInfo.Info = context.register(context.obj({ [METADATA_KEY]: text }))
+  const { context } = pdf
+  const info = findInfo(pdf)
+  if (info) info.set(PDFName.of(METADATA_KEY), text)
+  else context.trailerInfo.Info = context.register(context.obj({ [METADATA_KEY]: text }))
+}
+
+const END_BYTES = 1024
+
+/** Whether what is appended leads back to the table of objects: without it some programs show nothing at all. */
+function hasSoundEnd(bytes: Uint8Array): boolean {
+  const textAt = (start: number) => String.fromCharCode(...bytes.subarray(start, start + END_BYTES))
+  const [, place] = /startxref\s+(\d+)\s+%%EOF\s*$/.exec(textAt(Math.max(0, bytes.length - END_BYTES))) ?? []
+  return place !== undefined && /^(xref|\d+ \d+ obj)/.test(textAt(Number(place)))
+}
+
+/** Else the file would keep what was deleted, and grow with each export. */
+function removeUnused({ context }: PDFDocument) {
+  const used = new Set<unknown>()
+  const waiting: unknown[] = [context.trailerInfo.Root, context.trailerInfo.Info]
+  while (waiting.length) {
+    const value = waiting.pop()
+    if (value instanceof PDFRef && !used.has(value)) {
+      used.add(value)
+      waiting.push(context.lookup(value))
+    }
+    if (value instanceof PDFArray) waiting.push(...value.asArray())
+    if (value instanceof PDFDict) waiting.push(...value.values())
+    if (value instanceof PDFStream) waiting.push(value.dict)
+  }
+  for (const [reference] of context.enumerateIndirectObjects())
+    if (!used.has(reference)) context.delete(reference)
 }
