@@ -120,6 +120,10 @@ export class Application implements ViewerApplication {
     this.#viewer.whenVisible(action)
   }
 
+  whenPagesDrawn() {
+    return this.#viewer.whenPagesDrawn()
+  }
+
   setHidden(isHidden: boolean) {
     this.#viewer.setHidden(isHidden)
   }

@@ -14,17 +14,29 @@ export class SteadyViewer extends PDFViewer {
   #fittedSize = ''
   #settling: ReturnType<typeof setTimeout> | undefined
   #waiting: (() => void)[] = []
+  /** For the pages in sight to be drawn. */
+  #waitingForPages: (() => void)[] = []
 
   constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
     super({ ...options, l10n: silentTexts as never, removePageBorders: true }) // they shift the places of pointers
     this.removePageBorders = false // it has none now, but keeps a margin when it fits pages into the frame
     new ResizeObserver(() => this.#fit()).observe(this.container)
+    // The engine would draw thumbnails of its own then.
+    this.#queue.isThumbnailViewEnabled = true
+    this.#queue.setThumbnailViewer({ forceRendering: () => this.#tellDrawn() })
   }
 
   /** Runs it once the frame has a size: nothing can be scrolled or zoomed before. */
   whenVisible(action: () => void) {
     if (this.#hasSize) action()
     else this.#waiting.push(action)
+  }
+
+  whenPagesDrawn(): Promise<void> {
+    return new Promise((resolve) => {
+      this.#waitingForPages.push(resolve)
+      this.#queue.renderHighestPriority()
+    })
   }
 
   setHidden(isHidden: boolean) {
@@ -66,6 +78,22 @@ export class SteadyViewer extends PDFViewer {
 
   get #isInSight() {
     return !this.#isHidden && this.#hasSize // in this order: asking for the size of what is hidden lays it out
+  }
+
+  /** Made by the engine, whose types lack half of it. */
+  get #queue() {
+    return this.renderingQueue as unknown as {
+      isThumbnailViewEnabled: boolean
+      setThumbnailViewer(viewer: { forceRendering(): boolean }): void
+      renderHighestPriority(): void
+    }
+  }
+
+  #tellDrawn() {
+    const waiting = this.#waitingForPages
+    this.#waitingForPages = []
+    for (const resolve of waiting) resolve()
+    return waiting.length > 0
   }
 
   #fit() {

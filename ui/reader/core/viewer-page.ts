@@ -30,6 +30,8 @@ export interface ViewerApplication {
   setCursorTool(tool: 'select' | 'hand'): void
   /** At once, or as soon as the frame has a size: nothing can be scrolled or zoomed before. */
   whenVisible(action: () => void): void
+  /** The pages in sight are drawn. Whoever draws something smaller waits for it, each time anew. */
+  whenPagesDrawn(): Promise<void>
   /** Draws nothing while nobody looks. */
   setHidden(isHidden: boolean): void
   /** Gives up the pictures of all pages but those that are there at once when the frame is shown again. */

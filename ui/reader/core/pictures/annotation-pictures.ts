@@ -34,6 +34,7 @@ export class AnnotationPictures {
       this.#tried.set(id, dateModified)
       const image = await this.#draw(next)
       if (image && !this.#isDisposed) this.host.options.onUpdateAnnotations([{ id, image }])
+      await this.host.application.whenPagesDrawn()
       await new Promise((resolve) => setTimeout(resolve)) // the window may have something to do
     }
     this.#isRunning = false

@@ -26,6 +26,7 @@ function hostOf(numPages: number): PicturesHost {
       pdfDocument: { numPages, getPage: async () => page },
       pdfViewer: { maxCanvasPixels: 1e6 },
       eventBus: { dispatch() {} },
+      whenPagesDrawn: async () => {},
     },
     window: { devicePixelRatio: 1 },
     layer: {
@@ -62,8 +63,8 @@ test('who scrolls on sees the pages in sight first, and those long gone past cos
   expect(thumbnails[7]).toEqual({ pageIndex: 7, width: 180, height: 360 })
   for (let page = 0; page < 300; page += 3) list.render([page + 2, page + 1, page])
   await expect.poll(() => thumbnails[298]?.image).toBe('data:thumbnail')
-  expect(drawnPages().slice(0, 5)).toEqual([0, 297, 298, 299, 294])
-  await expect.poll(drawnPages).toHaveLength(51)
+  expect(drawnPages().slice(0, 5)).toEqual([297, 298, 299, 294, 295])
+  await expect.poll(drawnPages).toHaveLength(50)
 })
 
 test('changed pages are drawn again, if they were drawn at all; the oldest pictures of many go', async () => {

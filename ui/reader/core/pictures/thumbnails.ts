@@ -62,7 +62,10 @@ export class Thumbnails {
   async #draw() {
     if (this.#isDrawing || !this.#list.length) return
     this.#isDrawing = true
-    for (let next = this.#queue.pop(); next !== undefined; next = this.#queue.pop()) {
+    while (this.#queue.length) {
+      await this.host.application.whenPagesDrawn()
+      const next = this.#queue.pop() // others may have been asked for meanwhile
+      if (next === undefined) break
       const thumbnail = this.#list[next]
       this.#current = next
       if (thumbnail && (!thumbnail.image || thumbnail.forceRerender)) await this.#drawOne(next)
