@@ -7,6 +7,7 @@ import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
 import { measurePdf } from './pdf'
+import { measureMarks } from './pdf-marks'
 import { measureStart } from './start'
 import { measureWire } from './wire'
 
@@ -19,7 +20,7 @@ const always: Record<string, Measure> = {
   import: measureImport,
   pdf: measurePdf,
 }
-const whenNamed: Record<string, Measure> = {}
+const whenNamed: Record<string, Measure> = { marks: measureMarks }
 
 const all = { ...always, ...whenNamed }
 const names = process.argv.slice(2)

@@ -10,12 +10,15 @@ declare const bench: {
   pagesWindow(): PagesWindow
   /** Answers in the end for how many milliseconds the window was held up at most. */
   watchStalls(): () => number
+  /** Answers in the end how long each move of the pointer took until what it changes was painted. */
+  watchMoves(): () => number[]
 }
 
 export function putTools() {
   const pagesWindow = () => {
     const frames = [...document.querySelectorAll('iframe')]
-    return frames.findLast((frame) => frame.checkVisibility())?.contentWindow ?? window
+    const frame = frames.findLast((frame) => frame.checkVisibility())
+    return (frame?.contentWindow ?? window) as typeof window & typeof globalThis
   }
   const watchStalls = () => {
     const TICK_MS = 1
@@ -30,7 +33,32 @@ export function putTools() {
       return longest
     }
   }
-  Object.assign(globalThis, { bench: { pagesWindow, watchStalls } })
+  const watchMoves = () => {
+    const pages = pagesWindow()
+    const isOurs = pages !== window
+    const { prototype } = pages.CanvasRenderingContext2D
+    const { restore } = prototype
+    let painted = 0
+    prototype.restore = function () {
+      restore.call(this)
+      painted = pages.performance.now() // whatever is painted on a page ends with it
+    }
+    const times: number[] = []
+    const onMove = async ({ timeStamp }: Event) => {
+      do await new Promise(pages.requestAnimationFrame)
+      while (isOurs && painted < timeStamp)
+      const { port1, port2 } = new MessageChannel() // a task of its own comes after the frame
+      port1.onmessage = () => times.push(pages.performance.now() - timeStamp)
+      port2.postMessage(null)
+    }
+    pages.addEventListener('pointermove', onMove, { capture: true })
+    return () => {
+      pages.removeEventListener('pointermove', onMove, { capture: true })
+      prototype.restore = restore
+      return times
+    }
+  }
+  Object.assign(globalThis, { bench: { pagesWindow, watchStalls, watchMoves } })
 }
 
 /** From the click on a document of the library to its first page, and from when its bytes are in the window. */
@@ -140,4 +168,39 @@ export async function findBare(word: string, count: number) {
   bus.dispatch('find', { type: '', query: word, highlightAll: true })
   await found
   return { first, all: performance.now() - started, stall: endStalls() }
+}
+
+/** Where a point of the first page lies in the window. */
+export function findPlace(x: number, y: number) {
+  const pages = bench.pagesWindow()
+  const page = pages.PDFViewerApplication.pdfViewer.getPageView(0)
+  if (!page) throw new Error('There is no page')
+  const [left, top] = page.viewport.convertToViewportPoint(x, y)
+  const box = page.div.getBoundingClientRect()
+  const frame = pages.frameElement?.getBoundingClientRect()
+  return {
+    x: (frame?.left ?? 0) + box.left + page.div.clientLeft + left,
+    y: (frame?.top ?? 0) + box.top + page.div.clientTop + top,
+  }
+}
+
+export function chooseTool(name: string) {
+  const buttons = [...document.querySelectorAll<HTMLElement>('.toolbar button')]
+  buttons.find((button) => button.checkVisibility() && button.ariaLabel === name)?.click()
+}
+
+export function startWatching() {
+  const [endMoves, endStalls] = [bench.watchMoves(), bench.watchStalls()]
+  Object.assign(bench, { endWatching: () => ({ moves: endMoves(), stall: endStalls() }) })
+}
+
+export const endWatching = () =>
+  (bench as typeof bench & { endWatching(): { moves: number[]; stall: number } }).endWatching()
+
+export function zoomIn(factor: number) {
+  bench.pagesWindow().PDFViewerApplication.pdfViewer.currentScale *= factor
+}
+
+export function goToStart() {
+  bench.pagesWindow().PDFViewerApplication.pdfViewer.currentPageNumber = 1
 }

@@ -13,6 +13,14 @@ interface Evaluated<T> {
   exceptionDetails?: { text: string; exception?: { description?: string } }
 }
 
+interface Place {
+  x: number
+  y: number
+}
+
+const DRAG_STEPS = 40
+const FRAME_MS = 16
+
 /**
  * A page at the debugging port of its browser. Playwright would have itself told of every byte that arrives there, and
  * would measure that: a document of 90 MB then takes half a minute.
@@ -64,6 +72,22 @@ export class PlainPage {
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
+  }
+
+  /** Draws the pressed pointer from one place to another, a step each frame. */
+  async drag(from: Place, to: Place, modifiers = 0) {
+    const mouse = (type: string, { x, y }: Place, buttons: number) =>
+      this.send('Input.dispatchMouseEvent', {
+        ...{ type, x, y, buttons, modifiers, clickCount: 1 },
+        button: 'left',
+      })
+    await mouse('mousePressed', from, 1)
+    for (let step = 1; step <= DRAG_STEPS; step++) {
+      const part = step / DRAG_STEPS
+      await mouse('mouseMoved', { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }, 1)
+      await wait(FRAME_MS)
+    }
+    await mouse('mouseReleased', to, 0)
   }
 
   close() {

@@ -4,6 +4,7 @@ import {
   hasPaths,
   type Matrix,
   type PageChar,
+  type PageRotation,
   type PageViewport,
   type PathsPosition,
   type Point,
@@ -212,15 +213,22 @@ export function getClosestOffset(chars: readonly PageChar[], rect: Rect): number
   return closest
 }
 
+/** Underlines ask at every move of the pointer, and a page has thousands of characters. */
+const knownRotations = new WeakMap<readonly PageChar[], WeakMap<Rect, PageRotation>>()
+
 /** How most of the text under the rectangle is turned. */
-export const getRectRotationOnText = (chars: readonly PageChar[], rect: Rect) =>
-  getMostCommonValue(
-    chars.filter((char) => quickIntersectRect(getCenterRect(char.rect), rect)).map((char) => char.rotation),
-  ) ?? 0
+export function getRectRotationOnText(chars: readonly PageChar[], rect: Rect): PageRotation {
+  const known = knownRotations.get(chars) ?? new WeakMap<Rect, PageRotation>()
+  knownRotations.set(chars, known)
+  const under = () => chars.filter((char) => quickIntersectRect(getCenterRect(char.rect), rect))
+  const rotation = known.get(rect) ?? getMostCommonValue(under().map((char) => char.rotation)) ?? 0
+  known.set(rect, rotation)
+  return rotation
+}
 
 /** Of equally common values the largest. */
-export function getMostCommonValue(values: readonly number[]): number | undefined {
-  const counts = new Map<number, number>()
+export function getMostCommonValue<T extends number>(values: readonly T[]): T | undefined {
+  const counts = new Map<T, number>()
   for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
   const [best] = [...counts].sort(([a, countA], [b, countB]) => countB - countA || b - a)
   return best?.[0]
