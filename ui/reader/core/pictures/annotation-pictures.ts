@@ -1,12 +1,13 @@
-import { toDataUrl } from '../../../common/data-url'
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../page/constants'
 import { darkenHex, getPositionBoundingRect } from '../geometry'
 import { drawInk } from '../painter/marks'
 import { type AnnotationRecord, hasPaths, type Rect } from '../types'
 import type { PicturesHost } from '../view'
-import { drawPage, release } from './draw-page'
+import { drawPage } from './draw-page'
+import { pack } from './pack'
 
 const LARGEST_SCALE = 4 // so that text in a picture can be read by a program
+const PAUSE_MS = 30 // two frames
 const INK_PADDING = 10 // points
 const LEAST_INK_SIZE = 30 // points
 
@@ -29,15 +30,21 @@ export class AnnotationPictures {
   async start() {
     if (this.#isRunning) return
     this.#isRunning = true
+    await this.#whenQuiet()
     for (let next = this.#next; next && !this.#isDisposed; next = this.#next) {
       const { id, dateModified } = next
       this.#tried.set(id, dateModified)
       const image = await this.#draw(next)
       if (image && !this.#isDisposed) this.host.options.onUpdateAnnotations([{ id, image }])
-      await this.host.application.whenPagesDrawn()
-      await new Promise((resolve) => setTimeout(resolve)) // the window may have something to do
+      await this.#whenQuiet()
     }
     this.#isRunning = false
+  }
+
+  /** The pages come first, and on them what has just been drawn. */
+  async #whenQuiet() {
+    await this.host.application.whenPagesDrawn()
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
   }
 
   get #next(): AnnotationRecord | undefined {
@@ -60,10 +67,7 @@ export class AnnotationPictures {
     const picture = await drawPage(this.host, pageIndex, () => scale, area)
     if (!picture) return ''
     if (hasPaths(position)) drawInk(picture, position, darkenHex(color, DARKEN_INK_AND_TEXT_COLOR))
-    // To pack a whole page takes long. Unlike `toDataURL`, this lets the window do other things meanwhile.
-    const packed = await new Promise<Blob | null>((resolve) => picture.canvas.toBlob(resolve))
-    release(picture.canvas)
-    return packed ? toDataUrl(packed) : ''
+    return pack(picture.canvas)
   }
 }
 

@@ -8,6 +8,9 @@ export interface PagePicture extends Sheet {
   readonly context: CanvasRenderingContext2D
 }
 
+/** What is drawn is read soon: a canvas in the memory of the graphics card would hold up the window for that. */
+export const READ_AGAIN: CanvasRenderingContext2DSettings = { alpha: false, willReadFrequently: true }
+
 /**
  * The page, or a part of it, as it is seen. What is drawn on the sheet afterwards lies in its place. Its canvas holds
  * much memory until `release`. Undefined when the document has gone meanwhile, or lacks the page.
@@ -27,16 +30,16 @@ export async function drawPage(
   const canvas = host.window.document.createElement('canvas')
   canvas.width = Math.floor(right - left)
   canvas.height = Math.floor(bottom - top)
-  const context = canvas.getContext('2d', { alpha: false })
+  const context = canvas.getContext('2d', READ_AGAIN)
   if (!context || !canvas.width || !canvas.height) return undefined
-  context.fillStyle = 'white'
-  context.fillRect(0, 0, canvas.width, canvas.height)
   try {
     await page.render({ canvas, viewport, transform: [1, 0, 0, 1, -left, -top] }).promise
   } catch (error) {
     if (!host.application.pdfDocument) return undefined
     // A page that the engine cannot draw is white on the screen too.
     console.warn(`Page ${pageIndex + 1} could not be drawn:`, error)
+    context.fillStyle = 'white'
+    context.fillRect(0, 0, canvas.width, canvas.height)
   }
   page.cleanup()
   context.setTransform(1, 0, 0, 1, -left, -top)

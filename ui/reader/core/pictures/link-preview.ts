@@ -2,7 +2,8 @@ import { getCenterRect, getPositionBoundingRect } from '../geometry'
 import type { Rect, RectsPosition } from '../types'
 import type { LinkPreview, ViewHost } from '../view'
 import { toView } from '../view/shapes'
-import { drawPage, release } from './draw-page'
+import { drawPage, READ_AGAIN, release } from './draw-page'
+import { pack } from './pack'
 
 const MARGIN_PX = 15 // around what is printed on the page
 const POINT_RADIUS_PX = 7
@@ -24,7 +25,7 @@ export async function drawLinkPreview(
   const canvas = host.window.document.createElement('canvas')
   canvas.width = right - left
   canvas.height = bottom - top
-  const context = canvas.getContext('2d', { alpha: false }) as CanvasRenderingContext2D
+  const context = canvas.getContext('2d', READ_AGAIN) as CanvasRenderingContext2D
   context.drawImage(page.canvas, -left, -top)
   release(page.canvas)
 
@@ -34,9 +35,8 @@ export async function drawLinkPreview(
   }
   markTarget(context, toPicture(target))
   const [x, y] = getCenterRect(toPicture(getPositionBoundingRect({ pageIndex, rects }) ?? target))
-  const image = canvas.toDataURL()
   const { width, height } = canvas
-  release(canvas)
+  const image = await pack(canvas)
   return {
     image,
     width: width / scale,

@@ -8,10 +8,11 @@ import { drawPage } from './draw-page'
 import { calculateLines } from './draw-text'
 import { Thumbnails } from './thumbnails'
 
-vi.mock('./draw-page', () => ({ drawPage: vi.fn(), release() {} }))
+vi.mock('./draw-page', () => ({ drawPage: vi.fn(), READ_AGAIN: {}, release() {} }))
 
 const viewport = { width: 100, height: 200, scale: 1 }
 const canvas = { toBlob: (take: BlobCallback) => take(new Blob(['picture'], { type: 'image/png' })) }
+const packed = `data:image/png;base64,${btoa('picture')}`
 const picture = { canvas, context: {}, viewport }
 const drawnPages = () => vi.mocked(drawPage).mock.calls.map(([, pageIndex]) => pageIndex)
 
@@ -53,7 +54,7 @@ beforeEach(() => {
     .mockReset()
     .mockResolvedValue(picture as never)
   HTMLCanvasElement.prototype.getContext = (() => ({ drawImage() {} })) as never
-  HTMLCanvasElement.prototype.toDataURL = () => 'data:thumbnail'
+  HTMLCanvasElement.prototype.toBlob = canvas.toBlob
 })
 
 test('who scrolls on sees the pages in sight first, and those long gone past cost nothing', async () => {
@@ -62,7 +63,7 @@ test('who scrolls on sees the pages in sight first, and those long gone past cos
   await expect.poll(() => thumbnails).toHaveLength(500)
   expect(thumbnails[7]).toEqual({ pageIndex: 7, width: 180, height: 360 })
   for (let page = 0; page < 300; page += 3) list.render([page + 2, page + 1, page])
-  await expect.poll(() => thumbnails[298]?.image).toBe('data:thumbnail')
+  await expect.poll(() => thumbnails[298]?.image).toBe(packed)
   expect(drawnPages().slice(0, 5)).toEqual([297, 298, 299, 294, 295])
   await expect.poll(drawnPages).toHaveLength(50)
 })
@@ -74,7 +75,8 @@ test('changed pages are drawn again, if they were drawn at all; the oldest pictu
     list.render([page])
     await expect.poll(drawnPages).toHaveLength(page + 1)
   }
-  await expect.poll(() => thumbnails.filter(({ image }) => image)).toHaveLength(100)
+  await expect.poll(() => thumbnails[100]?.image).toBe(packed)
+  expect(thumbnails.filter(({ image }) => image)).toHaveLength(100)
   expect(thumbnails[0]?.image).toBeUndefined()
   vi.mocked(drawPage).mockClear()
   list.renew([0, 50, 400])
@@ -102,7 +104,7 @@ test('an area without a picture does not keep those behind it from theirs', asyn
   ]
   const pictures = new AnnotationPictures(hostOf(1))
   await pictures.start()
-  expect(updates).toEqual([{ id: 'area', image: `data:image/png;base64,${btoa('picture')}` }])
+  expect(updates).toEqual([{ id: 'area', image: packed }])
   await pictures.start()
   expect(updates).toHaveLength(1)
   annotations = annotations.map((one) => ({ ...one, dateModified: '2026-03-03' }))

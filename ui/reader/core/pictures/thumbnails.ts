@@ -1,8 +1,9 @@
 import { isOnPage } from '../geometry'
 import { drawAnnotation } from '../painter/marks'
 import type { PicturesHost, Thumbnail } from '../view'
-import { drawPage, release } from './draw-page'
+import { drawPage, READ_AGAIN, release } from './draw-page'
 import { drawText } from './draw-text'
+import { pack } from './pack'
 
 const THUMBNAIL_WIDTH = 180 // CSS pixels
 const DRAW_UPSCALE_FACTOR = 2 // small letters stay grey instead of breaking
@@ -93,8 +94,10 @@ export class Thumbnails {
       if (annotation.type === 'text') drawText(picture, annotation)
     }
     const height = heightFor(picture.viewport)
-    const image = reduced(picture.canvas, THUMBNAIL_WIDTH * density, height * density)
+    const small = reduced(picture.canvas, THUMBNAIL_WIDTH * density, height * density)
     release(picture.canvas)
+    const image = await pack(small)
+    if (this.#isDisposed) return
     this.#change(pageIndex, { height, image })
     this.#forgetOldest(pageIndex)
     host.application.eventBus.dispatch('thumbnailrendered', { pageIndex, pageNumber: pageIndex + 1, image })
@@ -125,14 +128,12 @@ export class Thumbnails {
 const heightFor = ({ width, height }: { width: number; height: number }) =>
   Math.trunc((THUMBNAIL_WIDTH * height) / width)
 
-function reduced(source: HTMLCanvasElement, width: number, height: number): string {
+function reduced(source: HTMLCanvasElement, width: number, height: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas')
   canvas.width = Math.trunc(width)
   canvas.height = Math.trunc(height)
-  const context = canvas.getContext('2d', { alpha: false }) as CanvasRenderingContext2D
+  const context = canvas.getContext('2d', READ_AGAIN) as CanvasRenderingContext2D
   context.imageSmoothingQuality = 'high'
   context.drawImage(source, 0, 0, canvas.width, canvas.height)
-  const image = canvas.toDataURL()
-  release(canvas)
-  return image
+  return canvas
 }
