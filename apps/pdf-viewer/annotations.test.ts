@@ -49,7 +49,10 @@ const readColors = () =>
 const [GREEN, RED, BLUE, WHITE] = ['0 255 0', '255 0 0', '0 0 255', '255 255 255']
 
 test('marks of other programs are drawn, notes too; those of the reader only when it does not show them itself', async () => {
-  const exported = await writePdf({ source: 'sivu', annotations: [] })
+  const exported = await writePdf({
+    source: 'sivu',
+    annotations: [null, { position: { pageIndex: 0, rects: 5 } }],
+  })
   await viewer.show(exported)
   expect(await readColors()).toEqual([GREEN, RED, BLUE])
 

@@ -59,7 +59,9 @@ test('a passage leads back to its place, and pictures come from nowhere unasked'
     const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
     document.activeElement?.dispatchEvent(paste)
   }, html)
-  await text(page).getByRole('button', { name: /Show picture from/ }).waitFor()
+  await text(page)
+    .getByRole('button', { name: /Show picture from/ })
+    .waitFor()
   expect((await service.log()).filter(({ url }) => url.includes('leak'))).toEqual([])
 
   await page.getByText('Home', { exact: true }).first().click()

@@ -87,6 +87,7 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await page.keyboard.type('שלום 你好 🎉')
   await choose(page, 'Select text to automatically highlight')
   const withText = await pictureOf(page)
+  expect(JSON.parse(withText)).toHaveLength(2) // the other program's text box is no field
   await page.mouse.move(x + 1, y + 5)
   await page.mouse.down()
   await page.mouse.move(x + width - 1, y + 5, { steps: 5 })

@@ -7,6 +7,7 @@ import {
   isSivuExportedAnnotation,
 } from '../../../ui/reader/pdf-file/earlier-exports'
 import { METADATA_KEY, parseMetadata } from '../../../ui/reader/pdf-file/own-metadata'
+import { normalizeImportedSivuAnnotations } from '../../../ui/reader/pdf-file/travelling-records'
 
 /** The parts of the engine's objects that are used here. */
 interface Dictionary {
@@ -30,7 +31,7 @@ interface EnginePage {
 
 type DecodeText = (bytes: string) => string
 
-/** Those that are no dictionaries are missing. */
+/** Damaged ones are missing. */
 export const readPageAnnotations = (
   { annotations, xref }: EnginePage,
   decodeText: DecodeText,
@@ -41,8 +42,15 @@ function readAnnotation(
   xref: References,
   decodeText: DecodeText,
 ): PageAnnotation | undefined {
-  const dictionary = xref.fetchIfRef(entry)
-  if (!isDictionary(dictionary)) return undefined
+  try {
+    const dictionary = xref.fetchIfRef(entry)
+    return isDictionary(dictionary) ? readDictionary(dictionary, xref, decodeText) : undefined
+  } catch {
+    return undefined // the engine tells it when it draws the page
+  }
+}
+
+function readDictionary(dictionary: Dictionary, xref: References, decodeText: DecodeText): PageAnnotation {
   const text = (key: string) => {
     const value = dictionary.get(key)
     return typeof value === 'string' ? decodeText(value) : ''
@@ -102,11 +110,11 @@ function getExportedRecords(xref: References, decodeText: DecodeText): Annotatio
 }
 
 function readExportedRecords({ encrypt, trailer }: References, decodeText: DecodeText) {
-  const info = trailer.get('Info')
-  const text = !encrypt && isDictionary(info) ? info.get(METADATA_KEY) : undefined
   try {
+    const info = trailer.get('Info')
+    const text = !encrypt && isDictionary(info) ? info.get(METADATA_KEY) : undefined
     const records = typeof text === 'string' ? parseMetadata(decodeText(text)) : undefined
-    return records?.filter((record) => record?.position && !record.staysInPage)
+    return records && normalizeImportedSivuAnnotations(records, '').filter(({ isExternal }) => !isExternal)
   } catch {
     return undefined // not ours, or damaged
   }

@@ -26,15 +26,13 @@ async function safelyExtractAnnotations(source: string, extract: () => Promise<A
 }
 
 async function extractSivuMetadataAnnotations(document: ViewerDocument, fileId: string) {
-  const { info } = await document.getMetadata()
-  const text = info.EncryptFilterName ? undefined : info.Custom?.get(METADATA_KEY)
+  const text = (await readInfo(document))?.Custom?.get(METADATA_KEY)
   const records = typeof text === 'string' ? parseMetadata(text) : undefined
   return normalizeImportedSivuAnnotations(records ?? [], fileId)
 }
 
 async function extractEmbeddedAnnotations(document: ViewerDocument, fileId: string) {
-  const { info } = await document.getMetadata()
-  if (info.EncryptFilterName) return []
+  if (!(await readInfo(document))) return []
   const records: AnnotationRecord[] = []
   let count = 0
   for (let pageIndex = 0; pageIndex < document.numPages; pageIndex++) {
@@ -46,4 +44,10 @@ async function extractEmbeddedAnnotations(document: ViewerDocument, fileId: stri
     }
   }
   return records
+}
+
+/** Undefined for an encrypted document: nothing is taken out of it. */
+async function readInfo(document: ViewerDocument) {
+  const { info } = await document.getMetadata()
+  return info.EncryptFilterName ? undefined : info
 }

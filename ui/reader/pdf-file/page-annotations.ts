@@ -124,15 +124,14 @@ async function addFreeTextAnnotation(
   if (!box || !rect) return
   const { fontSize, rotation = 0 } = position
   const color = hexToRgbArray(record.color).map((channel) => channel.toFixed(3))
-  const look = picture && {
-    ...{ picture: (await page.pdf.embedPng(picture)).ref, box, rotation, rect },
-  }
+  const image = picture && (await page.pdf.embedPng(picture)).ref
+  const look = image && createPictureAppearance(page.pdf, { picture: image, box, rotation, rect })
   addAnnotationDict(page, {
     ...{ Subtype: 'FreeText', Rect: rect, Contents: textString(record.text || record.comment) },
     DA: literalString(`/Helv ${Number(fontSize) || FONT_SIZE} Tf ${color.join(' ')} rg`),
     ...{ Border: [0, 0, 0], Q: 0, T: textString(record.authorName) },
     ...{ NM: nameOf(record, page), M: dateOf(record) },
-    AP: look && normalAppearance(page.pdf, createPictureAppearance(page.pdf, look)),
+    AP: look && normalAppearance(page.pdf, look),
   })
 }
 

@@ -23,10 +23,10 @@ export async function drawTextBox({
   context.scale(canvas.width / width, canvas.height / height)
   context.fillStyle = darkenHex(color, DARKEN_INK_AND_TEXT_COLOR)
   context.font = `${fontSize}px ${getTextFont()}`
+  context.textAlign = 'left'
   const { fontBoundingBoxAscent } = context.measureText('A')
   for (const line of layOut(text, width, fontSize)) {
     context.direction = line.direction
-    context.textAlign = 'left'
     context.fillText(line.text, line.left, line.top + fontBoundingBoxAscent)
   }
   const picture = await canvas.convertToBlob()
@@ -64,9 +64,8 @@ function readLines(field: HTMLElement): Line[] {
   const range = document.createRange()
   const lines: Line[] = []
   let start = 0
-  let direction: Line['direction'] = 'ltr'
   for (const paragraph of node.data.split('\n')) {
-    direction = directionOf(paragraph)
+    const direction = directionOf(paragraph)
     let line: Line | undefined
     for (const { segment, index } of letters.segment(paragraph)) {
       range.setStart(node, start + index)
