@@ -3,6 +3,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { measureChat } from './chat'
 import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
@@ -19,6 +20,7 @@ const always: Record<string, Measure> = {
   idle: measureIdle,
   import: measureImport,
   pdf: measurePdf,
+  chat: measureChat,
 }
 const whenNamed: Record<string, Measure> = { marks: measureMarks }
 

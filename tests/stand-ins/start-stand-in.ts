@@ -5,11 +5,14 @@ import { createInterface } from 'node:readline'
 
 /** What the service was asked, and how it ended. */
 export interface ServiceLogEntry {
+  /** By the machine's clock. */
+  at: number
   method: string
   url: string
   auth?: string
   body: { model?: string; messages?: { role: string; content: unknown }[]; [key: string]: unknown } | null
   end: 'open' | 'answered' | 'closed by client or cut'
+  /** From then to its end. */
   ms?: number
 }
 

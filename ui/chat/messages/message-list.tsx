@@ -9,7 +9,8 @@ import { SelectableText } from './selectable-text'
 import { waitingText } from './waiting-text'
 
 /** Formulas and tables take their time, so those out of sight wait until one comes near. */
-const MESSAGES_AT_ONCE = 10
+const FIRST_MESSAGES = 4
+const MORE_MESSAGES = 10
 
 interface MessageListProps {
   session: ConversationSession
@@ -21,10 +22,10 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   const { messages, isSending, isStreaming } = session
   const list = useRef<HTMLDivElement>(null)
   const start = useRef<HTMLDivElement>(null)
-  const [drawnCount, setDrawnCount] = useState(MESSAGES_AT_ONCE)
+  const [drawnCount, setDrawnCount] = useState(FIRST_MESSAGES)
   const firstDrawn = Math.max(0, messages.length - drawnCount)
   useFollowedEnd(list, session.lastQuestion?.messageId)
-  useNearing(start, () => setDrawnCount(drawnCount + MESSAGES_AT_ONCE), firstDrawn)
+  useNearing(start, () => setDrawnCount(drawnCount + MORE_MESSAGES), firstDrawn)
 
   const last = messages.at(-1)
   const isBusy = isSending || isStreaming
