@@ -26,7 +26,7 @@ export const Answer = memo(function Answer({ text }: { text: string }) {
 })
 
 /** Formulas and code take their time. More of them in one frame would hold up whoever scrolls or types meanwhile. */
-const NEW_BLOCKS_A_FRAME = 4
+const NEW_BLOCKS_A_FRAME = 8
 
 /** What is there from the start is drawn at once; what comes later, a few blocks a frame. */
 function useFewAtOnce(count: number): number {
