@@ -80,6 +80,7 @@ test.each<
   ['accents that the page leaves out', 'cafe', 'café', ['cafe']],
   ['accents set apart from their letter', 'cafe\u0301s', 'cafés', ['cafe\u0301s']],
   ['ligatures, also from within', 'ﬁnd the ﬂoor, aﬃx', 'fi', ['ﬁ', 'ﬃ']],
+  ['letters that the query has joined', 'find', 'ﬁnd', ['find']],
   ['a word that goes on in the next line', 'an exam-/ple', 'example', ['exam-/ple']],
   ['a hyphen that was there already', 'long-/term', 'long-term', ['long-/term']],
   ['Chinese across lines', '浮生/六记', '生六', ['生/六']],

@@ -66,7 +66,9 @@ export function createExpression(
   isCaseSensitive: boolean,
   page: Pick<NormalizedText, 'hasMarks' | 'hasLineHyphens'>,
 ): RegExp | undefined {
-  const texts = (typeof query === 'string' ? [query] : query).map((text) => normalizeText(text).text)
+  const texts = (typeof query === 'string' ? [query] : query).map(
+    (text) => normalizeText(text.normalize('NFKC')).text, // as the pages are
+  )
   const parts = texts
     .filter((text) => text.trim())
     .sort((a, b) => (a < b ? 1 : -1))
