@@ -47,16 +47,29 @@ const LONGEST_RANGE = 20
 
 function findLabels(text: string): LabelMention[] {
   return Array.from(text.matchAll(BRACKET)).flatMap(({ index, 0: bracket, 1: list = '' }) => {
-    const items = Array.from(list.matchAll(ITEM), ({ index: place, 0: item, 1: first, 2: last }) => ({
-      labels: first ? numbersBetween(first, last ?? first) : [item],
-      start: index + 1 + place,
-      end: index + 1 + place + item.length,
-    }))
-    const neighbours = items.flatMap(({ labels }) => labels)
+    const items = toItems(list, index + 1)
     const [only, ...others] = items
-    if (only && !others.length) Object.assign(only, { start: index, end: index + bracket.length })
-    return items.map((item) => ({ kind: 'labels' as const, neighbours, ...item }))
+    if (only && !others.length) return [{ ...only, start: index, end: index + bracket.length }]
+    return items
   })
+}
+
+/** Of a list such as "3, 5–7", which begins there. */
+function toItems(list: string, start: number): LabelMention[] {
+  const items = Array.from(list.matchAll(ITEM), ({ index, 0: item, 1: first, 2: last }) => ({
+    labels: first ? numbersBetween(first, last ?? first) : [item],
+    start: start + index,
+    end: start + index + item.length,
+  }))
+  const neighbours = items.flatMap(({ labels }) => labels)
+  return items.map((item) => ({ kind: 'labels', neighbours, ...item }))
+}
+
+/** Some journals raise the numbers of works instead of putting them into brackets. */
+export function findRaisedLabels(sign: string): LabelMention | undefined {
+  if (!/^\d{1,3}(?:[,–-]\d{1,3})*$/.test(sign)) return undefined
+  const labels = toItems(sign, 0).flatMap((item) => item.labels)
+  return { kind: 'labels', labels, neighbours: labels, start: 0, end: sign.length }
 }
 
 function numbersBetween(first: string, last: string): string[] {

@@ -3,20 +3,25 @@ import type { Rect } from '../../../ui/reader/core/types'
 import type { Entry } from './bibliography'
 import type { Letter } from './letters'
 import { pack } from './packed'
-import { isSign, RunningText, rectsOf } from './running-text'
+import { isRaised, isSign, RunningText, rectsOf } from './running-text'
 import { heightOf, type Line } from './text-flow'
 import type { TextPage } from './text-page'
 
+/** A raised number or mark in the text. */
+export interface Sign {
+  name: string
+  letters: Letter[]
+}
+
 export interface NoteMention {
-  /** Where the sign stands in the text. */
-  sign: Rect[]
+  sign: Sign
   entry: Entry
 }
 
 /** Shares of the height of a line. */
 const MAX_NOTE_HEIGHT = 0.93
 const MAX_LINE_DISTANCE = 1.7
-const SIGN_REACH = 2 // points; a small sign is hard to meet
+const SIGN_REACH = 2 // points
 
 /** "3", "3." or "*" before the text of the note. */
 const NOTE = /^(\d{1,2}|[*†‡§¶]{1,2})[.)]?\s?(?=\S)/
@@ -24,9 +29,8 @@ const NOTE = /^(\d{1,2}|[*†‡§¶]{1,2})[.)]?\s?(?=\S)/
 const BEFORE_SIGN = /(?:\p{L}{3}|[.,;:!?)”"’])$/u
 
 /** A sign that stands at several places may be something else, such as an exponent. */
-export function findNotes(page: TextPage, pageIndex: number): NoteMention[] {
+export function findNotes(page: TextPage, pageIndex: number, signs: readonly Sign[]): NoteMention[] {
   const notes = findNoteLines(page)
-  const signs = findSigns(page)
   return notes.flatMap(({ name, lines }) => {
     const [mention, ...others] = signs.filter((sign) => sign.name === name)
     const isOnly = !others.length && notes.filter((note) => note.name === name).length === 1
@@ -37,11 +41,9 @@ export function findNotes(page: TextPage, pageIndex: number): NoteMention[] {
       position: { pageIndex, rects: rectsOf(letters) },
       characters: pack(letters),
     }
-    return [{ sign: rectsOf(mention.letters).map(widened), entry }]
+    return [{ sign: mention, entry }]
   })
 }
-
-const widened = ([x1, y1, x2, y2]: Rect): Rect => [x1 - SIGN_REACH, y1, x2 + SIGN_REACH, y2]
 
 /** In smaller letters than the text, each with the lines that belong to it. */
 function findNoteLines(page: TextPage): { name: string; lines: Line[] }[] {
@@ -60,22 +62,29 @@ function findNoteLines(page: TextPage): { name: string; lines: Line[] }[] {
 }
 
 /** Behind a word or the end of a sentence; what is raised behind a single letter is mathematics. */
-function findSigns({ letters, textHeight }: TextPage): { name: string; letters: Letter[] }[] {
-  const signs: { name: string; letters: Letter[] }[] = []
+export function findSigns({ letters, textHeight }: TextPage): Sign[] {
+  const signs: Sign[] = []
   let before = ''
-  let sign: (typeof signs)[number] | undefined
+  let sign: Sign | undefined
   for (const letter of letters) {
     const isInText = letter.lineTop - letter.lineBottom > textHeight * MAX_NOTE_HEIGHT
-    if (isInText && isSign(letter)) {
-      sign ??= { name: '', letters: [] }
+    const goesOn = sign && /[,–-]/.test(letter.c) && isRaised(letter)
+    if (isInText && (goesOn || isSign(letter))) {
+      if (!sign) {
+        sign = { name: '', letters: [] }
+        if (BEFORE_SIGN.test(before)) signs.push(sign)
+        before = ''
+      }
       sign.name += letter.c
       sign.letters.push(letter)
       continue
     }
-    if (sign && BEFORE_SIGN.test(before)) signs.push(sign)
-    if (sign) before = ''
     sign = undefined
     before = before.slice(-3) + letter.c + (letter.spaceAfter || letter.lineBreakAfter ? ' ' : '')
   }
   return signs
 }
+
+/** A little more than the sign itself, which is hard to meet. */
+export const placeOfSign = ({ letters }: Sign): Rect[] =>
+  rectsOf(letters).map(([x1, y1, x2, y2]) => [x1 - SIGN_REACH, y1, x2 + SIGN_REACH, y2])

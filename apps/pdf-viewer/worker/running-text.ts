@@ -29,14 +29,13 @@ export class RunningText {
   }
 }
 
-/** Raised and small, as numbers of footnotes are. */
-export function isSign({ c, bottom, top, lineBottom, lineTop }: Letter): boolean {
+/** As numbers of footnotes are. */
+export const isSign = (letter: Letter) => /[\d*†‡§¶]/.test(letter.c) && isRaised(letter)
+
+/** And small. */
+export function isRaised({ bottom, top, lineBottom, lineTop }: Letter): boolean {
   const lineHeight = lineTop - lineBottom
-  return (
-    /[\d*†‡§¶]/.test(c) &&
-    top - bottom < lineHeight * MAX_SIGN_HEIGHT &&
-    bottom - lineBottom > lineHeight * MIN_SIGN_RISE
-  )
+  return top - bottom < lineHeight * MAX_SIGN_HEIGHT && bottom - lineBottom > lineHeight * MIN_SIGN_RISE
 }
 
 /** One for each line. */

@@ -98,8 +98,17 @@ test.each([
   expect([textsIn(links), links.replaced]).toEqual([texts, replaced])
 })
 
+const raised = (text: string, x: number) => ({ text, x, y: 704, size: 6 })
+
+test.each([
+  ['works', '1,3', [[miller, brook]]],
+  ['nothing that is known', '7', []],
+])('a raised number without a footnote names %s', async (_, sign, expected) => {
+  const text = [...page('as known'), raised(sign, 40)]
+  expect(textsIn(await find([text, numbered]))).toEqual(expected)
+})
+
 test('a sign leads to its footnote, an exponent does not', async () => {
-  const raised = (text: string, x: number) => ({ text, x, y: 704, size: 6 })
   const text = [...page('a note'), raised('1', 30), { text: 'and x', x: 40, y: 700 }, raised('2', 65)]
   const notes = ['1 Only once.', '2 Nowhere.'].map((note, row) => ({ text: note, y: 90 - row * 10, size: 8 }))
   const { texts, entries } = await find([[...text, ...notes]])

@@ -2,8 +2,8 @@
 import type { Rect, RectsPosition } from '../../../ui/reader/core/types'
 import { Bibliography, type Entry, endsBibliography } from './bibliography'
 import type { DocumentText, Job } from './document-text'
-import { type AuthorMention, findMentions, type LabelMention } from './mentions'
-import { findNotes } from './notes'
+import { type AuthorMention, findMentions, findRaisedLabels, type LabelMention } from './mentions'
+import { findNotes, findSigns, placeOfSign } from './notes'
 import { overlap, RunningText, rectsOf } from './running-text'
 import type { TextPage } from './text-page'
 
@@ -38,30 +38,42 @@ export class TextLinkFinder {
   async find(pageIndex: number, ownLinks: readonly OwnLink[], job: Job): Promise<TextLinks> {
     const page = await this.text.getRunningPage(pageIndex, job)
     const links: TextLinks = { parts: [], texts: [], entries: [], replaced: [] }
+    const ownAt = (rects: readonly Rect[]) =>
+      [...ownLinks.keys()].filter((index) => overlap(rects, ownLinks[index]?.rects ?? []))
     const addText = (type: 'citation' | 'reference', rects: Rect[], entries: readonly Entry[]) => {
       for (const entry of entries) if (!links.entries.includes(entry)) links.entries.push(entry)
       links.texts.push({ type, rects, entries: entries.map((entry) => links.entries.indexOf(entry)) })
+    }
+    const addWorks = async (mention: LabelMention | AuthorMention, rects: Rect[]) => {
+      const bibliography = await this.#findBibliography(pageIndex, job)
+      if (!bibliography || bibliography.holds(pageIndex, rects)) return
+      const [entries, own] = [findEntries(bibliography, mention), ownAt(rects)]
+      if (!entries.length || !own.every((index) => leadsTo(ownLinks[index]?.target, entries))) return
+      addText('citation', rects, entries)
+      links.replaced.push(...own)
     }
 
     const running = new RunningText(page.letters)
     for (const mention of findMentions(running.text)) {
       const rects = rectsOf(running.lettersBetween(mention.start, mention.end))
-      const own = [...ownLinks.keys()].filter((index) => overlap(rects, ownLinks[index]?.rects ?? []))
-      if (mention.kind === 'part') {
-        const target = own.length ? undefined : await this.#findPart(pageIndex, mention.name, job)
-        const isItself = target?.pageIndex === pageIndex && overlap(rects, target.rects)
-        if (target && !isItself) links.parts.push({ rects, target })
+      if (mention.kind !== 'part') {
+        await addWorks(mention, rects)
         continue
       }
-      const bibliography = await this.#findBibliography(pageIndex, job)
-      if (!bibliography || bibliography.holds(pageIndex, rects)) continue
-      const entries = findEntries(bibliography, mention)
-      if (!entries.length || !own.every((index) => leadsTo(ownLinks[index]?.target, entries))) continue
-      addText('citation', rects, entries)
-      links.replaced.push(...own)
+      const target = ownAt(rects).length ? undefined : await this.#findPart(pageIndex, mention.name, job)
+      const isItself = target?.pageIndex === pageIndex && overlap(rects, target.rects)
+      if (target && !isItself) links.parts.push({ rects, target })
     }
-    for (const { sign, entry } of findNotes(page, pageIndex))
-      if (!ownLinks.some(({ rects }) => overlap(sign, rects))) addText('reference', sign, [entry])
+
+    const signs = findSigns(page)
+    const notes = findNotes(page, pageIndex, signs)
+    for (const sign of signs) {
+      const rects = placeOfSign(sign)
+      const note = notes.find((other) => other.sign === sign)
+      const works = note ? undefined : findRaisedLabels(sign.name)
+      if (note && !ownAt(rects).length) addText('reference', rects, [note.entry])
+      if (works) await addWorks(works, rects)
+    }
     return links
   }
 

@@ -21,16 +21,17 @@ export class PageDataStore {
     return reading
   }
 
-  /** Finds also what the text of a known page refers to, once. */
-  async completeLinks(document: ViewerDocument, pageIndex: number) {
+  /** Finds also what the text of a known page refers to, once. Tells whether there is more now. */
+  async completeLinks(document: ViewerDocument, pageIndex: number): Promise<boolean> {
     const data = this.pages.get(pageIndex)
-    if (!data || this.#linked.has(data)) return
+    if (!data || this.#linked.has(data)) return false
     this.#linked.add(data)
     const overlays = await document.getAllLinks({ pageIndex })
-    if (this.pages.get(pageIndex) !== data) return
+    if (!overlays.length || this.pages.get(pageIndex) !== data) return false
     const whole = { ...data, overlays }
     this.#linked.add(whole)
     this.pages.set(pageIndex, whole)
+    return true
   }
 
   async #read(document: ViewerDocument, pageIndex: number): Promise<PageData | undefined> {

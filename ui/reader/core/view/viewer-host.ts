@@ -214,8 +214,8 @@ export class ViewerHost implements ViewHost {
     const { pdfDocument } = this.application
     if (!pdfDocument || !this.pageViews.has(pageIndex)) return // it has been scrolled away
     try {
-      await this.#pageData.completeLinks(pdfDocument, pageIndex)
-      this.layer.render([pageIndex]) // they are marked
+      const hasMore = await this.#pageData.completeLinks(pdfDocument, pageIndex)
+      if (hasMore) this.layer.render([pageIndex]) // they are marked
     } catch (error) {
       if (!this.#end.signal.aborted) console.warn(`Links of page ${pageIndex + 1} were not found:`, error)
     }
