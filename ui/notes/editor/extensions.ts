@@ -9,11 +9,10 @@ import Superscript from '@tiptap/extension-superscript'
 import { Table, TableRow } from '@tiptap/extension-table'
 import TextAlign from '@tiptap/extension-text-align'
 import { TextStyleKit } from '@tiptap/extension-text-style'
-import Typography from '@tiptap/extension-typography'
 import { Selection } from '@tiptap/extensions'
 import StarterKit from '@tiptap/starter-kit'
 import { CodeBlock } from './code-block-view'
-import { Mathematics } from './formulas'
+import { Mathematics, TextTypography } from './formulas'
 import { Headings } from './headings'
 import { Hints } from './hints'
 import { NodeIds } from './node-ids'
@@ -60,7 +59,7 @@ export const buildExtensions = ({
   TaskItem.configure({ nested: true }),
   OutsideImage,
   ImageUploadNode.configure(pictures),
-  Typography,
+  TextTypography,
   Superscript,
   Subscript,
   Table.configure({ resizable: true }),

@@ -1,5 +1,6 @@
 // Formulas are plain text in the document. They are drawn in its place, except where the caret is.
-import { Extension } from '@tiptap/core'
+import { Extension, InputRule } from '@tiptap/core'
+import Typography from '@tiptap/extension-typography'
 import type { Node as TextNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
@@ -43,6 +44,24 @@ export const Mathematics = Extension.create({
     ]
   },
 })
+
+/** Quotes, arrows and the like are set as one types, but not while that is a formula. */
+export const TextTypography = Typography.extend({
+  addInputRules() {
+    return (this.parent?.() ?? []).map(
+      ({ find, handler }) =>
+        new InputRule({
+          find,
+          handler: (typed) => (isFormulaOpen(typed.state, typed.range.from) ? null : handler(typed)),
+        }),
+    )
+  },
+})
+
+function isFormulaOpen({ doc }: EditorState, position: number): boolean {
+  const { parent, parentOffset } = doc.resolve(position)
+  return parent.textBetween(0, parentOffset, undefined, BLANK).split('$').length % 2 === 0
+}
 
 const caretOf = ({ selection: { from, to } }: EditorState) => ({ from, to })
 

@@ -7,7 +7,7 @@ import { parseMarkdownToRichTextFragment, type RichTextNode } from '../rich-text
 import { buildExtensions } from './extensions'
 import { buildQuote, insertBlocks } from './insert'
 import { createNoteEditor } from './note-editor'
-import { withoutLooks } from './paste'
+import { pasteText, withoutLooks } from './paste'
 import { SlashCommands } from './slash-commands'
 import { TableMenu } from './table-grips'
 
@@ -92,6 +92,19 @@ test('answers and passages follow each other, and a list is not taken apart', ()
   expect(blocks().slice(2, 4)).toEqual(['bulletList ab', 'quoteNode said'])
 })
 
+test('signs are set as one types, but not in formulas', () => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  for (const letter of '(c) $f(c)$ # ## ') {
+    const { view } = editor
+    const { from, to } = view.state.selection
+    const insert = () => view.state.tr.insertText(letter, from, to)
+    if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, insert)))
+      view.dispatch(insert())
+  }
+  expect(blocks()).toEqual(['titleHeading T', 'paragraph © $f(c)$ # ##'])
+})
+
 test('the table with the caret has a handle for each row and column', () => {
   const row = {
     type: 'tableRow',
@@ -143,6 +156,33 @@ test('what follows a pasted picture does not take its place', () => {
   editor.view.pasteHTML('<img src="data:image/png;base64,AA==">', new Event('paste') as ClipboardEvent)
   editor.commands.insertContent('x')
   expect(blocks()).toEqual(['titleHeading T', 'image', 'paragraph x'])
+})
+
+/** As the browser hands over what is pasted. */
+const pasted = (parts: Record<string, string>) =>
+  ({ getData: (type: string) => parts[type] ?? '' }) as unknown as DataTransfer
+
+test.each([
+  ['# One\n- a', 1, ['titleHeading T', 'heading One', 'bulletList a', 'paragraph']],
+  ['one\ntwo', 2, ['titleHeading Tone two', 'paragraph']],
+  ['# One', 4, ['titleHeading T', 'heading One', 'paragraph']],
+  ['one\ntwo', 4, ['titleHeading T', 'paragraph one\ntwo']],
+])('%j pasted at %i', (text, position, expected) => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(position)
+  expect(pasteText(editor, pasted({ 'text/plain': text }))).toBe(true)
+  expect(blocks()).toEqual(expected)
+})
+
+test('code stays code, whatever is pasted into it, and what was copied here comes back as it was', () => {
+  edit(title('T'), { type: 'codeBlock', content: [{ type: 'text', text: 'a' }] }, paragraph())
+  editor.commands.setTextSelection(5)
+  pasteText(editor, pasted({ 'text/plain': '# comment' }))
+  expect(blocks()).toEqual(['titleHeading T', 'codeBlock a# comment', 'paragraph'])
+  const html = '<h1 data-type="titleHeading" data-pm-slice="0 0 []">Other</h1>'
+  expect(pasteText(editor, pasted({ 'text/plain': '# Other', 'text/html': html }))).toBe(false)
+  editor.commands.insertContentAt(editor.state.doc.content.size, html)
+  expect(blocks()).toContain('heading Other')
 })
 
 test('pasted text takes the colours of the note', () => {

@@ -3,6 +3,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
 import { looksLikeMarkdownContent, parseMarkdownToRichTextFragment } from '../rich-text'
+import { insertBlocks } from './insert'
 
 /** A pasted picture would stay selected, and the next key or paste would take its place. */
 export const CaretBehindPictures = Extension.create({
@@ -36,16 +37,21 @@ export function pasteText(editor: Editor, data: DataTransfer): boolean {
 }
 
 function insertPlain({ view }: Editor, text: string): boolean {
-  view.dispatch(view.state.tr.insertText(text.replace(/\r\n?/g, '\n')).scrollIntoView())
+  const isTitle = view.state.selection.$from.parent.type.name === 'titleHeading'
+  const lines = isTitle ? text.trim().replace(/\s*[\r\n]\s*/g, ' ') : text.replace(/\r\n?/g, '\n')
+  view.dispatch(view.state.tr.insertText(lines).scrollIntoView())
   return true
 }
 
-function insertMarkdown({ view, schema }: Editor, text: string): boolean {
+function insertMarkdown(editor: Editor, text: string): boolean {
+  const { view, schema } = editor
   try {
-    const blocks = parseMarkdownToRichTextFragment(text).map((block) => schema.nodeFromJSON(block))
-    for (const block of blocks) block.check()
-    if (!blocks.length) return false
-    view.dispatch(view.state.tr.replaceSelection(new Slice(Fragment.from(blocks), 0, 0)).scrollIntoView())
+    const blocks = parseMarkdownToRichTextFragment(text)
+    const nodes = blocks.map((block) => schema.nodeFromJSON(block))
+    for (const node of nodes) node.check()
+    if (!nodes.length) return false
+    if (view.state.selection.$from.parent.type.name === 'titleHeading') insertBlocks(editor, blocks)
+    else view.dispatch(view.state.tr.replaceSelection(new Slice(Fragment.from(nodes), 0, 0)).scrollIntoView())
     return true
   } catch (error) {
     console.error('Failed to insert markdown content:', error)

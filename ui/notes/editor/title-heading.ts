@@ -39,8 +39,15 @@ export const TitleHeading = Node.create({
   addProseMirrorPlugins() {
     return [
       new Plugin({
-        appendTransaction: (_transactions, _before, { doc, tr }) =>
-          doc.firstChild?.type === this.type ? null : tr.insert(0, this.type.create()),
+        appendTransaction: (_transactions, _before, { doc, tr, schema }) => {
+          if (doc.firstChild?.type !== this.type) tr.insert(0, this.type.create())
+          // One that came with a text from another note is a heading here.
+          tr.doc.forEach(({ type }, position, index) => {
+            if (type === this.type && index > 0)
+              tr.setNodeMarkup(position, schema.nodes.heading, { level: 2 })
+          })
+          return tr.docChanged ? tr : null
+        },
       }),
     ]
   },
