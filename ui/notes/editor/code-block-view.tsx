@@ -6,6 +6,7 @@ import {
   ReactNodeViewRenderer,
 } from '@tiptap/react'
 import { common, createLowlight } from 'lowlight'
+import { useState } from 'react'
 import { useText } from '../../common/texts'
 import { CodeActions } from '../../shell/markdown'
 import css from './code-block-view.module.css'
@@ -29,8 +30,11 @@ function CodeBlockView({ node, editor, updateAttributes }: ReactNodeViewProps) {
   const t = useText()
   const language = (node.attrs.language as string | null) || PLAIN
   const languages = CODE_LANGUAGES.includes(language) ? CODE_LANGUAGES : [language, ...CODE_LANGUAGES]
+  // A note may hold hundreds of blocks, whose buttons would take longer to draw than all its text.
+  const [isReached, setReached] = useState(false)
+  const reach = () => setReached(true)
   return (
-    <NodeViewWrapper className={css.block}>
+    <NodeViewWrapper className={css.block} onPointerEnter={reach} onFocus={reach}>
       <div className={css.head} contentEditable={false}>
         <select
           aria-label={t('sivu2372', '语言')}
@@ -42,7 +46,7 @@ function CodeBlockView({ node, editor, updateAttributes }: ReactNodeViewProps) {
             <option key={name}>{name}</option>
           ))}
         </select>
-        <CodeActions code={node.textContent} language={language} />
+        {isReached && <CodeActions code={node.textContent} language={language} />}
       </div>
       <pre spellCheck={false}>
         <NodeViewContent<'code'> as="code" style={{ whiteSpace: 'pre' }} />

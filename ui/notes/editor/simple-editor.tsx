@@ -43,17 +43,16 @@ function NoteText({ open, onEditor }: Pick<SimpleEditorProps, 'open' | 'onEditor
   const t = useText()
   const [{ editor, commands, tableMenu, end }] = useState(useOpening(open))
   useEffect(() => {
-    if (!editor) return
-    editor.on('update', () => open.change(editor.state.doc as never))
+    editor?.on('update', () => open.change(editor.state.doc))
     // Another editor may show the same note next, and shall have all of it.
-    editor.on('blur', () => open.save().catch(() => {}))
-    if (open.showing.takesFocus) editor.commands.focus()
+    editor?.on('blur', () => open.save().catch(() => {}))
+    if (open.showing.takesFocus) editor?.commands.focus()
+    return end
+  }, [editor, open, end])
+  useEffect(() => {
     onEditor?.(editor)
-    return () => {
-      onEditor?.()
-      end()
-    }
-  }, [editor, open, end, onEditor])
+    return () => onEditor?.()
+  }, [editor, onEditor])
   if (!editor) return <p className={css.failure}>{t('sivu2382', '此笔记无法在这里显示，内容保持不变。')}</p>
   return (
     <>
