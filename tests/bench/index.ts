@@ -9,6 +9,8 @@ import { measureIdle } from './idle'
 import { measureImport } from './import'
 import { measurePdf } from './pdf'
 import { measureMarks } from './pdf-marks'
+import { measureMemory } from './pdf-memory'
+import { measureScan } from './pdf-scan'
 import { measureStart } from './start'
 import { measureWire } from './wire'
 
@@ -22,7 +24,11 @@ const always: Record<string, Measure> = {
   pdf: measurePdf,
   chat: measureChat,
 }
-const whenNamed: Record<string, Measure> = { marks: measureMarks }
+const whenNamed: Record<string, Measure> = {
+  scan: measureScan,
+  marks: measureMarks,
+  memory: measureMemory,
+}
 
 const all = { ...always, ...whenNamed }
 const names = process.argv.slice(2)

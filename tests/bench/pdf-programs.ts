@@ -14,6 +14,8 @@ import { PlainPage } from './plain-page'
 
 export interface Program {
   page: PlainPage
+  /** With all that it starts, the whole program. */
+  processId: number
   stop(): Promise<unknown>
 }
 
@@ -48,7 +50,7 @@ async function startReader(folder: string, documents: StoredDocument[]): Promise
     page.close()
     return app.stop()
   }
-  return { page, stop }
+  return { page, processId: app.host.pid as number, stop }
 }
 
 async function startBareViewer(folder: string, documents: StoredDocument[]): Promise<Program> {
@@ -77,7 +79,7 @@ async function startBareViewer(folder: string, documents: StoredDocument[]): Pro
     await browser.close()
     server.close()
   }
-  return { page, stop }
+  return { page, processId: browser.processId ?? 0, stop }
 }
 
 async function readWhenThere(path: string): Promise<string> {

@@ -91,6 +91,25 @@ export async function closeDocument() {
     await new Promise((resolve) => setTimeout(resolve, 5))
 }
 
+export function showHome() {
+  const tabs = [...document.querySelectorAll<HTMLElement>('[role="tab"]')]
+  tabs.find((tab) => tab.textContent === 'Home')?.click()
+}
+
+/** From the click on the tab of an open document to its pages. */
+export async function showDocument(name: string) {
+  const clicked = performance.now()
+  const tabs = [...document.querySelectorAll<HTMLElement>('[role="tab"]')]
+  tabs.find((tab) => tab.textContent?.startsWith(name))?.click()
+  for (;;) {
+    const time = (await new Promise(requestAnimationFrame)) as number
+    const pages = bench.pagesWindow()
+    if (pages === window) continue
+    const { views } = pages.PDFViewerApplication.pdfViewer._getVisiblePages()
+    if (views.length && views.every(({ view }) => view.canvas)) return time - clicked
+  }
+}
+
 /** From the bytes to the first page. */
 export async function openBare(name: string) {
   const { eventBus, open } = (window as unknown as BareWindow).PDFViewerApplication

@@ -74,6 +74,10 @@ export class Browser {
     this.connection.ended.then(() => this.#killUnlessEnded())
   }
 
+  get processId() {
+    return this.#process.pid
+  }
+
   async close(): Promise<void> {
     this.connection.browser.send('Browser.close').catch(() => {}) // no answer comes from a browser that has ended
     this.#killUnlessEnded()
