@@ -1,6 +1,7 @@
 import { PDFViewer } from './engine'
 
 const MARGIN = 40 // pixels, on both sides together; the engine's own
+const REST_MS = 250 // between two turns of the wheel
 const SETTLING_MS = 200 // panels beside a document slide in when it is shown again
 
 /**
@@ -16,6 +17,9 @@ export class SteadyViewer extends PDFViewer {
   #waiting: (() => void)[] = []
   /** For the pages in sight to be drawn. */
   #waitingForPages: (() => void)[] = []
+  /** When the pages were scrolled or zoomed. */
+  #lastMove = 0
+  #resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
     super({ ...options, l10n: silentTexts as never, removePageBorders: true }) // they shift the places of pointers
@@ -65,7 +69,9 @@ export class SteadyViewer extends PDFViewer {
   }
 
   override update() {
-    if (this.#isInSight) super.update()
+    if (!this.#isInSight) return
+    this.#lastMove = performance.now()
+    super.update()
   }
 
   override forceRendering(visiblePages?: unknown) {
@@ -89,7 +95,16 @@ export class SteadyViewer extends PDFViewer {
     }
   }
 
+  /** Not while one scrolls: the next page would have to wait for whatever is begun now. */
   #tellDrawn() {
+    const rest = this.#lastMove + REST_MS - performance.now()
+    if (rest > 0 && !this.#isHidden) {
+      this.#resting ??= setTimeout(() => {
+        this.#resting = undefined
+        this.#queue.renderHighestPriority()
+      }, rest)
+      return false
+    }
     const waiting = this.#waitingForPages
     this.#waitingForPages = []
     for (const resolve of waiting) resolve()
