@@ -24,7 +24,7 @@ interface SearchablePage extends NormalizedText {
 }
 
 const REPORT_INTERVAL_MS = 200 // counts that change faster cannot be read
-const READ_AHEAD = 4 // pages; more would keep the page waiting to which one scrolls meanwhile
+const READ_AHEAD = 8 // pages, two frames' work for the engine; more would keep the page waiting to which one scrolls
 const SLICE_MS = 8 // half a frame: meanwhile one goes on typing and scrolling
 
 type Pages = Pick<Viewer, 'pagesCount' | 'currentPageNumber'>
