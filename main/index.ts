@@ -1,5 +1,6 @@
 // The application's host process. The browser takes longest to start, so it starts first; all else, the greater part of
 // our own code included, loads while it comes up.
+import './short-pauses'
 import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { join } from 'node:path'
@@ -12,14 +13,12 @@ import {
   userDataFolder,
 } from './host/paths'
 import { loadSettings, readSetting } from './host/settings'
-import { keepPausesShort } from './host/short-pauses'
 import { logUncaughtErrors } from './host/uncaught-errors'
 import { claimInstance, startPlatform } from './platform'
 
 const instance = await claimInstance(userDataFolder(), process.argv)
 if (!instance) process.exit()
 
-keepPausesShort()
 logUncaughtErrors()
 setProcessEnvironment()
 loadSettings()

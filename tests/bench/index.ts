@@ -7,6 +7,7 @@ import { measureChat } from './chat'
 import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
+import { measureLargeLibrary } from './large-library'
 import { measurePdf } from './pdf'
 import { measureMarks } from './pdf-marks'
 import { measureMemory } from './pdf-memory'
@@ -21,6 +22,7 @@ const always: Record<string, Measure> = {
   wire: measureWire,
   idle: measureIdle,
   import: measureImport,
+  library: measureLargeLibrary,
   pdf: measurePdf,
   chat: measureChat,
 }

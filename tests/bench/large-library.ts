@@ -1,0 +1,135 @@
+// How the host bears a library of a hundred thousand documents, while it reads and writes their list.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { appendFileSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Sivu } from '../../bridge/sivu'
+import { makePdf } from '../../main/library/documents/pdf-fixture'
+import { RunningApp } from '../running-app'
+import { type Figure, median, timed } from './figure'
+import { PlainPage } from './plain-page'
+
+declare const SIVU: Sivu
+
+const RUNS = 3
+const heartbeat = `--import=${pathToFileURL('tests/bench/heartbeat.js')}`
+
+export async function measureLargeLibrary(folder: string): Promise<Figure[]> {
+  return [...(await measureList(folder)), await measureStandstill(folder)]
+}
+
+async function measureList(folder: string): Promise<Figure[]> {
+  const { app, page, list } = await startWith(folder, 10_000)
+  const times: { read: number; write: number; bare: number }[] = []
+  for (let run = 0; run < RUNS; run++) {
+    const bare = await timed(async () => JSON.parse(readFileSync(list, 'utf8')))
+    times.push({ ...(await page.evaluate(readAndWrite)), bare })
+  }
+  page.close()
+  await app.stop()
+  const figure = (what: string, key: 'read' | 'write'): Figure => ({
+    ...{ what, unit: 'ms', limit: 500, value: median(times.map((time) => time[key])) },
+    bare: { what: 'parsing the file', value: median(times.map(({ bare }) => bare)) },
+  })
+  return [figure('The list of 10,000 documents', 'read'), figure('Storing that list', 'write')]
+}
+
+async function measureStandstill(folder: string): Promise<Figure> {
+  const { app, page } = await startWith(folder, 100_000)
+  const idle = spawn(process.execPath, [heartbeat, '-e', 'setInterval(() => {}, 1e9)'])
+  await once(idle.stdout, 'data') // before it listens, a signal would end it
+  const programs = [app.host, idle]
+  await Promise.all(programs.map(longestStandstill)) // those of the start don't count
+  const pdfs = makePdfs(folder, 500)
+  for (let run = 0; run < RUNS; run++) {
+    await page.evaluate(readAndWrite)
+    await page.evaluate(storeTogether, pdfs, `run-${run}`)
+  }
+  const [value = 0, bare = 0] = await Promise.all(programs.map(longestStandstill))
+  idle.kill()
+  page.close()
+  await app.stop()
+  const what = 'Standstill with 100,000 documents'
+  return { what, value, unit: 'ms', limit: 50, bare: { what: 'an idle Node.js', value: bare } }
+}
+
+async function startWith(folder: string, count: number) {
+  const userData = mkdtempSync(join(folder, 'large-library-'))
+  const list = join(userData, 'Sivu.library/file.json')
+  writeRecords(list, count)
+  const app = new RunningApp('dist', userData, { env: { NODE_OPTIONS: heartbeat } })
+  await app.open()
+  await app.browser.close() // only its connection
+  const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+  return { app, page, list }
+}
+
+const AT_ONCE = 1000
+
+export function writeRecords(path: string, count: number) {
+  mkdirSync(dirname(path), { recursive: true })
+  for (let start = 0; start < count; start += AT_ONCE) {
+    const records = Array.from({ length: AT_ONCE }, (_, index) => makeRecord(start + index))
+    appendFileSync(path, (start === 0 ? '[' : ',') + JSON.stringify(records).slice(1, -1))
+  }
+  appendFileSync(path, ']')
+}
+
+const TIME = '2026-01-01T10:00:00.000Z'
+const TIME_MS = Date.parse(TIME) + 0.1234
+
+/** As long as that of a common paper. */
+function makeRecord(index: number) {
+  const fileId = `5f0c3c1e-7a52-4d0b-8000-${String(index).padStart(12, '0')}`
+  return {
+    ...{ fileId, name: `On the motion of document number ${index} through a large library`, ext: '.pdf' },
+    ...{ path: `/pdf/${fileId}/${fileId}.pdf`, size: 1_234_567, classify: 'pdf', cTime: TIME },
+    stat: {
+      ...{ dev: 64768, mode: 33188, nlink: 1, uid: 1000, gid: 1000, rdev: 0, blksize: 4096, ino: 7_654_321 },
+      ...{ size: 1_234_567, blocks: 2416, atimeMs: TIME_MS, mtimeMs: TIME_MS, ctimeMs: TIME_MS },
+      ...{ birthtimeMs: TIME_MS, atime: TIME, mtime: TIME, ctime: TIME, birthtime: TIME },
+    },
+    ...{ pagesCount: 12, title: `On the motion of document number ${index}`, author: 'A. Author, B. Author' },
+    ...{ subject: 'A subject of some length, as papers have it', keywords: 'motion, library, document' },
+    ...{ creator: 'LaTeX with hyperref package', producer: 'pdfTeX-1.40.21', folderId: '', tags: [] },
+    ...{ creationDate: 'D:20240131120000Z', modificationDate: 'D:20240131120000Z', byteSize: '1.18' },
+  }
+}
+
+function makePdfs(folder: string, count: number): string[] {
+  const sources = mkdtempSync(join(folder, 'sources-'))
+  return Array.from({ length: count }, (_, index) => {
+    const path = join(sources, `${index}.pdf`)
+    makePdf(path, { pages: [''] })
+    return path
+  })
+}
+
+/** In the window, from the question to the answer. */
+async function readAndWrite() {
+  const started = performance.now()
+  const list = await SIVU.file.getData()
+  const read = performance.now() - started
+  await SIVU.file.updateData(list)
+  return { read, write: performance.now() - started - read }
+}
+
+/** In the window: documents come in while its list is stored again and again. */
+async function storeTogether(pdfs: string[], id: string) {
+  const list = await SIVU.file.getData()
+  await Promise.all([
+    ...pdfs.map((path, index) => SIVU.file.saveFile(path, `${id}-${index}`)),
+    ...[1, 2, 3].map(() => SIVU.file.updateData(list)),
+  ])
+}
+
+async function longestStandstill({ pid, stdout }: ChildProcess): Promise<number> {
+  if (!stdout) throw new Error('The process says nothing')
+  process.kill(pid as number, 'SIGUSR2')
+  for (;;) {
+    const [text] = await once(stdout, 'data')
+    const [, milliseconds] = /^Stood still for (\S+) ms$/m.exec(String(text)) ?? []
+    if (milliseconds) return Number(milliseconds)
+  }
+}
