@@ -123,6 +123,16 @@ test('a note stays in its workspace', async () => {
   expect([titles('A'), titles('B')]).toEqual([['Of A'], ['Of B']])
 })
 
+test('what is typed while another workspace is being opened is there when that fails', async () => {
+  type(open, 'Before')
+  await session.leave()
+  type(open, 'Meanwhile')
+  await expect(open.save()).rejects.toThrow('not loaded')
+  await session.enter()
+  await session.flush()
+  expect(titles()).toEqual(['Meanwhile'])
+})
+
 test('while the notes cannot be read none is written, and what was typed waits for them', async () => {
   type(open, 'Old')
   await open.save()

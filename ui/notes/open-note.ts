@@ -13,7 +13,7 @@ interface ChangedText {
 }
 
 type Stores = {
-  dataStore: Pick<DataStore, 'noteData' | 'updateNote' | 'updateNoteData' | 'noteFailure'>
+  dataStore: Pick<DataStore, 'noteData' | 'updateNote' | 'updateNoteData' | 'areNotesOpen'>
   workspaceStore: Pick<WorkspaceStore, 'curWorkspace'>
 }
 
@@ -150,7 +150,7 @@ export class OpenNote {
       await this.#whileSaving(() => dataStore.updateNote(note, this.#editorId))
     } catch (error) {
       // A list that is not open has not taken the text; any other failure is mended by the list itself.
-      if (dataStore.noteFailure && note.noteId === this.note.noteId) this.#changed ??= text
+      if (!dataStore.areNotesOpen && note.noteId === this.note.noteId) this.#changed ??= text
       throw error
     }
   }

@@ -84,10 +84,14 @@ export class DataStore {
     return this.#lists.notes.value
   }
 
-  /** Why there are no notes to be shown or written. */
+  /** False while the notes of no workspace are loaded, and none can be stored. */
+  get areNotesOpen(): boolean {
+    return this.#lists.notes.isOpen
+  }
+
+  /** Why the notes could not be loaded. */
   get noteFailure(): Error | undefined {
-    const { isOpen, failure } = this.#lists.notes
-    return isOpen ? undefined : failure
+    return this.areNotesOpen ? undefined : this.#lists.notes.failure
   }
 
   get mindMapData(): Map<string, unknown> {

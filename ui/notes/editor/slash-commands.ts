@@ -116,7 +116,7 @@ export class SlashCommands {
     const text = $from.parent.textBetween(from, $from.parentOffset, undefined, '\ufffc')
     const isPlace =
       empty && view.hasFocus() && $from.parent.type.name !== 'titleHeading' && !$from.parent.type.spec.code
-    const found = isPlace ? /(^|.)\/([a-z\d]*)$/i.exec(text) : null
+    const found = isPlace ? /(^|[^:/])\/([a-z\d]*)$/i.exec(text) : null // but not in web addresses
     const start = found ? $from.pos - (found[2]?.length ?? 0) - 1 : undefined
     if (start !== this.#closedAt) this.#closedAt = undefined
     if (!found || start === undefined || start === this.#closedAt) {
