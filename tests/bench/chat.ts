@@ -26,7 +26,7 @@ export async function measureChat(folder: string): Promise<Figure[]> {
     const bare = (value: number) => ({ what: 'an idle page', value })
     return [
       {
-        what: 'A chat of 200 answers, the last one',
+        what: 'A chat of 200 answers, its end',
         unit: 'ms',
         limit: 300,
         value: opening,
@@ -34,7 +34,7 @@ export async function measureChat(folder: string): Promise<Figure[]> {
       },
       ...roads,
       {
-        what: 'A long answer, slowest 5 % of frames',
+        what: 'Long answer, slowest 5 % of frames',
         unit: 'ms',
         limit: 32,
         value: busy.slow,
@@ -99,10 +99,7 @@ async function compareRoads(page: Page, service: Service): Promise<Figure[]> {
     ...{ what, unit: 'ms', limit: 200, value: median(our.map((road) => road[key])) },
     bare: { what: 'a bare request', value: median(their.map((road) => road[key])) },
   })
-  return [
-    figure('A question, until it is at the service', 'there'),
-    figure('Stop, until the service notices', 'end'),
-  ]
+  return [figure('A question, until it arrives', 'there'), figure('Stop, until the service knows', 'end')]
 }
 
 interface Road {

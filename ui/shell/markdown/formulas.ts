@@ -1,15 +1,8 @@
 // TeX in Markdown. Its typesetter and its fonts are large, so they are loaded with the first formula.
 import { useEffect, useState } from 'react'
-import type { Options } from 'react-markdown'
+import type { Components, Options } from 'react-markdown'
 
-type Formulas = Required<Pick<Options, 'remarkPlugins' | 'rehypePlugins'>>
-
-export const mathRendererOptions = {
-  strict: false,
-  throwOnError: false, // a wrong formula shows its source, and the rest of the text stays
-  errorColor: '#cc0000',
-  macros: { '\\f': '#1f(#2)' },
-}
+type Formulas = Required<Pick<Options, 'remarkPlugins' | 'rehypePlugins'>> & { components: Components }
 
 let loaded: Formulas | undefined
 let loading: Promise<Formulas> | undefined
@@ -34,20 +27,38 @@ function loadFormulas(): Promise<Formulas> {
 }
 
 async function load(): Promise<Formulas> {
-  const [{ default: remarkMath }, { default: rehypeKatex }] = await Promise.all([
+  const [{ default: remarkMath }, { Formula }] = await Promise.all([
     import('remark-math'),
-    import('rehype-katex'),
-    import('katex/dist/katex.min.css'),
+    import('./formula'),
   ])
   loaded = {
     remarkPlugins: [remarkMath, displayBetweenDoubleSigns],
-    rehypePlugins: [[rehypeKatex, mathRendererOptions]],
+    rehypePlugins: [() => markFormulas],
+    components: { [FORMULA]: Formula } as Components,
   }
   return loaded
 }
 
+/** The element in whose place a formula is drawn, in one piece: it consists of a hundred elements. */
+const FORMULA = 'tex-formula'
+
+/** Code in the language "math" is a formula; in a block of its own it has its own lines. */
+function markFormulas(node: Node) {
+  node.children = node.children?.map((child) => {
+    const displayMode = child.tagName === 'pre'
+    const code = displayMode ? child.children?.[0] : child
+    if (code?.tagName === 'code' && [code.properties?.className].flat().includes('language-math')) {
+      return { type: 'element', tagName: FORMULA, properties: { displayMode }, children: code.children }
+    }
+    markFormulas(child)
+    return child
+  })
+}
+
 interface Node {
   type: string
+  tagName?: string
+  properties?: { className?: unknown; displayMode?: boolean }
   value?: string
   position?: { start: { offset?: number } }
   data?: object

@@ -52,9 +52,10 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
     () => ({
       ...usualRenderers,
       ...(codeBlockActions && codeRenderers(inlineCodeClassName, codeBlockProps)),
+      ...formulas?.components,
       ...components,
     }),
-    [codeBlockActions, inlineCodeClassName, codeBlockProps, components],
+    [codeBlockActions, inlineCodeClassName, codeBlockProps, formulas, components],
   )
   return (
     <Typography className={cn(css.text, className)}>

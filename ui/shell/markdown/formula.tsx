@@ -1,0 +1,26 @@
+import katex from 'katex'
+import 'katex/dist/katex.min.css'
+import { mathRendererOptions } from './math-options'
+
+interface FormulaProps {
+  /** Its TeX. */
+  children: string
+  /** On lines of its own. */
+  displayMode?: boolean
+}
+
+export function Formula({ children, displayMode }: FormulaProps) {
+  const html = typeset(children, displayMode)
+  if (html === undefined) return <code>{children}</code>
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter's own; nothing in a formula becomes an element
+  return <span dangerouslySetInnerHTML={{ __html: html }} />
+}
+
+/** Nothing for the few formulas that it stumbles over; of a wrong one it shows the source by itself. */
+function typeset(source: string, displayMode?: boolean): string | undefined {
+  try {
+    return katex.renderToString(source, { ...mathRendererOptions, displayMode })
+  } catch (error) {
+    console.warn('A formula cannot be drawn:', error)
+  }
+}
