@@ -1,6 +1,7 @@
 // TeX in Markdown. Its typesetter and its fonts are large, so they are loaded with the first formula.
 import { useEffect, useState } from 'react'
 import type { Components, Options } from 'react-markdown'
+import { madeOnce } from './syntax'
 
 type Formulas = Required<Pick<Options, 'remarkPlugins' | 'rehypePlugins'>> & { components: Components }
 
@@ -32,7 +33,7 @@ async function load(): Promise<Formulas> {
     import('./formula'),
   ])
   loaded = {
-    remarkPlugins: [remarkMath, displayBetweenDoubleSigns],
+    remarkPlugins: [madeOnce(remarkMath), displayBetweenDoubleSigns],
     rehypePlugins: [() => markFormulas],
     components: { [FORMULA]: Formula } as Components,
   }

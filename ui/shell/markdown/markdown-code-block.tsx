@@ -1,6 +1,6 @@
 import { ActionIcon } from '@mantine/core'
 import { Check, Copy, Download } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { memo, type ReactNode, useEffect, useState } from 'react'
 import { cn } from '../../common/class-names'
 import { host } from '../../common/host'
 import { storeMessage, useText } from '../../common/texts'
@@ -23,7 +23,11 @@ export interface MarkdownCodeBlockProps {
 const COPIED_MARK_MS = 1200
 
 /** Code under the name of its language, to be copied or saved. */
-export function MarkdownCodeBlock({ className, children, ...classNames }: MarkdownCodeBlockProps) {
+export const MarkdownCodeBlock = memo(function MarkdownCodeBlock({
+  className,
+  children,
+  ...classNames
+}: MarkdownCodeBlockProps) {
   const language = className?.replace(/^language-/, '').trim() || 'plaintext'
   const code = flattenCodeChildren(children)
   return (
@@ -37,7 +41,7 @@ export function MarkdownCodeBlock({ className, children, ...classNames }: Markdo
       </pre>
     </div>
   )
-}
+})
 
 interface CodeActionsProps {
   code: string

@@ -9,6 +9,9 @@ import { useFormulas } from './formulas'
 import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
 import { MarkdownLink } from './markdown-link'
 import css from './markdown-renderer.module.css'
+import { madeOnce } from './syntax'
+
+const gfm = madeOnce(remarkGfm)
 
 export interface MarkdownRendererProps {
   source: string
@@ -42,7 +45,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   const formulas = useFormulas(enableMath && source.includes('$'))
   const plugins = useMemo(
     () => ({
-      remarkPlugins: [remarkGfm, ...(formulas?.remarkPlugins ?? [])],
+      remarkPlugins: [gfm, ...(formulas?.remarkPlugins ?? [])],
       // Formulas last: what they are made of is no element of a harmless text.
       rehypePlugins: [...(sanitize ? [rehypeSanitize] : []), ...(formulas?.rehypePlugins ?? [])],
     }),
