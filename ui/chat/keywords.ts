@@ -23,9 +23,11 @@ const LONGEST_PART = 12
 export function extractKeywords(text: string, count = 6): string[] {
   const cleaned = cleanText(text)
   const scores = new Map<string, number>()
+  const keywords = new Map<string, string | undefined>() // long texts repeat their words, and judging one takes longer
   const add = (candidate: string, weight: number) => {
-    const keyword = normalizeKeyword(candidate)
-    if (isKeywordIgnored(keyword)) return
+    if (!keywords.has(candidate)) keywords.set(candidate, toKeyword(candidate))
+    const keyword = keywords.get(candidate)
+    if (!keyword) return
     scores.set(keyword, (scores.get(keyword) ?? 0) + weight + Math.min(keyword.length, LONGEST_PART) / 20)
   }
 
@@ -43,6 +45,11 @@ export function extractKeywords(text: string, count = 6): string[] {
     .sort(([, a], [, b]) => b - a)
     .slice(0, count)
     .map(([keyword]) => keyword)
+}
+
+function toKeyword(candidate: string): string | undefined {
+  const keyword = normalizeKeyword(candidate)
+  return isKeywordIgnored(keyword) ? undefined : keyword
 }
 
 export const normalizeKeyword = (text: string): string =>

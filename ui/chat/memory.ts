@@ -76,19 +76,27 @@ function buildTopicKey(label: string, keywords: string[]): string {
 
 /** The last question before an answer counts, and the first answer after it. */
 function buildMemoryEntries(messages: readonly ChatMessage[]): MemoryEntry[] {
-  const entries: MemoryEntry[] = []
+  const turns: Turn[] = []
   let question: ChatMessage | undefined
   for (const [index, message] of messages.entries()) {
     if (message.role === 'user') question = message
     if (message.role !== 'assistant' || !question) continue
-    if (cleanText(question.content) || cleanText(message.content))
-      entries.push(toEntry(question, message, index))
+    turns.push([question, message, index])
     question = undefined
   }
-  return entries.slice(-MAX_TURNS)
+  const entries: MemoryEntry[] = []
+  // From the end: a long chat has hundreds of turns, and each takes half a millisecond.
+  for (const turn of turns.reverse()) {
+    if (entries.length === MAX_TURNS) break
+    const [question, answer] = turn
+    if (cleanText(question.content) || cleanText(answer.content)) entries.push(toEntry(turn))
+  }
+  return entries.reverse()
 }
 
-const toEntry = (question: ChatMessage, answer: ChatMessage, index: number): MemoryEntry => ({
+type Turn = [question: ChatMessage, answer: ChatMessage, index: number]
+
+const toEntry = ([question, answer, index]: Turn): MemoryEntry => ({
   id: answer.messageId || question.messageId || `memory-${index}`,
   prompt: toSentence(question.content, 120),
   response: toSentence(answer.content, 140),
