@@ -70,6 +70,11 @@ export class ConversationSession {
       failure: observableRef,
       isLoading: observableRef,
       messages: computed,
+      // Computed, or each piece of an answer would draw all that asks for them.
+      isSending: computed,
+      isStreaming: computed,
+      activeTaskSteps: computed,
+      lastQuestion: computed,
     })
   }
 

@@ -1,44 +1,48 @@
-import { type ComponentProps, memo, useEffect, useState } from 'react'
+import { type ComponentProps, memo, useRef, useState } from 'react'
 import { useText } from '../../common/texts'
 import { MarkdownRenderer } from '../../shell/markdown'
 import { splitBlocks } from './blocks'
 import css from './messages.module.css'
+import { useNearness } from './use-nearness'
+
+/** In a frame. After a pause, for instance behind another page, there may be far more. */
+const MOST_NEW = 3
 
 /** The Markdown of a service, which may have been told what to write by the document it was asked about. */
 export const Answer = memo(function Answer({ text }: { text: string }) {
   const blocks = splitBlocks(text)
-  const drawnCount = useFewAtOnce(blocks.length)
+  const [firstNew] = useState(blocks.length - 1)
+  const isNew = (index: number) => index >= Math.max(firstNew, blocks.length - MOST_NEW)
   return (
     <div className={css.answer}>
-      {blocks.slice(0, drawnCount).map((block, index) => (
-        <MarkdownRenderer
-          // biome-ignore lint/suspicious/noArrayIndexKey: text only grows at its end
-          key={index}
-          source={block}
-          components={components}
-          enableMath
-          sanitize
-          codeBlockActions
-        />
+      {blocks.map((block, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: text only grows at its end
+        <Block key={index} text={block} isNew={isNew(index)} />
       ))}
     </div>
   )
 })
 
-/** Formulas and code take their time. More of them in one frame would hold up whoever scrolls or types meanwhile. */
-const NEW_BLOCKS_A_FRAME = 8
-
-/** What is there from the start is drawn at once; what comes later, a few blocks a frame. */
-function useFewAtOnce(count: number): number {
-  const [drawn, setDrawn] = useState(count)
-  const next = Math.min(count, drawn + NEW_BLOCKS_A_FRAME)
-  useEffect(() => {
-    if (next === drawn) return
-    const frame = requestAnimationFrame(() => setDrawn(next))
-    return () => cancelAnimationFrame(frame)
-  }, [next, drawn])
-  return next
+interface BlockProps {
+  text: string
+  /** It grows, or has come while one looked on. */
+  isNew: boolean
 }
+
+/** Formulas and tables take their time, so it is drawn when it comes near the view. */
+const Block = memo(function Block({ text, isNew }: BlockProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const isNear = useNearness(place, isNew)
+  return (
+    <div ref={place}>
+      {isNear ? (
+        <MarkdownRenderer source={text} components={components} enableMath sanitize codeBlockActions />
+      ) : (
+        <p className={css.undrawn}>{text}</p>
+      )}
+    </div>
+  )
+})
 
 /** Its address may carry what the model has read to whoever answers there, so nothing is loaded before it is wanted. */
 function OutsidePicture({ src, alt }: ComponentProps<'img'>) {

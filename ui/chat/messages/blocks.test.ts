@@ -11,7 +11,13 @@ test.each([
   ['definitions hold for all', '[a][1]\n\nb\n\n[1]: https://c.invalid', 1],
   ['a gap at the start', '\n\na', 1],
 ])('an answer is cut where nothing is torn apart: %s', (_name, text, count) => {
-  const blocks = splitBlocks(text)
+  const blocks = splitBlocks(text, 0)
   expect(blocks.join('\n')).toBe(text)
   expect(blocks.filter((block) => block.trim())).toHaveLength(count)
+})
+
+test('short blocks stay together, and a growing text is cut at the same places', () => {
+  const text = 'a b c\n\n'.repeat(9)
+  expect(splitBlocks(text, 12)).toHaveLength(3)
+  expect(splitBlocks(text.slice(0, 40), 12)[0]).toBe(splitBlocks(text, 12)[0])
 })

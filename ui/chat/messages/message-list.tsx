@@ -6,6 +6,7 @@ import { type MessageActions, MessageItem } from './message-item'
 import css from './messages.module.css'
 import { MissingAnswer } from './missing-answer'
 import { SelectableText } from './selectable-text'
+import { drawInView } from './use-nearness'
 import { waitingText } from './waiting-text'
 
 /** Formulas and tables take their time, so those out of sight wait until one comes near. */
@@ -22,10 +23,9 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   const { messages, isSending, isStreaming } = session
   const list = useRef<HTMLDivElement>(null)
   const start = useRef<HTMLDivElement>(null)
-  const [drawnCount, setDrawnCount] = useState(FIRST_MESSAGES)
-  const firstDrawn = Math.max(0, messages.length - drawnCount)
+  const [firstDrawn, setFirstDrawn] = useState(Math.max(0, messages.length - MESSAGES_AT_ONCE))
   useFollowedEnd(list, session.lastQuestion?.messageId)
-  useNearing(start, () => setDrawnCount(drawnCount + MORE_MESSAGES), firstDrawn)
+  useNearing(start, () => setFirstDrawn(Math.max(0, firstDrawn - MESSAGES_AT_ONCE)), firstDrawn)
 
   const last = messages.at(-1)
   const isBusy = isSending || isStreaming
@@ -59,20 +59,21 @@ function useFollowedEnd(list: RefObject<HTMLDivElement | null>, questionId: stri
   const isAtEnd = useRef(true)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each question leads to the end
   useLayoutEffect(() => {
+    if (!list.current) return
     isAtEnd.current = true
-    list.current?.scrollTo({ top: list.current.scrollHeight })
+    list.current.scrollTop = list.current.scrollHeight
+    drawInView(list.current)
   }, [list, questionId])
   useEffect(() => {
     const { current } = list
     if (!current?.firstElementChild) return
     let lastTop = 0
     const note = () => {
-      const isBack = current.scrollTop < lastTop
-      const rest = current.scrollHeight - current.clientHeight - current.scrollTop
+      const { scrollTop, scrollHeight, clientHeight } = current
       // Growing text leaves the end behind too; only the way back up is the user's.
-      if (rest < 24) isAtEnd.current = true
-      else if (isBack) isAtEnd.current = false
-      lastTop = current.scrollTop
+      if (scrollHeight - clientHeight - scrollTop <= 1) isAtEnd.current = true
+      else if (scrollTop < lastTop) isAtEnd.current = false
+      lastTop = scrollTop
     }
     const follow = new ResizeObserver(() => {
       if (isAtEnd.current) current.scrollTop = current.scrollHeight
