@@ -1,179 +1,234 @@
-// Asking and reading answers in the running program, beside a page that does nothing and requests of a bare Node.js.
+// Asking in the running program, beside an empty page and a bare request at the same time.
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
-import { RunningApp } from '../running-app'
-import { startChatService } from '../stand-ins/start-chat-service'
+import { setTimeout as wait } from 'node:timers/promises'
+import { startOllama } from '../stand-ins/start-ollama'
+import { LONG_CHAT, writeLongChat } from './chat-library'
+import { type ChatPrograms, withChatPrograms } from './chat-programs'
+import * as steps from './chat-steps'
 import { type Figure, median } from './figure'
 
-type Service = Awaited<ReturnType<typeof startChatService>>
-
 const RUNS = 5
-const LONG_ANSWER_MS = 8000
-const ANSWERS = 200
 
-export async function measureChat(folder: string): Promise<Figure[]> {
-  const service = await startChatService()
-  const app = new RunningApp('dist', join(folder, 'chat'))
-  try {
-    await app.open()
-    await prepare(app.page, service.url)
-    const opening = await app.page.evaluate(openChat, `Answer ${ANSWERS} `)
-    const idle = await app.page.evaluate(watchFrames, 1000)
-    const roads = await compareRoads(app.page, service)
-    await chooseModel(app.page, 'long')
-    await app.page.evaluate(ask)
-    const busy = await app.page.evaluate(watchFrames, LONG_ANSWER_MS)
-    const bare = (value: number) => ({ what: 'an idle page', value })
+export const measureChat = (folder: string): Promise<Figure[]> =>
+  withChatPrograms(folder, writeLongChat, async (programs) => {
+    const { ours, service } = programs
+    const models = ['slow', 'timed', 'long'].map((id) => ({ id }))
+    await ours.evaluate((service) => SIVU.agent.createService(service), {
+      name: 'Stand-in',
+      apiKey: 'k',
+      sdkBaseURL: service.url,
+      models,
+    })
+    await ours.evaluate(steps.showChats)
     return [
-      {
-        what: 'A chat of 200 answers, its end',
+      ...(await measureOpening(programs)),
+      ...(await measureQuestions(programs)),
+      ...(await measurePieces(programs)),
+      ...(await measureLongAnswer(programs)),
+    ]
+  })
+
+async function measureOpening(programs: ChatPrograms): Promise<Figure[]> {
+  const runs: Awaited<ReturnType<typeof watched<number>>>[] = []
+  for (let run = 0; run < RUNS; run++) {
+    await programs.ours.evaluate(steps.startNewChat)
+    runs.push(
+      await watched(programs, async () => {
+        const shown = await programs.ours.evaluate(steps.openChat, LONG_CHAT.name, LONG_CHAT.ending)
+        await wait(500) // what is near the view is drawn, too
+        return shown
+      }),
+    )
+  }
+  const of = (value: (run: (typeof runs)[number]) => number) => median(runs.map(value))
+  return [
+    {
+      ...{
+        what: 'A chat of 200 answers, the last one',
+        value: of(({ result }) => result),
         unit: 'ms',
         limit: 300,
-        value: opening,
-        bare: bare(idle.slow),
       },
-      ...roads,
-      {
-        what: 'Long answer, slowest 5 % of frames',
-        unit: 'ms',
-        limit: 32,
-        value: busy.slow,
-        bare: bare(idle.slow),
-      },
-      {
-        what: 'Longest frame meanwhile',
-        unit: 'ms',
-        limit: 100,
-        value: busy.slowest,
-        bare: bare(idle.slowest),
-      },
-    ]
-  } finally {
-    await app.stop()
-    service.stop()
-  }
-}
-
-/** A service, and a chat that has grown for long. */
-async function prepare(page: Page, sdkBaseURL: string) {
-  const text = 'The **cache** keeps what was asked for last, and drops what nobody wants any more.\n\n'
-  const chatMessages = Array.from({ length: ANSWERS }, (_, index) => [
-    { role: 'user', content: `Question ${index + 1}`, messageId: `q${index}` },
-    { role: 'assistant', content: `Answer ${index + 1} ${text.repeat(36)}`, messageId: `a${index}` },
-  ]).flat()
-  await page.evaluate(
-    async ({ sdkBaseURL, chatMessages }) => {
-      const models = ['slow', 'long'].map((id) => ({ id }))
-      await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models })
-      const chat = { chatId: 'old', name: 'Old chat', chatMessages, updateTime: new Date(), contexts: [] }
-      await SIVU.conversation.saveGlobalConversations([chat] as never)
+      bare: { what: 'a slow empty frame', value: of(({ empty }) => empty.slowFrame) },
     },
-    { sdkBaseURL, chatMessages },
+    {
+      ...{ what: 'Longest stall meanwhile', value: of(({ ours }) => ours.stall), unit: 'ms', limit: 100 },
+      bare: { what: 'an empty page', value: of(({ empty }) => empty.stall) },
+    },
+  ]
+}
+
+/** Does the work while both pages are watched. */
+async function watched<T>({ ours, empty }: ChatPrograms, work: () => Promise<T>) {
+  const pages = [ours, empty]
+  await Promise.all(pages.map((page) => page.evaluate(steps.startWatching)))
+  const result = await work()
+  const [our, their] = await Promise.all(pages.map((page) => page.evaluate(steps.endWatching)))
+  return { result, ours: our as steps.Watched, empty: their as steps.Watched }
+}
+
+/** With an Ollama that says nothing, as one on a machine that is off. */
+async function measureQuestions({ ours, service }: ChatPrograms): Promise<Figure[]> {
+  const ollama = await startOllama({ waitMs: 60_000 })
+  await ours.evaluate(
+    (sdkBaseURL) => SIVU.agent.updateService({ serviceId: 'ollama', updatedService: { sdkBaseURL } }),
+    ollama.url,
   )
-  await page.reload()
-  await page.getByText('Chat', { exact: true }).click()
-  await page.getByRole('button', { name: 'slow', exact: true }).waitFor()
-}
-
-async function chooseModel(page: Page, name: string) {
-  await page.getByRole('button', { name: 'New Conversation' }).click()
-  await page.getByRole('button', { name: 'slow', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Stand-in' }).hover()
-  await page.getByRole('menuitem', { name, exact: true }).click()
-}
-
-/** From the key to the service, and from the button to the end of the connection. */
-async function compareRoads(page: Page, service: Service): Promise<Figure[]> {
-  const [our, their]: [Road[], Road[]] = [[], []]
+  const our: Delays[] = []
+  const bare: Delays[] = []
   for (let run = 0; run < RUNS; run++) {
-    await page.getByRole('button', { name: 'New Conversation' }).click()
+    await ours.evaluate(steps.startNewChat)
     our.push(
-      await travel(service, async () => ({
-        asked: await page.evaluate(ask),
-        stop: () => page.evaluate(stop),
-      })),
+      await delaysOf(
+        service,
+        () => ours.evaluate(steps.ask, 'Why?'),
+        () => ours.evaluate(steps.stopAnswer),
+      ),
     )
-    their.push(await travel(service, async () => askBare(service.url)))
+    const request = new AbortController()
+    bare.push(
+      await delaysOf(
+        service,
+        async () => {
+          askBare(service, 'slow', request.signal).catch(() => {}) // it is broken off
+          return Date.now()
+        },
+        async () => {
+          request.abort()
+          return Date.now()
+        },
+      ),
+    )
   }
-  const figure = (what: string, key: keyof Road): Figure => ({
-    ...{ what, unit: 'ms', limit: 200, value: median(our.map((road) => road[key])) },
-    bare: { what: 'a bare request', value: median(their.map((road) => road[key])) },
+  ollama.stop()
+  const figure = (what: string, key: keyof Delays): Figure => ({
+    ...{ what, value: median(our.map((one) => one[key])), unit: 'ms', limit: 200 },
+    bare: { what: 'a bare request', value: median(bare.map((one) => one[key])) },
   })
-  return [figure('A question, until it arrives', 'there'), figure('Stop, until the service knows', 'end')]
+  return [
+    figure('From Enter to the service', 'sending'),
+    figure('From Stop to its closed connection', 'stopping'),
+  ]
 }
 
-interface Road {
-  there: number
-  end: number
+type Service = ChatPrograms['service']
+
+interface Delays {
+  sending: number
+  stopping: number
 }
 
-interface Asked {
-  /** All times are those of the machine's clock. */
-  asked: number
-  stop(): Promise<number>
-}
-
-async function travel(service: Service, begin: () => Promise<Asked>): Promise<Road> {
+/** `ask` and `stop` answer at what time they did so. */
+async function delaysOf(
+  service: Service,
+  ask: () => Promise<number>,
+  stop: () => Promise<number>,
+): Promise<Delays> {
   await service.clearLog()
-  const { asked, stop } = await begin()
-  const entry = async () => (await service.log())[0]
-  while (!(await entry()));
+  const asked = await ask()
+  while ((await service.log()).length === 0) await wait(20)
+  await wait(500) // the first word is on the screen
   const stopped = await stop()
-  while ((await entry())?.end === 'open');
-  const { at = Number.NaN, ms = Number.NaN } = (await entry()) ?? {}
-  return { there: at - asked, end: at + ms - stopped }
-}
-
-function askBare(url: string): Asked {
-  const controller = new AbortController()
-  const body = JSON.stringify({ model: 'slow', messages: [{ role: 'user', content: 'Why?' }] })
-  const asked = Date.now()
-  fetch(`${url}/chat/completions`, { method: 'POST', body, signal: controller.signal }).catch(() => {})
-  const stop = async () => {
-    const stopped = Date.now()
-    controller.abort()
-    return stopped
+  for (;;) {
+    const [request] = await service.log()
+    if (request?.ms) return { sending: request.at - asked, stopping: request.at + request.ms - stopped }
+    await wait(20)
   }
-  return { asked, stop }
 }
 
-// In the page
+const askBare = ({ url }: Service, model: string, signal?: AbortSignal) =>
+  fetch(`${url}/chat/completions`, { method: 'POST', body: JSON.stringify({ model }), signal })
 
-function ask(): number {
-  const field = document.querySelector<HTMLTextAreaElement>('textarea')
-  const set = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set
-  set?.call(field, 'Why?')
-  field?.dispatchEvent(new Event('input', { bubbles: true }))
-  const asked = Date.now()
-  field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
-  return asked
+async function measurePieces({ ours, service }: ChatPrograms): Promise<Figure[]> {
+  await ours.evaluate(steps.startNewChat)
+  await ours.evaluate(steps.chooseModel, 'slow', 'timed')
+  await ours.evaluate(steps.ask, 'How late is it?')
+  const [delays, bareDelays] = await Promise.all([ours.evaluate(steps.readDelays), readBareDelays(service)])
+  return [
+    {
+      ...{ what: 'From a piece to its text on the screen', value: median(delays), unit: 'ms', limit: 50 },
+      bare: { what: 'a bare request', value: median(bareDelays) },
+    },
+  ]
 }
 
-async function stop(): Promise<number> {
-  const find = () => document.querySelector<HTMLElement>('[aria-label="Stop"]')
-  while (!find()) await new Promise(requestAnimationFrame)
-  const stopped = Date.now()
-  find()?.click()
-  return stopped
-}
-
-async function openChat(lastAnswer: string): Promise<number> {
-  const row = [...document.querySelectorAll('button')].find((button) => button.textContent === 'Old chat')
-  const begin = performance.now()
-  row?.click()
-  const isShown = () => [...document.querySelectorAll('article')].at(-1)?.textContent?.startsWith(lastAnswer)
-  while (!isShown()) await new Promise(requestAnimationFrame)
-  return performance.now() - begin
-}
-
-async function watchFrames(time: number): Promise<{ slow: number; slowest: number }> {
-  const frames: number[] = []
-  let last = performance.now()
-  for (const end = last + time; last < end; ) {
-    const now = await new Promise<number>(requestAnimationFrame)
-    frames.push(now - last)
-    last = now
+async function readBareDelays(service: Service): Promise<number[]> {
+  const { body } = await askBare(service, 'timed')
+  const delays: number[] = []
+  for await (const piece of body ?? []) {
+    const time = /"(\d{13}) "/.exec(new TextDecoder().decode(piece))?.[1]
+    if (time) delays.push(Date.now() - Number(time))
   }
-  frames.sort((a, b) => a - b)
-  return { slow: frames[Math.floor(frames.length * 0.95)] ?? 0, slowest: frames.at(-1) ?? 0 }
+  return delays
+}
+
+/** 20,000 characters with formulas and code in 8 seconds, while somebody types into the search for chats. */
+async function measureLongAnswer(programs: ChatPrograms): Promise<Figure[]> {
+  const { ours, service, userData } = programs
+  const list = join(userData, 'Sivu.library/conversations.json')
+  await ours.evaluate(steps.startNewChat)
+  await ours.evaluate(steps.chooseModel, 'timed', 'long')
+  await service.clearLog()
+  const writes = countWrites(list)
+  const {
+    result,
+    ours: our,
+    empty,
+  } = await watched(programs, async () => {
+    await ours.evaluate(steps.ask, 'Tell me everything')
+    await ours.evaluate(steps.focusSearch)
+    const typing = typeEverywhere(programs)
+    const complete = await ours.evaluate(steps.awaitAnswer)
+    await typing.end()
+    const [request] = await service.log()
+    return complete - (request?.at ?? 0) - (request?.ms ?? 0)
+  })
+  const figure = (what: string, value: number, limit: number, bareValue: number): Figure => ({
+    ...{ what, value, unit: 'ms', limit, bare: { what: 'an empty page', value: bareValue } },
+  })
+  return [
+    figure('A long answer, slowest 5 % of frames', our.slowFrame, 32, empty.slowFrame),
+    figure('Its longest frame', our.longestFrame, 100, empty.longestFrame),
+    figure('From its last piece to the whole of it', result, 500, 0),
+    figure('A key pressed meanwhile', our.slowestKey, 50, empty.slowestKey),
+    {
+      ...{ what: 'Writes meanwhile', value: writes.end(), unit: 'writes', limit: 6 },
+      bare: { what: 'question and answer', value: 2 },
+    },
+  ]
+}
+
+/** Each write replaces the file. */
+function countWrites(path: string) {
+  let [count, last] = [0, statSync(path).mtimeMs]
+  const timer = setInterval(() => {
+    const { mtimeMs } = statSync(path)
+    if (mtimeMs !== last) count++
+    last = mtimeMs
+  }, 10)
+  return {
+    end() {
+      clearInterval(timer)
+      return count
+    },
+  }
+}
+
+/** Presses a key in both pages again and again. */
+function typeEverywhere({ ours, empty }: ChatPrograms) {
+  let isOver = false
+  const typing = (async () => {
+    while (!isOver) {
+      const key = { type: 'keyDown', text: 'a', key: 'a' }
+      await Promise.all([ours, empty].map((page) => page.send('Input.dispatchKeyEvent', key)))
+      await wait(200)
+    }
+  })()
+  return {
+    async end() {
+      isOver = true
+      await typing
+    },
+  }
 }

@@ -10,7 +10,7 @@ import { Browser } from '../../main/platform/chromium/browser'
 import { RunningApp } from '../running-app'
 import { type StoredDocument, writeLibrary } from './pdf-library'
 import { putTools } from './pdf-steps'
-import { PlainPage } from './plain-page'
+import { debuggingPort, PlainPage } from './plain-page'
 
 export interface Program {
   page: PlainPage
@@ -71,8 +71,7 @@ async function startBareViewer(folder: string, documents: StoredDocument[]): Pro
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const args = ['--remote-debugging-port=0', '--window-size=1400,900', address]
   const browser = new Browser({ profileFolder, isHeadless: true, args })
-  const [port = ''] = (await readWhenThere(join(profileFolder, 'DevToolsActivePort'))).split('\n')
-  const page = await PlainPage.connect(port, (url) => url === address)
+  const page = await PlainPage.connect(await debuggingPort(profileFolder), (url) => url === address)
   while (!(await page.evaluate(() => 'PDFViewerApplication' in window))) await wait(50)
   const stop = async () => {
     page.close()
@@ -80,12 +79,4 @@ async function startBareViewer(folder: string, documents: StoredDocument[]): Pro
     server.close()
   }
   return { page, processId: browser.processId ?? 0, stop }
-}
-
-async function readWhenThere(path: string): Promise<string> {
-  for (;;) {
-    const text = existsSync(path) && readFileSync(path, 'utf8')
-    if (text) return text
-    await wait(50)
-  }
 }

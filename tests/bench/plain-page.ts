@@ -1,4 +1,6 @@
 import { once } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import WebSocket from 'ws'
 
@@ -92,5 +94,15 @@ export class PlainPage {
 
   close() {
     this.socket.close()
+  }
+}
+
+/** Which port a browser has chosen that was started with the port 0. */
+export async function debuggingPort(profileFolder: string): Promise<string> {
+  const path = join(profileFolder, 'DevToolsActivePort')
+  for (;;) {
+    const [port] = existsSync(path) ? readFileSync(path, 'utf8').split('\n') : []
+    if (port) return port
+    await wait(50)
   }
 }

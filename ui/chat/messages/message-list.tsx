@@ -23,9 +23,9 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   const { messages, isSending, isStreaming } = session
   const list = useRef<HTMLDivElement>(null)
   const start = useRef<HTMLDivElement>(null)
-  const [firstDrawn, setFirstDrawn] = useState(Math.max(0, messages.length - MESSAGES_AT_ONCE))
+  const [firstDrawn, setFirstDrawn] = useState(Math.max(0, messages.length - FIRST_MESSAGES))
   useFollowedEnd(list, session.lastQuestion?.messageId)
-  useNearing(start, () => setFirstDrawn(Math.max(0, firstDrawn - MESSAGES_AT_ONCE)), firstDrawn)
+  useNearing(start, () => setFirstDrawn(Math.max(0, firstDrawn - MORE_MESSAGES)), firstDrawn)
 
   const last = messages.at(-1)
   const isBusy = isSending || isStreaming
