@@ -1,5 +1,4 @@
 // The pictures of a note lie in a folder of their own, and its text names them by their path in the library.
-import { getLocalFileUrl } from '../common/addresses'
 import { host } from '../common/host'
 import { generateObjectKey } from '../common/ids'
 import type { NoteData } from '../common/types'
@@ -22,5 +21,3 @@ export async function deletePicture(path: string, notes: NoteData[], workspaceId
 }
 
 export const isPicture = ({ type }: { type: string }) => type.toLowerCase().startsWith('image/')
-
-export const addressOfPicture = (fullPath: string) => getLocalFileUrl(fullPath)

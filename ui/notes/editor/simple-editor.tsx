@@ -2,13 +2,14 @@ import { Typography } from '@mantine/core'
 import { type Editor, EditorContent } from '@tiptap/react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
+import { getLocalFileUrl } from '../../common/addresses'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { LoadFailure } from '../../kit'
 import { session } from '../../library'
 import { openDocument } from '../open-document'
 import type { OpenNote } from '../open-note'
-import { addressOfPicture, deletePicture, storePicture } from '../pictures'
+import { deletePicture, storePicture } from '../pictures'
 import { NoteToolbarContent } from '../toolbar/note-toolbar'
 import { buildExtensions } from './extensions'
 import type { NoteQuote } from './insert'
@@ -71,7 +72,9 @@ function useOpening(open: OpenNote) {
   const { dataStore, workspaceStore } = useStores()
   return () => {
     const { note } = open
-    const { noteId, workspaceId = workspaceStore.curWorkspace?.workspaceId ?? '' } = note
+    const { noteId } = note
+    // Not the note's own: one that came with a package still names the workspace from which it was taken.
+    const workspaceId = workspaceStore.curWorkspace?.workspaceId ?? ''
     const commands = new SlashCommands()
     const tableMenu = new TableMenu()
     /** Undoing brings them back, so they are deleted only with the editor. */
@@ -86,7 +89,7 @@ function useOpening(open: OpenNote) {
       },
       pictures: {
         store,
-        addressOf: (path) => addressOfPicture(workspaceStore.getFullPath(workspaceId, path)),
+        addressOf: (path) => getLocalFileUrl(workspaceStore.getFullPath(workspaceId, path)),
         onRemove: (path) => removed.add(path),
       },
     })

@@ -8,7 +8,7 @@ import { convertRichTextToMarkdown } from './to-markdown'
 /** Asks where the note shall be kept, and writes it there as Markdown, together with its pictures. */
 export async function exportNote({ noteId, title, content }: NoteData) {
   try {
-    const text = convertRichTextToMarkdown(content as RichTextDocument)
+    const text = convertRichTextToMarkdown(content as RichTextDocument).replace(/^# *\n+/, '')
     const markdown = text.startsWith('#') ? text : `# ${title}\n\n${text}`
     const { success, canceled, message } = await host.file.exportNoteWithImages(
       markdown,

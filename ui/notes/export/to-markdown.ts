@@ -129,10 +129,7 @@ const SIGNS: Record<string, [before: string, after: string]> = {
   ...{ subscript: ['<sub>', '</sub>'], superscript: ['<sup>', '</sup>'] },
 }
 
-export function applyMark(
-  text: string,
-  { type, attrs = {} }: NonNullable<RichTextNode['marks']>[number],
-): string {
+function applyMark(text: string, { type, attrs = {} }: NonNullable<RichTextNode['marks']>[number]): string {
   if (type === 'link') return `[${text}](${attrs.href ?? ''})`
   if (type === 'textStyle') {
     const [style] = [

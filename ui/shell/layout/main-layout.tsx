@@ -29,6 +29,7 @@ export const MainLayout = observer(() => {
   const togglePanel = () => setPanelOpen(!isPanelOpen)
   useBusEvent(customEvents.openMediaSubtitlePanel, () => setPanelOpen(true))
   useBusEvent(customEvents.addContext, () => setPanelOpen(true))
+  useBusEvent(customEvents.insertContent, () => setPanelOpen(true))
   useResizeEvent()
   useDeepLinks()
   return (
