@@ -1,5 +1,5 @@
 import { UnstyledButton } from '@mantine/core'
-import { type PointerEvent, useCallback, useEffect, useRef } from 'react'
+import { type CSSProperties, type PointerEvent, useCallback, useEffect, useRef } from 'react'
 import { useText } from '../../common/texts'
 import type { PageReference } from '../core/types'
 import type { OverlayPopup as OverlayPopupParams, ViewLocation } from '../core/view'
@@ -60,21 +60,30 @@ function PreviewPopup({ params, pageNumber, onFollow, ...leaving }: PreviewPopup
   const t = useText()
   const { rect, image, width = 0, height = 0, x = 0, y = 0 } = params
   const box = useRef<HTMLDivElement>(null)
+  const picture = useRef<HTMLImageElement>(null)
   const centre = useCallback(() => {
     const { current } = box
-    current?.scrollTo(x - current.clientWidth / 2, y - current.clientHeight / 2)
-  }, [x, y])
+    const scale = (picture.current?.clientWidth ?? width) / width
+    current?.scrollTo(x * scale - current.clientWidth / 2, y * scale - current.clientHeight / 2)
+  }, [x, y, width])
   if (!image) return null
   return (
     <ViewPopup rect={rect} padding={GAP_PX} className="preview-popup" onRender={centre} {...leaving}>
-      <div ref={box} className={css.preview} dir="ltr" data-tabstop="1" tabIndex={-1}>
+      <div
+        ref={box}
+        className={css.preview}
+        style={{ '--picture-width': `${width}px` } as CSSProperties}
+        dir="ltr"
+        data-tabstop="1"
+        tabIndex={-1}
+      >
         <UnstyledButton
           className={css.target}
           tabIndex={-1}
           aria-label={t('sivu2389', '转到第 {{page}} 页', { page: pageNumber })}
           onClick={onFollow}
         >
-          <img src={image} alt="" draggable={false} style={{ width, height }} />
+          <img ref={picture} src={image} alt="" draggable={false} style={{ aspectRatio: width / height }} />
         </UnstyledButton>
       </div>
     </ViewPopup>
