@@ -25,6 +25,11 @@ export class SteadyViewer extends PDFViewer {
     super({ ...options, l10n: silentTexts as never, removePageBorders: true }) // they shift the places of pointers
     this.removePageBorders = false // it has none now, but keeps a margin when it fits pages into the frame
     new ResizeObserver(() => this.#fit()).observe(this.container)
+    // Where pages are small, one of them in advance is too little for a quick turn of the wheel.
+    const { getHighestPriority } = this.#queue
+    this.#queue.getHighestPriority = function (visible, pages, isScrolledDown, _, ...others) {
+      return getHighestPriority.call(this, visible, pages, isScrolledDown, true, ...others)
+    }
     // The engine would draw thumbnails of its own then.
     this.#queue.isThumbnailViewEnabled = true
     this.#queue.setThumbnailViewer({ forceRendering: () => this.#tellDrawn() })
@@ -90,6 +95,13 @@ export class SteadyViewer extends PDFViewer {
   get #queue() {
     return this.renderingQueue as unknown as {
       isThumbnailViewEnabled: boolean
+      getHighestPriority(
+        visible: object,
+        pages: object[],
+        isScrolledDown: boolean,
+        isTwoAhead?: boolean,
+        ...others: boolean[]
+      ): unknown
       setThumbnailViewer(viewer: { forceRendering(): boolean }): void
       renderHighestPriority(): void
     }

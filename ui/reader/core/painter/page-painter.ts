@@ -139,7 +139,7 @@ function* references({ pages }: Scene, pageIndex: number): Iterable<Mark> {
 }
 
 /** Links of the document look as it made them; what the reader has found by itself needs a sign. */
-const isReference = (overlay: PageOverlay) =>
+export const isReference = (overlay: PageOverlay) =>
   overlay.type === 'citation' || (overlay.type === 'internal-link' && overlay.source === 'matched')
 
 function* hover({ hover }: Scene, pageIndex: number): Iterable<Mark> {

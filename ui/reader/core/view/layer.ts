@@ -1,4 +1,5 @@
-import { getPageIndexesFromAnnotations } from '../geometry'
+import { getPageIndexesFromAnnotations, isOnPage } from '../geometry'
+import { isReference } from '../painter/page-painter'
 import { Painters } from '../painter/painters'
 import type { FocusedObject, Scene } from '../painter/scene'
 import { getSortIndex } from '../sort-index'
@@ -109,6 +110,17 @@ export class Layer implements PageLayer {
 
   render(pageIndexes?: Iterable<number>) {
     this.painters.render(pageIndexes)
+  }
+
+  /** Most marks do without them, and each painting copies the whole page, which one notices while scrolling. */
+  charactersArrived(pageIndex: number) {
+    const { find, pages } = this.host
+    const hasUnderline = this.annotations.some(
+      ({ type, position }) => type === 'underline' && isOnPage(position, pageIndex),
+    )
+    const hasMatch = find.highlightMatches && Boolean(find.pageMatchesPosition[pageIndex]?.length)
+    const hasReference = pages.get(pageIndex)?.overlays.some(isReference)
+    if (hasUnderline || hasMatch || hasReference || this.selectedIds.length) this.render([pageIndex])
   }
 
   flash(position: AnnotationPosition) {

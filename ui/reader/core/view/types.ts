@@ -295,6 +295,8 @@ export interface PageLayer {
   detachPage(page: ViewerPageView): void
   /** Paints the pages in sight again, or those of the list; at most once a frame. */
   render(pageIndexes?: number[]): void
+  /** The characters of the page are known now. */
+  charactersArrived(pageIndex: number): void
   /** Marks it for a moment after one has been led there. */
   flash(position: AnnotationPosition): void
   setAnnotations(annotations: AnnotationRecord[]): void

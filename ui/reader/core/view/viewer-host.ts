@@ -196,7 +196,7 @@ export class ViewerHost implements ViewHost {
     this.layer.attachPage(page)
     this.ensurePageData(pageIndex).then(() => {
       this.find.locateMatches(pageIndex)
-      this.layer.render([pageIndex])
+      this.layer.charactersArrived(pageIndex)
       requestIdleCallback(() => this.#completeLinks(pageIndex))
     })
     page.textLayerPromise.then(() => {
