@@ -1,10 +1,11 @@
 // A service for questions, entered in the settings of the real program.
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
 import { startChatService } from '../stand-ins/start-chat-service'
+import { startOllama } from '../stand-ins/start-ollama'
 
 let service: Awaited<ReturnType<typeof startChatService>>
 beforeAll(async () => {
@@ -47,6 +48,26 @@ test('a service is entered, answers, is there after a restart, and its key lies 
   expect(await services.getByLabel('API Key', { exact: true }).inputValue()).toBe(KEY)
   expect(await services.getByLabel('API Request URL').inputValue()).toBe(service.url)
   await services.getByText('plain').waitFor()
+})
+
+test('Ollama on another machine answers as soon as its address is known, without a key', async () => {
+  const ollama = await startOllama()
+  onTestFinished(() => void ollama.stop())
+  const app = await startApp()
+  const { page } = app
+  const dialog = await openServices(app)
+  await dialog.getByRole('button', { name: /^Ollama/ }).click()
+  await dialog.getByLabel('API Request URL').fill(ollama.url)
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await dialog.getByRole('button', { name: /^Ollama 2 model/ }).waitFor()
+  await page.keyboard.press('Escape')
+
+  await page.getByText('Chat', { exact: true }).click()
+  const question = page.getByRole('textbox', { name: 'Enter your question...' })
+  await question.fill('Why?')
+  await question.press('Enter')
+  await page.getByText('The local whale answers.').waitFor()
+  expect((await ollama.log()).filter(({ auth }) => auth)).toEqual([])
 })
 
 async function openServices({ page }: RunningApp) {

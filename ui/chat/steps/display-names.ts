@@ -1,7 +1,7 @@
 // What people read about the tasks of an agent: its to-do list in the words of the model, the work of its helpers, and
 // the tools that it uses.
 import { cutText } from '../../common/cut-text'
-import { storeMessage, type TextPair } from '../../common/texts'
+import { type TextPair, tTask } from '../../common/texts'
 import type { ChatTaskStep } from '../types'
 import {
   extractOperationIdFromTaskPayload,
@@ -42,7 +42,7 @@ function buildTaskPanelDisplayName(step: Step, steps: Step[]): string {
   const { isSaid, text } = states[step.status] ?? states.error
   if (isSaid.test(name)) return name
   if (step.status === 'running' && CHINESE_VERB.test(name)) return `正在${name}`
-  return storeMessage(...text, { name })
+  return tTask(...text, { name })
 }
 
 const CHINESE_VERB =
@@ -72,7 +72,7 @@ function buildReadableTaskName(step: Step, steps: Step[]): string {
   const known = nameOfOperation(key, titleOf([...steps, step]))
   if (known) return known
   const pluginId = key.includes('operation_exec') && extractPluginIdFromTaskPayload(payload)
-  if (pluginId) return storeMessage('sivu269', '执行 {{pluginId}} 插件能力', { pluginId })
+  if (pluginId) return tTask('sivu269', '执行 {{pluginId}} 插件能力', { pluginId })
   return buildFriendlyNameFromKey(key) || simplifyIdentifier(plainName)
 }
 
@@ -83,7 +83,7 @@ function buildModelDrivenTodoTaskName(name: string): string {
   }
   const cleaned = cleanupUserFacingTaskName(name)
   const meant = todoNames.find(([patterns]) => patterns.every((pattern) => pattern.test(cleaned)))
-  return meant ? storeMessage(...meant[1]) : cleaned
+  return meant ? tTask(...meant[1]) : cleaned
 }
 
 const WRITING = /write|draft|compose|整理|撰写|生成/i
@@ -113,7 +113,7 @@ function buildModelDrivenSubagentTaskName(name: string, payload: string): string
 }
 
 function normalizeTaskName(name: string): string {
-  if (!name) return storeMessage('sivu281', '工具')
+  if (!name) return tTask('sivu281', '工具')
   const isTool = /^(?:mcp__|plugin[._]|doc\.|media\.|todowrite$)/i.test(name) || containsSubagentName(name)
   return isTool ? humanizeTechnicalToolName(name) : cleanupUserFacingTaskName(name)
 }

@@ -1,5 +1,5 @@
 // Agents name their tools, helpers and plugin operations for machines. People read what those do.
-import { storeMessage, type TextPair } from '../../common/texts'
+import { type TextPair, tTask } from '../../common/texts'
 
 interface ToolName {
   /** Parts of normalised keys. */
@@ -191,14 +191,14 @@ export function buildFriendlyNameFromKey(key: string): string {
   const name =
     findTool([...mediaTools, ...otherTools], key)?.name ??
     namesByWords.find(([lists]) => lists.every(isIn))?.[1]
-  return name ? storeMessage(...name) : ''
+  return name ? tTask(...name) : ''
 }
 
 /** What a plugin does, about a certain video where one is known. "" for other tools. */
 export function nameOfOperation(key: string, title: string): string {
   const tool = findTool([...mediaTools, ...pluginJobs], key)
   if (!tool) return ''
-  return title && tool.titled ? storeMessage(...tool.titled, { title }) : storeMessage(...tool.name)
+  return title && tool.titled ? tTask(...tool.titled, { title }) : tTask(...tool.name)
 }
 
 /** The friendly name of an identifier, else the identifier without what only machines need. */

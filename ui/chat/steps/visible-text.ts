@@ -1,5 +1,5 @@
 // What an agent writes about its work, without the names that only machines need.
-import { instance, storeMessage, type TextPair } from '../../common/texts'
+import { instance, type TextPair, tTask } from '../../common/texts'
 import { preserveUrls } from '../clean-text'
 import { humanizeTechnicalToolName } from './tool-names'
 
@@ -53,9 +53,7 @@ export const replaceTechnicalToolNames = (text: string): string =>
   preserveUrls(text, (masked) =>
     skillPhrases.reduce(
       (rest, [pattern, pair]) =>
-        rest.replace(pattern, (_whole, name) =>
-          storeMessage(...pair, typeof name === 'string' ? { name } : {}),
-        ),
+        rest.replace(pattern, (_whole, name) => tTask(...pair, typeof name === 'string' ? { name } : {})),
       masked.replace(TECHNICAL_NAMES, humanizeTechnicalToolName),
     ),
   )
