@@ -12,7 +12,7 @@ import { TextStyleKit } from '@tiptap/extension-text-style'
 import { Selection } from '@tiptap/extensions'
 import StarterKit from '@tiptap/starter-kit'
 import { CodeBlock } from './code-block-view'
-import { Mathematics, TextTypography } from './formulas'
+import { Mathematics } from './formulas'
 import { Headings } from './headings'
 import { Hints } from './hints'
 import { NodeIds } from './node-ids'
@@ -25,6 +25,7 @@ import { SlashCommandExtension, type SlashCommands } from './slash-commands'
 import { TableCell, TableHeader } from './table-cells'
 import { TableGrips, type TableMenu } from './table-grips'
 import { TitleHeading } from './title-heading'
+import { TextTypography } from './typography'
 
 interface EditorParts {
   pictures: PictureOptions

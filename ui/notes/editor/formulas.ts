@@ -1,6 +1,5 @@
 // Formulas are plain text in the document. They are drawn in its place, except where the caret is.
-import { Extension, InputRule } from '@tiptap/core'
-import Typography from '@tiptap/extension-typography'
+import { Extension } from '@tiptap/core'
 import type { Node as TextNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
@@ -18,7 +17,7 @@ interface Formula {
 
 interface Drawn {
   formulas: DecorationSet
-  /** Positions between which the caret shows the source. */
+  /** What was selected when they were drawn. */
   caret: { from: number; to: number }
 }
 
@@ -45,24 +44,6 @@ export const Mathematics = Extension.create({
   },
 })
 
-/** Quotes, arrows and the like are set as one types, but not while that is a formula. */
-export const TextTypography = Typography.extend({
-  addInputRules() {
-    return (this.parent?.() ?? []).map(
-      ({ find, handler }) =>
-        new InputRule({
-          find,
-          handler: (typed) => (isFormulaOpen(typed.state, typed.range.from) ? null : handler(typed)),
-        }),
-    )
-  },
-})
-
-function isFormulaOpen({ doc }: EditorState, position: number): boolean {
-  const { parent, parentOffset } = doc.resolve(position)
-  return parent.textBetween(0, parentOffset, undefined, BLANK).split('$').length % 2 === 0
-}
-
 const caretOf = ({ selection: { from, to } }: EditorState) => ({ from, to })
 
 /** Only the paragraphs that changed, and those that the caret has left or entered: notes may be long. */
@@ -71,8 +52,9 @@ function redraw(transaction: Transaction, before: Drawn, state: EditorState, sig
   const isMoved = caret.from !== before.caret.from || caret.to !== before.caret.to
   if (!transaction.docChanged && !isMoved) return before
   const { mapping } = transaction
-  const left = { from: mapping.map(before.caret.from, -1), to: mapping.map(before.caret.to) }
-  const places = [left, caret, ...changedPlaces(transaction)]
+  // A selection that shows a source begins in it, so its beginning is enough, however much is selected.
+  const ends = [mapping.map(before.caret.from, -1), caret.from].map((at) => ({ from: at, to: at }))
+  const places = [...ends, ...changedPlaces(transaction)]
   return { formulas: draw(state, before.formulas.map(mapping, transaction.doc), places, sight), caret }
 }
 
