@@ -327,7 +327,7 @@ export class ConversationSession {
     } catch (error) {
       const failure = describeFailure(error)
       await chatRuns.fail(run, failure)
-      if (!run.isStopped) tellFailure(failure.text)
+      if (!run.isStopped) tellFailure(failure.text, BRIEF_MS)
     }
   }
 
@@ -338,8 +338,11 @@ export class ConversationSession {
   }
 }
 
-const tellFailure = (description: string) =>
-  toast({ title: storeMessage('sivu66', '发送消息失败'), description, variant: 'destructive' })
+/** For what also stands in the chat. In a small window the notice lies over the input. */
+const BRIEF_MS = 4000
+
+const tellFailure = (description: string, duration?: number) =>
+  toast({ title: storeMessage('sivu66', '发送消息失败'), description, variant: 'destructive', duration })
 
 const isSameDocument = (a: ChatDocument, b: ChatDocument | undefined) =>
   a.fileId === b?.fileId && a.path === b.path && a.workspaceId === b.workspaceId
