@@ -58,6 +58,9 @@ export type AgentServiceInput = Partial<Omit<StoredAgentService, 'models'>> & {
 
 // Presets
 
+/** The author of presets that the user has written or edited. Those of others may be replaced by newer ones. */
+export const OWN_PRESET_AUTHOR = 'SivuAI'
+
 /** A prompt that a user can put before a chat. */
 export interface AgentPreset {
   id: string

@@ -1,7 +1,4 @@
-import type { AgentPreset, AgentPresetCategory } from '../../../bridge/ai'
-
-/** The author of what was written or edited here. */
-const USER_AUTHOR = 'SivuAI'
+import { type AgentPreset, type AgentPresetCategory, OWN_PRESET_AUTHOR } from '../../../bridge/ai'
 
 /** The user's presets with what the curated ones have in addition, or newer. Neither list is changed. */
 export function mergeAgentInfo(
@@ -31,7 +28,7 @@ function mergePreset(presets: AgentPreset[], curated: AgentPreset): boolean {
   const at = presets.findIndex(hasId(curated.id))
   const own = presets[at]
   if (!own) presets.push(curated)
-  else if (own.author === USER_AUTHOR) return false
+  else if (own.author === OWN_PRESET_AUTHOR) return false
   else if (isNewerAgentVersion(curated.version, own.version)) presets[at] = { ...own, ...curated }
   else return false
   return true

@@ -5,7 +5,7 @@ import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 import type { SettingStore } from '../setting-store'
-import { inLanguage, type PresetLibrary, toLibrary } from './library'
+import { inLanguage, type PresetLibrary, toLibrary } from './preset-library'
 
 export class PluginStore {
   /** Replaced whole with every change, never changed in place. */

@@ -6,8 +6,8 @@ import { FormHead, FormRow, FormRows, toast } from '../../kit'
 import type { SettingPageProps } from '../frame/entries'
 import { useInnerPath } from '../frame/use-inner-path'
 import { EmojiChooser } from './emoji-chooser'
-import type { PresetLibrary } from './library'
 import { type FormProblem, findProblem, type PresetForm, toForm, toPreset } from './preset-form'
+import type { PresetLibrary } from './preset-library'
 import css from './presets.module.css'
 
 interface PresetEditorProps extends Partial<Pick<SettingPageProps, 'onPathChange'>> {

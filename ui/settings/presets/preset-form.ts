@@ -1,6 +1,6 @@
-import type { AgentPreset } from '../../../bridge/ai'
+import { type AgentPreset, OWN_PRESET_AUTHOR } from '../../../bridge/ai'
 import type { TextPair } from '../../common/texts'
-import { cleanTags, type PresetLibrary } from './library'
+import { cleanTags, type PresetLibrary } from './preset-library'
 
 export interface PresetForm {
   icon: string
@@ -41,7 +41,7 @@ export function toPreset(
     category: edited?.category ?? library[0]?.id ?? 'own',
     description: form.description.trim(),
     capabilities: cleanTags(form.tags.split(/[,，、]/)), // Chinese and Japanese keyboards have commas of their own
-    author: 'SivuAI',
+    author: OWN_PRESET_AUTHOR,
     createdAt: edited?.createdAt ?? now.toISOString(),
     updatedAt: now.toISOString(),
     icon: form.icon,

@@ -4,8 +4,8 @@ import type { AgentPreset } from '../../../bridge/ai'
 import { useStores } from '../../common/inject'
 import { LoadFailure, LoadingLines } from '../../kit'
 import type { SettingPageProps } from '../frame/entries'
-import { withoutPreset, withPreset } from './library'
 import { PresetEditor } from './preset-editor'
+import { withoutPreset, withPreset } from './preset-library'
 import { PresetList } from './preset-list'
 
 interface SettingAgentProps extends Partial<Pick<SettingPageProps, 'onPathChange' | 'resetSignal'>> {
