@@ -48,6 +48,22 @@ const pluginJobs: ToolName[] = [
   { aliases: ['model_list'], name: ['sivu253', '获取模型列表'] },
 ]
 
+/** The helpers to which an agent gives parts of its work. */
+export const subagentNames: Record<string, TextPair> = {
+  'goal-orchestrator': ['sivu270', '任务规划'],
+  'workspace-file-search': ['sivu271', '资料定位'],
+  'media-transcript-qa': ['sivu272', '媒体内容分析'],
+  'document-qa': ['sivu273', '文档问答'],
+  'document-deep-summary': ['sivu274', '深度总结'],
+  'long-context-summary': ['sivu275', '长文整理'],
+  'document-mindmap': ['sivu155', '思维导图'],
+  'doc-reader': ['sivu2357', '文档阅读'],
+  'media-transcript-reader': ['sivu2358', '转录阅读'],
+  'summary-writer': ['sivu2359', '答案整理'],
+  'mindmap-writer': ['sivu155', '思维导图'],
+  'citation-checker': ['sivu2360', '引用核查'],
+}
+
 const otherTools: ToolName[] = [
   { aliases: ['doc.read', 'doc_read', 'read_doc'], name: ['sivu2352', '读取文档'] },
   { aliases: ['doc.search', 'doc_search', 'search_doc'], name: ['sivu2353', '检索文档'] },
@@ -58,18 +74,7 @@ const otherTools: ToolName[] = [
   },
   { aliases: ['todowrite', 'todo.write', 'todo_write'], name: ['sivu2356', '更新任务清单'] },
   { aliases: ['operation_exec'], name: ['sivu268', '执行插件能力'] },
-  { aliases: ['goal-orchestrator', 'goal.orchestrator'], name: ['sivu270', '任务规划'] },
-  { aliases: ['workspace-file-search', 'workspace.file.search'], name: ['sivu271', '资料定位'] },
-  { aliases: ['media-transcript-qa', 'media.transcript.qa'], name: ['sivu272', '媒体内容分析'] },
-  { aliases: ['document-qa', 'document.qa'], name: ['sivu273', '文档问答'] },
-  { aliases: ['document-deep-summary', 'document.deep.summary'], name: ['sivu274', '深度总结'] },
-  { aliases: ['long-context-summary', 'long.context.summary'], name: ['sivu275', '长文整理'] },
-  { aliases: ['document-mindmap', 'document.mindmap'], name: ['sivu155', '思维导图'] },
-  { aliases: ['doc-reader', 'doc.reader'], name: ['sivu2357', '文档阅读'] },
-  { aliases: ['media-transcript-reader', 'media.transcript.reader'], name: ['sivu2358', '转录阅读'] },
-  { aliases: ['summary-writer', 'summary.writer'], name: ['sivu2359', '答案整理'] },
-  { aliases: ['mindmap-writer', 'mindmap.writer'], name: ['sivu155', '思维导图'] },
-  { aliases: ['citation-checker', 'citation.checker'], name: ['sivu2360', '引用核查'] },
+  ...Object.entries(subagentNames).map(([id, name]) => ({ aliases: [id, id.replaceAll('-', '.')], name })),
 ]
 
 /** For tools that nobody has named: the first row of which each list has a word in the key. */

@@ -1,24 +1,11 @@
 // What an agent writes about its work, without the names that only machines need.
 import { instance, type TextPair, tTask } from '../../common/texts'
 import { preserveUrls } from '../clean-text'
-import { humanizeTechnicalToolName } from './tool-names'
+import { humanizeTechnicalToolName, subagentNames } from './tool-names'
 
 const IDENTIFIER = String.raw`(?:mcp__\w+__\w+|plugin\.[\w.-]+|plugin_\w+|(?:doc|media)\.[\w.-]+|todowrite)`
 
-const SUBAGENT = `(?:${[
-  'goal-orchestrator',
-  'workspace-file-search',
-  'media-transcript-qa',
-  'document-qa',
-  'document-deep-summary',
-  'long-context-summary',
-  'document-mindmap',
-  'doc-reader',
-  'media-transcript-reader',
-  'summary-writer',
-  'mindmap-writer',
-  'citation-checker',
-].join('|')})`
+const SUBAGENT = `(?:${Object.keys(subagentNames).join('|')})`
 
 const TECHNICAL_NAMES = new RegExp(String.raw`\b(?:${IDENTIFIER}|${SUBAGENT})\b`, 'gi')
 const TECHNICAL_ONLY = new RegExp(`^${IDENTIFIER}$`, 'i')
