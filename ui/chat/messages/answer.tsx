@@ -1,5 +1,5 @@
-import { type ComponentProps, memo, useRef, useState } from 'react'
-import { useText } from '../../common/texts'
+import { memo, useRef, useState } from 'react'
+import { OutsidePicture } from '../../kit'
 import { MarkdownRenderer } from '../../shell/markdown'
 import { splitBlocks } from './blocks'
 import css from './messages.module.css'
@@ -43,20 +43,5 @@ const Block = memo(function Block({ text, isNew }: BlockProps) {
     </div>
   )
 })
-
-/** Its address may carry what the model has read to whoever answers there, so nothing is loaded before it is wanted. */
-function OutsidePicture({ src, alt }: ComponentProps<'img'>) {
-  const t = useText()
-  const [isWanted, setWanted] = useState(false)
-  const host = typeof src === 'string' && /^https?:/i.test(src) ? URL.parse(src)?.host : undefined
-  if (!host) return alt
-  if (isWanted) return <img src={src} alt={alt} referrerPolicy="no-referrer" />
-  return (
-    <button type="button" className={css.picture} title={`${src}`} onClick={() => setWanted(true)}>
-      {alt ? `${alt} – ` : ''}
-      {t('sivu2350', '显示来自 {{host}} 的图片', { host })}
-    </button>
-  )
-}
 
 const components = { img: OutsidePicture }

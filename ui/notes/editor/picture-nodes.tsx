@@ -3,10 +3,9 @@ import { Node } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
 import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer } from '@tiptap/react'
 import { ImagePlus, X } from 'lucide-react'
-import { useState } from 'react'
 import { cn } from '../../common/class-names'
 import { storeMessage, useText } from '../../common/texts'
-import { IconButton, toast, useDropTarget } from '../../kit'
+import { IconButton, OutsidePicture, toast, useDropTarget } from '../../kit'
 import css from './picture-nodes.module.css'
 
 export interface PictureOptions {
@@ -132,32 +131,19 @@ export const OutsideImage = Image.configure({ allowBase64: true }).extend({
   addNodeView: () => ReactNodeViewRenderer(ReferredPicture),
 })
 
-/** Whoever answers at its address would learn that the note is being read, so it is loaded only when that is wanted. */
 function ReferredPicture({ node, selected }: ReactNodeViewProps) {
-  const t = useText()
   const { src, alt } = node.attrs as { src: string | null; alt: string | null }
-  const [isWanted, setWanted] = useState(false)
   const isHere = /^data:image\//i.test(src ?? '')
-  const host = /^https?:/i.test(src ?? '') ? URL.parse(src ?? '')?.host : undefined
   return (
     <NodeViewWrapper
       className={cn(css.picture, selected && css.selected)}
       data-drag-handle
       contentEditable={false}
     >
-      {src && (isHere || (host && isWanted)) ? (
-        <img src={src} alt={alt ?? ''} referrerPolicy="no-referrer" draggable={false} />
+      {isHere ? (
+        <img src={src ?? ''} alt={alt ?? ''} draggable={false} />
       ) : (
-        <button
-          type="button"
-          className={css.outside}
-          title={src ?? ''}
-          disabled={!host}
-          onClick={() => setWanted(true)}
-        >
-          {alt ? `${alt} – ` : ''}
-          {host ? t('sivu2350', '显示来自 {{host}} 的图片', { host }) : src}
-        </button>
+        <OutsidePicture src={src ?? ''} alt={alt ?? ''} />
       )}
     </NodeViewWrapper>
   )
