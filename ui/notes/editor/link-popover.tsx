@@ -1,7 +1,7 @@
 import { Button, TextInput } from '@mantine/core'
 import { ExternalLink, Unlink } from 'lucide-react'
 import { useState } from 'react'
-import { host } from '../../common/host'
+import { isSafeLink, openOutsideLink } from '../../common/outside-links'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
 import css from './link-popover.module.css'
@@ -11,9 +11,6 @@ interface LinkPopoverProps {
   onApply(href: string): void
   onRemove(): void
 }
-
-/** What may be opened outside: a note may hold text from anywhere. */
-const SAFE_LINK = /^(https?|mailto):/i
 
 export function LinkPopover({ href = '', onApply, onRemove }: LinkPopoverProps) {
   const t = useText()
@@ -42,10 +39,8 @@ export function LinkPopover({ href = '', onApply, onRemove }: LinkPopoverProps) 
         <>
           <IconButton
             label={t('sivu399', '在新窗口打开')}
-            disabled={!SAFE_LINK.test(href)}
-            onClick={() =>
-              host.openExternal(href).catch((error) => console.error('A link was not opened:', error))
-            }
+            disabled={!isSafeLink(href)}
+            onClick={() => openOutsideLink(href)}
           >
             <ExternalLink size={16} />
           </IconButton>

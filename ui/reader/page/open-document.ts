@@ -1,6 +1,7 @@
 // One PDF in its tab: opens it with what lies beside it, and keeps the library's record of it.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { host } from '../../common/host'
+import { openOutsideLink } from '../../common/outside-links'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { confirm, toast } from '../../kit'
@@ -12,7 +13,6 @@ import type { AnnotationRecord, TransientAnnotation, ViewerApplication } from '.
 import { prepareFrame } from '../core/view/viewer-frame'
 import { readPdfAnnotations } from '../pdf-file/import-annotations'
 import { annotationSource, readDocument, readPairs } from './document-data'
-import { openLink } from './open-link'
 import { readerParts } from './reader-parts'
 import { storedPlace, storePlace } from './reading-place'
 
@@ -152,7 +152,7 @@ export class OpenDocument {
       sidebarOpen: window.innerWidth >= ROOMY_WINDOW_PX,
       onStateChange: (state) => this.#countPages(state),
       onChangeViewState: (state) => storePlace(fileId, state),
-      onOpenLink: openLink,
+      onOpenLink: openOutsideLink,
       onConfirm: confirmDeletion,
       onRefusal: tellRefusal,
       getApplication: (application) => this.#listen(application),

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 
 const openExternal = vi.hoisted(() => vi.fn(async () => {}))
-vi.mock('../../common/host', () => ({ host: { openExternal } }))
+vi.mock('./host', () => ({ host: { openExternal } }))
 
-import { openLink } from './open-link'
+import { openOutsideLink } from './outside-links'
 
 test('only links that start no program are opened', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -18,6 +18,6 @@ test('only links that start no program are opened', () => {
     ...['file:///etc/passwd', 'smb://server/share', 'javascript:alert(1)', 'data:text/html,x', 'sivu://new'],
     ...['', 'example.org', '//server/share', ' https://example.org', 'x-https://example.org'],
   ]
-  for (const url of [...unsafe, ...safe]) openLink(url)
+  for (const url of [...unsafe, ...safe]) openOutsideLink(url)
   expect(openExternal.mock.calls).toEqual(safe.map((url) => [url]))
 })
