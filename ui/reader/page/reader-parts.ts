@@ -7,8 +7,8 @@ import type { ViewParts } from '../core/view'
 import { HostedView } from '../core/view/hosting'
 import { createPageLayer } from '../core/view/layer'
 import { measureTextAnnotationDimensions } from '../core/view/text-measure'
+import { joinLines } from '../core/writing'
 import { exportAnnotatedPDF } from '../pdf-file/export-annotated-pdf'
-import { joinLines } from './join-lines'
 
 const viewParts: ViewParts = {
   createLayer: createPageLayer,

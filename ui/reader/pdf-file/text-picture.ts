@@ -2,6 +2,7 @@
 import { darkenHex } from '../core/geometry'
 import type { AnnotationRecord, Rect, RectsPosition } from '../core/types'
 import { getTextFont } from '../core/view/text-measure'
+import { isRightToLeft } from '../core/writing'
 import { DARKEN_INK_AND_TEXT_COLOR } from '../page/constants'
 
 const SCALE = 4 // pixels for each point: sharp in print
@@ -85,8 +86,6 @@ function readLines(field: HTMLElement): Line[] {
 
 const letters = new Intl.Segmenter()
 
-/** That of the first letter which has one. */
+/** That of the first letter. */
 const directionOf = (text: string): Line['direction'] =>
-  /^[^\p{L}]*[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u.test(text)
-    ? 'rtl'
-    : 'ltr'
+  isRightToLeft({ c: /\p{L}/u.exec(text)?.[0] ?? '' }) ? 'rtl' : 'ltr'

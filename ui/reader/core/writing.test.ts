@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { joinLines } from './join-lines'
+import { joinLines } from './writing'
 
 test.each([
   ['words', ['a quick', 'brown fox'], 'a quick brown fox'],
