@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronUp, Ellipsis, UserRound } from 'lucide-react'
+import { ChevronDown, ChevronUp, Ellipsis } from 'lucide-react'
 import { type CSSProperties, memo, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
@@ -7,6 +7,7 @@ import type { ReaderUICallbacks } from '../core/reader'
 import type { ShownAnnotation } from '../core/types'
 import css from './annotation.module.css'
 import type { OpenedMenu } from './annotation-menu'
+import { Author, dateOf } from './authorship'
 import { CommentThread } from './comment-thread'
 import { ToolIcon } from './icons'
 
@@ -84,18 +85,6 @@ function Head({ annotation, readOnly, onOpenMenu }: AnnotationProps) {
   )
 }
 
-/** `isCertain` when the name was the writer's own, not typed in by somebody else. */
-export const Author = ({ name, isCertain }: { name: string; isCertain?: boolean }) => (
-  <span
-    role="img"
-    aria-label={name}
-    title={name}
-    className={cn(!isCertain && 'non-authoritative', css.author)}
-  >
-    <UserRound size={14} />
-  </span>
-)
-
 /** While a new picture is being made, the last one stays. */
 function Picture({ image }: { image?: string }) {
   const [last, setLast] = useState(image)
@@ -141,6 +130,3 @@ function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {
     </>
   )
 }
-
-/** The day of an ISO time, or of a PDF's such as "D:20240501120000Z". */
-export const dateOf = (time = '') => time.replace(/^D:(\d{4})(\d\d)(\d\d).*/, '$1-$2-$3').split('T')[0]
