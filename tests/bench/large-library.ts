@@ -67,7 +67,7 @@ async function startWith(folder: string, count: number) {
 
 const AT_ONCE = 1000
 
-export function writeRecords(path: string, count: number) {
+function writeRecords(path: string, count: number) {
   mkdirSync(dirname(path), { recursive: true })
   for (let start = 0; start < count; start += AT_ONCE) {
     const records = Array.from({ length: AT_ONCE }, (_, index) => makeRecord(start + index))

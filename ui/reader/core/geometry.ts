@@ -143,11 +143,12 @@ export const isOnPage = (position: AnnotationPosition, pageIndex: number) =>
 
 /** The box around what lies on the page, a turned text box as it is seen. Undefined when the page has none of it. */
 export function getPositionBoundingRect(position: AnnotationPosition, pageIndex?: number): Rect | undefined {
-  if (hasPaths(position)) return boxAround(position.paths.flatMap(pointRects))
-  if (position.nextPageRects && pageIndex === position.pageIndex + 1) return boxAround(position.nextPageRects)
+  if (hasPaths(position)) return unionRects(position.paths.flatMap(pointRects))
+  if (position.nextPageRects && pageIndex === position.pageIndex + 1)
+    return unionRects(position.nextPageRects)
   if (pageIndex !== undefined && pageIndex !== position.pageIndex) return undefined
   const [rect] = position.rects
-  if (!position.rotation || !rect) return boxAround(position.rects)
+  if (!position.rotation || !rect) return unionRects(position.rects)
   return getAxialAlignedBoundingBox(rect, getRotationTransform(rect, position.rotation))
 }
 
@@ -173,7 +174,8 @@ export function getRotationTransform(rect: Rect, degrees: number): Matrix {
   return [cos, sin, -sin, cos, x - (cos * x - sin * y), y - (sin * x + cos * y)]
 }
 
-function boxAround(rects: Rect[]): Rect | undefined {
+/** The smallest one that holds them all. */
+export function unionRects(rects: readonly Rect[]): Rect | undefined {
   const [first, ...others] = rects
   return (
     first &&

@@ -1,8 +1,8 @@
 // Annotations that an earlier export wrote into a PDF, and how they are told from those of other programs.
-import { getPositionBoundingRect } from '../core/geometry'
+import { getPositionBoundingRect, unionRects } from '../core/geometry'
 import { type AnnotationRecord, hasPaths, type Rect } from '../core/types'
 import { getAnnotationContents } from './contents'
-import { growRect, normalizeRect, normalizeRects, unionRects } from './rects'
+import { growRect, normalizeRect, normalizeRects } from './rects'
 
 const NAME_START = 'SivuAnnotation:'
 

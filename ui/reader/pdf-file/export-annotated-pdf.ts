@@ -3,7 +3,7 @@ import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { ExportResult } from '../../common/types'
 import { getRectRotationOnText } from '../core/geometry'
-import type { AnnotationRecord, PageRotation, RectsPosition, ShownAnnotation } from '../core/types'
+import type { AnnotationRecord, RectsPosition, ShownAnnotation } from '../core/types'
 import type { PicturesHost } from '../core/view'
 import type { AnnotatedPdf } from './annotated-pdf'
 import type { ExportReply } from './export-worker'
@@ -61,7 +61,7 @@ async function findTextRotation(view: PicturesHost, { pageIndex, rects: [rect] }
   const isPageTurned = view.application.pdfViewer.getPageView(pageIndex)?.viewport.rotation
   if (!isPageTurned && x2 - x1 > y2 - y1) return 0 // most text by far, and to read all letters of a page takes a while
   const page = await view.ensurePageData(pageIndex)
-  return getRectRotationOnText(page?.chars ?? [], rect) as PageRotation
+  return getRectRotationOnText(page?.chars ?? [], rect)
 }
 
 async function writeInWorker(job: AnnotatedPdf): Promise<Uint8Array> {

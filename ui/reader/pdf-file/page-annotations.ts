@@ -8,7 +8,7 @@ import {
   type PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib'
-import { getPositionBoundingRect } from '../core/geometry'
+import { getPositionBoundingRect, unionRects } from '../core/geometry'
 import {
   type AnnotationRecord,
   hasPaths,
@@ -23,7 +23,7 @@ import { createInkAppearance, createMarkupAppearance, createPictureAppearance } 
 import { getAnnotationExportColor, hexToRgbArray } from './colors'
 import { getAnnotationContents } from './contents'
 import { getSivuAnnotationName } from './earlier-exports'
-import { clamp, growRect, normalizeRect, normalizeRects, rectToQuadPoints, unionRects } from './rects'
+import { clamp, growRect, normalizeRect, normalizeRects, rectToQuadPoints } from './rects'
 
 /** What only the window can tell of an annotation. */
 export interface Look {

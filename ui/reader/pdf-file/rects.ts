@@ -13,17 +13,6 @@ export const normalizeRects = (values: readonly unknown[], box: Rect): Rect[] =>
 export const clamp = (value: unknown, box: Rect, axis: number) =>
   Math.min(Math.max(Number(value) || 0, box[axis] as number), box[axis + 2] as number)
 
-/** The smallest one that holds them all. */
-export const unionRects = (rects: readonly Rect[]): Rect | undefined =>
-  rects.length
-    ? [
-        Math.min(...rects.map(([x1]) => x1)),
-        Math.min(...rects.map(([, y1]) => y1)),
-        Math.max(...rects.map(([, , x2]) => x2)),
-        Math.max(...rects.map(([, , , y2]) => y2)),
-      ]
-    : undefined
-
 export const growRect = ([x1, y1, x2, y2]: Rect, by: number): Rect => [x1 - by, y1 - by, x2 + by, y2 + by]
 
 /** Upper left, upper right, lower left, lower right, for each rectangle. */
