@@ -3,7 +3,7 @@ import { Stats } from 'node:fs'
 import { Thread } from './thread'
 
 type CallName = 'copyFileSync' | 'mkdirSync' | 'statSync' | 'writeFileSync'
-type Call = { [Name in CallName]: [Name, ...Parameters<(typeof fs)[Name]>] }[CallName]
+export type Call = { [Name in CallName]: [Name, ...Parameters<(typeof fs)[Name]>] }[CallName]
 
 const thread = new Thread(new URL('./file-thread.js', import.meta.url))
 

@@ -6,6 +6,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -57,6 +58,28 @@ test('imports at the same time never share a folder', async () => {
   for (const record of records) {
     expect(readFileSync(join(place.library, record?.path ?? ''))).toEqual(readFileSync(record?.name ?? ''))
   }
+})
+
+test('eight documents come in at a time, the others wait', async () => {
+  const started = new Set<string>()
+  let ended = 0
+  let most = 0
+  window.push.mockImplementation((_, { data }) => {
+    started.add(data.fileId)
+    most = Math.max(most, started.size - ended)
+  })
+  const ids = Array.from({ length: 12 }, (_, index) => `${index}`)
+  await Promise.all(
+    ids.map(async (id) => {
+      const path = source(`${id}.bin`)
+      truncateSync(path, 17 * 1024 * 1024) // large enough to tell its progress
+      await saveFile(path, id)
+      ended++
+    }),
+  )
+  window.push.mockReset()
+  expect(started.size).toBe(ids.length)
+  expect(most).toBe(8)
 })
 
 test.each(['', '..', '../../a', 'a/b', 'a\0b'])('the id %j fails and changes nothing', async (id) => {

@@ -1,18 +1,25 @@
 // How documents on disk come into the library: each is copied into a folder of its own, with its record beside it.
 import type { Stats } from 'node:fs'
 import { chmod, readFile, rm, stat } from 'node:fs/promises'
-import { basename, extname, join, parse, resolve } from 'node:path'
+import { basename, dirname, extname, join, parse, resolve } from 'node:path'
 import type { Classify, ImportReply, LibraryFileRecord, SaveFileOptions } from '../../bridge/records'
 import { appLogger, type GroupContext, type Handlers, notify } from '../host'
 import { createEpubCover, createMediaCover } from './cover'
 import { makeDocumentFolder } from './document-folder'
 import { zipEpubFolder } from './epub-package'
-import { callInThread, statInThread } from './file-work'
+import { type Call, callInThread, statInThread } from './file-work'
 import { classifyExtension, getLibraryPath, toLibraryRelative } from './files'
 import { type CopyOptions, copyInto } from './host-files'
 import { JobLimit } from './job-limit'
 import { readVideoInfo } from './media'
-import { backUpDocument, createRecord, METADATA, readFacts, writeMetadata } from './stored-document'
+import {
+  backUpDocument,
+  createRecord,
+  METADATA,
+  readFacts,
+  type StoredDocument,
+  writeMetadata,
+} from './stored-document'
 
 /** The window may send many files at once; without a limit it would run out of file handles. */
 const imports = new JobLimit(8)
@@ -53,14 +60,12 @@ async function saveFile(
   const folder = await createDocumentFolder(library, classifyExtension(ext), fileId)
   const id = basename(folder)
   const target = join(folder, id + ext)
-  const stats = await storeSource(source, target, copying).catch(async (error) => {
+  const name = options.fileName || parse(source.fileName).name
+  const document = { fileId: id, name, ext, path: target, library }
+  const record = await store(source, document, copying).catch(async (error) => {
     await rm(folder, { recursive: true, force: true })
     throw error
   })
-  const name = options.fileName || parse(source.fileName).name
-  const record = createRecord({ fileId: id, name, ext, path: target, library, stats })
-  // New like its folder: nothing can be lost.
-  await callInThread(['writeFileSync', join(folder, METADATA), JSON.stringify(record)])
   await backUpDocument(target, library, source.fileName, options.worspaceName)
   const reply = await describe(record, target, library, options.coverUrl)
   if (copying.signal?.aborted) await rm(folder, { recursive: true, force: true })
@@ -92,23 +97,41 @@ async function createDocumentFolder(library: string, classify: Classify, fileId:
   }
 }
 
-const TINY_BYTES = 256 * 1024 // copied in less time than other small files wait for it
 const SMALL_BYTES = 16 * 1024 * 1024 // copied before anybody could press a button
+const TINY_BYTES = 256 * 1024 // copied in less time than other files wait for it
 
-/** Answers the facts of the original; those of the new file where a folder was packed. */
-async function storeSource({ path, stats }: Source, target: string, copying: CopyOptions): Promise<Stats> {
+/** The document comes first: no list names it before it is whole. */
+async function store(
+  { path, stats }: Source,
+  document: Omit<StoredDocument, 'stats'>,
+  copying: CopyOptions,
+): Promise<LibraryFileRecord> {
+  const target = document.path
   if (stats.isDirectory()) {
     await zipEpubFolder(path, target)
-    return stat(target)
+    const record = createRecord({ ...document, stats: await stat(target) })
+    await callInThread(toWrite(record, target))
+    return record
   }
   if (!stats.isFile()) throw new Error(`"${path}" is no file`) // reading a pipe or a device might never end
-  // No list names the target before it is whole.
-  if (stats.size <= TINY_BYTES) await callInThread(['copyFileSync', path, target])
-  else await copyInto(path, target, stats.size > SMALL_BYTES ? copying : {})
+  const record = createRecord({ ...document, stats })
+  if (stats.size <= TINY_BYTES) {
+    await callInThread(['copyFileSync', path, target], toWrite(record, target))
+  } else {
+    await copyInto(path, target, stats.size > SMALL_BYTES ? copying : {})
+    await callInThread(toWrite(record, target))
+  }
   const isReadOnly = (stats.mode & 0o200) === 0
   if (isReadOnly) await chmod(target, 0o644) // the user will write notes into it
-  return stats
+  return record
 }
+
+/** In place: the file is new like its folder, so nothing can be lost. */
+const toWrite = (record: LibraryFileRecord, path: string): Call => [
+  'writeFileSync',
+  join(dirname(path), METADATA),
+  JSON.stringify(record),
+]
 
 /** The record with what the document itself tells, for the window's list. */
 async function describe(

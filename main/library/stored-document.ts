@@ -15,7 +15,7 @@ import { isMissingPdfRuntimeError, type PdfFacts, readPdfFacts } from './documen
 import { classifyExtension, toLibraryRelative } from './files'
 import { copyFileWithProgress } from './host-files'
 
-interface StoredDocument {
+export interface StoredDocument {
   fileId: string
   name: string
   ext: string

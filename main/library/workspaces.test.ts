@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  watch,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { LibraryFileRecord, WorkspaceRecord } from '../../bridge/records'
@@ -128,7 +137,15 @@ test('folders stand in a tree; deleting one takes its documents along', async ()
       message: 'folder not exist',
     })
   }
+  // After a crash in between, no document may lie in a folder that is gone.
+  const listsAtDeletion: unknown[] = []
+  const watcher = watch(join(place.library, 'pdf'), () => {
+    const lists = ['folder.json', 'file.json'].map((name) => readFileSync(join(place.library, name), 'utf8'))
+    listsAtDeletion.push(lists.map((list) => JSON.parse(list)))
+  })
   const answer = await ask('workspace.deleteFolder', top?.folderId ?? '')
+  await expect.poll(() => listsAtDeletion[0]).toEqual([[other], documents.slice(1)])
+  watcher.close()
   expect(answer).toEqual({
     ...{ succuss: true, folderData: [other] },
     ids: [top, middle, deep].map((folder) => folder?.folderId),
