@@ -65,14 +65,15 @@ export function AnnotationsView(props: AnnotationsViewProps) {
   useImperativeHandle(ref, () => ({
     sidebarScrollAnnotationIntoView: (id) => {
       const index = places.get(id)
-      if (index !== undefined) setTimeout(() => cards.scrollToIndex(index))
+      if (index !== undefined) setTimeout(() => cards.scrollToIndex(index, { behavior: 'smooth' }))
     },
     sidebarEditAnnotationText: setCommentedID,
   }))
   // The card may have to be drawn first, and its field once it is selected.
   useEffect(() => {
-    const selector = `[data-sidebar-annotation-id="${CSS.escape(commentedID ?? '')}"] .comment-input`
-    const field = commentedID && list.current?.querySelector<HTMLElement>(selector)
+    if (!commentedID) return
+    const selector = `[data-sidebar-annotation-id="${CSS.escape(commentedID)}"] .comment-input`
+    const field = list.current?.querySelector<HTMLElement>(selector)
     if (!field) return
     field.focus()
     setCommentedID(undefined)
