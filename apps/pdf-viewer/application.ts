@@ -87,7 +87,7 @@ export class Application implements ViewerApplication {
     const worker = this.#worker ?? new PDFWorker({})
     this.#worker = worker
     const loading = getDocument({
-      data: new Uint8Array(data), // a copy: the engine empties what it is given
+      data: takeOver(data),
       password,
       worker,
       enableXfa: this.#enableXfa,
@@ -169,4 +169,13 @@ export class Application implements ViewerApplication {
       viewer.spreadMode = mode
     })
   }
+}
+
+/**
+ * To copy a large scan would hold up the window for long. The engine hands on without a copy what was made in this frame,
+ * and so is a buffer from outside once it has been transferred.
+ */
+function takeOver({ buffer, byteOffset, byteLength }: Uint8Array): Uint8Array {
+  if (byteLength < buffer.byteLength) return new Uint8Array(buffer, byteOffset, byteLength).slice()
+  return new Uint8Array(structuredClone(buffer, { transfer: [buffer as ArrayBuffer] }))
 }

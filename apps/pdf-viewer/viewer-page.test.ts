@@ -95,10 +95,11 @@ test('labels and text of pages', async () => {
   expect(text?.text).toMatch(/^Front matter line 1: plain page, label i Front matter line 2:/)
 })
 
-test('what is no PDF is refused, and the same bytes open again', async () => {
+test('what is no PDF is refused, and a good one opens afterwards, also anew', async () => {
   const bytes = readFileSync(geometry, 'base64')
   const results = await viewer.page.evaluate(async (base64) => {
-    const open = (data: Uint8Array) => PDFViewerApplication.open({ data }).then(() => 'open', String)
+    const open = (data: Uint8Array) =>
+      PDFViewerApplication.open({ data: data.slice() }).then(() => 'open', String)
     const good = Uint8Array.from(atob(base64), (c) => c.charCodeAt(0))
     const texts = ['', '<html></html>', '%PDF-1.7 and nothing behind']
     const refused = []
@@ -115,7 +116,7 @@ test('a locked document asks for its password, says when it was wrong, and opens
     const open = (password?: string) =>
       new Promise((resolve) => {
         PDFViewerApplication.onPassword = (isWrong) => resolve(isWrong ? 'wrong' : 'needed')
-        PDFViewerApplication.open({ data, password }).then(
+        PDFViewerApplication.open({ data: data.slice(), password }).then(
           () => resolve('open'),
           () => {},
         )

@@ -7,7 +7,7 @@ import { type Programs, withPrograms } from './pdf-programs'
 import { closeDocument, findBare, findInReader, jumpAhead, openBare, openDocument, scroll } from './pdf-steps'
 import type { PlainPage } from './plain-page'
 
-const RUNS = 5
+const RUNS = 3
 const PAGES = 1158
 const WORD = 'needle'
 const WORD_COUNT = 11

@@ -17,7 +17,7 @@ export interface ViewerWindow extends Window {
 
 export interface ViewerApplication {
   readonly initializedPromise: Promise<void>
-  /** Rejects when the bytes are no PDF that can be read. The bytes stay usable for the caller. */
+  /** Takes the bytes over: the caller has none afterwards. Rejects when they are no PDF that can be read. */
   open(file: { data: Uint8Array; password?: string }): Promise<void>
   /** Ends the document and everything that still runs for it. */
   close(): Promise<void>
