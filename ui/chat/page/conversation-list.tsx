@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { IconButton, RenameField, SearchField } from '../../kit'
+import { ChoiceRow, IconButton, RenameField, SearchField } from '../../kit'
 import { memoryOf } from '../conversations'
 import { confirmDeletion } from '../delete-conversation'
 import type { ConversationSession } from '../session'
@@ -84,17 +84,14 @@ function Row({ conversation, isShown, isRenamed, onShow, onRename, onRenamed, on
   const { name } = conversation
   if (isRenamed) return <RenameField name={name} aria-label={t('sivu159', '重命名')} onDone={onRenamed} />
   return (
-    <div className={css.chat} data-active={isShown || undefined}>
-      <button type="button" title={name} aria-current={isShown || undefined} onClick={onShow}>
-        {name}
-      </button>
+    <ChoiceRow name={name} isChosen={isShown} onChoose={onShow}>
       <IconButton size="sm" label={t('sivu159', '重命名')} onClick={onRename}>
         <Pencil size={14} />
       </IconButton>
       <IconButton size="sm" color="red" label={t('sivu18', '删除')} onClick={onDelete}>
         <Trash2 size={14} />
       </IconButton>
-    </div>
+    </ChoiceRow>
   )
 }
 

@@ -5,7 +5,7 @@ import { useState } from 'react'
 import { getHistoryTime } from '../../common/formats'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { IconButton, SearchField } from '../../kit'
+import { ChoiceRow, IconButton, SearchField } from '../../kit'
 import { confirmDeletion } from '../delete-conversation'
 import type { ConversationSession } from '../session'
 import type { Conversation } from '../types'
@@ -69,19 +69,17 @@ const HistoryList = observer(({ session, search, onClose }: HistoryListProps) =>
         <p className={css.none}>{wanted ? t('sivu31', '没有找到匹配的会话') : t('sivu32', '暂无历史会话')}</p>
       )}
       {found.map((conversation) => (
-        <div
+        <ChoiceRow
           key={conversation.chatId}
-          className={css.entry}
-          data-active={conversation.chatId === session.chatId || undefined}
+          name={conversation.name}
+          detail={getHistoryTime(conversation.updateTime)}
+          isChosen={conversation.chatId === session.chatId}
+          onChoose={() => show(conversation)}
         >
-          <button type="button" title={conversation.name} onClick={() => show(conversation)}>
-            <span>{conversation.name}</span>
-            <small>{getHistoryTime(conversation.updateTime)}</small>
-          </button>
           <IconButton size="sm" color="red" label={t('sivu18', '删除')} onClick={() => remove(conversation)}>
             <Trash2 size={14} />
           </IconButton>
-        </div>
+        </ChoiceRow>
       ))}
     </div>
   )

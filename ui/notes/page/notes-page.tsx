@@ -7,7 +7,7 @@ import { formatTimestamp } from '../../common/formats'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { NoteData } from '../../common/types'
-import { IconButton, SidebarResizer } from '../../kit'
+import { ChoiceRow, IconButton, SidebarResizer } from '../../kit'
 import { session } from '../../library'
 import { confirmDeletion } from '../confirm-deletion'
 import { SimpleEditor } from '../editor/simple-editor'
@@ -80,11 +80,12 @@ function Row({ note, open, isShown }: { note: NoteData; open: OpenNote; isShown:
   const { dataStore } = useStores()
   const title = note.title || t('sivu106', '未命名')
   return (
-    <div className={css.note} data-active={isShown || undefined}>
-      <button type="button" title={title} aria-current={isShown || undefined} onClick={() => open.open(note)}>
-        <span>{title}</span>
-        <small>{formatTimestamp(note.updateTime, true)}</small>
-      </button>
+    <ChoiceRow
+      name={title}
+      detail={formatTimestamp(note.updateTime, true)}
+      isChosen={isShown}
+      onChoose={() => open.open(note)}
+    >
       {note.linkedFileId && (
         <IconButton
           size="sm"
@@ -109,6 +110,6 @@ function Row({ note, open, isShown }: { note: NoteData; open: OpenNote; isShown:
       >
         <Trash2 size={14} />
       </IconButton>
-    </div>
+    </ChoiceRow>
   )
 }

@@ -7,7 +7,7 @@ import { getHistoryTime } from '../../common/formats'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { NoteData } from '../../common/types'
-import { IconButton, SearchField } from '../../kit'
+import { ChoiceRow, IconButton, SearchField } from '../../kit'
 import { confirmDeletion } from '../confirm-deletion'
 import type { OpenNote } from '../open-note'
 import css from './note-toolbar.module.css'
@@ -86,15 +86,13 @@ const NoteSearch = observer(({ open, onClose }: { open: OpenNote; onClose(): voi
               <section key={label}>
                 <h3>{label}</h3>
                 {notes.map((note) => (
-                  <div
+                  <ChoiceRow
                     key={note.noteId}
-                    className={css.note}
-                    data-active={note.noteId === open.note.noteId || undefined}
+                    name={note.title || t('sivu364', '无标题笔记')}
+                    detail={getHistoryTime(note.updateTime)}
+                    isChosen={note.noteId === open.note.noteId}
+                    onChoose={() => show(note)}
                   >
-                    <button type="button" title={note.title} onClick={() => show(note)}>
-                      <span>{note.title || t('sivu364', '无标题笔记')}</span>
-                      <small>{getHistoryTime(note.updateTime)}</small>
-                    </button>
                     <IconButton
                       size="sm"
                       color="red"
@@ -103,7 +101,7 @@ const NoteSearch = observer(({ open, onClose }: { open: OpenNote; onClose(): voi
                     >
                       <Trash2 size={14} />
                     </IconButton>
-                  </div>
+                  </ChoiceRow>
                 ))}
               </section>
             ),

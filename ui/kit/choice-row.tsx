@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react'
+import css from './choice-row.module.css'
+
+interface ChoiceRowProps {
+  name: string
+  /** In small letters below the name, such as a time. */
+  detail?: ReactNode
+  isChosen: boolean
+  onChoose(): void
+  /** Small buttons that appear while the pointer or the focus is on the row. */
+  children?: ReactNode
+}
+
+/** One of the things that are opened at the same place, such as chats or notes. */
+export const ChoiceRow = ({ name, detail, isChosen, onChoose, children }: ChoiceRowProps) => (
+  <div className={css.row} data-active={isChosen || undefined}>
+    <button
+      type="button"
+      className={css.choice}
+      title={name}
+      aria-current={isChosen || undefined}
+      onClick={onChoose}
+    >
+      <span>{name}</span>
+      {detail && <small>{detail}</small>}
+    </button>
+    {children}
+  </div>
+)
