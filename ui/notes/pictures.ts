@@ -1,7 +1,6 @@
 // The pictures of a note lie in a folder of their own, and its text names them by their path in the library.
 import { host } from '../common/host'
 import { generateObjectKey } from '../common/ids'
-import type { NoteData } from '../common/types'
 
 /**
  * Answers its path in the library. The folder keeps the first picture of each name, and every pasted one is called
@@ -12,12 +11,6 @@ export async function storePicture(file: File, noteId: string): Promise<string> 
   const copy = await host.file.saveTempFile(new Uint8Array(await file.arrayBuffer()), name)
   const { absolutePath } = await host.file.saveNoteImg(copy.path, noteId)
   return absolutePath
-}
-
-/** Unless another note shows it too. */
-export async function deletePicture(path: string, notes: NoteData[], workspaceId?: string) {
-  if (!notes.some(({ content }) => JSON.stringify(content).includes(JSON.stringify(path))))
-    await host.file.deleteNoteImg(path, workspaceId)
 }
 
 export const isPicture = ({ type }: { type: string }) => type.toLowerCase().startsWith('image/')

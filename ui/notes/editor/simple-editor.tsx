@@ -9,7 +9,8 @@ import { LoadFailure } from '../../kit'
 import { session } from '../../library'
 import { openDocument } from '../open-document'
 import type { OpenNote } from '../open-note'
-import { deletePicture, storePicture } from '../pictures'
+import { storePicture } from '../pictures'
+import { RemovedPictures } from '../removed-pictures'
 import { NoteToolbarContent } from '../toolbar/note-toolbar'
 import { buildExtensions } from './extensions'
 import type { NoteQuote } from './insert'
@@ -77,8 +78,7 @@ function useOpening(open: OpenNote) {
     const workspaceId = workspaceStore.curWorkspace?.workspaceId ?? ''
     const commands = new SlashCommands()
     const tableMenu = new TableMenu()
-    /** Undoing brings them back, so they are deleted only with the editor. */
-    const removed = new Set<string>()
+    const removed = new RemovedPictures({ dataStore, workspaceStore })
     const store = (file: File) => storePicture(file, noteId)
     const extensions = buildExtensions({
       commands,
@@ -90,17 +90,15 @@ function useOpening(open: OpenNote) {
       pictures: {
         store,
         addressOf: (path) => getLocalFileUrl(workspaceStore.getFullPath(workspaceId, path)),
-        onRemove: (path) => removed.add(path),
+        onRemove: removed.add,
       },
     })
     const editor = tryTo(() => createNoteEditor(note, extensions, store))
     const end = () => {
       editor?.destroy()
-      for (const path of removed) {
-        deletePicture(path, dataStore.noteData, workspaceId).catch((error) =>
-          console.error('A picture of a note was not deleted:', error),
-        )
-      }
+      removed
+        .deleteUnused()
+        .catch((error) => console.error('The removed pictures of a note were not deleted:', error))
     }
     return { editor, commands, tableMenu, end }
   }

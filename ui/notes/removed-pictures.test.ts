@@ -1,0 +1,33 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { NoteData, WorkspaceRecord } from '../common/types'
+
+const deleteNoteImg = vi.hoisted(() => vi.fn(async () => {}))
+vi.mock('../common/host', () => ({ host: { file: { deleteNoteImg } } }))
+
+import { RemovedPictures } from './removed-pictures'
+
+const noteWith = (absolutePath: string) =>
+  ({
+    content: { type: 'doc', content: [{ type: 'imageUpload', attrs: { absolutePath } }] },
+  }) as never as NoteData
+
+const notes = [noteWith('/note/undone.png')]
+const stateOf = (workspaceId: string, noteData: NoteData[], areNotesOpen = true) => ({
+  dataStore: { areNotesOpen, noteData },
+  workspaceStore: { curWorkspace: { workspaceId } as WorkspaceRecord },
+})
+
+beforeEach(() => deleteNoteImg.mockClear())
+
+test.each([
+  ['only what no note shows is deleted', stateOf('A', notes), [['/note/gone.png', 'A']]],
+  ['all stay when another workspace is shown meanwhile', stateOf('B', []), []],
+  ['all stay when the notes cannot be read any more', stateOf('A', [], false), []],
+])('%s', async (_, later, deleted) => {
+  const stores = stateOf('A', notes)
+  const removed = new RemovedPictures(stores)
+  for (const name of ['gone', 'undone']) removed.add(`/note/${name}.png`)
+  Object.assign(stores, later)
+  await removed.deleteUnused()
+  expect(deleteNoteImg.mock.calls).toEqual(deleted)
+})
