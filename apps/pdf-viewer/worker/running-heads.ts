@@ -28,7 +28,10 @@ export function markHeads(page: TextPage, neighbours: Neighbours) {
 
 export function getRunningLetters(page: TextPage, neighbours: Neighbours): Letter[] {
   const others = [...findHeads(page, neighbours), ...findMarginalia(page)]
-  return page.letters.filter((_, index) => !others.some(({ first, last }) => index >= first && index <= last))
+  return page.letters.filter(
+    (letter, index) =>
+      !page.lineNumbers.has(letter) && !others.some(({ first, last }) => index >= first && index <= last),
+  )
 }
 
 type Edge = 'top' | 'bottom'

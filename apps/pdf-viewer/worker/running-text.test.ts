@@ -101,3 +101,34 @@ test.each([
   expect(next.letters.some(({ ignorable }) => ignorable)).toBe(false)
   expect(expected.startsWith(show(first, first.letters.length - 1).trimEnd())).toBe(true)
 })
+
+test.each([
+  ['left', -40],
+  ['right', 200],
+])('numbers of lines in the %s margin are not part of the text', (_, x) => {
+  const rows = Array.from({ length: 12 }, (_, row) => ({ number: `${row + 95}`, y: 600 - row * 12 }))
+  const page = createTextPage(
+    rows.flatMap(({ number, y }) => {
+      const line = [
+        { text: y === 600 ? 'a line that recog-' : 'nition goes on', y },
+        { text: number, x, y, size: 6 },
+      ]
+      return x < 0 ? line.reverse() : line
+    }),
+  )
+  markHeads(page, new Map())
+  markHyphens(page, new Map())
+  const text = page.letters.filter(({ isolated, ignorable }) => !isolated && !ignorable)
+  expect(text.map(({ c }) => c).join('')).toBe(`alinethatrecog${'nitiongoeson'.repeat(11)}`)
+  expect(page.lines).toHaveLength(12)
+})
+
+test('numbers of rows in a table are text', () => {
+  const rows = Array.from({ length: 12 }, (_, row) => [
+    { text: `${row + 1}`, y: 600 - row * 12 },
+    { text: 'of many', x: 30, y: 600 - row * 12 },
+  ])
+  const page = createTextPage(rows.flat())
+  markHeads(page, new Map())
+  expect(page.letters.some(({ isolated }) => isolated)).toBe(false)
+})

@@ -20,12 +20,10 @@ export function markGaps(letters: readonly Letter[]) {
   if (last) last.lineBreakAfter = true
 }
 
-/** Finds the lines and paragraphs between the gaps. Afterwards the last letter ends both. */
-export function markLines(letters: readonly Letter[]): Line[] {
-  const lines = findLines(letters)
+/** Finds the paragraphs between the gaps, and the height that the letters of a line share. */
+export function markLines(letters: readonly Letter[], lines: readonly Line[]) {
   for (const line of lines) alignToLine(letters, line)
   markParagraphs(letters, lines)
-  return lines
 }
 
 type Extent = Pick<Letter, 'bottom' | 'top'>
@@ -46,7 +44,7 @@ function markGapsBetweenItems(letters: readonly Letter[]) {
   }
 }
 
-function findLines(letters: readonly Letter[]): Line[] {
+export function findLines(letters: readonly Letter[]): Line[] {
   const lines: Line[] = []
   let first = 0
   let [start, end] = [Infinity, -Infinity]

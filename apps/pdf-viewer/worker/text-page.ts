@@ -1,10 +1,13 @@
 import type { PageRotation } from '../../../ui/reader/core/types'
 import type { Letter } from './letters'
-import { heightOf, type Line, markGaps, markLines } from './text-flow'
+import { partLineNumbers } from './line-numbers'
+import { findLines, heightOf, type Line, markGaps, markLines } from './text-flow'
 
 /** The text of one page in its lines. */
 export class TextPage {
   readonly lines: readonly Line[]
+  /** In the margin; no line of the text has them. */
+  readonly lineNumbers: ReadonlySet<Letter>
   /** That of most letters. */
   readonly rotation: PageRotation
   readonly textHeight: number
@@ -12,7 +15,12 @@ export class TextPage {
 
   constructor(readonly letters: readonly Letter[]) {
     markGaps(letters)
-    this.lines = markLines(letters)
+    const lines = findLines(letters)
+    this.lineNumbers = partLineNumbers(letters, lines)
+    this.lines = this.lineNumbers.size
+      ? findLines(letters).filter(({ first }) => !this.lineNumbers.has(letters[first] as Letter))
+      : lines
+    markLines(letters, this.lines)
     this.rotation = mostCommonAmong(this.lines, ({ rotation }) => rotation) ?? 0
     this.textHeight = mostCommonAmong(this.lines, (line) => Math.round(heightOf(line) * 10) / 10) ?? 0
   }
