@@ -3,7 +3,11 @@
 // In small portions it takes no longer altogether.
 import { setFlagsFromString } from 'node:v8'
 
-const keepSmall = () => setFlagsFromString('--semi-space-growth-factor=1')
+function keepPausesShort() {
+  setFlagsFromString('--semi-space-growth-factor=1')
+  // With so little to do, the host would only wait for the threads that help: on a busy machine they come late.
+  setFlagsFromString('--no-parallel-scavenge')
+}
 
-keepSmall()
-process.on('worker', (thread) => thread.once('online', keepSmall)) // each new thread sets it back for all
+keepPausesShort()
+process.on('worker', (thread) => thread.once('online', keepPausesShort)) // each new thread sets it back for all
