@@ -64,11 +64,12 @@ export class SocketConnection implements Connection {
     const sent = new SentFrames((frame) => socket.send(frame), this.sayLastWords)
     socket.onopen = () => {
       this.#sent = sent
-      this.#outbox.connect((frame) => sent.send(frame))
+      this.#outbox.connect(sent)
     }
     const joiner = new PieceJoiner<HostMessage>((message) => {
-      if (message.kind === 'heard') sent.noteHeard(message.count)
-      else this.#receive(message)
+      if (message.kind !== 'heard') return this.#receive(message)
+      sent.noteHeard(message.count)
+      this.#outbox.goOn()
     })
     const decoder = new Decoder((message) => joiner.take(message))
     socket.onmessage = ({ data }) => decoder.take(typeof data === 'string' ? data : new Uint8Array(data))

@@ -1,12 +1,13 @@
 // Turns a message into what a WebSocket carries, and back, keeping what structured cloning keeps: maps, sets, dates,
 // byte arrays, and "absent" apart from null. Almost every message is plain JSON and pays for one walk only; the others
-// carry a list of repairs. Byte arrays follow the text one by one, as they are: copying large ones takes longest.
+// carry a list of repairs. Byte arrays follow the text in pieces: a browser hands over each frame at one stroke, and one of
+// 50 MB holds up the page.
 
 type Path = (string | number)[]
 type Repair = [path: Path, kind: RepairKind, byteArray?: number]
 type RepairKind = 'undefined' | 'number' | 'bigint' | 'date' | 'map' | 'set' | 'bytes' | 'buffer' | 'error'
 
-type Content = [plain: unknown, repairs?: Repair[], byteArrays?: number]
+type Content = [plain: unknown, repairs?: Repair[], byteLengths?: number[]]
 
 interface Parts {
   repairs: Repair[]
@@ -15,11 +16,23 @@ interface Parts {
 
 export type Frame = string | Uint8Array<ArrayBuffer>
 
+export const LONGEST_BYTES = 1 << 18
+
+/** The frames with bytes show the sender's own memory. */
 export function encode(message: unknown): Frame[] {
   const parts: Parts = { repairs: [], bytes: [] }
   const plain = toPlain(message, [], parts)
-  const content: Content = parts.repairs.length ? [plain, parts.repairs, parts.bytes.length] : [plain]
-  return [JSON.stringify(content), ...parts.bytes]
+  const lengths = parts.bytes.map(({ length }) => length)
+  const content: Content = parts.repairs.length ? [plain, parts.repairs, lengths] : [plain]
+  return [JSON.stringify(content), ...parts.bytes.flatMap(inPieces)]
+}
+
+function inPieces(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer>[] {
+  const pieces: Uint8Array<ArrayBuffer>[] = []
+  for (let start = 0; start < bytes.length; start += LONGEST_BYTES) {
+    pieces.push(bytes.subarray(start, start + LONGEST_BYTES))
+  }
+  return pieces
 }
 
 export function decode(frames: Frame[]): unknown {
@@ -34,15 +47,32 @@ export function decode(frames: Frame[]): unknown {
 /** Puts together what arrives in the order in which it was sent. */
 export class Decoder {
   #content: Content = [undefined]
-  #bytes: Uint8Array<ArrayBuffer>[] = []
+  #byteArrays: Uint8Array<ArrayBuffer>[] = []
+  /** The parts of the byte arrays that are still to come. */
+  #gaps: Uint8Array[] = []
 
   constructor(private readonly receive: (message: unknown) => void) {}
 
-  take(frame: Frame) {
-    if (typeof frame === 'string') this.#content = JSON.parse(frame)
-    else this.#bytes.push(frame)
-    const [plain, repairs = [], byteArrays = 0] = this.#content
-    if (this.#bytes.length === byteArrays) this.receive(repaired(plain, repairs, this.#bytes.splice(0)))
+  /** A text that comes before the last one has all its bytes says that the sender has given that one up. */
+  take(frame: string | Uint8Array) {
+    if (typeof frame === 'string') this.#begin(JSON.parse(frame))
+    else this.#gaps.shift()?.set(frame)
+    if (!this.#gaps.length) this.#finish()
+  }
+
+  #begin(content: Content) {
+    const [, , byteLengths = []] = content
+    this.#content = content
+    this.#byteArrays = byteLengths.map((length) => new Uint8Array(length))
+    this.#gaps = this.#byteArrays.flatMap(inPieces)
+  }
+
+  #finish() {
+    const [plain, repairs = []] = this.#content
+    const byteArrays = this.#byteArrays
+    this.#content = [undefined] // else large ones would be kept until the next message
+    this.#byteArrays = []
+    this.receive(repaired(plain, repairs, byteArrays))
   }
 }
 

@@ -2,19 +2,26 @@ import { encode, type Frame } from './encoding'
 import type { PageMessage } from './messages'
 import { hasLongList, packInPieces, pause } from './pieces'
 
-type Send = (frame: Frame) => void
+const MOST_AT_ONCE = 5 // frames: a text and a megabyte
+
+/** The way to the host. */
+interface Way {
+  send(frame: Frame): void
+  /** Whether the host keeps up. What it hasn't heard yet takes memory here, in the browser and there. */
+  readonly hasRoom: boolean
+}
 
 interface Waiting {
   message: PageMessage
-  steps: Iterator<Frame[], void>
+  frames: Iterator<Frame, void>
 }
 
 /**
- * Sends in the order of the calls: a short list that replaces a long one must not overtake it. While a long list goes
- * out in pieces, all that comes later waits behind it.
+ * Sends in the order of the calls: a short list that replaces a long one must not overtake it. While a long list or many
+ * bytes go out in pieces, all that comes later waits behind them.
  */
 export class Outbox {
-  #send: Send | undefined
+  #way: Way | undefined
   #waiting: Waiting[] = []
   #isRunning = false
   #hasLaterTurn = true
@@ -23,13 +30,13 @@ export class Outbox {
   constructor(private readonly refuse: (message: PageMessage, error: Error) => void) {}
 
   /** What was posted before there was a connection goes first. */
-  connect(send: Send) {
-    this.#send = send
-    this.#run()
+  connect(way: Way) {
+    this.#way = way
+    this.goOn()
   }
 
   disconnect() {
-    this.#send = undefined
+    this.#way = undefined
     this.#waiting = []
   }
 
@@ -44,23 +51,30 @@ export class Outbox {
     this.#hasLaterTurn = true
   }
 
-  /** Throws at once what cannot be sent, long lists apart. */
+  /**
+   * Throws at once what cannot be sent, long lists apart. Long lists and many bytes are read as they go out, so their
+   * sender must leave them as they are until the answer; all else may change at once.
+   */
   post(message: PageMessage) {
-    if (hasLongList(message)) this.#waiting.push({ message, steps: packInPieces(message) })
+    if (hasLongList(message)) this.#waiting.push({ message, frames: framesOf(packInPieces(message)) })
     else {
-      // Packed at once, since the sender may change the message afterwards.
       const frames = encode(message)
-      if (this.#send && !this.#waiting.length) return frames.forEach(this.#send)
-      this.#waiting.push({ message, steps: [structuredClone(frames)].values() })
+      const isLarge = frames.length > MOST_AT_ONCE
+      if (this.#way && !this.#waiting.length && !isLarge) {
+        for (const frame of frames) this.#way.send(frame)
+        return
+      }
+      this.#waiting.push({ message, frames: (isLarge ? frames : frames.map(copy)).values() })
     }
-    if (this.#hasLaterTurn) this.#run()
+    if (this.#hasLaterTurn) this.goOn()
     else this.#sendAll()
   }
 
-  async #run() {
+  /** Sends what waits, bit by bit, for as long as there is room. */
+  async goOn() {
     if (this.#isRunning) return
     this.#isRunning = true
-    while (this.#sendNext()) await pause()
+    while (this.#way?.hasRoom && this.#sendNext()) await pause()
     this.#isRunning = false
   }
 
@@ -71,11 +85,12 @@ export class Outbox {
   /** Whether there may be more. */
   #sendNext(): boolean {
     const [first] = this.#waiting
-    if (!first || !this.#send) return false
+    if (!first || !this.#way) return false
     try {
-      const { value, done } = first.steps.next()
+      const { value: frame, done } = first.frames.next()
       if (done) this.#waiting.shift()
-      else value.forEach(this.#send)
+      else if (frame.length) this.#way.send(frame)
+      else throw new Error('Bytes were taken away before they were sent') // as posting them to a worker does
     } catch (error) {
       this.#waiting.shift()
       this.refuse(first.message, error as Error)
@@ -83,3 +98,9 @@ export class Outbox {
     return true
   }
 }
+
+function* framesOf(pieces: Iterable<Frame[]>): Generator<Frame, void> {
+  for (const frames of pieces) yield* frames
+}
+
+const copy = (frame: Frame) => (typeof frame === 'string' ? frame : frame.slice())

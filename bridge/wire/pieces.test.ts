@@ -12,11 +12,14 @@ function receiver() {
   const joiner = new PieceJoiner<PageMessage>((message) => received.push(message))
   const decoder = new Decoder((message) => joiner.take(message))
   const frames: Frame[] = []
-  const take = (frame: Frame) => {
-    frames.push(frame)
-    decoder.take(frame)
+  const way = {
+    hasRoom: true,
+    send(frame: Frame) {
+      frames.push(frame)
+      decoder.take(frame)
+    },
   }
-  return { received, frames, take }
+  return { received, frames, way }
 }
 
 async function until(isTrue: () => boolean) {
@@ -24,11 +27,11 @@ async function until(isTrue: () => boolean) {
 }
 
 test('long lists arrive whole, in the order of sending, whatever changes meanwhile', async () => {
-  const { received, frames, take } = receiver()
+  const { received, frames, way } = receiver()
   const outbox = new Outbox(() => {})
   const short = { name: 'before' }
   outbox.post(request(1, records(1700), 'x', records(600)))
-  outbox.connect(take)
+  outbox.connect(way)
   outbox.post(request(2, short))
   short.name = 'after'
   expect(received).toEqual([])
@@ -39,32 +42,74 @@ test('long lists arrive whole, in the order of sending, whatever changes meanwhi
 })
 
 test('a page that goes away says everything at once', () => {
-  const { received, take } = receiver()
+  const { received, way } = receiver()
   const outbox = new Outbox(() => {})
-  outbox.connect(take)
+  outbox.connect(way)
   outbox.post(request(1, records(5000)))
   outbox.hurry()
   outbox.post(request(2))
   expect(received.map((message) => message.kind === 'request' && message.id)).toEqual([1, 2])
 })
 
-test('what a lost connection had not sent is gone, and the next one starts afresh', async () => {
-  const { received, take } = receiver()
+const megabytes = (count: number) => new Uint8Array(count * 1e6).map((_, index) => index / 7)
+const isSame = (received: unknown, sent: Uint8Array) => Buffer.compare(received as Uint8Array, sent) === 0
+
+test('many bytes go out in small frames, as long as there is room, and all that comes later behind them', async () => {
+  const { received, frames, way } = receiver()
   const outbox = new Outbox(() => {})
-  outbox.connect(take)
+  outbox.connect(way)
+  const [first, second] = [megabytes(3), megabytes(2).subarray(5)]
+  outbox.post(request(1, { data: first, name: 'x' }, new Uint8Array(), second))
+  outbox.post(request(2))
+  way.hasRoom = false
+  for (let turn = 0; turn < 20; turn++) await pause()
+  expect(frames.length).toBe(1)
+
+  way.hasRoom = true
+  outbox.goOn()
+  await until(() => received.length === 2)
+  const [whole, next] = received
+  const [record, empty, part] = (whole as { args: unknown[] }).args
+  expect(isSame((record as { data: unknown }).data, first)).toBe(true)
+  expect(isSame(part, second)).toBe(true)
+  expect(empty).toEqual(new Uint8Array())
+  expect(next).toEqual(request(2))
+  expect(Math.max(...frames.map((frame) => frame.length))).toBeLessThan(300_000)
+})
+
+test('bytes that are taken away half-way are refused, and the next message arrives whole', async () => {
+  const { received, way } = receiver()
+  const refused: PageMessage[] = []
+  const outbox = new Outbox((message) => refused.push(message))
+  outbox.connect(way)
+  const bytes = megabytes(3)
+  const lost = request(1, bytes)
+  outbox.post(lost)
+  await pause()
+  structuredClone(bytes, { transfer: [bytes.buffer] })
+  outbox.post(request(2, new Uint8Array([1, 2])))
+  await until(() => received.length > 0)
+  expect(refused).toEqual([lost])
+  expect(received).toEqual([request(2, new Uint8Array([1, 2]))])
+})
+
+test('what a lost connection had not sent is gone, and the next one starts afresh', async () => {
+  const { received, way } = receiver()
+  const outbox = new Outbox(() => {})
+  outbox.connect(way)
   outbox.post(request(1, records(5000)))
   outbox.disconnect()
-  outbox.connect(take)
+  outbox.connect(way)
   outbox.post(request(2))
   await pause()
   expect(received).toEqual([request(2)])
 })
 
 test('a long list with something that cannot be sent is refused, and the next message goes out', async () => {
-  const { received, take } = receiver()
+  const { received, way } = receiver()
   const refused: string[] = []
   const outbox = new Outbox((_, error) => refused.push(error.message))
-  outbox.connect(take)
+  outbox.connect(way)
   outbox.post(request(1, [...records(900), () => 1]))
   outbox.post(request(2))
   await until(() => received.length > 0)

@@ -6,6 +6,8 @@ import type { Frame } from './encoding'
 
 /** Letters. Longer texts take the browser more time, and very long ones break the way. */
 const LONGEST_PART = 1 << 14
+/** Bytes or letters. Enough to keep the way busy while the host answers. */
+const MOST_UNHEARD = 1 << 22
 const BYTES_AT_ONCE = 24_576 // as many arguments as a function surely takes, and whole groups of three
 
 /** "more": the frame goes on in the next text. */
@@ -19,6 +21,7 @@ export class SentFrames {
   #unheard: Frame[] = []
   /** How many reach the host whatever happens. */
   #safeCount = 0
+  #unheardLength = 0
   #isLeaving = false
 
   constructor(
@@ -26,15 +29,20 @@ export class SentFrames {
     private readonly say: (text: string) => void,
   ) {}
 
+  get hasRoom() {
+    return this.#unheardLength < MOST_UNHEARD
+  }
+
   send(frame: Frame) {
     this.#unheard.push(frame)
+    this.#unheardLength += frame.length
     if (this.#isLeaving) this.#sayUnheard()
     else this.sendBySocket(frame)
   }
 
   noteHeard(count: number) {
     if (count <= this.#safeCount) return
-    this.#unheard.splice(0, count - this.#safeCount)
+    for (const { length } of this.#unheard.splice(0, count - this.#safeCount)) this.#unheardLength -= length
     this.#safeCount = count
   }
 
@@ -49,6 +57,7 @@ export class SentFrames {
   }
 
   #sayUnheard() {
+    this.#unheardLength = 0
     for (const frame of this.#unheard.splice(0)) {
       const place = this.#safeCount++
       this.#say(frame, place)

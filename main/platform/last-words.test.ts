@@ -10,7 +10,7 @@ declare const hostChannel: { invoke(name: string, ...args: unknown[]): Promise<u
 declare const records: unknown[]
 declare const __sivuLastWords: (text: string) => void
 
-const RECORDS = 8000 // together 5 MB
+const RECORDS = 8000 // together 5 MB, and as many bytes
 
 const soon = { timeout: 20_000 }
 
@@ -27,7 +27,7 @@ beforeAll(async () => {
       'index.js': `
         hostChannel.invoke('read')
         const records = Array.from({ length: ${RECORDS} }, (_, id) => ({ id, text: '中 comment '.repeat(60) }))
-        addEventListener('beforeunload', () => hostChannel.invoke('write', records, new Uint8Array(1e5).fill(7)))
+        addEventListener('beforeunload', () => hostChannel.invoke('write', records, new Uint8Array(5e6).fill(7)))
         addEventListener('pagehide', () => hostChannel.invoke('write', 'the end'))`,
     },
     {
@@ -47,7 +47,7 @@ beforeEach(async () => {
   heard = []
 })
 
-const lastWords = [`write ${RECORDS} records to ${RECORDS - 1} 100000 bytes`, 'write the end ']
+const lastWords = [`write ${RECORDS} records to ${RECORDS - 1} 5000000 bytes`, 'write the end ']
 
 test('what a page says while it closes has arrived when the window is gone, several megabytes too', async () => {
   await window.close()

@@ -1,6 +1,6 @@
 // Runs in a page of the application: the same work over the application's bridge and over a bare socket.
 const BATCH = 10 // the page's clock is too coarse for a single request
-const BYTES = 50_000_000
+const SIZES = [1, 10, 200, 50] // megabytes; the last is timed
 const PUSHES = 5000
 
 const bridge = {
@@ -36,6 +36,28 @@ const timed = async (work) => {
   return performance.now() - started
 }
 
+/** How long the work takes, and the longest that the page stands still meanwhile. */
+async function watched(work) {
+  let last = performance.now()
+  let block = 0
+  const beat = () => {
+    const now = performance.now()
+    block = Math.max(block, now - last)
+    last = now
+  }
+  const heart = setInterval(beat)
+  const time = await timed(work)
+  beat()
+  clearInterval(heart)
+  return { time, block }
+}
+
+async function measureBytes(send) {
+  const runs = []
+  for (const size of SIZES) runs.push(await watched(send(size * 1e6)))
+  return { time: runs.at(-1).time, block: Math.max(...runs.map(({ block }) => block)) }
+}
+
 async function measure({ ask, onPush }) {
   const requests = []
   for (let batch = 0; batch < 200; batch++) {
@@ -52,12 +74,18 @@ async function measure({ ask, onPush }) {
   })
   const pushes = await timed(() => Promise.all([ask(`push ${PUSHES}`), allPushed]))
   if (order.some((number, index) => number !== index)) throw new Error('Pushes came out of order')
-  const upload = new Uint8Array(BYTES)
+  const upload = await measureBytes((size) => {
+    const bytes = new Uint8Array(size).fill(1) // memory that was never written costs nothing to read
+    return () => ask(bytes)
+  })
+  const download = await measureBytes((size) => () => ask(`send ${size}`))
   return {
     request: requests.sort((a, b) => a - b)[100],
     pushes,
-    upload: await timed(() => ask(upload)),
-    download: await timed(() => ask(`send ${BYTES}`)),
+    upload: upload.time,
+    uploadBlock: upload.block,
+    download: download.time,
+    downloadBlock: download.block,
   }
 }
 

@@ -11,7 +11,10 @@ interface Times {
   request: number
   pushes: number
   upload: number
+  /** The longest for which the page stands still while up to 200 MB are on their way. */
+  uploadBlock: number
   download: number
+  downloadBlock: number
 }
 
 export async function measureWire(folder: string): Promise<Figure[]> {
@@ -52,7 +55,9 @@ export async function measureWire(folder: string): Promise<Figure[]> {
     figure('A small request', 'request', 1),
     figure('5,000 pushes in order', 'pushes', 200),
     figure('50 MB to the host', 'upload', 500),
+    figure('The page still, 200 MB to the host', 'uploadBlock', 100),
     figure('50 MB to the page', 'download', 500),
+    figure('The page still, 200 MB to the page', 'downloadBlock', 100),
   ]
 }
 

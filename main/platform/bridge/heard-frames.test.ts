@@ -5,7 +5,7 @@ import { HeardFrames } from './heard-frames'
 
 /** Each way delivers in order, but nobody knows which of them is faster. */
 function connect() {
-  const taken: Frame[] = []
+  const taken: (string | Uint8Array)[] = []
   const heard = new HeardFrames((frame) => taken.push(frame))
   const onSocket: Frame[] = []
   const said: string[] = []

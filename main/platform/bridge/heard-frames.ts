@@ -1,5 +1,6 @@
-import type { Frame } from '../../../bridge/wire/encoding'
 import { type PartKind, PLACE_MARK } from '../../../bridge/wire/sent-frames'
+
+type Frame = string | Uint8Array // the host's buffers, too
 
 /** What a page sends while it has one socket, by the socket and as last words: each frame once, in order. */
 export class HeardFrames {

@@ -28,7 +28,7 @@ export class PageChannel {
     const decoder = new Decoder((message) => joiner.take(message))
     const frames = new HeardFrames((frame) => decoder.take(frame))
     socket.on('message', (data: Buffer, isBinary) => {
-      frames.hearBySocket(isBinary ? ownBytes(data) : data.toString())
+      frames.hearBySocket(isBinary ? data : data.toString())
       send(socket, { kind: 'heard', count: frames.count })
     })
     this.#follow(socket, frames)
@@ -104,10 +104,4 @@ const send = (socket: WebSocket, message: HostMessage) => sendFrames(socket, enc
 async function sendFrames(socket: WebSocket, frames: Frame[]) {
   if (socket.readyState !== WebSocket.OPEN) return
   await Promise.all(frames.map((frame) => new Promise((sent) => socket.send(frame, sent))))
-}
-
-/** Small buffers share their memory with others. */
-function ownBytes(data: Buffer): Uint8Array<ArrayBuffer> {
-  const isAlone = data.byteLength === data.buffer.byteLength
-  return isAlone ? new Uint8Array(data.buffer as ArrayBuffer) : new Uint8Array(data)
 }
