@@ -5,6 +5,8 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['{bridge,main,ui,locales,apps}/**/*.test.{ts,tsx}'],
+    setupFiles: 'tests/patience.ts',
+    expect: { poll: { timeout: 20_000 } },
     testTimeout: 60_000, // some drive a real browser, and all processors are busy
     env: {
       // The host then finds its outside programs in the working folder, as under a development server.

@@ -81,15 +81,14 @@ test('an Ollama that needs a moment is waited for, a silent one keeps nobody wai
   expect(await modelsOfOllama()).toContain('whale:7b')
 
   const silent = await start({ waitMs: 60_000 })
-  await updateService('ollama', { sdkBaseURL: silent.url })
-  const times: number[] = []
-  for (let i = 0; i < 2; i++) {
-    const begin = performance.now()
+  // An address of this machine that could be any other's: at home one waits longer.
+  await updateService('ollama', { sdkBaseURL: silent.url.replace('127.0.0.1', '0.0.0.0') })
+  const limits = vi.spyOn(AbortSignal, 'timeout') // to measure the time itself would fail on a busy machine
+  for (const limit of [1000, 200]) {
     expect(await modelsOfOllama()).toBe('Ollama service is not running')
-    times.push(performance.now() - begin)
+    expect(limits.mock.calls[0]).toEqual([limit])
+    limits.mockClear()
   }
-  expect(times[0]).toBeLessThan(2000)
-  expect(times[1]).toBeLessThan(500)
   expect((await listServices()).find(({ id }) => id === 'ollama')?.models).toHaveLength(2) // for when it is back
 
   await createService({

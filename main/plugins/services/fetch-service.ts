@@ -9,8 +9,8 @@ export async function fetchService(url: string, options: RequestInit): Promise<R
   return fetchWithAgent(url, { ...options, compress: false, ...(agent && { agent }) }).catch(failWithReason)
 }
 
-function isLoopback(url: string): boolean {
-  const { hostname } = new URL(url)
+export function isLoopback(url: string): boolean {
+  const hostname = URL.canParse(url) ? new URL(url).hostname : ''
   return /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
 }
 

@@ -63,9 +63,9 @@ test('who scrolls on sees the pages in sight first, and those long gone past cos
   await expect.poll(() => thumbnails).toHaveLength(500)
   expect(thumbnails[7]).toEqual({ pageIndex: 7, width: 180, height: 360 })
   for (let page = 0; page < 300; page += 3) list.render([page + 2, page + 1, page])
-  await expect.poll(() => thumbnails[298]?.image).toBe(packed)
-  expect(drawnPages().slice(0, 5)).toEqual([297, 298, 299, 294, 295])
   await expect.poll(drawnPages).toHaveLength(50)
+  expect(drawnPages().slice(0, 5)).toEqual([297, 298, 299, 294, 295])
+  await expect.poll(() => thumbnails[298]?.image).toBe(packed)
 })
 
 test('changed pages are drawn again, if they were drawn at all; the oldest pictures of many go', async () => {
