@@ -2,6 +2,7 @@
 import {
   ParseSpeeds,
   PDFArray,
+  type PDFContext,
   PDFDict,
   PDFDocument,
   PDFHexString,
@@ -119,14 +120,17 @@ function removeUnused({ context }: PDFDocument) {
   const waiting: unknown[] = [context.trailerInfo.Root, context.trailerInfo.Info]
   while (waiting.length) {
     const value = waiting.pop()
-    if (value instanceof PDFRef && !used.has(value)) {
-      used.add(value)
-      waiting.push(context.lookup(value))
-    }
-    if (value instanceof PDFArray) waiting.push(...value.asArray())
-    if (value instanceof PDFDict) waiting.push(...value.values())
-    if (value instanceof PDFStream) waiting.push(value.dict)
+    if (used.has(value)) continue
+    if (value instanceof PDFRef) used.add(value)
+    for (const part of partsOf(value, context)) waiting.push(part) // one by one: there may be too many for a call
   }
   for (const [reference] of context.enumerateIndirectObjects())
     if (!used.has(reference)) context.delete(reference)
+}
+
+function partsOf(value: unknown, context: PDFContext): readonly unknown[] {
+  if (value instanceof PDFRef) return [context.lookup(value)]
+  if (value instanceof PDFArray) return value.asArray()
+  if (value instanceof PDFDict) return value.values()
+  return value instanceof PDFStream ? [value.dict] : []
 }
