@@ -17,9 +17,12 @@ export function NotePane({ file }: { file?: LibraryFileRecord }) {
     setArrived((before) => [...before, content as InsertedContent])
     setNeeded(true)
   })
+  /** More may have arrived meanwhile. */
+  const forget = (taken: InsertedContent[]) =>
+    setArrived((now) => now.filter((content) => !taken.includes(content)))
   return (
     <div ref={ref} style={{ height: '100%' }}>
-      {isNeeded && <Page code={pane} file={file} arrived={arrived} onTaken={() => setArrived([])} />}
+      {isNeeded && <Page code={pane} file={file} arrived={arrived} onTaken={forget} />}
     </div>
   )
 }

@@ -11,7 +11,7 @@ interface NotePaneProps {
   file?: LibraryFileRecord
   /** What came before there was an editor, oldest first. */
   arrived: InsertedContent[]
-  onTaken(): void
+  onTaken(taken: InsertedContent[]): void
 }
 
 /** The note beside the document that one reads. */
@@ -31,7 +31,7 @@ export function NoteSidePane({ file, arrived, onTaken }: NotePaneProps) {
       }
     }
     editor.commands.focus()
-    onTaken()
+    onTaken(arrived)
   })
   useEffect(() => {
     if (editor && arrived.length) take(editor)
