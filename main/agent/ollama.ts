@@ -13,7 +13,7 @@ export interface RunningOllama {
 const PATIENCE_MS = 1000
 const PATIENCE_AFTER_SILENCE_MS = 200
 /** Times as long. This machine itself refuses at once where nothing runs; when it says nothing, a model keeps it busy. */
-const PATIENCE_AT_HOME = 5
+const PATIENCE_AT_HOME = 3
 
 /** The addresses that said nothing the last time. */
 const silent = new Set<string>()
