@@ -37,44 +37,35 @@ export class TextLinkFinder {
 
   async find(pageIndex: number, ownLinks: readonly OwnLink[], job: Job): Promise<TextLinks> {
     const page = await this.text.getRunningPage(pageIndex, job)
-    const links: TextLinks = { parts: [], texts: [], entries: [], replaced: [] }
-    const ownAt = (rects: readonly Rect[]) =>
-      [...ownLinks.keys()].filter((index) => overlap(rects, ownLinks[index]?.rects ?? []))
-    const addText = (type: 'citation' | 'reference', rects: Rect[], entries: readonly Entry[]) => {
-      for (const entry of entries) if (!links.entries.includes(entry)) links.entries.push(entry)
-      links.texts.push({ type, rects, entries: entries.map((entry) => links.entries.indexOf(entry)) })
-    }
-    const addWorks = async (mention: LabelMention | AuthorMention, rects: Rect[]) => {
-      const bibliography = await this.#findBibliography(pageIndex, job)
-      if (!bibliography || bibliography.holds(pageIndex, rects)) return
-      const [entries, own] = [findEntries(bibliography, mention), ownAt(rects)]
-      if (!entries.length || !own.every((index) => leadsTo(ownLinks[index]?.target, entries))) return
-      addText('citation', rects, entries)
-      links.replaced.push(...own)
-    }
-
+    const found = new FoundLinks(ownLinks)
     const running = new RunningText(page.letters)
     for (const mention of findMentions(running.text)) {
       const rects = rectsOf(running.lettersBetween(mention.start, mention.end))
-      if (mention.kind !== 'part') {
-        await addWorks(mention, rects)
-        continue
-      }
-      const target = ownAt(rects).length ? undefined : await this.#findPart(pageIndex, mention.name, job)
-      const isItself = target?.pageIndex === pageIndex && overlap(rects, target.rects)
-      if (target && !isItself) links.parts.push({ rects, target })
+      if (mention.kind !== 'part') await this.#addWorks(found, mention, { pageIndex, rects }, job)
+      else if (!found.ownAt(rects).length)
+        found.addPart({ pageIndex, rects }, await this.#findPart(pageIndex, mention.name, job))
     }
-
     const signs = findSigns(page)
     const notes = findNotes(page, pageIndex, signs)
     for (const sign of signs) {
       const rects = placeOfSign(sign)
       const note = notes.find((other) => other.sign === sign)
-      const works = note ? undefined : findRaisedLabels(sign.name)
-      if (note && !ownAt(rects).length) addText('reference', rects, [note.entry])
-      if (works) await addWorks(works, rects)
+      const works = findRaisedLabels(sign.name)
+      if (note) found.addNote(rects, note.entry)
+      else if (works) await this.#addWorks(found, works, { pageIndex, rects }, job)
     }
-    return links
+    return found.links
+  }
+
+  async #addWorks(
+    found: FoundLinks,
+    mention: LabelMention | AuthorMention,
+    { pageIndex, rects }: RectsPosition,
+    job: Job,
+  ) {
+    const bibliography = await this.#findBibliography(pageIndex, job)
+    if (bibliography && !bibliography.holds(pageIndex, rects))
+      found.addWorks(rects, findEntries(bibliography, mention))
   }
 
   /** The nearest of that name. */
@@ -116,11 +107,47 @@ export class TextLinkFinder {
     const count = await this.text.countPages()
     const pages = new Map<number, TextPage>()
     for (let index = first; index < Math.min(count, first + LONGEST_BIBLIOGRAPHY); index++) {
-      const page = await this.text.getRunningPage(index, job)
+      const page = await this.text.getRunningPage(index, job).catch(() => undefined)
+      if (!page) break // damaged
       pages.set(index, page)
       if (endsBibliography(page, index === first ? heading + 1 : 0)) break
     }
     return new Bibliography(pages, heading + 1)
+  }
+}
+
+/** What has been found on a page, beside the links that it has already. */
+class FoundLinks {
+  readonly links: TextLinks = { parts: [], texts: [], entries: [], replaced: [] }
+
+  constructor(private readonly own: readonly OwnLink[]) {}
+
+  /** By their places in the list. */
+  ownAt(rects: readonly Rect[]): number[] {
+    return [...this.own.keys()].filter((index) => overlap(rects, this.own[index]?.rects ?? []))
+  }
+
+  /** The name in a caption leads nowhere. */
+  addPart({ pageIndex, rects }: RectsPosition, target: RectsPosition | undefined) {
+    const isItself = target?.pageIndex === pageIndex && overlap(rects, target.rects)
+    if (target && !isItself) this.links.parts.push({ rects, target })
+  }
+
+  addNote(rects: Rect[], note: Entry) {
+    if (!this.ownAt(rects).length) this.#addText('reference', rects, [note])
+  }
+
+  addWorks(rects: Rect[], works: readonly Entry[]) {
+    const own = this.ownAt(rects)
+    if (!works.length || !own.every((index) => leadsTo(this.own[index]?.target, works))) return
+    this.#addText('citation', rects, works)
+    this.links.replaced.push(...own)
+  }
+
+  #addText(type: 'citation' | 'reference', rects: Rect[], found: readonly Entry[]) {
+    const { entries, texts } = this.links
+    for (const entry of found) if (!entries.includes(entry)) entries.push(entry)
+    texts.push({ type, rects, entries: found.map((entry) => entries.indexOf(entry)) })
   }
 }
 
