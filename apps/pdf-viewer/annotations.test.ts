@@ -53,6 +53,10 @@ test('marks of other programs are drawn, notes too; those of the reader only whe
     source: 'sivu',
     annotations: [null, { position: { pageIndex: 0, rects: 5 } }],
   })
+  const errors: string[] = []
+  viewer.page.on('console', (message) => {
+    if (message.type() === 'error') errors.push(message.text())
+  })
   await viewer.show(exported)
   expect(await readColors()).toEqual([GREEN, RED, BLUE])
 
@@ -74,4 +78,5 @@ test('marks of other programs are drawn, notes too; those of the reader only whe
 
   await viewer.show(await writePdf({ source: 'another program', annotations: [] }))
   expect(await readColors()).toEqual([GREEN, RED, BLUE])
+  expect(errors).toEqual([])
 })

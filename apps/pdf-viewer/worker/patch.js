@@ -43,6 +43,8 @@ const replacements = [
     'this.data.name = dict.has("Name") ? dict.get("Name").name : "Note";',
     'this._setDefaultAppearance({ xref: params.xref, ...noteLook(dict.has("C") ? this.color : null) });',
   ],
+  // Nor do notes get an element over the page, which would ask for the icon of their kind.
+  ['if (this.data.hasAppearance) {', 'this.data.noHTML = true;\n    if (this.data.hasAppearance) {'],
   [
     '    handler.on("GetStructTree", async function ({',
     `    handler.on("HideOwnAnnotations", hideOwnAnnotations);
