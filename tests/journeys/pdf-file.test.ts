@@ -74,7 +74,10 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await writeForeignBook(book)
   const app = await startApp({ dialogs: [[book], copy, [copy]] })
   const { page } = app
+  // Fitted into the window, the page may be a pixel wider or narrower each time.
+  const zoomOut = () => page.getByRole('button', { name: 'Zoom out' }).click()
   await page.getByRole('button', { name: 'Import Document' }).click()
+  await zoomOut()
   await expect.poll(() => storedMarks(app, 'book'), savedSoon).toHaveLength(3)
   expect(storedMarks(app, 'book')[0]).toMatchObject({
     ...{ type: 'highlight', color: '#00ff00', comment: '他人 🎉', isExternal: true },
@@ -99,6 +102,7 @@ test('marks come along with an exported PDF, once and at their place, and stay d
 
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByRole('button', { name: 'Import Document' }).click()
+  await zoomOut()
   await expect.poll(() => pictureOf(page), savedSoon).toBe(marked)
   expect(storedMarks(app, 'copy').map(placeOf)).toEqual(storedMarks(app, 'book').map(placeOf))
   await page.mouse.click(x + 20, y + 5)
