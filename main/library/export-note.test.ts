@@ -27,7 +27,7 @@ test('a note leaves with its pictures, and with nothing else', async () => {
   for (const name of ['a.png', 'removed.png']) writeFileSync(join(pictures, name), name)
   writeFileSync(join(place.library, 'noteData.json'), '[]')
   chosen = join(place.sources, 'note.zip')
-  const images = ['a.png', 'missing.png', '../../noteData.json', 'a.png']
+  const images = ['a.png', 'missing.png', '../../noteData.json', '..', 'a.png']
   expect(await exportNote?.('# A/B', 'n1', 'A/B', images)).toEqual({ success: true, filePath: chosen })
   expect(shown?.defaultPath).toBe('A-B.zip')
   await withPackage(chosen, async (contents) => {

@@ -1,5 +1,6 @@
 // A note for people and programs elsewhere: an archive of its Markdown and the pictures in it.
 import { createWriteStream } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -21,9 +22,12 @@ export const exportNoteRequests: RequestGroup = ({ platform: { dialogs } }) => (
       const zip = new yazl.ZipFile()
       zip.on('error', (error) => (zip.outputStream as PassThrough).destroy(error))
       zip.addBuffer(Buffer.from(markdown), `${name}.md`)
-      for (const image of new Set(images.map((image) => basename(image)))) {
-        const picture = join(pictures, image)
-        if (await pathExists(picture)) zip.addFile(picture, `images/${image}`, { compress: false })
+      const wanted = new Set(images.map((image) => basename(image)))
+      const hasPictures = await pathExists(pictures)
+      const files = hasPictures ? await readdir(pictures, { withFileTypes: true }) : []
+      for (const file of files) {
+        if (file.isFile() && wanted.has(file.name))
+          zip.addFile(join(pictures, file.name), `images/${file.name}`, { compress: false })
       }
       zip.end()
       await placeFile(filePath, (beside) => pipeline(zip.outputStream, createWriteStream(beside)))

@@ -55,10 +55,7 @@ export function makeAnnotations(fileId: string, count: number, pageCount: number
     return {
       ...{ id: `MARK${index}`, type, fileId, position: { pageIndex, ...shapeOf(type, x, y) } },
       ...{ color: COLORS[index % COLORS.length], pageLabel: String(pageIndex + 1), authorName: '', tags: [] },
-      sortIndex: [pageIndex, index, 842 - y]
-        .map((part, at) => String(part).padStart(5 + (at % 2)))
-        .join('|')
-        .replaceAll(' ', '0'),
+      sortIndex: `${padded(pageIndex, 5)}|${padded(index, 6)}|${padded(842 - y, 5)}`,
       text: isPicture || type === 'note' ? '' : `Marked words ${index}`,
       comment: index % 5 ? '' : 'What a reader thinks of it',
       ...{ dateCreated: '2026-01-01T10:00:00.000Z', dateModified: '2026-01-01T10:00:00.000Z' },
@@ -66,6 +63,8 @@ export function makeAnnotations(fileId: string, count: number, pageCount: number
     }
   })
 }
+
+const padded = (value: number, width: number) => String(value).padStart(width, '0')
 
 function shapeOf(type: (typeof KINDS)[number], x: number, y: number): object {
   if (type === 'ink') {
