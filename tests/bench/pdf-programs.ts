@@ -62,7 +62,7 @@ async function startBareViewer(folder: string, documents: StoredDocument[]): Pro
         ? 'tests/bench/bare-pdf.html'
         : url.startsWith('/engine')
           ? url.replace('/engine', 'node_modules/pdfjs-dist')
-          : join(profileFolder, url)
+          : join(profileFolder, decodeURIComponent(url))
     response.setHeader('content-type', lookup(path) ?? 'application/octet-stream')
     if (existsSync(path)) response.end(readFileSync(path))
     else response.writeHead(404).end()
