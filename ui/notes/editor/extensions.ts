@@ -2,7 +2,6 @@
 import type { Extensions } from '@tiptap/core'
 import { Details, DetailsContent, DetailsSummary } from '@tiptap/extension-details'
 import Highlight from '@tiptap/extension-highlight'
-import { Link } from '@tiptap/extension-link'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import Subscript from '@tiptap/extension-subscript'
 import Superscript from '@tiptap/extension-superscript'
@@ -15,6 +14,7 @@ import { CodeBlock } from './code-block-view'
 import { Mathematics } from './formulas'
 import { Headings } from './headings'
 import { Hints } from './hints'
+import { Links } from './links'
 import { NodeIds } from './node-ids'
 import { TableOfContentsNode } from './outline-node'
 import { CaretBehindPictures } from './paste'
@@ -68,9 +68,7 @@ export const buildExtensions = ({
   TableCell,
   TableHeader,
   TableGrips.configure({ menu: tableMenu }),
-  Link.extend({ inclusive: false }).configure({
-    ...{ openOnClick: false, enableClickSelection: true, defaultProtocol: 'https' },
-  }),
+  Links,
   QuoteNodeExtension.configure({ onSelect: onSelectQuote }),
   SlashCommandExtension.configure({ commands }),
   Selection,

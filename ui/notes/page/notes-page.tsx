@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core'
+import { Button, EmptyState } from '@mantine/core'
 import { useMediaQuery } from '@mantine/hooks'
 import { Download, Link2, NotebookPen, Plus, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
@@ -45,11 +45,18 @@ export const NotesPage = observer(() => {
         {isChosen || noteFailure ? (
           <SimpleEditor open={open} hideHistoryAndNew={!isNarrow} />
         ) : (
-          <div className={css.none}>
-            <NotebookPen size={32} />
-            <p>{t('sivu238', '暂无笔记')}</p>
-            {isNarrow && <Button onClick={begin}>{t('sivu237', '新建笔记')}</Button>}
-          </div>
+          <EmptyState
+            h="100%"
+            style={{ justifyContent: 'center' }}
+            icon={<NotebookPen size={32} />}
+            title={t('sivu238', '暂无笔记')}
+          >
+            <EmptyState.Actions>
+              <Button variant="filled" onClick={begin}>
+                {t('sivu237', '新建笔记')}
+              </Button>
+            </EmptyState.Actions>
+          </EmptyState>
         )}
       </div>
     </div>
