@@ -1,8 +1,8 @@
 // What comes from the system: a browser that draws the windows, ffmpeg for media, 7-Zip for archives, and fonts.
 import { execFileSync, spawnSync } from 'node:child_process'
-import { copyFileSync, existsSync, mkdirSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, realpathSync, rmSync, statSync, symlinkSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
-import { root } from './project.mjs'
+import { isStamped, root, stamp } from './project.mjs'
 
 const { platform, arch, env } = process
 
@@ -90,7 +90,19 @@ function isLinked(folder, program, names = [program]) {
 /** Other systems have them all. */
 function hasFontFor(language) {
   if (platform !== 'linux') return true
-  return spawnSync('fc-list', ['-q', `:lang=${language}`]).status === 0
+  const name = `font-${language}`
+  if (isStamped(name, fontsMark())) return true
+  const isThere = spawnSync('fc-list', ['-q', `:lang=${language}`]).status === 0
+  if (isThere) stamp(name, fontsMark())
+  return isThere
+}
+
+/** Changes when a package brings or takes fonts. Asking for one takes longer than all the other checks together. */
+function fontsMark() {
+  const times = ['', 'opentype', 'truetype'].map((folder) => {
+    return statSync(join('/usr/share/fonts', folder), { throwIfNoEntry: false })?.mtimeMs
+  })
+  return times.join(' ')
 }
 
 function findOnPath(names) {
