@@ -55,7 +55,9 @@ test('marks of other programs are drawn, notes too; those of the reader only whe
   })
   const errors: string[] = []
   viewer.page.on('console', (message) => {
-    if (message.type() === 'error') errors.push(message.text())
+    const { url } = message.location()
+    // The browser asks for an icon of the site whenever it likes.
+    if (message.type() === 'error' && !url.endsWith('favicon.ico')) errors.push(`${url}: ${message.text()}`)
   })
   await viewer.show(exported)
   expect(await readColors()).toEqual([GREEN, RED, BLUE])
