@@ -1,6 +1,6 @@
 // Reading a book in the running program, beside the bare viewer of the engine in a browser of its own.
 import { setTimeout as wait } from 'node:timers/promises'
-import { DEBOUNCE_FIND_POPUP_INPUT } from '../../ui/reader/page/constants'
+import { DEBOUNCE_FIND_POPUP_INPUT } from '../../ui/reader/constants'
 import { type Figure, median } from './figure'
 import { makeLongPdf } from './long-pdf'
 import { type Programs, withPrograms } from './pdf-programs'

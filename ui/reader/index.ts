@@ -1,4 +1,6 @@
 // What other areas may take from the PDF reader.
+
+export * from './constants'
 export type {
   AnnotationComment,
   AnnotationPosition,
@@ -8,4 +10,3 @@ export type {
   Rect,
   TransientAnnotation,
 } from './core/types'
-export * from './page/constants'

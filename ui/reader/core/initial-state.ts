@@ -1,5 +1,5 @@
 import { observable } from 'mobx'
-import { ANNOTATION_COLORS, ANNOTATIONS_VIEW_WIDTH } from '../page/constants'
+import { ANNOTATION_COLORS, ANNOTATIONS_VIEW_WIDTH } from '../constants'
 import type { ReaderOptions } from './reader'
 import type { ReaderState } from './reader-state'
 import type { ReaderTools } from './types'

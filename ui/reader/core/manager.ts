@@ -2,7 +2,7 @@
 // and deleted. It keeps the rules on who may do that; the list itself is the store's.
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
-import { ANNOTATION_POSITION_MAX_SIZE } from '../page/constants'
+import { ANNOTATION_POSITION_MAX_SIZE } from '../constants'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { fewestErrors } from './approximate-match'
 import {

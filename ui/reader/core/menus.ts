@@ -5,7 +5,7 @@ import {
   EXTRA_INK_AND_TEXT_COLORS,
   INK_ANNOTATION_WIDTH_STEPS,
   TEXT_ANNOTATION_FONT_SIZE_STEPS,
-} from '../page/constants'
+} from '../constants'
 import type { Reader } from './reader'
 import type { ContextMenuItem, ContextMenuModel } from './reader-state'
 import { type AnnotationRecord, hasPaths, type RectsPosition } from './types'

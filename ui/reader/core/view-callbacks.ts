@@ -1,4 +1,4 @@
-import { DEBOUNCE_STATE_CHANGE, DEBOUNCE_STATS_CHANGE } from '../page/constants'
+import { DEBOUNCE_STATE_CHANGE, DEBOUNCE_STATS_CHANGE } from '../constants'
 import { debounced } from './debounced'
 import { createAnnotationContextMenu, createViewContextMenu } from './menus'
 import type { Reader } from './reader'

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
+import { ANNOTATION_COLORS, type ColorPair } from '../constants'
 import css from './color-squares.module.css'
-import { ANNOTATION_COLORS, type ColorPair } from './constants'
 import { type DrawingTool, shownColor } from './icons'
 import { useReaderText } from './reader-text'
 

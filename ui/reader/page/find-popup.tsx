@@ -4,11 +4,11 @@ import { ChevronDown, ChevronUp, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../common/texts'
+import { DEBOUNCE_FIND_POPUP_INPUT } from '../constants'
 import type { ReaderUIProps } from '../core/reader'
 import type { TextMarkup } from '../core/types'
 import type { ViewFindState } from '../core/view'
 import { BarButton } from './bar-button'
-import { DEBOUNCE_FIND_POPUP_INPUT } from './constants'
 import css from './find-popup.module.css'
 
 /** Searches while one types. A single letter of the Latin script would be found everywhere; a Han character is a word. */

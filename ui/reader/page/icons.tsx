@@ -1,8 +1,8 @@
 // The signs of the tools, and of what is made with them. A stroke beneath each shows its colour.
 import { Bookmark, Eraser, Highlighter, type LucideIcon, Pencil, Scan, Type, Underline } from 'lucide-react'
 import type { CSSProperties } from 'react'
+import { HIGHLIGHT_COLOR_OPACITY, hexToRGBA, UNDERLINE_COLOR_OPACITY } from '../constants'
 import type { AnnotationType } from '../core/types'
-import { HIGHLIGHT_COLOR_OPACITY, hexToRGBA, UNDERLINE_COLOR_OPACITY } from './constants'
 import css from './icons.module.css'
 
 export type DrawingTool = AnnotationType | 'eraser'

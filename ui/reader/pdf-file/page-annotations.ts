@@ -8,6 +8,7 @@ import {
   type PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib'
+import { PDF_NOTE_DIMENSIONS } from '../constants'
 import { getPositionBoundingRect, unionRects } from '../core/geometry'
 import {
   type AnnotationRecord,
@@ -18,7 +19,6 @@ import {
   type RectsPosition,
   type TextMarkup,
 } from '../core/types'
-import { PDF_NOTE_DIMENSIONS } from '../page/constants'
 import { createInkAppearance, createMarkupAppearance, createPictureAppearance } from './appearances'
 import { getAnnotationExportColor, hexToRgbArray } from './colors'
 import { getAnnotationContents } from './contents'

@@ -1,9 +1,10 @@
 // A text box as a picture. No font of a PDF has the letters of all languages, with emoji and their colours.
+
+import { DARKEN_INK_AND_TEXT_COLOR } from '../constants'
 import { darkenHex } from '../core/geometry'
 import type { AnnotationRecord, Rect, RectsPosition } from '../core/types'
 import { getTextFont } from '../core/view/text-measure'
 import { isRightToLeft } from '../core/writing'
-import { DARKEN_INK_AND_TEXT_COLOR } from '../page/constants'
 
 const SCALE = 4 // pixels for each point: sharp in print
 const LARGEST_SIDE = 8192 // pixels

@@ -1,4 +1,6 @@
 // Records out of the metadata of a PDF. The PDF may come from anybody, so nothing is taken as it claims to be.
+
+import { ANNOTATION_COLORS } from '../constants'
 import { getSortIndex } from '../core/sort-index'
 import type {
   AnnotationComment,
@@ -7,7 +9,6 @@ import type {
   AnnotationType,
   Rect,
 } from '../core/types'
-import { ANNOTATION_COLORS } from '../page/constants'
 import { generateImportedAnnotationId } from './imported-record'
 import type { TravellingAnnotation } from './own-metadata'
 

@@ -1,4 +1,4 @@
-import { PDF_NOTE_DIMENSIONS, SELECTION_COLOR } from '../../page/constants'
+import { PDF_NOTE_DIMENSIONS, SELECTION_COLOR } from '../../constants'
 import { getPositionBoundingRect } from '../geometry'
 import type { AnnotationRecord, NewAnnotation, Point, Rect, RectsPosition } from '../types'
 import { rectsOnPage, toView } from '../view/shapes'

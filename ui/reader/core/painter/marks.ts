@@ -6,7 +6,7 @@ import {
   FIND_RESULT_COLOR_CURRENT_DARK,
   FIND_RESULT_COLOR_CURRENT_LIGHT,
   MIN_IMAGE_ANNOTATION_SIZE,
-} from '../../page/constants'
+} from '../../constants'
 import { darkenHex, p2v, quickIntersectRect } from '../geometry'
 import {
   type AnnotationPosition,

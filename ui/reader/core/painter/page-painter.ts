@@ -1,4 +1,4 @@
-import { SELECTION_COLOR } from '../../page/constants'
+import { SELECTION_COLOR } from '../../constants'
 import { isOnPage } from '../geometry'
 import type { AnnotationRecord, PageOverlay, RectsPosition, ViewerPageView } from '../types'
 import { drawDragFrame, drawFocusRing, drawGrips, drawSelectionFrame, drawTranslatedFrame } from './frames'

@@ -1,4 +1,4 @@
-import { DARKEN_INK_AND_TEXT_COLOR } from '../../page/constants'
+import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
 import { darkenHex, getPositionBoundingRect } from '../geometry'
 import { drawInk } from '../painter/marks'
 import { type AnnotationRecord, hasPaths, type Rect } from '../types'

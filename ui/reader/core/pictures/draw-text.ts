@@ -1,4 +1,4 @@
-import { DARKEN_INK_AND_TEXT_COLOR } from '../../page/constants'
+import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
 import { darkenHex } from '../geometry'
 import type { AnnotationRecord, RectsPosition } from '../types'
 import { getTextFont } from '../view/text-measure'

@@ -1,5 +1,5 @@
 // Pointers that show the colour and the size of the tool.
-import { HIGHLIGHT_COLOR_OPACITY, hexToRGBA, UNDERLINE_COLOR_OPACITY } from '../../page/constants'
+import { HIGHLIGHT_COLOR_OPACITY, hexToRGBA, UNDERLINE_COLOR_OPACITY } from '../../constants'
 import type { HandleDirection } from './shapes'
 
 const GREY = '#74747f'

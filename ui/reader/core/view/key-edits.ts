@@ -1,5 +1,5 @@
 // Moves and reshapes the one selected annotation by keys, in the directions in which the page is seen.
-import { MIN_IMAGE_ANNOTATION_SIZE } from '../../page/constants'
+import { MIN_IMAGE_ANNOTATION_SIZE } from '../../constants'
 import {
   getBoundingBox,
   getPositionBoundingRect,

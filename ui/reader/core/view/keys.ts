@@ -1,4 +1,4 @@
-import { MIN_IMAGE_ANNOTATION_SIZE } from '../../page/constants'
+import { MIN_IMAGE_ANNOTATION_SIZE } from '../../constants'
 import { getCodeCombination, getKeyCombination } from '../key-combination'
 import type { NewAnnotation, Rect, TextMarkup } from '../types'
 import { focusNext } from './focus-ring'

@@ -1,5 +1,5 @@
 // Tools that put something new on the page.
-import { MIN_IMAGE_ANNOTATION_SIZE, PDF_NOTE_DIMENSIONS } from '../../../page/constants'
+import { MIN_IMAGE_ANNOTATION_SIZE, PDF_NOTE_DIMENSIONS } from '../../../constants'
 import type { Preview } from '../../painter/scene'
 import type { NewAnnotation, Rect, RectsPosition } from '../../types'
 import type { Layer } from '../layer'

@@ -1,5 +1,5 @@
 // The handles and ends of the one selected annotation.
-import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../page/constants'
+import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
 import {
   adjustRectHeightByRatio,
   applyInverseTransform,

@@ -1,7 +1,7 @@
 // Colours, sizes, steps and default texts that the reader's engine, its screens and the EPUB reader share.
-// The icons of the tools are in `icons.tsx`.
-import type { TextKey } from '../../common/texts'
-import type { ToolType } from '../core/types'
+// The icons of the tools are in `page/icons.tsx`.
+import type { TextKey } from '../common/texts'
+import type { ToolType } from './core/types'
 
 export type ColorPair = readonly [name: TextKey, color: string]
 
