@@ -2,85 +2,8 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import type { LucideIcon } from 'lucide-react'
-import {
-  CodeXml,
-  Heading1,
-  Heading2,
-  Heading3,
-  ImagePlus,
-  List,
-  ListOrdered,
-  ListTodo,
-  Minus,
-  Pilcrow,
-  Quote,
-  Table,
-  TableOfContents,
-} from 'lucide-react'
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
-import { storeMessage } from '../../common/texts'
-
-interface Command {
-  icon: LucideIcon
-  /** In English too, which is what the keys behind the sign can write. */
-  word: string
-  name(): string
-  run(chain: ReturnType<Editor['chain']>): ReturnType<Editor['chain']>
-}
-
-const heading = (icon: LucideIcon, level: 1 | 2 | 3): Command => ({
-  icon,
-  word: `heading${level}`,
-  name: () => storeMessage('sivu2373', '标题 {{level}}', { level }),
-  run: (chain) => chain.setNode('heading', { level: level + 1 }), // the title is the only one of the first level
-})
-
-const commands: Command[] = [
-  {
-    ...{ icon: Pilcrow, word: 'paragraph', name: () => storeMessage('sivu376', '段落') },
-    run: (chain) => chain.clearNodes(),
-  },
-  heading(Heading1, 1),
-  heading(Heading2, 2),
-  heading(Heading3, 3),
-  {
-    ...{ icon: List, word: 'bullet', name: () => storeMessage('sivu2374', '无序列表') },
-    run: (chain) => chain.toggleBulletList(),
-  },
-  {
-    ...{ icon: ListOrdered, word: 'numbered', name: () => storeMessage('sivu2375', '有序列表') },
-    run: (chain) => chain.toggleOrderedList(),
-  },
-  {
-    ...{ icon: ListTodo, word: 'task', name: () => storeMessage('sivu2376', '任务列表') },
-    run: (chain) => chain.toggleTaskList(),
-  },
-  {
-    ...{ icon: CodeXml, word: 'code', name: () => storeMessage('sivu2377', '代码块') },
-    run: (chain) => chain.toggleCodeBlock(),
-  },
-  {
-    ...{ icon: Quote, word: 'quote', name: () => storeMessage('sivu2378', '引用') },
-    run: (chain) => chain.toggleBlockquote(),
-  },
-  {
-    ...{ icon: Table, word: 'table', name: () => storeMessage('sivu2381', '表格') },
-    run: (chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }),
-  },
-  {
-    ...{ icon: ImagePlus, word: 'picture', name: () => storeMessage('sivu2379', '图片') },
-    run: (chain) => chain.setImageUploadNode(),
-  },
-  {
-    ...{ icon: TableOfContents, word: 'outline', name: () => storeMessage('sivu308', '目录') },
-    run: (chain) => chain.insertTableOfContents(),
-  },
-  {
-    ...{ icon: Minus, word: 'divider', name: () => storeMessage('sivu2380', '分割线') },
-    run: (chain) => chain.setHorizontalRule(),
-  },
-]
+import { type BlockCommand, blockCommands } from './block-commands'
 
 interface Trigger {
   from: number
@@ -104,10 +27,10 @@ export class SlashCommands {
     makeObservable(this, { trigger: observableRef, chosen: observableRef, offered: computed })
   }
 
-  get offered(): Command[] {
+  get offered(): BlockCommand[] {
     const word = this.trigger?.word.toLowerCase()
     if (word === undefined) return []
-    return commands.filter((one) => one.word.startsWith(word) || one.name().toLowerCase().includes(word))
+    return blockCommands.filter((one) => one.word.startsWith(word) || one.name().toLowerCase().includes(word))
   }
 
   follow(view: EditorView) {
@@ -133,7 +56,7 @@ export class SlashCommands {
     this.#set(undefined)
   }
 
-  run = (editor: Editor, command: Command | undefined) => {
+  run = (editor: Editor, command: BlockCommand | undefined) => {
     const { trigger } = this
     if (!trigger || !command) return
     this.#set(undefined)

@@ -1,0 +1,80 @@
+// What a block of a note can become, or what can be put in its place.
+import type { Editor } from '@tiptap/core'
+import type { LucideIcon } from 'lucide-react'
+import {
+  CodeXml,
+  Heading1,
+  Heading2,
+  Heading3,
+  ImagePlus,
+  List,
+  ListOrdered,
+  ListTodo,
+  Minus,
+  Pilcrow,
+  Quote,
+  Table,
+  TableOfContents,
+} from 'lucide-react'
+import { storeMessage } from '../../common/texts'
+
+export interface BlockCommand {
+  icon: LucideIcon
+  /** In English too, which is what the keys behind the sign can write. */
+  word: string
+  name(): string
+  run(chain: ReturnType<Editor['chain']>): ReturnType<Editor['chain']>
+}
+
+const heading = (icon: LucideIcon, level: 1 | 2 | 3): BlockCommand => ({
+  icon,
+  word: `heading${level}`,
+  name: () => storeMessage('sivu2373', '标题 {{level}}', { level }),
+  run: (chain) => chain.setNode('heading', { level: level + 1 }), // the title is the only one of the first level
+})
+
+export const blockCommands: BlockCommand[] = [
+  {
+    ...{ icon: Pilcrow, word: 'paragraph', name: () => storeMessage('sivu376', '段落') },
+    run: (chain) => chain.clearNodes(),
+  },
+  heading(Heading1, 1),
+  heading(Heading2, 2),
+  heading(Heading3, 3),
+  {
+    ...{ icon: List, word: 'bullet', name: () => storeMessage('sivu2374', '无序列表') },
+    run: (chain) => chain.toggleBulletList(),
+  },
+  {
+    ...{ icon: ListOrdered, word: 'numbered', name: () => storeMessage('sivu2375', '有序列表') },
+    run: (chain) => chain.toggleOrderedList(),
+  },
+  {
+    ...{ icon: ListTodo, word: 'task', name: () => storeMessage('sivu2376', '任务列表') },
+    run: (chain) => chain.toggleTaskList(),
+  },
+  {
+    ...{ icon: CodeXml, word: 'code', name: () => storeMessage('sivu2377', '代码块') },
+    run: (chain) => chain.toggleCodeBlock(),
+  },
+  {
+    ...{ icon: Quote, word: 'quote', name: () => storeMessage('sivu2378', '引用') },
+    run: (chain) => chain.toggleBlockquote(),
+  },
+  {
+    ...{ icon: Table, word: 'table', name: () => storeMessage('sivu2381', '表格') },
+    run: (chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }),
+  },
+  {
+    ...{ icon: ImagePlus, word: 'picture', name: () => storeMessage('sivu2379', '图片') },
+    run: (chain) => chain.setImageUploadNode(),
+  },
+  {
+    ...{ icon: TableOfContents, word: 'outline', name: () => storeMessage('sivu308', '目录') },
+    run: (chain) => chain.insertTableOfContents(),
+  },
+  {
+    ...{ icon: Minus, word: 'divider', name: () => storeMessage('sivu2380', '分割线') },
+    run: (chain) => chain.setHorizontalRule(),
+  },
+]
