@@ -1,7 +1,7 @@
 import { Ban } from 'lucide-react'
 import { type KeyboardEvent, useRef } from 'react'
 import { type TextPair, useText } from '../../common/texts'
-import { IconButton } from '../../kit'
+import { IconButton, ToolRule } from '../../kit'
 import './highlight-colors.css'
 import css from './highlight-popover.module.css'
 
@@ -42,7 +42,7 @@ export function HighlightPopover({ color: present, onChoose }: HighlightPopoverP
           <span className={css.color} style={{ background: color }} />
         </IconButton>
       ))}
-      <span className={css.rule} />
+      <ToolRule />
       <IconButton label={t('sivu394', '移除高亮')} onClick={() => onChoose()}>
         <Ban size={16} />
       </IconButton>

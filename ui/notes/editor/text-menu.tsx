@@ -18,7 +18,7 @@ import {
 } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { type TextPair, useText } from '../../common/texts'
-import { IconButton } from '../../kit'
+import { IconButton, ToolRule } from '../../kit'
 import { ColorPicker } from './color-picker'
 import { HighlightPopover } from './highlight-popover'
 import { LinkPopover } from './link-popover'
@@ -130,7 +130,7 @@ function MainToolbarContent({ editor, onClose }: { editor: Editor; onClose(): vo
       >
         <Sigma size={16} />
       </MenuButton>
-      <span className={css.rule} />
+      <ToolRule />
       {alignments.map(({ name, icon: Icon, text }) => (
         <MenuButton
           key={name}

@@ -2,6 +2,7 @@ import { Copy, Link, MessageCircle, MessageSquareText, PenLine, Tags, Trash2 } f
 import type { MouseEvent } from 'react'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
+import { ToolRule } from '../../kit'
 import type { ReaderUICallbacks } from '../core/reader'
 import type { AnnotationChange, AnnotationRecord } from '../core/types'
 import { addToNote } from './add-to-note'
@@ -42,7 +43,7 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
         toolColor={color}
         setColor={([, chosen]) => onChange({ id, color: chosen })}
       />
-      {!hideButtons && <span className={popup.rule} />}
+      {!hideButtons && <ToolRule />}
       {!hideButtons?.includes('comment') && (
         <BarButton
           label={t('sivu842', '评论')}
@@ -56,7 +57,7 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
           <Tags size={16} />
         </BarButton>
       )}
-      <span className={popup.rule} />
+      <ToolRule />
       {text && (
         <BarButton label={t('sivu20', '复制')} onClick={() => copyText(text)}>
           <Copy size={16} />

@@ -1,6 +1,7 @@
 import { Copy, MessageCircle, MessageSquareText, PenLine } from 'lucide-react'
 import { useState } from 'react'
 import { useText } from '../../common/texts'
+import { ToolRule } from '../../kit'
 import { ANNOTATION_COLORS, type ColorPair, storedToolColor, storeToolColor } from '../constants'
 import type { ReaderUICallbacks, SelectionMode } from '../core/reader'
 import type { TextMarkup } from '../core/types'
@@ -52,7 +53,7 @@ export function SelectionPopup(props: SelectionPopupProps) {
       <div className={`tool-toggle ${popup.tools}`} data-tabstop="1">
         {tool('highlight', t('sivu389', '高亮'))}
         {tool('underline', t('sivu444', '下划线'))}
-        <span className={popup.rule} />
+        <ToolRule />
         {onToggleAnnotationsView && (
           <BarButton
             label={t('sivu842', '评论')}

@@ -4,6 +4,7 @@ import { observer } from 'mobx-react-lite'
 import { useLayoutEffect, useRef } from 'react'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
+import { ToolRule } from '../../kit'
 import type { ReaderUIProps } from '../core/reader'
 import { BarButton } from './bar-button'
 import css from './bars.module.css'
@@ -44,7 +45,7 @@ export const ToolbarBottom = observer(({ reader }: { reader: ReaderUIProps }) =>
       >
         <RotateCcw size={16} />
       </BarButton>
-      <span className={css.rule} />
+      <ToolRule />
       <BarButton
         id="previous"
         tooltip="top"

@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { cn } from '../../common/class-names'
 import { type TextPair, useText } from '../../common/texts'
+import { ToolRule } from '../../kit'
 import { ANNOTATION_COLORS, storedToolColor, storeToolColor } from '../constants'
 import type { ReaderUIProps } from '../core/reader'
 import { BarButton } from './bar-button'
@@ -42,11 +43,11 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
       >
         <PanelLeft size={16} />
       </BarButton>
-      <span className={css.rule} />
+      <ToolRule />
       <div className={css.tools}>
         <Tools reader={reader} />
       </div>
-      <span className={css.rule} />
+      <ToolRule />
       <BarButton
         id="find-tool-button"
         className={css.find}
@@ -93,7 +94,7 @@ const Tools = observer(({ reader: { state, onChangeTool } }: { reader: ReaderUIP
     const isOn = type === tool.type
     const { color, size } = { ...memory[type], ...(isOn && tool) }
     return [
-      type === 'ink' && <span key="rule" className={css.rule} />,
+      type === 'ink' && <ToolRule key="rule" />,
       <SelectionTool
         key={type}
         toolType={type}
