@@ -12,6 +12,7 @@ import { measurePdf } from './pdf'
 import { measureMarks } from './pdf-marks'
 import { measureMemory } from './pdf-memory'
 import { measureScan } from './pdf-scan'
+import { measureRetrieval, measureTextbook } from './retrieval'
 import { measureStart } from './start'
 import { measureWire } from './wire'
 
@@ -25,11 +26,13 @@ const always: Record<string, Measure> = {
   library: measureLargeLibrary,
   pdf: measurePdf,
   chat: measureChat,
+  retrieval: measureRetrieval,
 }
 const whenNamed: Record<string, Measure> = {
   scan: measureScan,
   marks: measureMarks,
   memory: measureMemory,
+  textbook: measureTextbook,
 }
 
 const all = { ...always, ...whenNamed }

@@ -1,19 +1,16 @@
 // How the host bears a library of a hundred thousand documents, while it reads and writes their list.
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { appendFileSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import type { Sivu } from '../../bridge/sivu'
 import { makePdf } from '../../main/library/documents/pdf-fixture'
 import { RunningApp } from '../running-app'
 import { type Figure, median, timed } from './figure'
 import { PlainPage } from './plain-page'
+import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
 
 declare const SIVU: Sivu
 
 const RUNS = 3
-const heartbeat = `--import=${pathToFileURL('tests/bench/heartbeat.js')}`
 
 export async function measureLargeLibrary(folder: string): Promise<Figure[]> {
   return [...(await measureList(folder)), await measureStandstill(folder)]
@@ -37,8 +34,7 @@ async function measureList(folder: string): Promise<Figure[]> {
 
 async function measureStandstill(folder: string): Promise<Figure> {
   const { app, page } = await startWith(folder, 100_000)
-  const idle = spawn(process.execPath, [heartbeat, '-e', 'setInterval(() => {}, 1e9)'])
-  await once(idle.stdout, 'data') // before it listens, a signal would end it
+  const idle = await startIdleProcess()
   const programs = [app.host, idle]
   await Promise.all(programs.map(longestStandstill)) // those of the start don't count
   const pdfs = makePdfs(folder, 500)
@@ -122,14 +118,4 @@ async function storeTogether(pdfs: string[], id: string) {
     ...pdfs.map((path, index) => SIVU.file.saveFile(path, `${id}-${index}`)),
     ...[1, 2, 3].map(() => SIVU.file.updateData(list)),
   ])
-}
-
-async function longestStandstill({ pid, stdout }: ChildProcess): Promise<number> {
-  if (!stdout) throw new Error('The process says nothing')
-  process.kill(pid as number, 'SIGUSR2')
-  for (;;) {
-    const [text] = await once(stdout, 'data')
-    const [, milliseconds] = /^Stood still for (\S+) ms$/m.exec(String(text)) ?? []
-    if (milliseconds) return Number(milliseconds)
-  }
 }
