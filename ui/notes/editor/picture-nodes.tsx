@@ -71,7 +71,12 @@ function UploadedPicture({
   if (!path) {
     return (
       <NodeViewWrapper contentEditable={false}>
-        <PictureField onChoose={async (file) => updateAttributes({ absolutePath: await store(file) })} />
+        <PictureField
+          onChoose={async (file) => {
+            const absolutePath = await store(file)
+            if (!editor.isDestroyed) updateAttributes({ absolutePath })
+          }}
+        />
       </NodeViewWrapper>
     )
   }

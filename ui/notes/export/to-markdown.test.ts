@@ -47,6 +47,10 @@ test.each([
   [node('image', [], { src: 'https://a.example/b.png', alt: 'B' }), '![B](https://a.example/b.png)'],
   [text('x', 'bold', 'italic'), '***x***'],
   [
+    { ...text('x'), marks: [{ type: 'textStyle', attrs: { fontSize: '20px', color: 'red' } }] },
+    '<span style="color: red">x</span>',
+  ],
+  [
     node('details', [node('detailsSummary', ['more']), node('detailsContent', [p('a'), p('b')])]),
     'more\n\na\n\nb',
   ],

@@ -129,14 +129,18 @@ const SIGNS: Record<string, [before: string, after: string]> = {
   ...{ subscript: ['<sub>', '</sub>'], superscript: ['<sup>', '</sup>'] },
 }
 
+/** Only the first that a text has is written. */
+const STYLES = [
+  ['color', 'color'],
+  ['fontSize', 'font-size'],
+  ['fontFamily', 'font-family'],
+] as const
+
 function applyMark(text: string, { type, attrs = {} }: NonNullable<RichTextNode['marks']>[number]): string {
   if (type === 'link') return `[${text}](${attrs.href ?? ''})`
   if (type === 'textStyle') {
-    const [style] = [
-      ...[attrs.color && `color: ${attrs.color}`, attrs.fontSize && `font-size: ${attrs.fontSize}`],
-      attrs.fontFamily && `font-family: ${attrs.fontFamily}`,
-    ].filter(Boolean)
-    return style ? `<span style="${style}">${text}</span>` : text
+    const [name, property] = STYLES.find(([name]) => attrs[name]) ?? []
+    return name ? `<span style="${property}: ${attrs[name]}">${text}</span>` : text
   }
   const [before, after] = SIGNS[type] ?? ['', '']
   return before + text + after
