@@ -47,9 +47,12 @@ test('works and figures are shown beside their mention, and a click leads there 
   await hover('Fig. 1')
   await page.locator('.preview-popup').getByRole('button', { name: 'Go to page 2' }).click()
   await expect.poll(() => pageNumber.inputValue()).toBe('2')
-  await page.waitForTimeout(300) // the way is remembered once the pages stand still
-  await page.keyboard.press('Alt+ArrowLeft')
-  await expect.poll(() => pageNumber.inputValue()).toBe('1')
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Alt+ArrowLeft') // until the way is remembered, once the pages stand still
+      return pageNumber.inputValue()
+    })
+    .toBe('1')
 })
 
 test('text copied over the end of a page has neither its head nor hyphens of line ends', async () => {
@@ -62,8 +65,14 @@ test('text copied over the end of a page has neither its head nor hyphens of lin
   const second = lineOn(2, 'tion. Experienced').first()
   await second.hover()
   await page.mouse.wheel(0, -200)
-  await expect.poll(async () => (await last.boundingBox())?.y).toBeGreaterThan(100)
-  await page.waitForTimeout(300) // the pages have stopped
+  let top = 0
+  await expect
+    .poll(async () => {
+      const before = top
+      top = (await last.boundingBox())?.y ?? 0
+      return top > 100 && top === before // the pages have stopped
+    })
+    .toBe(true)
   const [from, to] = [await last.boundingBox(), await second.boundingBox()]
   if (!from || !to) throw new Error('The lines are not on the screen')
   await page.mouse.move(from.x + 1, from.y + from.height / 2)
