@@ -1,6 +1,7 @@
 // Colours, sizes, steps and default texts that the reader's engine, its screens and the EPUB reader share.
 // The icons of the tools are in `page/icons.tsx`.
 import type { TextKey } from '../common/texts'
+import { hexToRGBA } from './core/colors'
 import type { ToolType } from './core/types'
 
 export type ColorPair = readonly [name: TextKey, color: string]
@@ -25,14 +26,6 @@ export const EXTRA_INK_AND_TEXT_COLORS: readonly ColorPair[] = [['sivu860', '#00
 export const HIGHLIGHT_COLOR_OPACITY = 0.6
 /** Also for whatever is no highlight. */
 export const UNDERLINE_COLOR_OPACITY = 0.8
-
-/** A CSS colour from "#rrggbb" or "#rgb". */
-export function hexToRGBA(color: string, opacity = 1): string {
-  const digits = color.slice(1)
-  const long = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
-  const value = Number.parseInt(long, 16)
-  return `rgba(${value >> 16}, ${(value >> 8) & 255}, ${value & 255}, ${opacity})`
-}
 
 /** Selected text, and the flash of a place that one has been led to. */
 export const SELECTION_COLOR = hexToRGBA('#567ce1', 0.4)

@@ -1,6 +1,7 @@
 // What other areas may take from the PDF reader.
 
 export * from './constants'
+export { hexToRGBA } from './core/colors'
 export type {
   AnnotationComment,
   AnnotationPosition,

@@ -4,7 +4,6 @@ import {
   applyInverseTransform,
   applyTransform,
   calculateScale,
-  darkenHex,
   getClosestOffset,
   getPageIndexesFromAnnotations,
   getPositionBoundingRect,
@@ -13,7 +12,6 @@ import {
   getRotationTransform,
   getTopMostRectFromPosition,
   getTransformFromRects,
-  hexToRgb,
   inverseTransform,
   normalizeDegrees,
   p2v,
@@ -146,11 +144,6 @@ test('positions through a turned viewport, and back', () => {
     fontSize: 28,
     rotation: 30,
   })
-})
-
-test('colours', () => {
-  expect([darkenHex('#ffd400', 20), darkenHex('#C41E3A', 5)]).toEqual(['#ccaa00', '#ba1d37'])
-  expect(hexToRgb('#000fff')).toBe('rgb(0, 15, 255)')
 })
 
 test('sort keys: page, nearest character, distance from the top', () => {

@@ -1,4 +1,4 @@
-// Matrices, rectangles, positions on a page and the darkening of colours: plain functions for the reader's engine.
+// Matrices, rectangles and positions on a page: plain functions for the reader's engine.
 import {
   type AnnotationPosition,
   hasPaths,
@@ -299,23 +299,4 @@ function mapPath(path: readonly number[], map: MapPoint): number[] {
   const mapped: number[] = []
   for (let i = 0; i + 1 < path.length; i += 2) mapped.push(...map(path[i] as number, path[i + 1] as number))
   return mapped
-}
-
-// Colours, always "#rrggbb"
-
-export function darkenHex(color: string, percent: number): string {
-  const [red, green, blue] = channels(color).map((channel) =>
-    Math.round(Math.max(0, channel * (1 - percent / 100))),
-  ) as [number, number, number]
-  return rgbToHex(red, green, blue)
-}
-
-export const hexToRgb = (color: string) => `rgb(${channels(color).join(', ')})`
-
-export const rgbToHex = (red: number, green: number, blue: number) =>
-  `#${[red, green, blue].map((channel) => channel.toString(16).padStart(2, '0')).join('')}`
-
-const channels = (color: string): number[] => {
-  const value = Number.parseInt(color.slice(1), 16)
-  return [value >> 16, (value >> 8) & 255, value & 255]
 }

@@ -1,5 +1,5 @@
 // What an annotation of another program becomes.
-import { rgbToHex } from '../core/geometry'
+import { rgbToHex } from '../core/colors'
 import { getImportedSortIndex } from '../core/sort-index'
 import type {
   AnnotationPosition,

@@ -1,4 +1,5 @@
 // How each kind of mark is drawn. One unit is a pixel of the view, whatever the density of the screen.
+
 import {
   DARKEN_INK_AND_TEXT_COLOR,
   FIND_RESULT_COLOR_ALL_DARK,
@@ -7,7 +8,8 @@ import {
   FIND_RESULT_COLOR_CURRENT_LIGHT,
   MIN_IMAGE_ANNOTATION_SIZE,
 } from '../../constants'
-import { darkenHex, p2v, quickIntersectRect } from '../geometry'
+import { darkenHex } from '../colors'
+import { p2v, quickIntersectRect } from '../geometry'
 import {
   type AnnotationPosition,
   type AnnotationRecord,

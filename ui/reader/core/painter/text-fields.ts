@@ -1,5 +1,6 @@
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
-import { applyTransform, darkenHex, getCenterRect } from '../geometry'
+import { darkenHex } from '../colors'
+import { applyTransform, getCenterRect } from '../geometry'
 import type { AnnotationRecord, Matrix, PageViewport, Rect, RectsPosition, ViewerPageView } from '../types'
 import { getTextFont } from '../view/text-measure'
 

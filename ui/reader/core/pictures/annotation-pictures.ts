@@ -1,5 +1,6 @@
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
-import { darkenHex, getPositionBoundingRect } from '../geometry'
+import { darkenHex } from '../colors'
+import { getPositionBoundingRect } from '../geometry'
 import { drawInk } from '../painter/marks'
 import { type AnnotationRecord, hasPaths, type Rect } from '../types'
 import type { PicturesHost } from '../view'

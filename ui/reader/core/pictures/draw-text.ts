@@ -1,5 +1,5 @@
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
-import { darkenHex } from '../geometry'
+import { darkenHex } from '../colors'
 import type { AnnotationRecord, RectsPosition } from '../types'
 import { getTextFont } from '../view/text-measure'
 import type { PagePicture } from './draw-page'
