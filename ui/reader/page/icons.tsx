@@ -1,5 +1,4 @@
 // The signs of the tools, and of what is made with them. A stroke beneath each shows its colour.
-
 import { Bookmark, Eraser, Highlighter, type LucideIcon, Pencil, Scan, Type, Underline } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { HIGHLIGHT_COLOR_OPACITY, UNDERLINE_COLOR_OPACITY } from '../constants'

@@ -1,5 +1,4 @@
 // A text box as a picture. No font of a PDF has the letters of all languages, with emoji and their colours.
-
 import { DARKEN_INK_AND_TEXT_COLOR } from '../constants'
 import { darkenHex } from '../core/colors'
 import type { AnnotationRecord, Rect, RectsPosition } from '../core/types'

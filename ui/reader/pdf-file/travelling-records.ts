@@ -1,5 +1,4 @@
 // Records out of the metadata of a PDF. The PDF may come from anybody, so nothing is taken as it claims to be.
-
 import { ANNOTATION_COLORS } from '../constants'
 import { getSortIndex } from '../core/sort-index'
 import type {

@@ -1,5 +1,4 @@
 // How each kind of mark is drawn. One unit is a pixel of the view, whatever the density of the screen.
-
 import {
   DARKEN_INK_AND_TEXT_COLOR,
   FIND_RESULT_COLOR_ALL_DARK,

@@ -1,5 +1,4 @@
 // Pointers that show the colour and the size of the tool.
-
 import { HIGHLIGHT_COLOR_OPACITY, UNDERLINE_COLOR_OPACITY } from '../../constants'
 import { hexToRGBA } from '../colors'
 import type { HandleDirection } from './shapes'
