@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { customEvents, useBusEvent } from '../../common/events'
 
 interface Place {
   top: number
@@ -17,6 +18,7 @@ const MARGIN_PX = 8
 export function useTextMenuPlace(editor: Editor, card: RefObject<HTMLElement | null>) {
   const [place, setPlace] = useState<Place>()
   const close = useCallback(() => setPlace(undefined), [])
+  useBusEvent(customEvents.activeTab, close) // it lies above all pages, also above the one that comes now
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
