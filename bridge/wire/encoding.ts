@@ -16,7 +16,10 @@ interface Parts {
 
 export type Frame = string | Uint8Array<ArrayBuffer>
 
-export const LONGEST_BYTES = 1 << 18
+const LONGEST_BYTES = 1 << 18
+
+/** A message of so many frames, a text and a megabyte, may go out at one stroke; a longer one takes its time. */
+export const MOST_AT_ONCE = 5
 
 /** The frames with bytes show the sender's own memory. */
 export function encode(message: unknown): Frame[] {
@@ -44,36 +47,41 @@ export function decode(frames: Frame[]): unknown {
   return message
 }
 
-/** Puts together what arrives in the order in which it was sent. */
-export class Decoder {
-  #content: Content = [undefined]
-  #byteArrays: Uint8Array<ArrayBuffer>[] = []
+/** Says that the rest of a message that has begun will not come. */
+export const GIVEN_UP = ''
+
+interface Unfinished {
+  content: Content
+  byteArrays: Uint8Array[]
   /** The parts of the byte arrays that are still to come. */
-  #gaps: Uint8Array[] = []
+  gaps: Uint8Array[]
+}
+
+/** Puts messages together again. While the bytes of one are on their way, others may come between them, each at one stroke. */
+export class Decoder {
+  readonly #unfinished: Unfinished[] = []
 
   constructor(private readonly receive: (message: unknown) => void) {}
 
-  /** A text that comes before the last one has all its bytes says that the sender has given that one up. */
   take(frame: string | Uint8Array) {
-    if (typeof frame === 'string') this.#begin(JSON.parse(frame))
-    else this.#gaps.shift()?.set(frame)
-    if (!this.#gaps.length) this.#finish()
+    if (frame === GIVEN_UP) {
+      this.#unfinished.pop()
+      return
+    }
+    if (typeof frame === 'string') this.#unfinished.push(begin(JSON.parse(frame)))
+    const last = this.#unfinished.at(-1)
+    if (typeof frame !== 'string') last?.gaps.shift()?.set(frame)
+    if (!last || last.gaps.length) return
+    this.#unfinished.pop()
+    const [plain, repairs = []] = last.content
+    this.receive(repaired(plain, repairs, last.byteArrays))
   }
+}
 
-  #begin(content: Content) {
-    const [, , byteLengths = []] = content
-    this.#content = content
-    this.#byteArrays = byteLengths.map((length) => new Uint8Array(length))
-    this.#gaps = this.#byteArrays.flatMap(inPieces)
-  }
-
-  #finish() {
-    const [plain, repairs = []] = this.#content
-    const byteArrays = this.#byteArrays
-    this.#content = [undefined] // else large ones would be kept until the next message
-    this.#byteArrays = []
-    this.receive(repaired(plain, repairs, byteArrays))
-  }
+function begin(content: Content): Unfinished {
+  const [, , byteLengths = []] = content
+  const byteArrays = byteLengths.map((length) => new Uint8Array(length))
+  return { content, byteArrays, gaps: byteArrays.flatMap(inPieces) }
 }
 
 /** The value as JSON can hold it: the same object where nothing inside needs a repair, else a copy. */

@@ -1,8 +1,6 @@
-import { encode, type Frame } from './encoding'
+import { encode, type Frame, GIVEN_UP, MOST_AT_ONCE } from './encoding'
 import type { PageMessage } from './messages'
 import { hasLongList, packInPieces, pause } from './pieces'
-
-const MOST_AT_ONCE = 5 // frames: a text and a megabyte
 
 /** The way to the host. */
 interface Way {
@@ -93,6 +91,7 @@ export class Outbox {
       else throw new Error('Bytes were taken away before they were sent') // as posting them to a worker does
     } catch (error) {
       this.#waiting.shift()
+      this.#way.send(GIVEN_UP)
       this.refuse(first.message, error as Error)
     }
     return true

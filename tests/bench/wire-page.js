@@ -91,6 +91,6 @@ async function measure({ ask, onPush }) {
 
 const bareAddress = await hostChannel.invoke('bare-address')
 const bare = await openBareSocket(bareAddress)
-await measure(bridge) // both ways warm
-await measure(bare)
+await measure(bare) // both ways warm
+await measure(bridge)
 await hostChannel.invoke('measured', { bridge: await measure(bridge), bare: await measure(bare) })

@@ -16,6 +16,11 @@ const folder = mkdtempSync(join(tmpdir(), 'sivu-bridge-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
 const files = new LocalFiles()
+const listener = {
+  request: vi.fn<(name: string, args: unknown[]) => Promise<unknown>>(),
+  message: () => {},
+  lastWordsHeard: async () => {},
+}
 let server: BridgeServer
 let channel: PageChannel
 const clients: WebSocket[] = []
@@ -23,11 +28,8 @@ let guest: Awaited<ReturnType<BridgeServer['admit']>>
 
 beforeEach(async () => {
   server = new BridgeServer(files)
-  channel = new PageChannel({
-    request: async (name, args) => [name, args],
-    message: () => {},
-    lastWordsHeard: async () => {},
-  })
+  listener.request.mockImplementation(async (name, args) => [name, args])
+  channel = new PageChannel(listener)
   guest = await server.admit(ORIGIN, channel)
 })
 afterEach(async () => {
@@ -47,7 +49,7 @@ function connect(address: string, headers: OutgoingHttpHeaders = { origin: ORIGI
   const decoder = new Decoder((message) => {
     if ((message as HostMessage).kind !== 'heard') heard.push(message)
   })
-  socket.on('message', (data) => decoder.take(data.toString()))
+  socket.on('message', (data: Buffer, isBinary) => decoder.take(isBinary ? data : data.toString()))
   return new Promise((resolve, reject) => {
     socket.on('open', () => resolve({ heard, socket }))
     socket.on('error', reject)
@@ -82,6 +84,23 @@ it('answers each page on its own socket', async () => {
   ask(after, 'new', undefined)
   await expect.poll(() => after.heard).toEqual([{ kind: 'answer', id: 1, answer: ['new', [undefined]] }])
   expect(before.heard).not.toContainEqual(expect.objectContaining({ answer: ['new', [undefined]] }))
+})
+
+it('lets pushes and short answers pass by many bytes, with bytes of their own', async () => {
+  const page = await connect(guest.socketAddress)
+  const [large, small] = [Buffer.alloc(30e6, 1), Buffer.alloc(1000, 2)]
+  listener.request.mockImplementation(async (name) => (name === 'large' ? large : small))
+  for (const name of ['large', 'large', 'small']) ask(page, name)
+  await expect.poll(() => page.heard.length).toBeGreaterThan(0)
+  channel.push('numbers', [small, 1])
+  await expect.poll(() => page.heard.length, { timeout: 20_000 }).toBe(4)
+  const received = (page.heard as { answer?: Uint8Array; payload?: [Uint8Array] }[]).map(
+    ({ answer, payload }) => answer ?? payload?.[0] ?? new Uint8Array(),
+  )
+  const areWhole = [small, small, large, large].map(
+    (sent, index) => received[index] && sent.equals(received[index]),
+  )
+  expect(areWhole).toEqual([true, true, true, true])
 })
 
 it('keeps pushes for a page that is loading, but not for long', async () => {

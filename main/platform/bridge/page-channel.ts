@@ -1,8 +1,9 @@
-import { WebSocket } from 'ws'
-import { Decoder, encode, type Frame } from '../../../bridge/wire/encoding'
+import type { WebSocket } from 'ws'
+import { Decoder } from '../../../bridge/wire/encoding'
 import type { HostMessage, PageMessage } from '../../../bridge/wire/messages'
-import { hasLongList, PieceJoiner, packInPieces, pause } from '../../../bridge/wire/pieces'
+import { PieceJoiner } from '../../../bridge/wire/pieces'
 import { HeardFrames } from './heard-frames'
+import { WayToPage } from './way-to-page'
 
 export interface PageListener {
   request(name: string, args: unknown[]): Promise<unknown>
@@ -15,7 +16,7 @@ const KEEP_MS = 10_000 // a page connects while its head is read, so this is lon
 
 /** The host's end of one window's wire. A reload brings a new socket; the window's channel stays. */
 export class PageChannel {
-  #socket: WebSocket | undefined
+  #page: WayToPage | undefined
   #frames: HeardFrames | undefined
   #kept: { message: HostMessage; until: number }[] = []
   #isClosed = false
@@ -23,21 +24,22 @@ export class PageChannel {
   constructor(private readonly listener: PageListener) {}
 
   connect(socket: WebSocket) {
-    this.#socket = socket
-    const joiner = new PieceJoiner<PageMessage>((message) => this.#receive(socket, message))
+    const page = new WayToPage(socket)
+    this.#page = page
+    const joiner = new PieceJoiner<PageMessage>((message) => this.#receive(page, message))
     const decoder = new Decoder((message) => joiner.take(message))
     const frames = new HeardFrames((frame) => decoder.take(frame))
     socket.on('message', (data: Buffer, isBinary) => {
       frames.hearBySocket(isBinary ? data : data.toString())
-      send(socket, { kind: 'heard', count: frames.count })
+      page.send({ kind: 'heard', count: frames.count })
     })
     this.#follow(socket, frames)
     socket.on('close', () => {
-      if (this.#socket === socket) this.#socket = undefined
+      if (this.#page === page) this.#page = undefined
     })
     socket.on('error', () => socket.terminate())
     this.#dropOutdated()
-    for (const { message } of this.#kept.splice(0)) send(socket, message)
+    for (const { message } of this.#kept.splice(0)) page.send(message)
   }
 
   hearLastWords(text: string) {
@@ -48,7 +50,7 @@ export class PageChannel {
   push(name: string, payload: unknown) {
     if (this.#isClosed) return
     const message: HostMessage = { kind: 'push', name, payload }
-    if (this.#socket?.readyState === WebSocket.OPEN) return send(this.#socket, message)
+    if (this.#page?.isOpen) return this.#page.send(message)
     this.#dropOutdated()
     this.#kept.push({ message, until: Date.now() + KEEP_MS })
   }
@@ -74,34 +76,17 @@ export class PageChannel {
     while (this.#kept[0] && this.#kept[0].until < now) this.#kept.shift()
   }
 
-  #receive(socket: WebSocket, message: PageMessage) {
+  #receive(page: WayToPage, message: PageMessage) {
     if (message.kind === 'send') this.listener.message(message.name, message.payload)
-    else this.#answer(socket, message)
+    else this.#answer(page, message)
   }
 
-  async #answer(socket: WebSocket, { id, name, args }: PageMessage & { kind: 'request' }) {
+  async #answer(page: WayToPage, { id, name, args }: PageMessage & { kind: 'request' }) {
     try {
       const answer = await this.listener.request(name, args)
-      await sendAnswer(socket, { kind: 'answer', id, answer }) // throws what cannot cross the bridge
+      await page.answer({ kind: 'answer', id, answer }) // throws what cannot cross the bridge
     } catch (error) {
-      send(socket, { kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
+      page.send({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
     }
   }
-}
-
-/** Other answers and pushes may pass by while a long list is on its way. */
-async function sendAnswer(socket: WebSocket, message: HostMessage) {
-  if (!hasLongList(message)) return send(socket, message)
-  for (const frames of packInPieces(message)) {
-    await sendFrames(socket, frames) // what the page can't take yet would pile up, and be copied at one stroke
-    await pause()
-  }
-}
-
-const send = (socket: WebSocket, message: HostMessage) => sendFrames(socket, encode(message))
-
-/** Resolves when they are on their way. A page that has gone meanwhile needs no answer. */
-async function sendFrames(socket: WebSocket, frames: Frame[]) {
-  if (socket.readyState !== WebSocket.OPEN) return
-  await Promise.all(frames.map((frame) => new Promise((sent) => socket.send(frame, sent))))
 }
