@@ -20,6 +20,8 @@ export interface ChatRunState {
 /** A long list takes a second to write. */
 const SAVE_INTERVAL_MS = 2000
 
+const FRAME_MS = 16
+
 const NO_STEPS: ChatTaskStep[] = []
 
 type Library = Pick<DataStore, 'getFileData' | 'originFileData' | 'trashData'>
@@ -137,15 +139,25 @@ export class ChatRuns {
     this.#saveTimer ??= setTimeout(() => this.#save(), SAVE_INTERVAL_MS)
   }
 
-  /** Services send many pieces a frame. */
+  /** Services send many pieces a frame. Between two slow frames the user has as much time as one of them took. */
   #showSoon() {
     if (!globalThis.requestAnimationFrame) return this.#show()
     if (this.#isFrameAsked) return
     this.#isFrameAsked = true
     requestAnimationFrame(() => {
-      this.#isFrameAsked = false
+      const started = performance.now()
       this.#show()
+      const rest = () => {
+        const took = performance.now() - started
+        setTimeout(() => this.#endFrame(), took > FRAME_MS ? took : 0)
+      }
+      setTimeout(rest) // the frame is drawn when its callbacks are done
     })
+  }
+
+  #endFrame() {
+    this.#isFrameAsked = false
+    if (this.#unshown.size) this.#showSoon()
   }
 
   #show() {
