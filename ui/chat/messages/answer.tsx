@@ -2,6 +2,7 @@ import { memo, useRef, useState } from 'react'
 import { OutsidePicture } from '../../kit'
 import { MarkdownRenderer } from '../../shell/markdown'
 import { splitBlocks } from './blocks'
+import { KeptSelection } from './kept-selection'
 import css from './messages.module.css'
 import { useNearness } from './use-nearness'
 
@@ -15,10 +16,12 @@ export const Answer = memo(function Answer({ text }: { text: string }) {
   const isNew = (index: number) => index >= Math.max(firstNew, blocks.length - MOST_NEW)
   return (
     <div className={css.answer}>
-      {blocks.map((block, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: text only grows at its end
-        <Block key={index} text={block} isNew={isNew(index)} />
-      ))}
+      <KeptSelection>
+        {blocks.map((block, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: text only grows at its end
+          <Block key={index} text={block} isNew={isNew(index)} />
+        ))}
+      </KeptSelection>
     </div>
   )
 })

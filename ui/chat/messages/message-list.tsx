@@ -76,7 +76,8 @@ function useFollowedEnd(list: RefObject<HTMLDivElement | null>, questionId: stri
       lastTop = scrollTop
     }
     const follow = new ResizeObserver(() => {
-      if (isAtEnd.current) current.scrollTop = current.scrollHeight
+      // Nobody can select or copy what moves away.
+      if (isAtEnd.current && !hasSelection(current)) current.scrollTop = current.scrollHeight
     })
     follow.observe(current)
     follow.observe(current.firstElementChild)
@@ -86,6 +87,11 @@ function useFollowedEnd(list: RefObject<HTMLDivElement | null>, questionId: stri
       current.removeEventListener('scroll', note)
     }
   }, [list])
+}
+
+function hasSelection(element: Element): boolean {
+  const selection = getSelection()
+  return Boolean(selection && !selection.isCollapsed && element.contains(selection.anchorNode))
 }
 
 const NEAR_PX = 1200
