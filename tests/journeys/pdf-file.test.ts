@@ -75,7 +75,10 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   const app = await startApp({ dialogs: [[book], copy, [copy]] })
   const { page } = app
   // Fitted into the window, the page may be a pixel wider or narrower each time.
-  const zoomOut = () => page.getByRole('button', { name: 'Zoom out' }).click()
+  const zoomOut = async () => {
+    await page.frameLocator(SHOWN).locator('.page canvas').first().waitFor() // it is fitted before
+    await page.getByRole('button', { name: 'Zoom out' }).click()
+  }
   await page.getByRole('button', { name: 'Import Document' }).click()
   await zoomOut()
   await expect.poll(() => storedMarks(app, 'book'), savedSoon).toHaveLength(3)

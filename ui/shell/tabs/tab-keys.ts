@@ -19,6 +19,7 @@ function handleTabKeys(event: KeyboardEvent) {
   if (!isClose && !isSwitch) return
   event.preventDefault() // the browser would close the whole window
   if (document.querySelector('[aria-modal="true"]')) return
+  closeMenus()
 
   const { activeTab } = tabsStore
   if (isClose) {
@@ -27,6 +28,11 @@ function handleTabKeys(event: KeyboardEvent) {
   }
   const next = neighbour(activeTab, shiftKey ? -1 : 1)
   if (next && next !== activeTab) showTab(next)
+}
+
+/** They lie above all pages, and close when one presses elsewhere. */
+function closeMenus() {
+  document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
 }
 
 /** For a tab that has the focus: arrows go to the others, with Ctrl+Shift they move it, and Delete closes it. */
