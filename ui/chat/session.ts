@@ -38,6 +38,8 @@ export interface ChatStores {
 
 export class ConversationSession {
   inputMessage = ''
+  /** How often the user was led to the input. It takes the focus each time. */
+  writingStarts = 0
   /** Empty: the panel shows a new chat, which the first question stores. */
   chatId = ''
   contexts: readonly ChatContext[] = []
@@ -63,6 +65,7 @@ export class ConversationSession {
     this.#panelScene = scene
     makeObservable(this, {
       inputMessage: observableRef,
+      writingStarts: observableRef,
       chatId: observableRef,
       contexts: observableRef,
       fileScopeKind: observableRef,
@@ -146,7 +149,12 @@ export class ConversationSession {
     return this.#opening
   }
 
-  loadConversation({ chatId, contexts }: Conversation) {
+  loadConversation(conversation: Conversation) {
+    this.#showConversation(conversation)
+    this.startWriting()
+  }
+
+  #showConversation({ chatId, contexts }: Conversation) {
     const isOwnDocument = (context: ChatContext) =>
       'useContext' in context && context.useContext === true && context.fileId === this.file?.fileId
     this.#show(
@@ -159,6 +167,7 @@ export class ConversationSession {
   async newChat() {
     const stopping = this.stopStreaming()
     this.#show()
+    this.startWriting()
     await stopping
   }
 
@@ -176,7 +185,7 @@ export class ConversationSession {
     if (!isSameDocument(file, this.file)) return
     this.#setLoading(false, failure)
     const [newest] = conversationStore.listConversations('file_chat', file)
-    if (newest && !this.chatId) this.loadConversation(newest)
+    if (newest && !this.chatId) this.#showConversation(newest)
   }
 
   #setLoading(isLoading: boolean, failure?: Error) {
@@ -201,6 +210,12 @@ export class ConversationSession {
   setInputMessage = (text: string) =>
     runInAction(() => {
       this.inputMessage = text
+    })
+
+  /** What the user chose is there to be asked about, so the next keys belong to the question. */
+  startWriting = () =>
+    runInAction(() => {
+      this.writingStarts += 1
     })
 
   setFileScopeKind = (kind: FileScopeKind) =>

@@ -46,17 +46,20 @@ function attach({ name, path }: OutsideFile, session: Pick<ConversationSession, 
 async function locate(file: File): Promise<OutsideFile[]> {
   const path = await host.getPathForFile(file)
   if (path) return /\.zip$/i.test(path) ? host.file.unZipFolder(path) : [{ name: file.name, path }]
-  const saved = await host.file.saveTempFile(new Uint8Array(await file.arrayBuffer()), nameOfPasted(file))
-  return [{ name: saved.fileName, path: saved.path }]
+  const name = nameOfPasted(file)
+  // Every pasted picture is called "image.png", and on the disk the next one must not take the place of the last.
+  const storedName = `${Date.now()}-${++pastedCount}-${name}`
+  const { path: savedPath } = await host.file.saveTempFile(
+    new Uint8Array(await file.arrayBuffer()),
+    storedName,
+  )
+  return [{ name, path: savedPath }]
 }
 
 let pastedCount = 0
 
-/** Every pasted picture is called "image.png", and the next one must not take the place of the last. */
-function nameOfPasted({ name, type }: File): string {
-  const ending = /\.[a-z\d]+$/i.test(name) ? name : `pasted-image${EXTENSIONS[type.toLowerCase()] ?? '.png'}`
-  return `${Date.now()}-${++pastedCount}-${ending}`
-}
+const nameOfPasted = ({ name, type }: File): string =>
+  /\.[a-z\d]+$/i.test(name) ? name : `pasted-image${EXTENSIONS[type.toLowerCase()] ?? '.png'}`
 
 const EXTENSIONS: Record<string, string> = {
   ...{ 'image/jpeg': '.jpg', 'image/jpg': '.jpg', 'image/png': '.png', 'image/gif': '.gif' },

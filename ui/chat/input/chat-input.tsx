@@ -55,6 +55,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
       <QuestionField
         value={inputMessage}
         disabled={isBusy}
+        writingStarts={session.writingStarts}
         onChange={session.setInputMessage}
         onPaste={paste}
         onSend={() => canSend && session.sendMessage()}
@@ -65,6 +66,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
           disabled={isBusy}
           onAdd={(one) => session.addFileToContext(one)}
           onRemove={session.removeFile}
+          onClose={session.startWriting}
         />
         <RetrievalButton choice={choice} disabled={isBusy} />
         <span className={css.grow} />
@@ -74,13 +76,21 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
             serviceId={choice.serviceId}
             modelId={choice.modelId}
             disabled={isBusy}
-            onSelect={(serviceId, modelId) => choice.choose(serviceId, modelId)}
+            onSelect={(serviceId, modelId) => {
+              choice.choose(serviceId, modelId)
+              session.startWriting()
+            }}
             onConfigure={choice.openAgentServiceSettings}
             onOpen={() => choice.load()}
           />
         )}
         {isBusy ? (
-          <ActionIcon variant="filled" aria-label={t('sivu2345', '停止')} onClick={session.stopStreaming}>
+          <ActionIcon
+            variant="filled"
+            aria-label={t('sivu2345', '停止')}
+            // It stands where the question was sent: the second half of a double click is not meant for it.
+            onClick={({ detail }) => detail < 2 && session.stopStreaming()}
+          >
             <Square size={12} fill="currentColor" />
           </ActionIcon>
         ) : (
@@ -101,28 +111,38 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
 interface QuestionFieldProps {
   value: string
   disabled: boolean
+  /** Each new number leads the focus here. */
+  writingStarts: number
   onChange(text: string): void
   onPaste(event: ClipboardEvent): void
   onSend(): void
 }
 
-function QuestionField({ value, disabled, onChange, onPaste, onSend }: QuestionFieldProps) {
+function QuestionField({ value, disabled, writingStarts, onChange, onPaste, onSend }: QuestionFieldProps) {
   const t = useText()
   const field = useRef<HTMLTextAreaElement>(null)
   // A passage is handed over to be asked about. The panel may only now be opening; one out of sight takes no focus.
   useBusEvent(customEvents.addContext, () => requestAnimationFrame(() => field.current?.focus()))
-  const hadFocus = useRef(false)
-  // A disabled field loses the focus, and whoever asked here wants to go on here.
   useEffect(() => {
-    if (!disabled && hadFocus.current && document.activeElement === document.body) field.current?.focus()
-    if (!disabled) hadFocus.current = false
+    if (!writingStarts) return
+    // A menu that closes gives the focus back to its button first.
+    const frame = requestAnimationFrame(() => field.current?.focus())
+    return () => cancelAnimationFrame(frame)
+  }, [writingStarts])
+  const wasDisabled = useRef(disabled)
+  // Nobody can write here while an answer comes. After it, the next keys are for the next question, unless the user
+  // has turned to something else.
+  useEffect(() => {
+    const { activeElement } = document
+    const isFree = activeElement === document.body || field.current?.parentElement?.contains(activeElement)
+    if (wasDisabled.current && !disabled && isFree) field.current?.focus()
+    wasDisabled.current = disabled
   }, [disabled])
 
   const press = (event: KeyboardEvent) => {
     // Enter also ends a word of an input method.
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    hadFocus.current = true
     onSend()
   }
   return (

@@ -21,10 +21,11 @@ interface ContextPickerProps {
   disabled: boolean
   onAdd(file: LibraryFileRecord): void
   onRemove(fileId: string): void
+  onClose(): void
 }
 
 /** The button that attaches documents of the workspace, and the tree behind it. */
-export function ContextPicker({ disabled, ...tree }: ContextPickerProps) {
+export function ContextPicker({ disabled, onClose, ...tree }: ContextPickerProps) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
   return (
@@ -33,6 +34,7 @@ export function ContextPicker({ disabled, ...tree }: ContextPickerProps) {
       width="clamp(280px, 30vw, 440px)"
       opened={isOpen}
       onChange={setOpen}
+      onClose={onClose}
       trapFocus
     >
       <Popover.Target>
@@ -52,7 +54,7 @@ export function ContextPicker({ disabled, ...tree }: ContextPickerProps) {
   )
 }
 
-interface DocumentTreeProps extends Omit<ContextPickerProps, 'disabled'> {
+interface DocumentTreeProps extends Omit<ContextPickerProps, 'disabled' | 'onClose'> {
   dataStore: DataStore
   workspaceStore: WorkspaceStore
 }

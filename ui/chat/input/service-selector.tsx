@@ -1,5 +1,5 @@
 import { Button, Menu, ScrollArea } from '@mantine/core'
-import { ChevronDown, Settings } from 'lucide-react'
+import { Check, ChevronDown, Settings } from 'lucide-react'
 import {
   type AgentService,
   type AgentServiceModel,
@@ -62,7 +62,8 @@ export function ServiceSelector(props: ServiceSelectorProps) {
             <Menu.Sub.Target>
               <Menu.Sub.Item
                 leftSection={<BrandIcon serviceId={service.id} width={16} height={16} />}
-                data-selected={service.id === serviceId || undefined}
+                className={css.service}
+                aria-current={service.id === serviceId || undefined}
               >
                 {getAgentServiceName(service)}
                 <small className={css.hint}>
@@ -100,7 +101,11 @@ interface ModelItemProps {
 }
 
 const ModelItem = ({ model, isChosen, onChoose }: ModelItemProps) => (
-  <Menu.Item data-selected={isChosen || undefined} aria-current={isChosen || undefined} onClick={onChoose}>
+  <Menu.Item
+    rightSection={isChosen && <Check size={16} />}
+    aria-current={isChosen || undefined}
+    onClick={onChoose}
+  >
     {getAgentModelName(model)}
     {model.description && <small className={css.hint}>{model.description}</small>}
   </Menu.Item>

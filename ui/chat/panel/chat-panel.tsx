@@ -74,9 +74,13 @@ const Content = observer(({ session, onShowPassage }: ContentProps) => {
         <ServiceHint onConfigure={choice.openAgentServiceSettings} />
       </Place>
     )
+  const choose = (question: string) => {
+    session.setInputMessage(question)
+    session.startWriting()
+  }
   return (
     <Place>
-      <RecommendedQuestions onChoose={session.setInputMessage} />
+      <RecommendedQuestions onChoose={choose} />
     </Place>
   )
 })

@@ -32,13 +32,16 @@ export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
   if (!hasHistory && !attached.length && !hasPresets) return <div className={css.gap} />
   return (
     <div className={css.tools}>
-      {hasPresets && <PresetPicker />}
+      {hasPresets && <PresetPicker onChosen={session.startWriting} />}
       {hasDocument && (
         <Button
           size="xs"
           disabled={isBusy}
           aria-pressed={isWhole}
-          onClick={() => session.setFileScopeKind(isWhole ? 'attached_only' : 'full_document')}
+          onClick={() => {
+            session.setFileScopeKind(isWhole ? 'attached_only' : 'full_document')
+            session.startWriting()
+          }}
         >
           {t('sivu1712', '问全文')}
         </Button>

@@ -17,7 +17,7 @@ export const ChatHistory = observer(({ session }: { session: ConversationSession
   const [isOpen, setOpen] = useState(false)
   const [search, setSearch] = useState('')
   return (
-    <Popover position="top-end" width={320} opened={isOpen} onChange={setOpen} trapFocus>
+    <Popover position="top-end" width={320} opened={isOpen} onChange={setOpen} trapFocus returnFocus>
       <Popover.Target>
         <IconButton label={t('sivu26', '历史会话')} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
           <History size={16} />

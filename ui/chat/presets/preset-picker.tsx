@@ -10,7 +10,7 @@ import { Page } from '../../shell'
 import css from './preset-picker.module.css'
 
 /** Names the preset that goes before the questions, and leads to the others. */
-export const PresetPicker = observer(() => {
+export const PresetPicker = observer(({ onChosen }: { onChosen(): void }) => {
   const t = useText()
   const { presetChoice } = useStores()
   const button = useRef<HTMLButtonElement>(null)
@@ -59,6 +59,7 @@ export const PresetPicker = observer(() => {
           onSelectAgent={(chosen) => {
             presetChoice.choose(chosen)
             setOpen(false)
+            onChosen()
           }}
         />
       </Dialog>
