@@ -36,7 +36,8 @@ test('a question about an open PDF is answered while one reads, and all is there
   await addService(page)
   await page.getByRole('button', { name: 'Import Document' }).click()
   await page.getByRole('button', { name: 'Ask full text' }).click()
-  await ask(page, 'What is it about?')
+  await page.keyboard.type('What is it about?') // the keys belong to the question, not to the button
+  await page.keyboard.press('Enter')
 
   const answers = page.getByRole('log').getByRole('article')
   await answers.getByText('The whale answers.').waitFor()
@@ -50,6 +51,7 @@ test('a question about an open PDF is answered while one reads, and all is there
   await ask(page, 'And what else?')
   await answers.getByText('word2').waitFor() // minutes before its end
   await page.getByRole('button', { name: 'Stop' }).click()
+  await expect.poll(() => question(page).evaluate((field) => field === document.activeElement)).toBe(true)
   await expect.poll(async () => (await service.log())[1]?.end).toBe('closed by client or cut')
   const marked = JSON.stringify((await service.log())[1]?.body?.messages?.at(-1))
   expect(marked).toMatch(/Additional text context:.*Front matter line 1:/)

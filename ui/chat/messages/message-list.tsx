@@ -68,23 +68,34 @@ function useFollowedEnd(list: RefObject<HTMLDivElement | null>, questionId: stri
     const { current } = list
     if (!current?.firstElementChild) return
     let lastTop = 0
+    let isFollowing = false
     const note = () => {
       const { scrollTop, scrollHeight, clientHeight } = current
-      // Growing text leaves the end behind too; only the way back up is the user's.
-      if (scrollHeight - clientHeight - scrollTop <= 1) isAtEnd.current = true
+      // Growing text leaves the end behind too; only the way back up is the user's, and only the user comes back.
+      if (scrollHeight - clientHeight - scrollTop <= 1) isAtEnd.current ||= !isFollowing
       else if (scrollTop < lastTop) isAtEnd.current = false
       lastTop = scrollTop
+      isFollowing = false
     }
     const follow = new ResizeObserver(() => {
       // Nobody can select or copy what moves away.
-      if (isAtEnd.current && !hasSelection(current)) current.scrollTop = current.scrollHeight
+      if (!isAtEnd.current || hasSelection(current)) return
+      current.scrollTop = current.scrollHeight
+      isFollowing = current.scrollTop !== lastTop
+      lastTop = current.scrollTop
     })
+    // Text that grows with every frame would undo the first steps of the wheel before they show.
+    const leave = ({ deltaY }: WheelEvent) => {
+      if (deltaY < 0 && current.scrollTop > 0) isAtEnd.current = false
+    }
     follow.observe(current)
     follow.observe(current.firstElementChild)
     current.addEventListener('scroll', note, { passive: true })
+    current.addEventListener('wheel', leave, { passive: true })
     return () => {
       follow.disconnect()
       current.removeEventListener('scroll', note)
+      current.removeEventListener('wheel', leave)
     }
   }, [list])
 }
