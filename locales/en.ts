@@ -542,7 +542,7 @@ export const enLocale = {
   sivu2333: 'This annotation cannot be changed',
   sivu2334: 'It is read-only or belongs to someone else.',
   sivu2335: 'Delete {{count}} annotations?',
-  sivu2336: 'They cannot be restored.',
+  sivu2336: 'You can undo this.',
   sivu2337: 'p. {{page}}',
   sivu2338: 'Something went wrong',
   sivu2339: 'In Agent mode, images must be JPEG, PNG, GIF or WebP.',

@@ -3,6 +3,7 @@
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { ANNOTATION_POSITION_MAX_SIZE } from '../constants'
+import { AnnotationHistory, TYPING } from './annotation-history'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { fewestErrors } from './approximate-match'
 import {
@@ -62,11 +63,13 @@ export class AnnotationManager {
   #shown: ShownFile
   #readOnly: boolean
   #isDisposed = false
+  readonly #history: AnnotationHistory
   readonly #stopListening: () => void
 
   constructor(private readonly options: ManagerOptions) {
     this.#readOnly = options.readOnly
     this.#shown = options.shown
+    this.#history = new AnnotationHistory(options.store)
     this.#stopListening = options.store.listen(() => this.#render())
     this.#render()
     options.onChangeFilter(this.#filter)
@@ -81,6 +84,7 @@ export class AnnotationManager {
   /** Another file of the document comes on the screen. What is made from now on belongs to it. */
   show(file: ShownFile) {
     this.#shown = file
+    this.#history.clear() // nobody would see what is taken back
     this.#render()
   }
 
@@ -107,7 +111,11 @@ export class AnnotationManager {
       position: rounded(annotation.position),
     }
     if (isTransient(record)) this.#passOn(record)
-    else this.#apply([{ ...record, ...this.#owner } as AnnotationRecord])
+    else
+      this.#change(
+        [{ ...record, ...this.#owner } as AnnotationRecord],
+        record.type === 'text' ? TYPING : 'add',
+      )
     return record as AnnotationRecord
   }
 
@@ -119,7 +127,10 @@ export class AnnotationManager {
       return record ? [{ record, change }] : []
     })
     for (const { record, change } of known) this.#check(record, change)
-    if (known.length) this.#apply(known.map(({ record, change }) => this.#changed(record, change)))
+    if (!known.length) return
+    const records = known.map(({ record, change }) => this.#changed(record, change))
+    if (changes.every(isPictureOnly)) this.#apply(records)
+    else this.#change(records, kindOf(changes))
   }
 
   /** What was read in the picture of an area, unless it has another picture by now. */
@@ -133,8 +144,23 @@ export class AnnotationManager {
     const records = this.#storedOf(ids)
     if (!records.length || this.#readOnly) return false
     if (records.some((record) => record.isExternal || !this.#isMine(record))) return false
-    this.#apply([], records)
+    this.#change([], 'delete', records)
     return true
+  }
+
+  /** A text box that nobody has written into was never there. */
+  dropEmptyTextBoxes(ids: string[]) {
+    if (!this.deleteAnnotations(ids)) return
+    this.#history.forget(ids)
+  }
+
+  /** Takes back the user's last change. Answers the ids of the annotations concerned. */
+  undo(): string[] {
+    return this.#readOnly || this.#isDisposed ? [] : this.#history.undo()
+  }
+
+  redo(): string[] {
+    return this.#readOnly || this.#isDisposed ? [] : this.#history.redo()
   }
 
   /** Answers the new records, which take the place of the others. */
@@ -147,7 +173,7 @@ export class AnnotationManager {
     this.#checkReplaceable(others)
     const dateModified = new Date().toISOString()
     const converted = others.map((record) => ({ ...record, type, dateModified, id: generateObjectKey() }))
-    if (others.length) this.#apply(converted, others)
+    if (others.length) this.#change(converted, 'convert', others)
     return converted
   }
 
@@ -178,7 +204,7 @@ export class AnnotationManager {
       tags: [...new Set(records.flatMap(({ tags }) => tags ?? []))],
       comments: records.flatMap(getExistingAnnotationComments),
     }
-    this.#apply([merged], records)
+    this.#change([merged], 'merge', records)
     return merged
   }
 
@@ -274,6 +300,16 @@ export class AnnotationManager {
     if (!records.every(this.#isMine)) throw new Error(OTHER_AUTHOR)
   }
 
+  /** A step of the user, which can be taken back. */
+  #change(records: AnnotationRecord[], kind: string, removed: AnnotationRecord[] = []) {
+    if (this.#isDisposed) return
+    this.#history.note(
+      [...records, ...removed].map(({ id }) => id),
+      kind,
+    )
+    this.#apply(records, removed)
+  }
+
   #apply(records: AnnotationRecord[], removed: AnnotationRecord[] = []) {
     if (this.#isDisposed) return
     const removedIds = removed.map(({ id }) => id)
@@ -291,6 +327,12 @@ const KEY_LETTERS = '23456789ABCDEFGHIJKLMNPQRSTUVWXYZ'
 
 const generateObjectKey = () =>
   Array.from({ length: 8 }, () => KEY_LETTERS[Math.floor(Math.random() * KEY_LETTERS.length)]).join('')
+
+/** The same for all changes by one slider or field. */
+const kindOf = ([change = { id: '' }]: AnnotationChange[]) =>
+  Object.keys(change)
+    .filter((field) => field !== 'id')
+    .join()
 
 const isPictureOnly = (change: AnnotationChange) => Object.keys(change).length === 2 && 'image' in change
 

@@ -234,7 +234,7 @@ function once<T>(begun: Promise<T>, begin: () => Promise<T>): () => Promise<T> {
 const confirmDeletion = (count: number) =>
   confirm({
     title: storeMessage('sivu2335', '删除 {{count}} 条批注？', { count }),
-    text: storeMessage('sivu2336', '删除后无法恢复。'),
+    text: storeMessage('sivu2336', '可以撤销此操作。'),
     action: storeMessage('sivu18', '删除'),
   })
 

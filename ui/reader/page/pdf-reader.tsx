@@ -111,7 +111,7 @@ interface ScreensProps {
 
 function Screens({ reader, place, translateContents, curFile, isDark, isShown }: ScreensProps) {
   const callbacks = useMemo(() => createUICallbacks(reader), [reader])
-  useLayoutEffect(() => followLayout(reader.state, place), [reader, place])
+  useLayoutEffect(() => followLayout(reader, place), [reader, place])
   useEffect(() => reader.update({ curFile, useDarkModeForContent: isDark }), [reader, curFile, isDark])
   useEffect(() => reader.setShown(isShown), [reader, isShown])
   return (

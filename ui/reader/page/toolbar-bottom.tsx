@@ -76,7 +76,7 @@ export const ToolbarBottom = observer(({ reader }: { reader: ReaderUIProps }) =>
 
 function ScaleMenu({ scale, onChoose }: { scale?: number; onChoose(scale: number): void }) {
   const t = useText()
-  const shown = scale === undefined ? '' : Math.round(scale * 100)
+  const shown = scale === undefined ? '' : `${Math.round(scale * 100)}%`
   return (
     <Menu position="top">
       <Menu.Target>
@@ -86,9 +86,9 @@ function ScaleMenu({ scale, onChoose }: { scale?: number; onChoose(scale: number
           color="gray"
           size="xs"
           tabIndex={-1}
-          aria-label={`${t('sivu2322', '缩放比例')} ${shown}%`}
+          aria-label={`${t('sivu2322', '缩放比例')} ${shown}`}
         >
-          {shown}%
+          {shown}
         </Button>
       </Menu.Target>
       <Menu.Dropdown>
