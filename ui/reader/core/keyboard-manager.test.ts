@@ -30,8 +30,9 @@ function openReader(fields: Partial<Record<keyof Reader, unknown>> = {}) {
     focusView: vi.fn(),
     ...fields,
   }
-  keyboards.push(new KeyboardManager({ reader: reader as unknown as Reader }))
-  return { ...reader, root, zoomIn }
+  const keyboard = new KeyboardManager({ reader: reader as unknown as Reader })
+  keyboards.push(keyboard)
+  return { ...reader, root, zoomIn, keyboard }
 }
 
 function press(target: Element, key: string, options: KeyboardEventInit = {}) {
@@ -81,6 +82,18 @@ test('keys beside the reader keep their own meaning, and held keys repeat no sho
   expect(reader.zoomIn).not.toHaveBeenCalled()
   press(button, '=', { ctrlKey: true })
   expect(reader.zoomIn).toHaveBeenCalledOnce()
+})
+
+test('the window hears its own shortcuts from the pages too, and can keep them from the browser', () => {
+  const { keyboard } = openReader()
+  const closeTab = vi.fn((event: KeyboardEvent) => event.key === 'w' && event.preventDefault())
+  window.addEventListener('keydown', closeTab)
+  const pressed = ['w', 'c'].map(
+    (key) => new KeyboardEvent('keydown', { key, ctrlKey: true, cancelable: true }),
+  )
+  for (const event of pressed) keyboard.handleViewKeyDown(event)
+  window.removeEventListener('keydown', closeTab)
+  expect(pressed.map(({ defaultPrevented }) => defaultPrevented)).toEqual([true, false])
 })
 
 test.each([

@@ -27,7 +27,12 @@ export class KeyboardManager implements ReaderKeyboard {
   constructor({ reader }: { reader: Reader }) {
     this.#reader = reader
     const options = { signal: this.#end.signal, capture: true }
-    window.addEventListener('keydown', (event) => reader.isShown && this.#press(event, false), options)
+    window.addEventListener(
+      'keydown',
+      // Those of the pages come to the window itself, and have been here already.
+      (event) => reader.isShown && event.target !== window && this.#press(event, false),
+      options,
+    )
     window.addEventListener('keyup', (event) => this.#note(event), options)
     window.addEventListener(
       'pointerdown',
@@ -53,6 +58,9 @@ export class KeyboardManager implements ReaderKeyboard {
 
   handleViewKeyDown(event: KeyboardEvent) {
     this.#press(event, true)
+    if (event.defaultPrevented || !(event.ctrlKey || event.metaKey)) return
+    // The shortcuts of the whole window, for its tabs, do not hear what is pressed in a frame.
+    if (!window.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
   }
 
   handleViewKeyUp(event: KeyboardEvent) {

@@ -183,10 +183,12 @@ export class Reader {
     this.#renewView()
   }
 
-  /** A hidden tab keeps its place and little else. */
+  /** A hidden tab keeps its place and little else. On the screen again, it takes the keys. */
   setShown(isShown: boolean) {
+    const comesBack = isShown && !this.isShown
     this.isShown = isShown
     this.view.setShown(isShown)
+    if (comesBack && !isUserElsewhere()) this.#takeKeys()
   }
 
   exportAnnotatedPDF(authorName: string) {
@@ -411,6 +413,12 @@ export class Reader {
   zoomAuto() {
     if (this.#spliteMode === 'bilingual') this.view.zoom('half-width')
     else this.view.zoomAuto()
+  }
+
+  #takeKeys() {
+    const password = this.state.passwordPopup && this.options.root.querySelector<HTMLElement>('form input')
+    if (password) password.focus()
+    else this.view.focus()
   }
 
   #renewView() {
