@@ -30,7 +30,7 @@ export class KeyboardManager implements ReaderKeyboard {
     window.addEventListener(
       'keydown',
       // Those of the pages come to the window itself, and have been here already.
-      (event) => reader.isShown && event.target !== window && this.#press(event, false),
+      (event) => reader.isShown && event.target !== event.currentTarget && this.#press(event, false),
       options,
     )
     window.addEventListener('keyup', (event) => this.#note(event), options)
