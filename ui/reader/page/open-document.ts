@@ -233,18 +233,18 @@ function once<T>(begun: Promise<T>, begin: () => Promise<T>): () => Promise<T> {
 
 const confirmDeletion = (count: number) =>
   confirm({
-    title: storeMessage('sivu2335', '删除 {{count}} 条批注？', { count }),
+    title: storeMessage('sivu2335', '删除 {{count}} 条标注？', { count }),
     text: storeMessage('sivu2336', '可以撤销此操作。'),
     action: storeMessage('sivu18', '删除'),
   })
 
 function tellSaveFailure() {
-  toast.error(storeMessage('sivu2329', '批注无法保存'), storeMessage('sivu2330', '批注已暂存，将尽快保存。'))
+  toast.error(storeMessage('sivu2329', '标注无法保存'), storeMessage('sivu2330', '标注已暂存，将尽快保存。'))
 }
 
 function tellUnreadable() {
   toast.error(
-    storeMessage('sivu2331', '批注无法读取'),
+    storeMessage('sivu2331', '标注无法读取'),
     storeMessage('sivu2332', '为避免丢失，文档暂为只读。'),
   )
 }
@@ -252,7 +252,7 @@ function tellUnreadable() {
 function tellRefusal(error: unknown) {
   console.warn('An annotation was not changed:', error)
   toast({
-    title: storeMessage('sivu2333', '此批注无法更改'),
+    title: storeMessage('sivu2333', '此标注无法更改'),
     description: storeMessage('sivu2334', '它是只读的，或属于其他人。'),
   })
 }
