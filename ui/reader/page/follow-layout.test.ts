@@ -26,5 +26,9 @@ test('a panel that leaves too little of the pages takes the place of the other, 
   expect(open()).toEqual([false, true])
   set({ width: 1200 })
   expect(open()).toEqual([true, true])
+
+  set({ width: 556 })
+  set({ annotationsViewOpen: false }) // where panels lie over the pages, closing one means the pages
+  expect(open()).toEqual([false, false])
   end()
 })

@@ -28,25 +28,26 @@ export function followLayout(reader: Reader, element: HTMLElement) {
 
 /**
  * Where both panels would leave too little of the pages, the one that is open gives way to the one that opens. It comes
- * back when there is room again.
+ * back when there is room for it again.
  */
 export function shareRoom(reader: Pick<Reader, 'state' | 'update'>, getWidth: () => number) {
   const { state } = reader
   let away: 'sidebarOpen' | 'annotationsViewOpen' | undefined
   let wasSidebarOpen = true
   return autorun(() => {
-    const { sidebarOpen, sidebarWidth, annotationsViewOpen, viewPopupWidth } = state
-    const hasRoom = getWidth() - sidebarWidth - viewPopupWidth >= MIN_PAGES_WIDTH_PX
+    const { sidebarOpen, annotationsViewOpen } = state
+    const widths = { sidebarOpen: state.sidebarWidth, annotationsViewOpen: state.viewPopupWidth }
+    const taken =
+      (sidebarOpen ? widths.sidebarOpen : 0) + (annotationsViewOpen ? widths.annotationsViewOpen : 0)
+    const left = getWidth() - taken
     const isSidebarOlder = wasSidebarOpen
     wasSidebarOpen = sidebarOpen
-    if (sidebarOpen && annotationsViewOpen) {
-      if (hasRoom) return
+    if (away && state[away]) away = undefined // the user has fetched it
+    if (sidebarOpen && annotationsViewOpen && left < MIN_PAGES_WIDTH_PX) {
       away = isSidebarOlder ? 'sidebarOpen' : 'annotationsViewOpen'
       reader.update({ [away]: false })
-    } else if (away && (hasRoom || !(sidebarOpen || annotationsViewOpen))) {
-      const returning = away
-      away = undefined
-      reader.update({ [returning]: true })
+    } else if (away && left - widths[away] >= MIN_PAGES_WIDTH_PX) {
+      reader.update({ [away]: true })
     }
   })
 }
