@@ -99,7 +99,10 @@ export class PointerInput {
     this.#isPressed = true
     layer.stopFlashing()
     layer.lastFocused = undefined
-    if (!layer.host.scrollContainer.contains(event.target as Node)) return
+    const { scrollContainer } = layer.host
+    if (!scrollContainer.contains(event.target as Node)) return
+    // The focus closes what is open over the pages. It has to come before this press opens something.
+    if (!scrollContainer.ownerDocument.hasFocus()) scrollContainer.focus({ preventScroll: true })
     const isTranslation = (event.target as Element).classList.contains('sivu-pdf_text')
     if (!isTranslation) eventBus.emit(customEvents.cancelSelected, true)
     layer.deselectTranslateWord()
