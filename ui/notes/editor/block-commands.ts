@@ -13,17 +13,20 @@ import {
   Minus,
   Pilcrow,
   Quote,
+  Sigma,
   Table,
   TableOfContents,
 } from 'lucide-react'
 import { storeMessage } from '../../common/texts'
+
+type Chain = ReturnType<Editor['chain']>
 
 export interface BlockCommand {
   icon: LucideIcon
   /** In English too, which is what the keys behind the sign can write. */
   word: string
   name(): string
-  run(chain: ReturnType<Editor['chain']>): ReturnType<Editor['chain']>
+  run(chain: Chain): Chain
 }
 
 const heading = (icon: LucideIcon, level: 1 | 2 | 3): BlockCommand => ({
@@ -70,6 +73,10 @@ export const blockCommands: BlockCommand[] = [
     run: (chain) => chain.setImageUploadNode(),
   },
   {
+    ...{ icon: Sigma, word: 'formula', name: () => storeMessage('sivu424', '数学公式') },
+    run: insertFormula,
+  },
+  {
     ...{ icon: TableOfContents, word: 'outline', name: () => storeMessage('sivu308', '目录') },
     run: (chain) => chain.insertTableOfContents(),
   },
@@ -78,3 +85,12 @@ export const blockCommands: BlockCommand[] = [
     run: (chain) => chain.setHorizontalRule(),
   },
 ]
+
+/** A formula is text between two signs. The one that shows how is selected, so that the next keys replace it. */
+function insertFormula(chain: Chain): Chain {
+  const sample = '\\LaTeX'
+  return chain.insertContent(`$${sample}$`).command(({ tr, commands }) => {
+    const end = tr.selection.from - 1
+    return commands.setTextSelection({ from: end - sample.length, to: end })
+  })
+}
