@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import css from './choice-row.module.css'
+import { titleWhenCut } from './title-when-cut'
 
 interface ChoiceRowProps {
   name: string
@@ -14,14 +15,8 @@ interface ChoiceRowProps {
 /** One of the things that are opened at the same place, such as chats or notes. */
 export const ChoiceRow = ({ name, detail, isChosen, onChoose, children }: ChoiceRowProps) => (
   <div className={css.row} data-active={isChosen || undefined}>
-    <button
-      type="button"
-      className={css.choice}
-      title={name}
-      aria-current={isChosen || undefined}
-      onClick={onChoose}
-    >
-      <span>{name}</span>
+    <button type="button" className={css.choice} aria-current={isChosen || undefined} onClick={onChoose}>
+      <span {...titleWhenCut}>{name}</span>
       {detail && <small>{detail}</small>}
     </button>
     {children}

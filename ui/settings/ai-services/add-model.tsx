@@ -37,7 +37,8 @@ export function AddModel({ buttonRef, models, onAdd }: AddModelProps) {
     }
     onAdd(normalizeModel({ id: modelId, name: modelId, type: category, category, custom: true }))
     open(false)
-    toast.success(t('sivu1091', '模型已添加')) // saved it is with the service
+    // Saved it is with the service. Many are added one after another, and one notice is enough.
+    toast({ id: 'model-added', title: t('sivu1091', '模型已添加'), variant: 'success' })
   }
   // Not a form: what it says would reach the service's form around it.
   const addOnEnter = ({ key, nativeEvent }: KeyboardEvent) => {
