@@ -73,7 +73,8 @@ export class ConversationSession {
       failure: observableRef,
       isLoading: observableRef,
       messages: computed,
-      // Computed, or each piece of an answer would draw all that asks for them.
+      // Computed, or each key and each piece of an answer would draw all that asks for them.
+      canSend: computed,
       isSending: computed,
       isStreaming: computed,
       activeTaskSteps: computed,
@@ -111,6 +112,12 @@ export class ConversationSession {
 
   get runState(): ChatRunState {
     return this.#stores.chatRuns.state(this.chatId)
+  }
+
+  /** A question asked before the services are known waits for them. */
+  get canSend(): boolean {
+    const { enableAI, isLoaded } = this.choice
+    return (enableAI || !isLoaded) && this.inputMessage.trim() !== ''
   }
 
   get isSending() {

@@ -21,10 +21,8 @@ import { ServiceSelector } from './service-selector'
 export const ChatInput = observer(({ session }: { session: ConversationSession }) => {
   const t = useText()
   const { dataStore } = useStores()
-  const { choice, contexts, inputMessage, file } = session
+  const { canSend, choice, contexts, file } = session
   const isBusy = session.isSending || session.isStreaming
-  // A question asked before the services are known waits for them.
-  const canSend = (choice.enableAI || !choice.isLoaded) && inputMessage.trim() !== ''
   const attach = (files: File[]) => attachOutsideFiles(files, session)
 
   const { isOver, dropProps } = useDropTarget({
@@ -53,10 +51,8 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
         onRemove={({ fileId, id }) => (fileId ? session.removeFile(fileId) : session.removeContext(`${id}`))}
       />
       <QuestionField
-        value={inputMessage}
+        session={session}
         disabled={isBusy}
-        writingStarts={session.writingStarts}
-        onChange={session.setInputMessage}
         onPaste={paste}
         onSend={() => canSend && session.sendMessage()}
       />
@@ -109,16 +105,15 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
 })
 
 interface QuestionFieldProps {
-  value: string
+  session: ConversationSession
   disabled: boolean
-  /** Each new number leads the focus here. */
-  writingStarts: number
-  onChange(text: string): void
   onPaste(event: ClipboardEvent): void
   onSend(): void
 }
 
-function QuestionField({ value, disabled, writingStarts, onChange, onPaste, onSend }: QuestionFieldProps) {
+/** Nothing else is drawn anew with each key. */
+const QuestionField = observer(({ session, disabled, onPaste, onSend }: QuestionFieldProps) => {
+  const { inputMessage, writingStarts, setInputMessage } = session
   const t = useText()
   const field = useRef<HTMLTextAreaElement>(null)
   // A passage is handed over to be asked about. The panel may only now be opening; one out of sight takes no focus.
@@ -150,11 +145,11 @@ function QuestionField({ value, disabled, writingStarts, onChange, onPaste, onSe
       ref={field}
       aria-label={t('sivu33', '输入你的问题...')}
       placeholder={t('sivu33', '输入你的问题...')}
-      value={value}
+      value={inputMessage}
       disabled={disabled}
-      onChange={(event) => onChange(event.currentTarget.value)}
+      onChange={(event) => setInputMessage(event.currentTarget.value)}
       onKeyDown={press}
       onPaste={onPaste}
     />
   )
-}
+})
