@@ -24,7 +24,7 @@ export class Outbox {
   #isRunning = false
   #hasLaterTurn = true
 
-  /** `refuse` hears of a long list that turns out to hold what cannot be sent. */
+  /** `refuse` hears of a message that cannot be sent, when that shows only on its way. */
   constructor(private readonly refuse: (message: PageMessage, error: Error) => void) {}
 
   /** What was posted before there was a connection goes first. */
