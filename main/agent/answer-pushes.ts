@@ -23,7 +23,9 @@ export class AnswerPushes {
   add(piece: string) {
     this.#text += piece
     this.#waiting += piece
-    this.#timer ??= setTimeout(() => this.flush(), PUSH_INTERVAL_MS)
+    if (this.#timer) return
+    this.flush() // the words of a slow model wait for nothing
+    this.#timer = setTimeout(() => this.#goOn(), PUSH_INTERVAL_MS)
   }
 
   flush() {
@@ -31,6 +33,11 @@ export class AnswerPushes {
     this.drop()
     if (!message || this.window.isClosed) return
     notify(this.window, 'chat:progress', { ...this.answer, message, fullMessage: this.#text })
+  }
+
+  #goOn() {
+    this.#timer = undefined
+    if (this.#waiting) this.add('')
   }
 
   /** What has not been pushed yet never will be. */
