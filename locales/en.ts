@@ -597,4 +597,5 @@ export const enLocale = {
   sivu2387: 'Yellow background',
   sivu2388: 'Default color',
   sivu2389: 'Go to page {{page}}',
+  sivu2390: 'The whole document goes along with your next question',
 }

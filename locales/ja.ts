@@ -592,4 +592,5 @@ export const jaLocale: LocaleTable = {
   sivu2387: '黄色の背景',
   sivu2388: '既定の色',
   sivu2389: '{{page}} ページへ移動',
+  sivu2390: '次の質問に文書全体を添えて送ります',
 }

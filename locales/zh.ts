@@ -582,4 +582,5 @@ export const zhLocale: LocaleTable = {
   sivu2387: '黄色背景',
   sivu2388: '默认颜色',
   sivu2389: '转到第 {{page}} 页',
+  sivu2390: '整篇文档会随下一个问题一起发送',
 }

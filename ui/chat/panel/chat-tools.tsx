@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core'
+import { Button, Tooltip } from '@mantine/core'
 import { Plus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
@@ -34,17 +34,19 @@ export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
     <div className={css.tools}>
       {hasPresets && <PresetPicker onChosen={session.startWriting} />}
       {hasDocument && (
-        <Button
-          size="xs"
-          disabled={isBusy}
-          aria-pressed={isWhole}
-          onClick={() => {
-            session.setFileScopeKind(isWhole ? 'attached_only' : 'full_document')
-            session.startWriting()
-          }}
-        >
-          {t('sivu1712', '问全文')}
-        </Button>
+        <Tooltip label={t('sivu2390', '整篇文档会随下一个问题一起发送')}>
+          <Button
+            size="xs"
+            disabled={isBusy}
+            aria-pressed={isWhole}
+            onClick={() => {
+              session.setFileScopeKind(isWhole ? 'attached_only' : 'full_document')
+              session.startWriting()
+            }}
+          >
+            {t('sivu1712', '问全文')}
+          </Button>
+        </Tooltip>
       )}
       {(hasDocument || attached.length > 0) && (
         <>
