@@ -46,7 +46,14 @@ test('text is typed onto the page, a note dragged, a drawing cut, a highlight de
 
   await choose(page, 'Add note')
   await page.mouse.click(beside, y + 100)
-  await expect.poll(() => stored(app).note, savedSoon).toBeDefined()
+  await expect
+    .poll(() => page.getByPlaceholder('Enter comment').evaluate((field) => field.matches(':focus')))
+    .toBe(true)
+  await page.keyboard.type('Why?')
+  await page.keyboard.press('Control+Enter')
+  await expect.poll(() => stored(app).note?.comments?.[0]?.text, savedSoon).toBe('Why?')
+  await choose(page, 'Annotate')
+  await expect.poll(async () => (await line.boundingBox())?.x).toBeCloseTo(x, -1) // as wide as before
   const [[left]] = stored(app).note.position.rects
   await drag(page, [beside, y + 100], [beside + 100, y + 130])
   await expect.poll(() => stored(app).note.position.rects[0][0], savedSoon).toBeGreaterThan(left + 20)

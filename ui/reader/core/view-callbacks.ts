@@ -39,6 +39,7 @@ export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbac
       if (!added) return undefined
       if (select) reader.setSelectedAnnotations([added.id], true)
       if (annotation.type === 'note' || annotation.type === 'text') reader.setTool({ type: 'pointer' })
+      if (annotation.type === 'note') reader.toggleAnnotationsView(true, added) // its words are a comment
       return added
     },
     onUpdateAnnotations: (changes) => reader.updateAnnotations(changes),

@@ -1,5 +1,5 @@
 import { Button, Textarea } from '@mantine/core'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useText } from '../../common/texts'
 import { canEditAuthoredItem, getCommentKey } from '../core/author-rules'
 import type { ReaderUICallbacks } from '../core/reader'
@@ -145,13 +145,18 @@ interface CommentFieldProps {
 function CommentField({ text, autoFocus = false, onChange, onCancel, onSave }: CommentFieldProps) {
   const t = useText()
   const [isUsed, setUsed] = useState(autoFocus)
+  const box = useRef<HTMLDivElement>(null)
+  // The buttons have just come, perhaps below the end of the list.
+  useEffect(() => {
+    if (isUsed) box.current?.scrollIntoView({ block: 'nearest' })
+  }, [isUsed])
   const save = () => {
     setUsed(false)
     onSave()
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a press in it selects nothing
-    <div className={`comment ${css.field}`} onClick={(event) => event.stopPropagation()}>
+    <div ref={box} className={`comment ${css.field}`} onClick={(event) => event.stopPropagation()}>
       <Textarea
         autosize
         minRows={1}
