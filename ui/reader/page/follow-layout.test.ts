@@ -27,8 +27,13 @@ test('a panel that leaves too little of the pages takes the place of the other, 
   set({ width: 1200 })
   expect(open()).toEqual([true, true])
 
-  set({ width: 556 })
-  set({ annotationsViewOpen: false }) // where panels lie over the pages, closing one means the pages
+  set({ annotationsViewOpen: false, width: 556 }) // panels lie over the pages here, and wait to be asked for
   expect(open()).toEqual([false, false])
+  set({ sidebarOpen: true })
+  set({ annotationsViewOpen: true })
+  set({ annotationsViewOpen: false })
+  expect(open()).toEqual([false, false])
+  set({ width: 1200 })
+  expect(open()).toEqual([true, false])
   end()
 })

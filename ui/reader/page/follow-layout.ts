@@ -27,25 +27,29 @@ export function followLayout(reader: Reader, element: HTMLElement) {
 }
 
 /**
- * Where both panels would leave too little of the pages, the one that is open gives way to the one that opens. It comes
- * back when there is room for it again.
+ * A panel that leaves too little of the pages takes the place of the other one, and a window or a neighbour that takes
+ * their room sends the sidebar away. Each comes back when there is room for it again.
  */
 export function shareRoom(reader: Pick<Reader, 'state' | 'update'>, getWidth: () => number) {
   const { state } = reader
   let away: 'sidebarOpen' | 'annotationsViewOpen' | undefined
+  let lastWidth: number | undefined
   let wasSidebarOpen = true
   return autorun(() => {
     const { sidebarOpen, annotationsViewOpen } = state
     const widths = { sidebarOpen: state.sidebarWidth, annotationsViewOpen: state.viewPopupWidth }
     const taken =
       (sidebarOpen ? widths.sidebarOpen : 0) + (annotationsViewOpen ? widths.annotationsViewOpen : 0)
-    const left = getWidth() - taken
-    const isSidebarOlder = wasSidebarOpen
+    const width = getWidth()
+    const left = width - taken
+    const isCrowded = sidebarOpen && (annotationsViewOpen || width !== lastWidth)
+    const older = wasSidebarOpen ? 'sidebarOpen' : 'annotationsViewOpen'
+    lastWidth = width
     wasSidebarOpen = sidebarOpen
     if (away && state[away]) away = undefined // the user has fetched it
-    if (sidebarOpen && annotationsViewOpen && left < MIN_PAGES_WIDTH_PX) {
-      away = isSidebarOlder ? 'sidebarOpen' : 'annotationsViewOpen'
-      reader.update({ [away]: false })
+    if (isCrowded && left < MIN_PAGES_WIDTH_PX) {
+      away = older
+      reader.update({ [older]: false })
     } else if (away && left - widths[away] >= MIN_PAGES_WIDTH_PX) {
       reader.update({ [away]: true })
     }

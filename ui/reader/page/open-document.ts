@@ -51,9 +51,6 @@ interface Settings {
   useDarkModeForContent: boolean
 }
 
-/** In a smaller one the side panel would lie over the pages, and waits to be asked for. */
-const ROOMY_WINDOW_PX = 700
-
 const annotationStores = new AnnotationStores(session)
 const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
 requestIdleCallback(() => prepareFrame(viewerPage)) // this code is loaded before a document is asked for
@@ -149,7 +146,6 @@ export class OpenDocument {
       ...{ ...place, parts: readerParts, realPath: viewerPage, curFile: file, store, readData, ocrContents },
       ...{ useDarkModeForContent, readOnly: Boolean(store.failure) },
       ...storedPlace(fileId),
-      sidebarOpen: window.innerWidth >= ROOMY_WINDOW_PX,
       onStateChange: (state) => this.#countPages(state),
       onChangeViewState: (state) => storePlace(fileId, state),
       onOpenLink: openOutsideLink,
