@@ -39,7 +39,7 @@ test('an answer goes into the note, and what is typed last is there although the
     .getByRole('toolbar', { name: 'Edit Toolbar' })
     .getByRole('button', { name: 'Notes' })
     .click()
-  await next.page.getByRole('button', { name: /Untitled/ }).click()
+  await next.page.getByRole('button', { name: /The whale answers/ }).click()
   await expect.poll(() => text(next.page).innerText()).toMatch(/The whale answers\.\s+My own thought/)
 })
 

@@ -12,6 +12,7 @@ import { session } from '../../library'
 import { confirmDeletion } from '../confirm-deletion'
 import { SimpleEditor } from '../editor/simple-editor'
 import { exportNote } from '../export/export-note'
+import { nameOfNote } from '../note-name'
 import { openDocument } from '../open-document'
 import { OpenNote } from '../open-note'
 import css from './notes-page.module.css'
@@ -85,7 +86,7 @@ const NoteList = observer(({ open, onNew }: { open: OpenNote; onNew(): void }) =
 function Row({ note, open, isShown }: { note: NoteData; open: OpenNote; isShown: boolean }) {
   const t = useText()
   const { dataStore } = useStores()
-  const title = note.title || t('sivu106', '未命名')
+  const title = nameOfNote(note)
   return (
     <ChoiceRow
       name={title}

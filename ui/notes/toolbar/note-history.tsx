@@ -9,6 +9,7 @@ import { useText } from '../../common/texts'
 import type { NoteData } from '../../common/types'
 import { ChoiceRow, IconButton, SearchField } from '../../kit'
 import { confirmDeletion } from '../confirm-deletion'
+import { nameOfNote } from '../note-name'
 import type { OpenNote } from '../open-note'
 import css from './note-toolbar.module.css'
 
@@ -19,7 +20,7 @@ export const NoteHistoryButton = observer(({ open }: { open: OpenNote }) => {
   const [isOpen, setOpen] = useState(false)
   if (!noteData.length) return null
   return (
-    <Popover position="bottom-start" width={320} opened={isOpen} onChange={setOpen} trapFocus>
+    <Popover position="bottom-start" width={320} opened={isOpen} onChange={setOpen} trapFocus returnFocus>
       <Popover.Target>
         <IconButton label={t('sivu125', '笔记')} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
           <History size={16} />
@@ -41,7 +42,7 @@ const NoteSearch = observer(({ open, onClose }: { open: OpenNote; onClose(): voi
   const isLinked = (note: NoteData) => file !== undefined && note.linkedFileId === file.fileId
   const wanted = search.trim().toLowerCase()
   const found = noteData.filter(
-    (note) => note.title.toLowerCase().includes(wanted) && (!isOfDocument || !file || isLinked(note)),
+    (note) => nameOfNote(note).toLowerCase().includes(wanted) && (!isOfDocument || !file || isLinked(note)),
   )
   const isOfToday = ({ updateTime }: NoteData) => dayjs(updateTime).isSame(dayjs(), 'day')
   const groups = [
@@ -54,7 +55,7 @@ const NoteSearch = observer(({ open, onClose }: { open: OpenNote; onClose(): voi
   }
   const remove = (note: NoteData) => {
     onClose()
-    confirmDeletion(note.title || t('sivu364', '无标题笔记'), () => open.remove(note))
+    confirmDeletion(nameOfNote(note), () => open.remove(note))
   }
   return (
     <>
@@ -88,7 +89,7 @@ const NoteSearch = observer(({ open, onClose }: { open: OpenNote; onClose(): voi
                 {notes.map((note) => (
                   <ChoiceRow
                     key={note.noteId}
-                    name={note.title || t('sivu364', '无标题笔记')}
+                    name={nameOfNote(note)}
                     detail={getHistoryTime(note.updateTime)}
                     isChosen={note.noteId === open.note.noteId}
                     onChoose={() => show(note)}
