@@ -195,6 +195,7 @@ export class KeyboardManager implements ReaderKeyboard {
     const last = annotations.findIndex(({ id }) => id === selected.at(-1)?.id)
     const neighbour = annotations[first - 1] ?? annotations[last + 1]
     await reader.deleteAnnotations(ids)
+    if (reader.manager.get(ids[0] as string)) return // the user has thought better of it
     setTimeout(() => {
       if (isFromView || !neighbour) return reader.focusView()
       const selector = `[data-sidebar-annotation-id="${CSS.escape(neighbour.id)}"]`
