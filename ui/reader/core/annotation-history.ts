@@ -28,13 +28,6 @@ export class AnnotationHistory {
     else this.#done = [...this.#done, { ...{ kind, time }, before: this.#current(ids) }].slice(-MAX_STEPS)
   }
 
-  /** Forgets the annotations, as if they had never been made. */
-  forget(ids: string[]) {
-    const others = ({ before }: Step) => [...before.keys()].some((id) => !ids.includes(id))
-    this.#done = this.#done.filter(others)
-    this.#undone = this.#undone.filter(others)
-  }
-
   clear() {
     this.#done = []
     this.#undone = []
@@ -53,7 +46,10 @@ export class AnnotationHistory {
     const step = from.pop()
     if (!step) return []
     const ids = [...step.before.keys()]
-    to.push({ ...step, before: this.#current(ids) })
+    const before = this.#current(ids)
+    const isEmpty = ids.every((id) => step.before.get(id) === before.get(id)) // a text box without a word
+    if (isEmpty) return this.#move(from, to)
+    to.push({ ...step, before, kind: '' }) // what is done next is a step of its own
     const dateModified = new Date().toISOString() // the newest change counts, also on another computer
     const records = [...step.before.values()].filter((record) => record !== undefined)
     this.store.apply(

@@ -278,6 +278,10 @@ test('changes are taken back and made again step by step, deletions too', async 
   expect(ids(manager.annotations)).toEqual(['A'])
   manager.redo()
   expect(manager.get(box)?.text).toBe('a word')
+  manager.updateAnnotations([{ id: box, text: '' }])
+  manager.dropEmptyTextBoxes([box])
+  manager.undo()
+  expect(manager.get(box)?.text).toBe('a word')
 
   const empty = manager.addAnnotation({ ...highlight, type: 'text' } as NewAnnotation)?.id as string
   manager.dropEmptyTextBoxes([empty])

@@ -140,18 +140,17 @@ export class AnnotationManager {
   }
 
   /** Deletes all or none. Answers whether it did. */
-  deleteAnnotations(ids: string[]): boolean {
+  deleteAnnotations(ids: string[], kind = 'delete'): boolean {
     const records = this.#storedOf(ids)
     if (!records.length || this.#readOnly) return false
     if (records.some((record) => record.isExternal || !this.#isMine(record))) return false
-    this.#change([], 'delete', records)
+    this.#change([], kind, records)
     return true
   }
 
-  /** A text box that nobody has written into was never there. */
+  /** It belongs to the typing: what was written there before comes back in one step. */
   dropEmptyTextBoxes(ids: string[]) {
-    if (!this.deleteAnnotations(ids)) return
-    this.#history.forget(ids)
+    this.deleteAnnotations(ids, TYPING)
   }
 
   /** Takes back the user's last change. Answers the ids of the annotations concerned. */
