@@ -1,4 +1,5 @@
 import { useMediaQuery } from '@mantine/hooks'
+import { useEffect } from 'react'
 import { ChatPanel } from '../panel/chat-panel'
 import { useConversationSession } from '../use-conversation-session'
 import css from './chat-page.module.css'
@@ -8,6 +9,7 @@ import { ConversationList } from './conversation-list'
 export function AIChatPage() {
   const session = useConversationSession({ scene: 'global_chat', takesSnippets: false })
   const isNarrow = useMediaQuery('(width < 900px)', undefined, { getInitialValueInEffect: false })
+  useEffect(() => session.startWriting(), [session])
   return (
     <div className={css.page}>
       {!isNarrow && <ConversationList session={session} />}
