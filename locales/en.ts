@@ -598,4 +598,5 @@ export const enLocale = {
   sivu2388: 'Default color',
   sivu2389: 'Go to page {{page}}',
   sivu2390: 'The whole document goes along with your next question',
+  sivu2391: 'Show all',
 }

@@ -593,4 +593,5 @@ export const jaLocale: LocaleTable = {
   sivu2388: '既定の色',
   sivu2389: '{{page}} ページへ移動',
   sivu2390: '次の質問に文書全体を添えて送ります',
+  sivu2391: 'すべて表示',
 }

@@ -583,4 +583,5 @@ export const zhTwLocale: LocaleTable = {
   sivu2388: '預設顏色',
   sivu2389: '前往第 {{page}} 頁',
   sivu2390: '整篇文件會隨下一個問題一起傳送',
+  sivu2391: '展開',
 }

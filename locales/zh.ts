@@ -583,4 +583,5 @@ export const zhLocale: LocaleTable = {
   sivu2388: '默认颜色',
   sivu2389: '转到第 {{page}} 页',
   sivu2390: '整篇文档会随下一个问题一起发送',
+  sivu2391: '展开',
 }

@@ -11,6 +11,7 @@ import { Answer } from './answer'
 import { contextItemsOf } from './context-items'
 import css from './messages.module.css'
 import { normalizeAssistantMessageContent } from './normalize'
+import { QuestionText } from './question-text'
 import { Reasoning } from './reasoning'
 
 /** What can be done with a message. The same object for all of them, for as long as the panel is there. */
@@ -43,7 +44,7 @@ function Question({ message, isBusy, actions }: MessageItemProps) {
   const items = contextItemsOf(message)
   return (
     <div className={css.question}>
-      <p>{content}</p>
+      <QuestionText>{content}</QuestionText>
       {items.length > 0 && (
         <div className={css.context}>
           {items.map((item) => (

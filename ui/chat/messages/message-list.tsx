@@ -88,14 +88,20 @@ function useFollowedEnd(list: RefObject<HTMLDivElement | null>, questionId: stri
     const leave = ({ deltaY }: WheelEvent) => {
       if (deltaY < 0 && current.scrollTop > 0) isAtEnd.current = false
     }
+    // What the user unfolds stays where it was pressed.
+    const unfold = ({ target }: MouseEvent) => {
+      if ((target as Element).closest('[aria-expanded], summary')) isAtEnd.current = false
+    }
     follow.observe(current)
     follow.observe(current.firstElementChild)
     current.addEventListener('scroll', note, { passive: true })
     current.addEventListener('wheel', leave, { passive: true })
+    current.addEventListener('click', unfold)
     return () => {
       follow.disconnect()
       current.removeEventListener('scroll', note)
       current.removeEventListener('wheel', leave)
+      current.removeEventListener('click', unfold)
     }
   }, [list])
 }
