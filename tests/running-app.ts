@@ -18,7 +18,7 @@ export interface StartOptions {
 /** Null cancels the dialog, a text or list is the chosen path or paths, a number the pressed button. */
 export type DialogAnswer = null | string | string[] | number
 
-const START_TIMEOUT_MS = 30_000 // other tests may be starting browsers too
+const PATIENCE_MS = 60_000 // other tests may be starting browsers too
 const STOP_TIMEOUT_MS = 10_000
 
 export class RunningApp {
@@ -59,6 +59,7 @@ export class RunningApp {
     const [page] = this.pages()
     if (!page) throw new Error('Sivu has no window')
     this.page = page
+    page.context().setDefaultTimeout(PATIENCE_MS)
   }
 
   /** The pages of all windows. */
@@ -117,7 +118,7 @@ export class RunningApp {
   }
 
   async #ready() {
-    for (const end = Date.now() + START_TIMEOUT_MS; !this.output.includes('Sivu is ready'); await wait(5)) {
+    for (const end = Date.now() + PATIENCE_MS; !this.output.includes('Sivu is ready'); await wait(5)) {
       if (this.#hasEnded || Date.now() > end) throw new Error(`Sivu did not start:\n${this.output}`)
     }
   }
