@@ -158,11 +158,6 @@ export class WorkspaceSession {
     }
   }
 
-  /** The host rewrites what belongs to this workspace. */
-  get isHostWriting() {
-    return this.#hostWrites > 0
-  }
-
   /** Lists that could not be loaded or saved. `reload` tries both again. */
   get failed(): readonly WorkspaceList<unknown>[] {
     return this.#lists.filter((list) => list.failure)

@@ -8,7 +8,6 @@ import type { AnnotationRecord } from './types'
 /** A disk that answers each write when it is told to. */
 class Disk {
   content: unknown = null
-  isBeingSynchronised = false
   isGone = false
   failures: unknown[] = []
   sent: AnnotationRecord[][] = []
@@ -190,12 +189,29 @@ test('a synchronisation brings changes of another computer, and loses none of ou
   expect(disk.sent).toHaveLength(writes) // both are the same now
 })
 
-test('while the host synchronises, each save first takes in what has come', async () => {
-  disk.isBeingSynchronised = true
-  disk.content = [annotation('theirs')]
-  store.apply([annotation('ours')])
+test('each save first takes in what another program has written, and brings back nothing deleted', async () => {
+  store.apply([annotation('ours'), annotation('deleted', { image: undefined })])
   await vi.advanceTimersByTimeAsync(1000)
-  expect(disk.ids).toEqual(['ours', 'theirs'])
+  disk.content = [annotation('theirs'), ...(disk.content as AnnotationRecord[])]
+  store.remove(['deleted'])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(disk.ids).toEqual(['theirs', 'ours'])
+  expect(store.list).toHaveLength(2)
+})
+
+test.each([
+  ['has gone', null],
+  ['is half written', 'half'],
+])('no annotation is lost when the file %s', async (_, content) => {
+  store.apply([annotation('A')])
+  await vi.advanceTimersByTimeAsync(0)
+  disk.content = content
+  await store.mergeFromDisk().catch(() => {})
+  store.apply([annotation('B')])
+  await vi.advanceTimersByTimeAsync(1000)
+  if (content) disk.content = [annotation('A')]
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(disk.ids).toEqual(['B', 'A'])
 })
 
 test('a document opened again while its closed tab still saves goes on with the newest list', async () => {

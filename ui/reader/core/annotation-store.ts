@@ -15,8 +15,6 @@ export interface AnnotationSource {
   write(list: AnnotationRecord[]): Promise<unknown>
   /** False when the document has gone, and its annotations with it. */
   exists(): Promise<boolean>
-  /** The host synchronises the library and may bring annotations from another computer. */
-  readonly isBeingSynchronised: boolean
   /** Called when saving begins to fail. It is tried again until it succeeds. */
   onSaveFailure(error: unknown): void
 }
@@ -127,20 +125,23 @@ export class AnnotationStore {
     return this.#writing.done
   }
 
-  /** Takes in by id what a synchronisation has brought from another computer. */
+  /** Takes in by id what another computer or program has written. */
   async mergeFromDisk() {
     if (!this.#isLoaded) return
     let stored: AnnotationRecord[]
-    let disk: AnnotationRecord[]
+    let disk: AnnotationRecord[] | undefined
     do {
       await this.#writing?.done.catch(() => {})
       stored = this.#stored
-      disk = (await this.#read()) ?? []
+      disk = await this.#read()
     } while (this.#writing || stored !== this.#stored) // written meanwhile: what was read may be older
-    const { merged, isStored } = mergeAnnotations({ disk, stored, own: this.list })
-    this.#stored = isStored ? merged : disk
-    this.#show(merged)
-    if (!isStored) this.#plan()
+    // A file that has gone says nothing about its annotations. Ours are then all that there is.
+    const { merged, known } = disk
+      ? mergeAnnotations({ disk, stored, own: this.list })
+      : { merged: this.list, known: [] }
+    if (!hasSameRecords(merged, this.list)) this.#show(merged)
+    this.#stored = hasSameRecords(known, this.list) ? this.list : known
+    if (this.isUnsaved) this.#plan()
   }
 
   #show(list: AnnotationRecord[]) {
@@ -170,7 +171,12 @@ export class AnnotationStore {
 
   async #save() {
     await this.#writing?.done.catch(() => {})
-    if (this.source.isBeingSynchronised) await this.mergeFromDisk()
+    try {
+      await this.mergeFromDisk()
+    } catch (error) {
+      this.#fail(error) // somebody may be writing it just now
+      throw error
+    }
     await this.flush()
   }
 
@@ -204,3 +210,6 @@ function withoutMarks(record: AnnotationRecord): AnnotationRecord {
   const { _hidden, _score, ...stored } = record as ShownAnnotation
   return stored
 }
+
+const hasSameRecords = (one: AnnotationRecord[], other: AnnotationRecord[]) =>
+  one.length === other.length && one.every((record, index) => record === other[index])

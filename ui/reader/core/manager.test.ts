@@ -25,10 +25,9 @@ async function managerOf(
 ) {
   saved = []
   store = new AnnotationStore('doc', {
-    read: async () => list,
+    read: async () => saved.at(-1) ?? list,
     write: async (newest) => saved.push(newest),
     exists: async () => true,
-    isBeingSynchronised: false,
     onSaveFailure() {},
   })
   await store.load()
@@ -164,13 +163,17 @@ test('nothing is deleted when one of them may not be', async () => {
 
 test('a converted annotation replaces the old one in the same write, or nothing happens', async () => {
   const manager = await managerOf(
-    [annotation('A'), annotation('U', { type: 'underline' }), hers, ink('I', 1, [0, 0])],
+    [
+      ...[annotation('A'), annotation('U', { type: 'underline' }), hers, ink('I', 1, [0, 0])],
+      ink('her ink', 1, [0, 0], { authorName: hers.authorName }),
+    ],
     {
       authorName: 'Bob',
     },
   )
   expect(() => manager.convertAnnotations(['A', 'hers'], 'underline')).toThrow('another author')
   expect(() => manager.convertAnnotations(['A', 'I'], 'underline')).toThrow('Only highlight ↔ underline')
+  expect(() => manager.mergeAnnotations(['I', 'her ink'])).toThrow('another author')
   expect(store.isUnsaved).toBe(false)
 
   const [converted] = manager.convertAnnotations(['A', 'U'], 'underline')
@@ -181,6 +184,7 @@ test('a converted annotation replaces the old one in the same write, or nothing 
     ['U', 'underline'],
     ['hers', 'highlight'],
     ['I', 'ink'],
+    ['her ink', 'ink'],
   ])
 })
 

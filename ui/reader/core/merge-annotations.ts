@@ -2,36 +2,37 @@ import { compareStructural } from 'mobx'
 import type { AnnotationRecord } from './types'
 
 interface Lists {
-  /** As it is now, with what another computer has changed. */
+  /** As it is now, with what another computer or program has changed. */
   disk: AnnotationRecord[]
   /** As we knew it. A record that we have not changed since is the very same object in `own`. */
   stored: AnnotationRecord[]
   own: AnnotationRecord[]
 }
 
-/** `isStored`: the disk already holds just that. Records without a change stay the same objects. */
+/** `known` is the list on the disk. In both lists, records without a change stay the same objects. */
 export function mergeAnnotations({ disk, stored, own }: Lists) {
-  const [theirs, before, ours] = [disk, stored, own].map(byId) as [Index, Index, Index]
-  const isChangedHere = (record: AnnotationRecord) => record !== before.get(record.id)
-
-  const added = own.filter((record) => !theirs.has(record.id) && isChangedHere(record))
-  const common = disk.flatMap((their) => {
-    const known = before.get(their.id)
-    const isChangedThere = !known || !compareStructural(known, their)
-    const our = ours.get(their.id)
-    if (!our) return isChangedThere ? [their] : [] // deleted here
-    if (!isChangedThere) return [our]
-    return [isChangedHere(our) && our.dateModified >= their.dateModified ? our : their]
+  const [before, ours] = [stored, own].map(byId) as [Index, Index]
+  const isChanged = (record: AnnotationRecord) => record !== before.get(record.id)
+  const known = disk.map((record) => {
+    const earlier = before.get(record.id)
+    return earlier && isStoredAs(earlier, record) ? earlier : record
   })
-  const merged = [...added, ...common]
-  const isStored = !added.length && common.length === disk.length && common.every(isOnDisk)
-  return { merged, isStored }
+  const theirs = byId(known)
 
-  function isOnDisk(record: AnnotationRecord) {
-    return record === theirs.get(record.id) || !isChangedHere(record)
-  }
+  const added = own.filter((record) => !theirs.has(record.id) && isChanged(record))
+  const common = known.flatMap((their) => {
+    const our = ours.get(their.id)
+    if (!our) return isChanged(their) ? [their] : [] // deleted here
+    if (!isChanged(their)) return [our]
+    return [isChanged(our) && our.dateModified >= their.dateModified ? our : their]
+  })
+  return { merged: [...added, ...common], known }
 }
 
 type Index = Map<string, AnnotationRecord>
 
 const byId = (list: AnnotationRecord[]): Index => new Map(list.map((record) => [record.id, record]))
+
+/** Fields without a value do not reach the disk. Taken for a change, that would bring back what was deleted here. */
+const isStoredAs = (record: AnnotationRecord, stored: AnnotationRecord) =>
+  compareStructural(record, stored) || compareStructural(JSON.parse(JSON.stringify(record)), stored)

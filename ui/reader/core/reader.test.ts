@@ -37,10 +37,9 @@ function createView(options: PDFViewOptions): PDFView {
 
 async function readerOf(list: AnnotationRecord[], options: Partial<ReaderOptions> = {}) {
   const store = new AnnotationStore('doc', {
-    read: async () => list,
+    read: async () => written.at(-1) ?? list,
     write: async (newest) => written.push(newest),
     exists: async () => true,
-    isBeingSynchronised: false,
     onSaveFailure() {},
   })
   await store.load()
@@ -152,6 +151,7 @@ test('a translation shows its own annotations; what is made there stays there', 
   view().options.onAddAnnotation(note)
   reader.reload(async () => null, { translateId: 'en', type: 'dual' })
   expect(views).toHaveLength(2)
+  expect(views[0]?.told.at(-1)?.[0]).toBe('destroy')
   expect(view().options.annotations.map(({ id }) => id)).toEqual(['T'])
   view().options.onAddAnnotation(note)
   reader.reload(async () => null)
@@ -167,6 +167,7 @@ test('after the tab is closed nothing late is written over the list of the next 
   reader.options.onChangeViewState = onChangeState
   onChangeViewState({ pageIndex: 3, scale: 100 })
   reader.destroy()
+  expect(view().told.at(-1)?.[0]).toBe('destroy')
   onUpdateAnnotations([{ id: 'A', text: 'late' }])
   await vi.advanceTimersByTimeAsync(60_000)
   expect(written).toEqual([])

@@ -1,7 +1,7 @@
 // What lies beside a PDF in the library. Each part is read by itself: a damaged one keeps nobody from reading the others.
 import { host } from '../../common/host'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
-import { type DataStore, session } from '../../library'
+import type { DataStore } from '../../library'
 import type { AnnotationSource } from '../core/annotation-store'
 
 export const readDocument = ({ path, workspaceId }: LibraryFileRecord) =>
@@ -26,9 +26,6 @@ export const annotationSource = (
   write: (list) => dataStore.updateAnnotations(list as object[] as OpenRecord[], file),
   exists: () => host.file.fileExist(file),
   onSaveFailure,
-  get isBeingSynchronised() {
-    return session.isHostWriting
-  },
 })
 
 /** Null when it has never been stored. From the document's own workspace, which may be another than the current one. */

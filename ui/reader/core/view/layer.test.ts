@@ -173,7 +173,8 @@ test('the eraser cuts only what lies on the pressed page and may be changed', ()
   const pages = start([{}, {}], [ink('here', 1), ink('there', 0), { ...ink('locked', 1), readOnly: true }])
   pages.setTool('eraser')
   pages.drag([15, 0], [15, 0], { pageIndex: 1 })
-  expect(pages.told.onUpdateAnnotations.mock.calls.map(([[{ id }]]) => id)).toEqual(['here'])
+  const [[changes]] = pages.told.onUpdateAnnotations.mock.calls as [[AnnotationRecord[]]]
+  expect(changes.map(({ id }) => id)).toEqual(['here'])
 })
 
 test.each([
