@@ -18,10 +18,17 @@ import { View } from './view'
  * The screens of one open PDF. They lie over the frame with its pages and leave it free: what is drawn here takes the
  * pointer, the place between the bars lets it through.
  */
-export const ReaderUI = observer(function ReaderUI({
-  ref,
-  ...reader
-}: ReaderUIProps & { ref?: Ref<ReaderUIHandle> }) {
+export function ReaderUI({ ref, ...reader }: ReaderUIProps & { ref?: Ref<ReaderUIHandle> }) {
+  return <Screens ref={ref} reader={reader} />
+}
+
+interface ScreensProps {
+  ref?: Ref<ReaderUIHandle>
+  /** The same object whatever the state becomes: the bars, with all their menus, draw again only for what they show. */
+  reader: ReaderUIProps
+}
+
+const Screens = observer(function Screens({ ref, reader }: ScreensProps) {
   const { state, curFile } = reader
   const list = useRef<ReaderUIHandle>(null)
   useImperativeHandle(ref, () => ({

@@ -34,7 +34,7 @@ const tools: ToolEntry[] = [
 /** What one reads with: the side panels, the tools and the search. */
 export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
-  const { sidebarOpen, annotationsViewOpen, primaryViewFindState } = reader.state
+  const { sidebarOpen, annotationsViewOpen } = reader.state
   return (
     <div className={cn('toolbar top-bar', css.bar, css.top)} data-tabstop="1">
       <BarButton
@@ -48,15 +48,7 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
         <Tools reader={reader} />
       </div>
       <ToolRule />
-      <BarButton
-        id="find-tool-button"
-        className={css.find}
-        label={t('sivu1077', '搜索')}
-        aria-expanded={primaryViewFindState.popupOpen}
-        onClick={() => reader.onToggleFind()}
-      >
-        <Search size={16} />
-      </BarButton>
+      <FindButton reader={reader} />
       <BarButton
         label={t('sivu766', '标注')}
         aria-pressed={annotationsViewOpen ?? false}
@@ -66,6 +58,22 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
       </BarButton>
       {reader.type === 'pdf' && <ExportButton reader={reader} />}
     </div>
+  )
+})
+
+/** By itself, since the state of the search changes with every match. */
+const FindButton = observer(({ reader }: { reader: ReaderUIProps }) => {
+  const t = useText()
+  return (
+    <BarButton
+      id="find-tool-button"
+      className={css.find}
+      label={t('sivu1077', '搜索')}
+      aria-expanded={reader.state.primaryViewFindState.popupOpen}
+      onClick={() => reader.onToggleFind()}
+    >
+      <Search size={16} />
+    </BarButton>
   )
 })
 
