@@ -51,9 +51,10 @@ export function putTools() {
       port1.onmessage = () => times.push(pages.performance.now() - timeStamp)
       port2.postMessage(null)
     }
-    pages.addEventListener('pointermove', onMove, { capture: true })
+    const kinds = ['pointermove', 'dragover'] // the browser's own dragging takes the pointer's place
+    for (const kind of kinds) pages.addEventListener(kind, onMove, { capture: true })
     return () => {
-      pages.removeEventListener('pointermove', onMove, { capture: true })
+      for (const kind of kinds) pages.removeEventListener(kind, onMove, { capture: true })
       prototype.restore = restore
       return times
     }
