@@ -1,11 +1,19 @@
 // What lies beside a PDF in the library. Each part is read by itself: a damaged one keeps nobody from reading the others.
+import { getLocalFileUrl } from '../../common/addresses'
 import { host } from '../../common/host'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
 import type { DataStore } from '../../library'
 import type { AnnotationSource } from '../core/annotation-store'
 
-export const readDocument = ({ path, workspaceId }: LibraryFileRecord) =>
-  host.file.readFileUint8(path, false, workspaceId)
+/**
+ * By its address, since a large scan takes more than a second through the bridge. What a link brings into the library from
+ * elsewhere has none.
+ */
+export async function readDocument({ path, workspaceId }: LibraryFileRecord, fullPath: string) {
+  const response = await fetch(getLocalFileUrl(fullPath), { cache: 'no-store' }).catch(() => undefined)
+  if (response?.ok) return new Uint8Array(await response.arrayBuffer())
+  return host.file.readFileUint8(path, false, workspaceId)
+}
 
 /** A part that is stored as a list of pairs. */
 export async function readPairs<Key, Value>(file: LibraryFileRecord, part: string): Promise<Map<Key, Value>> {

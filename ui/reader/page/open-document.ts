@@ -69,15 +69,16 @@ export class OpenDocument {
   constructor(
     readonly file: LibraryFileRecord,
     private readonly dataStore: DataStore,
+    private readonly fullPath: string,
   ) {
     this.#hasCover = Boolean(file.coverUrl)
     makeObservable(this, { reader: observableRef })
   }
 
   async open(place: Place, settings: Settings, openedFor: OpenedFor) {
-    const { file, dataStore } = this
+    const { file, dataStore, fullPath } = this
     this.#remember({ readTime: Date.now() })
-    const bytes = readDocument(file) // comes while the rest is read and the frame loads
+    const bytes = readDocument(file, fullPath) // comes while the rest is read and the frame loads
     bytes.catch(() => {}) // the view tells
     const [annotations, translations, ocrContents] = await Promise.all([
       annotationStores.open(file, annotationSource(file, dataStore, tellSaveFailure)),
@@ -93,7 +94,7 @@ export class OpenDocument {
       place,
       settings,
       annotations,
-      once(bytes, () => readDocument(file)),
+      once(bytes, () => readDocument(file, fullPath)),
     )
     runInAction(() => {
       this.reader = reader

@@ -55,7 +55,7 @@ interface DocumentProps {
 }
 
 const DocumentScreen = observer(function DocumentScreen({ file, place }: DocumentProps) {
-  const { dataStore } = useStores()
+  const { dataStore, workspaceStore } = useStores()
   const openedFor = useLocation().state as OpenedFor | null
   // Not the setting, which does not follow the system through the day.
   const isDark = useComputedColorScheme('light', { getInitialValueInEffect: false }) === 'dark'
@@ -65,7 +65,8 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a document is opened once; the effects below follow changes
   useEffect(() => {
-    const document = new OpenDocument(file, dataStore)
+    const { workspaceId = '', path } = file
+    const document = new OpenDocument(file, dataStore, workspaceStore.getFullPath(workspaceId, path))
     const elements = {
       root: root.current as HTMLElement,
       container: place.querySelector('.primary') as HTMLElement,
