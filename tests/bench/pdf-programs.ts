@@ -9,7 +9,7 @@ import { lookup } from 'mrmime'
 import { Browser } from '../../main/platform/chromium/browser'
 import { RunningApp } from '../running-app'
 import { type StoredDocument, writeLibrary } from './pdf-library'
-import { putTools } from './pdf-steps'
+import { pagesSize, putTools } from './pdf-steps'
 import { debuggingPort, PlainPage } from './plain-page'
 
 export interface Program {
@@ -37,6 +37,12 @@ export async function withPrograms<T>(
   } finally {
     await Promise.all([ours.stop(), bare.stop()])
   }
+}
+
+/** Of small pages more come by while one scrolls. Call it while ours shows a document. */
+export async function giveSameSize({ ours, bare }: Programs) {
+  const size = await ours.page.evaluate(pagesSize)
+  await bare.page.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false })
 }
 
 async function startReader(folder: string, documents: StoredDocument[]): Promise<Program> {

@@ -4,7 +4,7 @@ import { chromium } from 'playwright-core'
 import { findBrowser } from '../../main/platform/chromium/find-browser'
 import { type Figure, median } from './figure'
 import { makeScannedPdf, type Picture } from './long-pdf'
-import { type Programs, withPrograms } from './pdf-programs'
+import { giveSameSize, type Programs, withPrograms } from './pdf-programs'
 import { closeDocument, openBare, openDocument, scroll } from './pdf-steps'
 
 const RUNS = 3
@@ -17,7 +17,8 @@ export async function measureScan(folder: string): Promise<Figure[]> {
   return withPrograms(folder, [{ name: 'scan', pdf }], compare)
 }
 
-async function compare({ ours, bare }: Programs): Promise<Figure[]> {
+async function compare(programs: Programs): Promise<Figure[]> {
+  const { ours, bare } = programs
   const [fromClick, fromBytes, bareTimes]: number[][] = [[], [], []]
   const [blank, bareBlank]: number[][] = [[], []]
   for (let run = 0; run < RUNS; run++) {
@@ -27,6 +28,7 @@ async function compare({ ours, bare }: Programs): Promise<Figure[]> {
     fromClick?.push(times.fromClick)
     fromBytes?.push(times.fromBytes)
     blank?.push((await ours.page.evaluate(scroll)).blankFrames)
+    await giveSameSize(programs)
     bareTimes?.push(await bare.page.evaluate(openBare, 'scan'))
     await wait(SETTLING_MS)
     bareBlank?.push((await bare.page.evaluate(scroll)).blankFrames)

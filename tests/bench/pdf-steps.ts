@@ -17,7 +17,7 @@ declare const bench: {
 export function putTools() {
   const pagesWindow = () => {
     const frames = [...document.querySelectorAll('iframe')]
-    const frame = frames.findLast((frame) => frame.checkVisibility())
+    const frame = frames.find((frame) => frame.checkVisibility({ visibilityProperty: true }))
     return (frame?.contentWindow ?? window) as typeof window & typeof globalThis
   }
   const watchStalls = () => {
@@ -83,6 +83,11 @@ export async function openDocument(name: string) {
     }
     await new Promise((resolve) => setTimeout(resolve, 1))
   }
+}
+
+export function pagesSize() {
+  const { innerWidth: width, innerHeight: height } = bench.pagesWindow()
+  return { width, height }
 }
 
 export async function closeDocument() {

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { DEBOUNCE_FIND_POPUP_INPUT } from '../../ui/reader/constants'
 import { type Figure, median } from './figure'
 import { makeLongPdf } from './long-pdf'
-import { type Programs, withPrograms } from './pdf-programs'
+import { giveSameSize, type Programs, withPrograms } from './pdf-programs'
 import { closeDocument, findBare, findInReader, jumpAhead, openBare, openDocument, scroll } from './pdf-steps'
 import type { PlainPage } from './plain-page'
 
@@ -16,11 +16,13 @@ const SETTLING_MS = 2000 // the engine reads the sizes of all pages after it has
 export const measurePdf = (folder: string): Promise<Figure[]> =>
   withPrograms(folder, [{ name: 'book', pdf: makeLongPdf(PAGES) }], compare)
 
-async function compare({ ours, bare }: Programs): Promise<Figure[]> {
+async function compare(programs: Programs): Promise<Figure[]> {
+  const { ours, bare } = programs
   const [our, their]: [Times[], Times[]] = [[], []]
   for (let run = 0; run < RUNS; run++) {
     if (run > 0) await ours.page.evaluate(closeDocument)
     our.push(await read(ours.page, async () => (await ours.page.evaluate(openDocument, 'book')).fromClick))
+    await giveSameSize(programs)
     their.push(await read(bare.page, () => bare.page.evaluate(openBare, 'book')))
   }
   const figure = (
