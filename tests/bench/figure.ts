@@ -15,9 +15,9 @@ export function printFigure({ what, value, unit, limit, bare, ratioLimit }: Figu
   const target = `at most ${show(limit)}${ratioLimit ? ` and ${ratioLimit} ×` : ''}`
   const ratio = bare.value > 0 ? `${(value / bare.value).toFixed(1)} × ` : 'beside '
   const columns = [
-    what.padEnd(34),
-    show(value).padEnd(10),
-    `${ratio}${bare.what}, ${show(bare.value)}`.padEnd(34),
+    what.padEnd(37),
+    show(value).padEnd(11),
+    `${ratio}${bare.what}, ${show(bare.value)}`.padEnd(38),
   ]
   console.log(...columns, `${target}: ${isReached ? 'reached' : 'MISSED'}`)
 }

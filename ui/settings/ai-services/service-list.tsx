@@ -93,7 +93,11 @@ function ServiceCard({ service, isBusy, onEdit, onDelete }: ServiceCardProps) {
       <span className={css.logo} data-off={!service.available || undefined}>
         <BrandIcon serviceId={brandOf(service)} />
       </span>
-      <UnstyledButton className={css.open} onClick={onEdit}>
+      <UnstyledButton
+        className={css.open}
+        title={service.available ? undefined : t('sivu59', '当前服务不可用，请先完成配置')}
+        onClick={onEdit}
+      >
         <b {...titleWhenCut}>{name}</b>
         <small>
           {isOllama(service) && !count
