@@ -1,5 +1,5 @@
 // What the reader marks in a PDF is never lost, whatever closes next.
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -92,6 +92,20 @@ test('marks outlive the application, killed a moment later', async () => {
   app.host.kill('SIGKILL')
   await app.ended
   expect(storedTexts(app)).toEqual(lines(2, 1))
+})
+
+test('a window asks before it closes with marks that cannot be saved, and saves them once they can be', async () => {
+  const app = await openBook()
+  const { page } = app
+  await page.frameLocator('iframe').getByText('Front matter line 1:').first().waitFor()
+  mkdirSync(join(annotationsFile(app), 'in the way'), { recursive: true })
+  await highlight(page, 1)
+  await page.getByText('Annotations could not be saved').waitFor()
+  const asked = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  await (await asked).dismiss()
+  rmSync(annotationsFile(app), { recursive: true })
+  await expect.poll(() => storedTexts(app)).toEqual(lines(1))
 })
 
 test('marks made just before another workspace opens are stored in their own', async () => {

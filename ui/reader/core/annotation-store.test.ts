@@ -99,8 +99,10 @@ test('a full disk is told once, refuses to be left, and gets the annotations whe
   await vi.advanceTimersByTimeAsync(0)
   await expect(store.flush()).rejects.toThrow('ENOSPC')
   expect(disk.failures).toHaveLength(1)
+  expect(store.isInDanger).toBe(true)
   await vi.advanceTimersByTimeAsync(20_000)
   expect(disk.ids).toEqual(['A'])
+  expect(store.isInDanger).toBe(false)
   expect(disk.failures).toHaveLength(1)
 })
 

@@ -115,6 +115,11 @@ export class AnnotationStore {
     return this.list !== this.#stored
   }
 
+  /** What waits could not be saved, and would be lost with the window. */
+  get isInDanger() {
+    return this.#isFailing && this.isUnsaved
+  }
+
   /**
    * Saves what waits. The list is sent before this returns, so that it arrives even when the window is closing, and also
    * while an earlier one is still being written.

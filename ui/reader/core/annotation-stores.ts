@@ -25,6 +25,10 @@ export class AnnotationStores {
     return opened.store
   }
 
+  get areInDanger() {
+    return [...this.#opened.values()].some(({ store }) => store.isInDanger)
+  }
+
   /** Saves what waits. A store that cannot do so stays, and tries again. */
   async close(file: LibraryFileRecord) {
     const opened = this.#opened.get(keyOf(file))
