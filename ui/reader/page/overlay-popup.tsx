@@ -1,5 +1,5 @@
 import { UnstyledButton } from '@mantine/core'
-import { type CSSProperties, type PointerEvent, useCallback, useEffect, useRef } from 'react'
+import { type CSSProperties, useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { useText } from '../../common/texts'
 import type { PageReference } from '../core/types'
 import type { OverlayPopup as OverlayPopupParams, ViewLocation } from '../core/view'
@@ -19,7 +19,7 @@ const CLOSE_DELAY_MS = 500
 
 /** What lies behind a link of the page, without going there. */
 export function OverlayPopup({ params, onOpenLink, onNavigate, onClose }: OverlayPopupProps) {
-  const leaving = useLeaving(onClose)
+  useLeaving(onClose)
   const { type, rect } = params
   if (type === 'external-link') return null
   if (type === 'internal-link') {
@@ -28,35 +28,41 @@ export function OverlayPopup({ params, onOpenLink, onNavigate, onClose }: Overla
       onClose()
       onNavigate({ position })
     }
-    return <PreviewPopup params={params} pageNumber={position.pageIndex + 1} onFollow={follow} {...leaving} />
+    return <PreviewPopup params={params} pageNumber={position.pageIndex + 1} onFollow={follow} />
   }
   return (
-    <ViewPopup rect={rect} padding={GAP_PX} className={`${type}-popup`} {...leaving}>
+    <ViewPopup rect={rect} padding={GAP_PX} className={`${type}-popup`}>
       <References references={params.references} onOpenLink={onOpenLink} />
     </ViewPopup>
   )
 }
 
-/** The pages close the popup when the pointer is over them; here it may have gone elsewhere. */
+/** The pages, in a frame of their own, close the popup while the pointer is over them; here it may have gone elsewhere. */
 function useLeaving(onClose: () => void) {
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
-  return {
-    onPointerEnter: () => clearTimeout(timer.current),
-    onPointerLeave({ relatedTarget }: PointerEvent) {
-      const isOverPages = (relatedTarget as Partial<Element> | null)?.localName === 'iframe'
-      if (!isOverPages) timer.current = setTimeout(onClose, CLOSE_DELAY_MS)
-    },
-  }
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const notePointer = ({ target }: PointerEvent) => {
+      if ((target as Element).closest('.view-popup, iframe')) {
+        clearTimeout(timer)
+        timer = undefined
+      } else timer ??= setTimeout(() => close(), CLOSE_DELAY_MS)
+    }
+    document.addEventListener('pointerover', notePointer)
+    return () => {
+      document.removeEventListener('pointerover', notePointer)
+      clearTimeout(timer)
+    }
+  }, [])
 }
 
-interface PreviewPopupProps extends Pick<OverlayPopupProps, 'params'>, ReturnType<typeof useLeaving> {
+interface PreviewPopupProps extends Pick<OverlayPopupProps, 'params'> {
   pageNumber: number
   onFollow(): void
 }
 
 /** A picture of the target, which is in the middle. */
-function PreviewPopup({ params, pageNumber, onFollow, ...leaving }: PreviewPopupProps) {
+function PreviewPopup({ params, pageNumber, onFollow }: PreviewPopupProps) {
   const t = useText()
   const { rect, image, width = 0, height = 0, x = 0, y = 0 } = params
   const box = useRef<HTMLDivElement>(null)
@@ -68,7 +74,7 @@ function PreviewPopup({ params, pageNumber, onFollow, ...leaving }: PreviewPopup
   }, [x, y, width])
   if (!image) return null
   return (
-    <ViewPopup rect={rect} padding={GAP_PX} className="preview-popup" onRender={centre} {...leaving}>
+    <ViewPopup rect={rect} padding={GAP_PX} className="preview-popup" onRender={centre}>
       <div
         ref={box}
         className={css.preview}

@@ -8,8 +8,10 @@ import { KitProvider } from '../../kit'
 import { createState, createTools } from '../core/initial-state'
 import type { ReaderOptions, ReaderState, ReaderUIProps } from '../core/reader'
 import { annotation } from '../core/testing'
+import type { OverlayPopup as OverlayPopupParams } from '../core/view'
 import { ContextMenu, nearestStep } from './context-menu'
 import { FindPopup } from './find-popup'
+import { OverlayPopup } from './overlay-popup'
 import { SelectionPopup } from './selection-popup'
 import { Toolbar } from './toolbar'
 import { ToolbarBottom } from './toolbar-bottom'
@@ -134,4 +136,24 @@ test('a menu closes before it does what was chosen', async () => {
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Zoom In' }))
   await vi.waitFor(() => expect(order).toEqual(['closed', 'done']))
   expect(nearestStep([1, 2, 2.5], 2.25)).toBe(1)
+})
+
+test('a look at what is cited ends when the pointer goes from the pages to another panel, not when it comes to it', () => {
+  vi.useFakeTimers()
+  const onClose = vi.fn()
+  const references = [{ text: '[1] A work' }]
+  const params = { type: 'citation', references, rect: [0, 0, 1, 1] } as unknown as OverlayPopupParams
+  show(
+    <>
+      <OverlayPopup params={params} onOpenLink={vi.fn()} onNavigate={vi.fn()} onClose={onClose} />
+      <p>Elsewhere</p>
+    </>,
+  )
+  fireEvent.pointerOver(screen.getByText('Elsewhere'))
+  fireEvent.pointerOver(screen.getByText('[1] A work'))
+  vi.runAllTimers()
+  expect(onClose).not.toHaveBeenCalled()
+  fireEvent.pointerOver(screen.getByText('Elsewhere'))
+  vi.runAllTimers()
+  expect(onClose).toHaveBeenCalledOnce()
 })

@@ -1,10 +1,10 @@
-import { type HTMLAttributes, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { cn } from '../../common/class-names'
 import type { ClientRect } from '../core/view'
 import { placePopup } from './place-popup'
 import css from './view-popup.module.css'
 
-interface ViewPopupProps extends Pick<HTMLAttributes<HTMLElement>, 'onPointerEnter' | 'onPointerLeave'> {
+interface ViewPopupProps {
   /** What it belongs to, in pixels of the element that holds the popup. */
   rect: ClientRect
   className?: string
@@ -16,14 +16,7 @@ interface ViewPopupProps extends Pick<HTMLAttributes<HTMLElement>, 'onPointerEnt
 }
 
 /** A box beside something on a page. It follows when either changes its size or place. */
-export function ViewPopup({
-  rect,
-  className,
-  padding = 0,
-  onRender,
-  children,
-  ...listeners
-}: ViewPopupProps) {
+export function ViewPopup({ rect, className, padding = 0, onRender, children }: ViewPopupProps) {
   const box = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const popup = box.current
@@ -44,7 +37,7 @@ export function ViewPopup({
     return () => observer.disconnect()
   }, [rect, padding, onRender])
   return (
-    <div ref={box} className={cn('view-popup', css.popup, className)} {...listeners}>
+    <div ref={box} className={cn('view-popup', css.popup, className)}>
       {children}
     </div>
   )
