@@ -147,7 +147,10 @@ export class HostedView implements PDFView {
   }
 
   setUseDarkMode(useDarkMode: boolean) {
-    this.#do((host) => host.setUseDarkMode(useDarkMode))
+    this.#do((host) => {
+      host.setUseDarkMode(useDarkMode)
+      host.layer.render() // marks are stronger on dark pages
+    })
   }
 
   setPageLabels(labels: string[]) {
