@@ -9,6 +9,8 @@ export class FindHookup {
   #engineState?: FindState
   /** The match that the annotation in the state is for. */
   #annotated?: MatchesCount
+  /** What the pages were last painted with. */
+  #painted: readonly unknown[] = []
 
   constructor(private readonly layer: Layer) {
     this.#state = layer.host.options.findState
@@ -54,8 +56,19 @@ export class FindHookup {
     const reported = { ...state, result }
     this.#state = reported
     this.layer.host.options.onSetFindState(reported)
-    this.layer.render()
+    this.#paint()
     if (result && !result.annotation && matches.current >= 1) this.#addAnnotation(reported, matches)
+  }
+
+  /** Each painting copies whole pages, and most reports only count matches elsewhere. */
+  #paint() {
+    const { find, pageViews } = this.layer.host
+    const onPages = [...pageViews.keys()].map((pageIndex) => find.pageMatchesPosition[pageIndex])
+    const shown = [find.state, find.highlightMatches, find.selected, ...onPages]
+    if (shown.length === this.#painted.length && shown.every((part, index) => part === this.#painted[index]))
+      return
+    this.#painted = shown
+    this.layer.render()
   }
 
   /** What highlighting the match would make; its page may have to be read first. */
