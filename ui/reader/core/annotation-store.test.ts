@@ -116,6 +116,16 @@ test('nobody waits for the annotations of a document that has been deleted', asy
   expect(disk.failures).toEqual([])
 })
 
+test('marks of the PDF itself are taken over once: deleted ones stay deleted', async () => {
+  store.takeOver([annotation('A')])
+  store.remove(['A'])
+  await store.flush()
+  const reopened = new AnnotationStore('doc', disk)
+  await reopened.load()
+  reopened.takeOver([annotation('A')])
+  expect(reopened.list).toEqual([])
+})
+
 test('a list that could not be read is never written over', async () => {
   disk.content = { damaged: true }
   const other = new AnnotationStore('doc', disk)
