@@ -38,12 +38,18 @@ export class TestDesktop {
 
   /** From now on Playwright is the user. It reads along what goes over sockets, which takes long for large messages. */
   async connectUser() {
-    const portFile = join(this.#profileFolder, 'DevToolsActivePort')
-    const [port] = (await vi.waitFor(() => readFileSync(portFile, 'utf8'), 20_000)).split('\n')
+    const port = await vi.waitFor(() => this.#readPort(), 20_000)
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, {
       isLocal: true,
       noDefaults: true,
     })
+  }
+
+  /** The browser makes the file before it writes into it. */
+  #readPort(): string {
+    const [port] = readFileSync(join(this.#profileFolder, 'DevToolsActivePort'), 'utf8').split('\n')
+    if (!port) throw new Error('The browser has not told its port yet')
+    return port
   }
 
   /** A window with its page, loaded. */
