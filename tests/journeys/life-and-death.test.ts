@@ -5,14 +5,18 @@ import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
 
-const nextLink = ({ page }: RunningApp) =>
-  page.evaluate(() => new Promise((resolve) => SIVU.handleOpenUrl(resolve)))
+/** Listens from now on: a link that comes before is taken by the application's own listener alone. */
+const listenForLink = ({ page }: RunningApp) =>
+  page.evaluateHandle(() => ({ link: new Promise((resolve) => SIVU.handleOpenUrl(resolve)) }))
 
 test('a second start hands its link to the open window and ends', async () => {
   const app = await startApp()
-  const link = nextLink(app)
+  const heard = await listenForLink(app)
   expect(await app.startAgain('sivu://#/reader/7?name=100%&note=a%20b')).toBe(0)
-  expect(await link).toEqual({ route: '/pdf-reader/7', params: { name: '100%', note: 'a b' } })
+  expect(await heard.evaluate(({ link }) => link)).toEqual({
+    route: '/pdf-reader/7',
+    params: { name: '100%', note: 'a b' },
+  })
   expect(app.pages()).toHaveLength(1)
 })
 
