@@ -4,8 +4,9 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
-    include: ['{bridge,main,ui,locales,apps}/**/*.test.{ts,tsx}'],
-    setupFiles: 'tests/patience.ts',
+    include: ['{base,bridge,engines,main,ui,locales,apps}/**/*.test.{ts,tsx}'],
+    globalSetup: 'scripts/host-programs.mjs',
+    setupFiles: 'tests/wait-timeout.ts',
     expect: { poll: { timeout: 20_000 } },
     testTimeout: 60_000, // some drive a real browser, and all processors are busy
     env: {

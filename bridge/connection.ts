@@ -1,4 +1,5 @@
 // The page's end of the wire: requests with their answers, one-way messages, and pushes in the order of their arrival.
+import { Emitter } from '../base/emitter'
 import { Decoder } from './wire/encoding'
 import type { HostMessage, PageMessage } from './wire/messages'
 import { Outbox } from './wire/outbox'
@@ -7,35 +8,36 @@ import { SentFrames } from './wire/sent-frames'
 
 type Listener = (payload: unknown) => void
 
-const LEAVING_MS = 1000 // a page that is still there by then stays: its user has chosen an outside link, for instance
+const UNLOAD_GRACE_MS = 1000 // a page that is still there by then stays: its user has chosen an outside link, for instance
 
 export interface Connection {
   request(name: string, args: unknown[]): Promise<unknown>
   send(name: string, payload: unknown): void
-  /** Answers a function that ends the listening. */
+  /** Returns a function that ends the listening. */
   on(stream: string, listener: Listener): () => void
 }
 
 export class SocketConnection implements Connection {
   #socket: WebSocket | undefined
   #sent: SentFrames | undefined
-  #staying: ReturnType<typeof setTimeout> | undefined
+  #resumeTimer: ReturnType<typeof setTimeout> | undefined
   readonly #outbox = new Outbox((message, error) => {
     if (message.kind === 'request') this.#settle(message.id)?.reject(error)
   })
   #nextId = 1
   readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
-  readonly #listeners = new Map<string, Set<Listener>>()
+  /** A listener that throws is reported like any uncaught error, and the other listeners still run. */
+  readonly #pushes = new Emitter<Record<string, unknown>>((error) => reportError(error))
 
-  /** What `sayLastWords` takes reaches the host even when the page is gone a moment later. */
+  /** What `sendUnloadMessage` takes reaches the host even when the page is gone a moment later. */
   constructor(
     private readonly address: string,
-    private readonly sayLastWords: (text: string) => void,
+    private readonly sendUnloadMessage: (text: string) => void,
   ) {
     this.#open()
     // The first has all the time it needs, but not every way of closing brings it; the second has half a second.
     for (const event of ['beforeunload', 'pagehide'])
-      globalThis.addEventListener?.(event, () => this.#leave())
+      globalThis.addEventListener?.(event, () => this.#beginUnload())
   }
 
   request(name: string, args: unknown[]): Promise<unknown> {
@@ -51,25 +53,21 @@ export class SocketConnection implements Connection {
   }
 
   on(stream: string, listener: Listener) {
-    const listeners = this.#listeners.get(stream) ?? new Set()
-    this.#listeners.set(stream, listeners.add(listener))
-    return () => {
-      listeners.delete(listener)
-    }
+    return this.#pushes.on(stream, listener)
   }
 
   #open() {
     const socket = new WebSocket(this.address)
     socket.binaryType = 'arraybuffer'
-    const sent = new SentFrames((frame) => socket.send(frame), this.sayLastWords)
+    const sent = new SentFrames((frame) => socket.send(frame), this.sendUnloadMessage)
     socket.onopen = () => {
       this.#sent = sent
       this.#outbox.connect(sent)
     }
     const joiner = new PieceJoiner<HostMessage>((message) => {
-      if (message.kind !== 'heard') return this.#receive(message)
-      sent.noteHeard(message.count)
-      this.#outbox.goOn()
+      if (message.kind !== 'ack') return this.#receive(message)
+      sent.ack(message.count)
+      this.#outbox.drain()
     })
     const decoder = new Decoder((message) => joiner.take(message))
     socket.onmessage = ({ data }) => decoder.take(typeof data === 'string' ? data : new Uint8Array(data))
@@ -78,14 +76,14 @@ export class SocketConnection implements Connection {
   }
 
   /** All goes out at once, also what the page's own listeners send after this. */
-  #leave() {
-    this.#sent?.leave()
-    this.#outbox.hurry()
-    clearTimeout(this.#staying)
-    this.#staying = setTimeout(() => {
-      this.#sent?.stay()
-      this.#outbox.calmDown()
-    }, LEAVING_MS)
+  #beginUnload() {
+    this.#sent?.beginUnload()
+    this.#outbox.flush()
+    clearTimeout(this.#resumeTimer)
+    this.#resumeTimer = setTimeout(() => {
+      this.#sent?.cancelUnload()
+      this.#outbox.resume()
+    }, UNLOAD_GRACE_MS)
   }
 
   #post(message: PageMessage) {
@@ -102,18 +100,8 @@ export class SocketConnection implements Connection {
     this.#waiting.clear()
   }
 
-  #receive(message: Exclude<HostMessage, { kind: 'heard' }>) {
-    if (message.kind === 'push') {
-      for (const listener of [...(this.#listeners.get(message.name) ?? [])]) {
-        try {
-          listener(message.payload)
-        } catch (error) {
-          // One broken listener must not keep the others from hearing; the window reports it as any uncaught error.
-          reportError(error)
-        }
-      }
-      return
-    }
+  #receive(message: Exclude<HostMessage, { kind: 'ack' }>) {
+    if (message.kind === 'push') return this.#pushes.emit(message.name, message.payload)
     const waiting = this.#settle(message.id)
     if (message.kind === 'answer') waiting?.resolve(message.answer)
     else waiting?.reject(new Error(message.message))

@@ -4,7 +4,8 @@ import './short-pauses'
 import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { join } from 'node:path'
-import { setProcessEnvironment } from './host/environment'
+import { setProcessEnvironment } from './host/lifecycle/environment'
+import { logUncaughtErrors } from './host/lifecycle/uncaught-errors'
 import {
   applicationFolder,
   developmentServer,
@@ -12,8 +13,7 @@ import {
   resolveUserDataPath,
   userDataFolder,
 } from './host/paths'
-import { loadSettings, readSetting } from './host/settings'
-import { logUncaughtErrors } from './host/uncaught-errors'
+import { loadSettings, readSetting } from './host/settings/settings'
 import { claimInstance, startPlatform } from './platform'
 
 const instance = await claimInstance(userDataFolder(), process.argv)
@@ -34,6 +34,9 @@ const platform = startPlatform({
   onMessage: (name, payload, from) => host.hear(name, payload, from),
 })
 
-const [{ Host }, { requestGroups }] = await Promise.all([import('./host/host'), import('./request-groups')])
+const [{ Host }, { requestGroups }] = await Promise.all([
+  import('./host/lifecycle/host'),
+  import('./request-groups'),
+])
 const host = new Host(instance, platform, requestGroups)
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.quit())

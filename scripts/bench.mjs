@@ -1,9 +1,9 @@
 // Prints the application's figures of speed.
 import { buildIfChanged } from './build.mjs'
 import { root } from './project.mjs'
-import { setUp } from './setup.mjs'
+import { setUpFully } from './setup.mjs'
 
-setUp()
+setUpFully()
 buildIfChanged()
 process.chdir(root)
 const { runnerImport } = await import('vite')

@@ -2,15 +2,18 @@
 import { spawnSync } from 'node:child_process'
 import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import buildHostPrograms, { hostProgramsFolder } from './host-programs.mjs'
 import { cacheFolder, fingerprint, isProgram, isStamped, root, stamp } from './project.mjs'
 
 const sources = [
+  'base',
   'bridge',
   'main',
   'ui',
   'locales',
   'apps',
   'resources',
+  'scripts',
   'package-lock.json',
   'vite.config.js',
 ]
@@ -23,7 +26,7 @@ export function buildIfChanged() {
   if (status !== 0) process.exit(1) // the build has said why
 }
 
-const mark = () => fingerprint([...sources.map((path) => join(root, path)), import.meta.filename])
+const mark = () => fingerprint(sources.map((path) => join(root, path)))
 const isBuilt = () => existsSync(dist) && isStamped('build', mark())
 
 async function build() {
@@ -48,9 +51,9 @@ async function build() {
       viteBuild({ ...common, ...pageScript(join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/index.ts', join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/hand-over.ts', join(folder, 'main')) }),
-      viteBuild({ ...common, ...forNode('main/library/documents/pdf-thread.js', join(folder, 'main')) }),
-      viteBuild({ ...common, ...forNode('main/library/file-thread.js', join(folder, 'main')) }),
+      buildHostPrograms(),
     ])
+    cpSync(hostProgramsFolder, join(folder, 'programs'), { recursive: true })
     cpSync(join(folder, 'window/pdf-viewer'), join(folder, 'apps/pdfjs'), { recursive: true }) // for the static server
     copyResources(folder)
     replaceDist(folder)

@@ -10,7 +10,8 @@ const installedFile = join(root, 'node_modules/.package-lock.json') // npm's own
 export function installPackages() {
   const mark = () => fingerprint([lockFile, installedFile])
   if (isStamped('packages', mark())) return
-  if (!isInstalled()) execSync('npm ci --include=dev', { cwd: root, stdio: 'inherit' })
+  // npm would warn that the window's PDF engine wants a newer Node.js, although it only ever runs in the browser.
+  if (!isInstalled()) execSync('npm ci --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' })
   stamp('packages', mark())
 }
 

@@ -48,9 +48,24 @@ const programs = [
   },
 ]
 
+/** Only the full set-up gets these. */
+const testPrograms = [onPath('pdftotext', 'poppler-utils'), onPath('qpdf')]
+
+export const installPrograms = () => installMissing(programs)
+export const installTestPrograms = () => installMissing(testPrograms)
+
+function onPath(program, debianPackage = program) {
+  return {
+    name: program,
+    isReady: () => Boolean(findOnPath([program])),
+    debianPackage,
+    advice: `install ${debianPackage}, so that ${program} is on the search path`,
+  }
+}
+
 /** Installs what is missing where it may; what it may not install, it names with the way to get it. */
-export function installPrograms() {
-  let missing = programs.filter((program) => !program.isReady())
+function installMissing(wanted) {
+  let missing = wanted.filter((program) => !program.isReady())
   if (missing.length && process.getuid?.() === 0 && findOnPath(['apt-get'])) {
     installDebianPackages(missing.map((program) => program.debianPackage))
     missing = missing.filter((program) => !program.isReady())
@@ -65,11 +80,20 @@ function installDebianPackages(names) {
     env: { ...env, DEBIAN_FRONTEND: 'noninteractive' },
   }
   try {
-    execFileSync('apt-get', ['update', '-qq'], options)
+    updateDebianIndex()
     execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names], options)
   } catch (error) {
     console.error(error.message)
   }
+}
+
+let isIndexFresh = false
+
+/** Only root may; others download by the index that the system has. */
+export function updateDebianIndex() {
+  if (isIndexFresh || process.getuid?.() !== 0) return
+  execFileSync('apt-get', ['update', '-qq'], { stdio: ['ignore', 'ignore', 'inherit'] })
+  isIndexFresh = true
 }
 
 /** The host looks for these programs in a folder for each system, except on macOS under names that end in ".exe". */
@@ -105,7 +129,7 @@ function fontsMark() {
   return times.join(' ')
 }
 
-function findOnPath(names) {
+export function findOnPath(names) {
   const folders = (env.PATH ?? '').split(delimiter)
   const suffix = platform === 'win32' ? '.exe' : ''
   const paths = names.flatMap((name) => folders.map((folder) => join(folder, name + suffix)))

@@ -1,6 +1,6 @@
 // What the scripts share: where the project lies, and stamps that tell whether files changed since a step was done.
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs'
+import { lstatSync, mkdirSync, readdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -25,11 +25,11 @@ export function stamp(name, mark) {
   writeFileSync(stampPath(name), mark)
 }
 
-/** Changes with any file below the paths. Sizes and times tell, not contents: that costs a few milliseconds. */
+/** Changes with any file below the paths; links are not followed. Sizes and times tell, not contents: that costs a few milliseconds. */
 export function fingerprint(paths) {
   const hash = createHash('sha1')
   const add = (path) => {
-    const facts = statSync(path, { throwIfNoEntry: false })
+    const facts = lstatSync(path, { throwIfNoEntry: false })
     if (facts?.isDirectory()) for (const name of readdirSync(path).sort()) add(join(path, name))
     else hash.update(`${path} ${facts?.size} ${facts?.mtimeMs}\n`)
   }

@@ -1,13 +1,22 @@
 // Brings everything that the project needs onto this machine: npm packages and outside programs.
 import { installPackages } from './packages.mjs'
-import { installPrograms } from './programs.mjs'
+import { installPrograms, installTestPrograms } from './programs.mjs'
 import { isProgram } from './project.mjs'
+import { downloadSamples } from './samples.mjs'
 import { linkTextRecognition } from './text-recognition.mjs'
 
+/** Only what a user needs. */
 export function setUp() {
   installPackages()
   installPrograms()
   linkTextRecognition()
 }
 
-if (isProgram(import.meta.url)) setUp()
+/** Adds what tests and benchmarks need: the peers that judge our output, and real sample files. */
+export function setUpFully() {
+  setUp()
+  installTestPrograms()
+  downloadSamples()
+}
+
+if (isProgram(import.meta.url)) setUpFully()

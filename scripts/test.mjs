@@ -4,12 +4,12 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { root } from './project.mjs'
-import { setUp } from './setup.mjs'
+import { setUpFully } from './setup.mjs'
 
 const reports = mkdtempSync(join(tmpdir(), 'sivu-reports-'))
 const nothing = { passed: 0, failed: 0, skipped: 0 }
 
-setUp()
+setUpFully()
 const results = await Promise.all([
   runCheck('Lint', 'node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'),
   runCheck('Types', 'node_modules/typescript/bin/tsc', '-p', '.'),

@@ -8,18 +8,24 @@
 //   })
 //
 // `app.page` is a page of Playwright, which waits by itself until there is what it shall click or read.
-// An application ends with the test that started it. One for a whole file starts in `beforeAll`, and `afterAll` calls
-// its `stop`. When a test fails, what its applications printed follows, and pictures of their windows are kept.
+// An application ends with the test that started it. A start is expensive: tests that need no restart use `shareApp`.
+// When a test fails, what its applications printed follows, and pictures of their windows are kept.
 import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
-import { inject, onTestFinished, TestRunner } from 'vitest'
+import { afterAll, beforeAll, beforeEach, inject, onTestFinished, TestRunner } from 'vitest'
+import { type StoredDocument, writeLibrary } from './pdf-library'
 import { RunningApp, type StartOptions } from './running-app'
 
-/** Answers once the main window has loaded its stores. `userData` is the folder of an earlier start; else a new one. */
+/**
+ * Resolves once the main window has loaded its stores. `userData` is the folder of an earlier start; else a new one.
+ * `documents` are in the library from the start, which is much faster than importing them.
+ */
 export async function startApp({
   userData = mkdtempSync(join(inject('userDataFolders'), 'data-')),
+  documents,
   ...options
-}: StartOptions & { userData?: string } = {}): Promise<RunningApp> {
+}: StartOptions & { userData?: string; documents?: StoredDocument[] } = {}): Promise<RunningApp> {
+  if (documents) writeLibrary(userData, documents)
   const app = new RunningApp(inject('applicationFolder'), userData, options)
   const test = TestRunner.getCurrentTest()
   if (test) {
@@ -30,4 +36,15 @@ export async function startApp({
   }
   await app.open()
   return app
+}
+
+/** One application for all tests of a file. Call it at the top of the file, and the returned function inside a test. */
+export function shareApp(options?: Parameters<typeof startApp>[0]): () => RunningApp {
+  let app: RunningApp
+  beforeAll(async () => {
+    app = await startApp(options)
+  })
+  beforeEach(({ task, onTestFailed }) => onTestFailed(() => app.report(task.name)))
+  afterAll(() => app?.stop())
+  return () => app
 }

@@ -18,7 +18,8 @@ export interface StartOptions {
 /** Null cancels the dialog, a text or list is the chosen path or paths, a number the pressed button. */
 export type DialogAnswer = null | string | string[] | number
 
-const PATIENCE_MS = 60_000 // other tests may be starting browsers too
+const START_TIMEOUT_MS = 60_000 // Other tests may be starting browsers too.
+const ACTION_TIMEOUT_MS = 15_000
 const STOP_TIMEOUT_MS = 10_000
 
 export class RunningApp {
@@ -37,7 +38,7 @@ export class RunningApp {
     private readonly options: StartOptions = {},
   ) {}
 
-  /** Answers once the main window has loaded its stores. */
+  /** Resolves once the main window has loaded its stores. */
   async open() {
     this.debugPort = await freePort()
     this.host = this.#run(this.options.args, {
@@ -59,7 +60,7 @@ export class RunningApp {
     const [page] = this.pages()
     if (!page) throw new Error('Sivu has no window')
     this.page = page
-    page.context().setDefaultTimeout(PATIENCE_MS)
+    page.context().setDefaultTimeout(ACTION_TIMEOUT_MS)
   }
 
   /** The pages of all windows. */
@@ -73,7 +74,7 @@ export class RunningApp {
     return JSON.parse(readFileSync(join(this.userData, path), 'utf8'))
   }
 
-  /** Starts the program once more with the same user data, as the system does for a link. Answers its exit code. */
+  /** Starts the program once more with the same user data, as the system does for a link. Returns its exit code. */
   async startAgain(...args: string[]): Promise<number | null> {
     const [code] = await once(this.#run(args), 'exit')
     return code
@@ -118,7 +119,7 @@ export class RunningApp {
   }
 
   async #ready() {
-    for (const end = Date.now() + PATIENCE_MS; !this.output.includes('Sivu is ready'); await wait(5)) {
+    for (const end = Date.now() + START_TIMEOUT_MS; !this.output.includes('Sivu is ready'); await wait(5)) {
       if (this.#hasEnded || Date.now() > end) throw new Error(`Sivu did not start:\n${this.output}`)
     }
   }

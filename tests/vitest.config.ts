@@ -1,13 +1,15 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
     include: ['tests/journeys/**/*.test.ts'],
     globalSetup: 'tests/build.ts',
-    setupFiles: 'tests/patience.ts',
+    setupFiles: 'tests/wait-timeout.ts',
     expect: { poll: { timeout: 20_000 } },
     testTimeout: 240_000, // the longest takes half a minute on a quiet machine
     hookTimeout: 120_000,
-    maxWorkers: 4, // each runs a browser of several processes
+    // Each worker runs a browser of several processes. Vitest starts the longest files first by itself.
+    maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
   },
 })

@@ -1,9 +1,9 @@
-// The window's stores, one of each. Components ask for them by name, see `common/inject`.
+// The window's stores, one of each. Components get them from `useStores()`.
 import { createChatStores } from './chat'
 import { host, hostChannel } from './common/host'
+import { SettingStore } from './common/setting-store'
 import { createLibraryStores, session } from './library'
-import { PluginStore } from './settings/presets/plugin-store'
-import { SettingStore } from './settings/setting-store'
+import { PluginStore } from './plugins'
 
 const settingStore = new SettingStore(host, hostChannel)
 const pluginStore = new PluginStore(host, settingStore)
@@ -16,4 +16,8 @@ export const stores = {
   ...createChatStores(host, session, libraryStores.dataStore, settingStore, pluginStore),
 }
 
-export type Stores = typeof stores
+type AllStores = typeof stores
+
+declare module './common/inject' {
+  interface Stores extends AllStores {}
+}

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { PDFDocument, PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ViewerWindow } from '../../ui/reader/core/viewer-page'
+import type { ViewerWindow } from '../../base/pdf/viewer-page'
 import { openViewerPage, type ViewerPage } from './testing/viewer-page'
 
 let viewer: ViewerPage

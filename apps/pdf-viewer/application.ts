@@ -1,5 +1,5 @@
 import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
-import type { Viewer, ViewerApplication, ViewerDocument } from '../../ui/reader/core/viewer-page'
+import type { Viewer, ViewerApplication, ViewerDocument } from '../../base/pdf/viewer-page'
 import { extendDocument, hideOwnAnnotations } from './document'
 import {
   AnnotationMode,

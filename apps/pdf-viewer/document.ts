@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import type { PageData, PageOverlay, PageReference } from '../../ui/reader/core/types'
-import type { OutlineItem, PageAnnotation, ViewerDocument } from '../../ui/reader/core/viewer-page'
+import type { PageData, PageOverlay, PageReference } from '../../base/pdf/types'
+import type { OutlineItem, PageAnnotation, ViewerDocument } from '../../base/pdf/viewer-page'
 import { readLinks, readOverlays } from './overlays'
 import { withTextLinks } from './text-overlays'
 import { unpack } from './worker/packed'

@@ -1,5 +1,5 @@
 import type { EventBus } from 'pdfjs-dist/web/pdf_viewer.mjs'
-import type { ViewerEventBus, ViewerEvents } from '../../ui/reader/core/viewer-page'
+import type { ViewerEventBus, ViewerEvents } from '../../base/pdf/viewer-page'
 
 /** The engine's own bus ignores abort signals that were made in another window. */
 export class SharedEventBus implements ViewerEventBus {

@@ -1,5 +1,5 @@
 // The page that shows a PDF, in a frame of the reader. What it offers stands in `ui/reader/core/viewer-page.ts`.
-import type { ViewerPageView, ViewerWindow } from '../../ui/reader/core/viewer-page'
+import type { ViewerPageView, ViewerWindow } from '../../base/pdf/viewer-page'
 import { Application } from './application'
 import { ViewerOptions } from './options'
 

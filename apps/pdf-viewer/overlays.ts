@@ -1,6 +1,6 @@
 // The links of a page.
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
-import type { PageChar, PageOverlay, Rect, RectsPosition } from '../../ui/reader/core/types'
+import type { PageChar, PageOverlay, Rect, RectsPosition } from '../../base/pdf/types'
 
 interface LinkAnnotation {
   subtype: string

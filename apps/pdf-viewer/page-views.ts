@@ -1,4 +1,4 @@
-import type { ViewerPageView } from '../../ui/reader/core/viewer-page'
+import type { ViewerPageView } from '../../base/pdf/viewer-page'
 import { type EventBus, PDFPageView } from './engine'
 
 export interface PageListeners {

@@ -1,4 +1,4 @@
-import type { PageOverlay, PageReference } from '../../ui/reader/core/types'
+import type { PageOverlay, PageReference } from '../../base/pdf/types'
 import type { TextLinks } from './worker/text-links'
 
 /** The links of a page together with what its text refers to. */

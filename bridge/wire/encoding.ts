@@ -16,10 +16,10 @@ interface Parts {
 
 export type Frame = string | Uint8Array<ArrayBuffer>
 
-const LONGEST_BYTES = 1 << 18
+const MAX_FRAME_BYTES = 1 << 18
 
 /** A message of so many frames, a text and a megabyte, may go out at one stroke; a longer one takes its time. */
-export const MOST_AT_ONCE = 5
+export const MAX_FRAMES_PER_TICK = 5
 
 /** The frames with bytes show the sender's own memory. */
 export function encode(message: unknown): Frame[] {
@@ -32,8 +32,8 @@ export function encode(message: unknown): Frame[] {
 
 function inPieces(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer>[] {
   const pieces: Uint8Array<ArrayBuffer>[] = []
-  for (let start = 0; start < bytes.length; start += LONGEST_BYTES) {
-    pieces.push(bytes.subarray(start, start + LONGEST_BYTES))
+  for (let start = 0; start < bytes.length; start += MAX_FRAME_BYTES) {
+    pieces.push(bytes.subarray(start, start + MAX_FRAME_BYTES))
   }
   return pieces
 }
@@ -48,7 +48,7 @@ export function decode(frames: Frame[]): unknown {
 }
 
 /** Says that the rest of a message that has begun will not come. */
-export const GIVEN_UP = ''
+export const ABORT_FRAME = ''
 
 interface Unfinished {
   content: Content
@@ -64,7 +64,7 @@ export class Decoder {
   constructor(private readonly receive: (message: unknown) => void) {}
 
   take(frame: string | Uint8Array) {
-    if (frame === GIVEN_UP) {
+    if (frame === ABORT_FRAME) {
       this.#unfinished.pop()
       return
     }

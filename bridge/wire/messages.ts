@@ -9,7 +9,7 @@ export type HostMessage =
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'push'; name: string; payload: unknown }
   /** How many frames of this socket have arrived. */
-  | { kind: 'heard'; count: number }
+  | { kind: 'ack'; count: number }
 
 /** What the platform hands to the page's bridge before any script of the page runs. */
 export interface PageFacts {
@@ -29,7 +29,7 @@ export const FACTS_KEY = '__sivuPageFacts'
  * The name of the page's global that brings a text to the host even when the page is gone a moment later. Frames have it
  * too, so the text begins with the socket address, which they don't know.
  */
-export const LAST_WORDS_KEY = '__sivuLastWords'
+export const UNLOAD_BINDING_KEY = '__sivuUnloadMessage'
 
 /** The address under which a page loads the local file at an absolute path. */
 export const fileAddress = (facts: Pick<PageFacts, 'filesAddress'>, path: string) =>

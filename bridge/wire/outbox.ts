@@ -1,15 +1,14 @@
-import { encode, type Frame, GIVEN_UP, MOST_AT_ONCE } from './encoding'
+import { ABORT_FRAME, encode, type Frame, MAX_FRAMES_PER_TICK } from './encoding'
 import type { PageMessage } from './messages'
 import { hasLongList, packInPieces, pause } from './pieces'
 
-/** The way to the host. */
-interface Way {
+interface Transport {
   send(frame: Frame): void
-  /** Whether the host keeps up. What it hasn't heard yet takes memory here, in the browser and there. */
+  /** Whether the host keeps up. Frames without an ack take memory here, in the browser and there. */
   readonly hasRoom: boolean
 }
 
-interface Waiting {
+interface QueuedMessage {
   message: PageMessage
   frames: Iterator<Frame, void>
 }
@@ -19,34 +18,34 @@ interface Waiting {
  * bytes go out in pieces, all that comes later waits behind them.
  */
 export class Outbox {
-  #way: Way | undefined
-  #waiting: Waiting[] = []
-  #isRunning = false
-  #hasLaterTurn = true
+  #transport: Transport | undefined
+  #queue: QueuedMessage[] = []
+  #isDraining = false
+  #canDefer = true
 
-  /** `refuse` hears of a message that cannot be sent, when that shows only on its way. */
-  constructor(private readonly refuse: (message: PageMessage, error: Error) => void) {}
+  /** `onSendError` is called for a queued message that turns out to be unsendable. */
+  constructor(private readonly onSendError: (message: PageMessage, error: Error) => void) {}
 
   /** What was posted before there was a connection goes first. */
-  connect(way: Way) {
-    this.#way = way
-    this.goOn()
+  connect(transport: Transport) {
+    this.#transport = transport
+    this.drain()
   }
 
   disconnect() {
-    this.#way = undefined
-    this.#waiting = []
+    this.#transport = undefined
+    this.#queue = []
   }
 
   /** The page is going away: everything goes out at once, now and from now on. */
-  hurry() {
-    this.#hasLaterTurn = false
+  flush() {
+    this.#canDefer = false
     this.#sendAll()
   }
 
   /** The page has come back after all. */
-  calmDown() {
-    this.#hasLaterTurn = true
+  resume() {
+    this.#canDefer = true
   }
 
   /**
@@ -54,26 +53,26 @@ export class Outbox {
    * sender must leave them as they are until the answer; all else may change at once.
    */
   post(message: PageMessage) {
-    if (hasLongList(message)) this.#waiting.push({ message, frames: framesOf(packInPieces(message)) })
+    if (hasLongList(message)) this.#queue.push({ message, frames: framesOf(packInPieces(message)) })
     else {
       const frames = encode(message)
-      const isLarge = frames.length > MOST_AT_ONCE
-      if (this.#way && !this.#waiting.length && !isLarge) {
-        for (const frame of frames) this.#way.send(frame)
+      const isLarge = frames.length > MAX_FRAMES_PER_TICK
+      if (this.#transport && !this.#queue.length && !isLarge) {
+        for (const frame of frames) this.#transport.send(frame)
         return
       }
-      this.#waiting.push({ message, frames: (isLarge ? frames : frames.map(copy)).values() })
+      this.#queue.push({ message, frames: (isLarge ? frames : frames.map(copy)).values() })
     }
-    if (this.#hasLaterTurn) this.goOn()
+    if (this.#canDefer) this.drain()
     else this.#sendAll()
   }
 
   /** Sends what waits, bit by bit, for as long as there is room. */
-  async goOn() {
-    if (this.#isRunning) return
-    this.#isRunning = true
-    while (this.#way?.hasRoom && this.#sendNext()) await pause()
-    this.#isRunning = false
+  async drain() {
+    if (this.#isDraining) return
+    this.#isDraining = true
+    while (this.#transport?.hasRoom && this.#sendNext()) await pause()
+    this.#isDraining = false
   }
 
   #sendAll() {
@@ -82,17 +81,17 @@ export class Outbox {
 
   /** Whether there may be more. */
   #sendNext(): boolean {
-    const [first] = this.#waiting
-    if (!first || !this.#way) return false
+    const [first] = this.#queue
+    if (!first || !this.#transport) return false
     try {
       const { value: frame, done } = first.frames.next()
-      if (done) this.#waiting.shift()
-      else if (frame.length) this.#way.send(frame)
+      if (done) this.#queue.shift()
+      else if (frame.length) this.#transport.send(frame)
       else throw new Error('Bytes were taken away before they were sent') // as posting them to a worker does
     } catch (error) {
-      this.#waiting.shift()
-      this.#way.send(GIVEN_UP)
-      this.refuse(first.message, error as Error)
+      this.#queue.shift()
+      this.#transport.send(ABORT_FRAME)
+      this.onSendError(first.message, error as Error)
     }
     return true
   }

@@ -46,7 +46,7 @@ test('a page that goes away says everything at once', () => {
   const outbox = new Outbox(() => {})
   outbox.connect(way)
   outbox.post(request(1, records(5000)))
-  outbox.hurry()
+  outbox.flush()
   outbox.post(request(2))
   expect(received.map((message) => message.kind === 'request' && message.id)).toEqual([1, 2])
 })
@@ -66,7 +66,7 @@ test('many bytes go out in small frames, as long as there is room, and all that 
   expect(frames.length).toBe(1)
 
   way.hasRoom = true
-  outbox.goOn()
+  outbox.drain()
   await until(() => received.length === 2)
   const [whole, next] = received
   const [record, empty, part] = (whole as { args: unknown[] }).args

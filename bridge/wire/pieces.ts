@@ -3,10 +3,10 @@
 import { encode, type Frame } from './encoding'
 import type { HostMessage, PageMessage } from './messages'
 
-const LONG_LENGTH = 500
+const LONG_LIST_ITEMS = 500
 
 /** For records of a common size some 50 KB: texts of several hundred take the browser more than twice as long. */
-const PIECE_LENGTH = 50
+const PIECE_ITEMS = 50
 
 type Message = PageMessage | HostMessage
 type Piece = { kind: 'piece'; list: number; items: unknown[] }
@@ -23,8 +23,8 @@ export function* packInPieces(message: Message): Generator<Frame[], void> {
     if (!isLong(value)) continue
     const list = ++lastList
     lists.push([place, list])
-    for (let start = 0; start < value.length; start += PIECE_LENGTH) {
-      yield encode({ kind: 'piece', list, items: value.slice(start, start + PIECE_LENGTH) } satisfies Piece)
+    for (let start = 0; start < value.length; start += PIECE_ITEMS) {
+      yield encode({ kind: 'piece', list, items: value.slice(start, start + PIECE_ITEMS) } satisfies Piece)
     }
   }
   const rest = contents(message).map((value) => (isLong(value) ? null : value))
@@ -56,7 +56,7 @@ export class PieceJoiner<Received extends Message> {
   }
 }
 
-const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > LONG_LENGTH
+const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > LONG_LIST_ITEMS
 
 function contents(message: Message): unknown[] {
   if (message.kind === 'request') return message.args

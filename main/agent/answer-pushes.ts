@@ -8,7 +8,7 @@ const PUSH_INTERVAL_MS = 20
 /** Tells the window how an answer grows. */
 export class AnswerPushes {
   #text = ''
-  #waiting = ''
+  #pending = ''
   #timer: NodeJS.Timeout | undefined
 
   constructor(
@@ -22,28 +22,28 @@ export class AnswerPushes {
 
   add(piece: string) {
     this.#text += piece
-    this.#waiting += piece
+    this.#pending += piece
     if (this.#timer) return
-    this.flush() // the words of a slow model wait for nothing
-    this.#timer = setTimeout(() => this.#goOn(), PUSH_INTERVAL_MS)
+    this.flush() // The first piece after a pause is sent at once, so slow models get no extra delay.
+    this.#timer = setTimeout(() => this.#flushDelayed(), PUSH_INTERVAL_MS)
   }
 
   flush() {
-    const message = this.#waiting
+    const message = this.#pending
     this.drop()
     if (!message || this.window.isClosed) return
     notify(this.window, 'chat:progress', { ...this.answer, message, fullMessage: this.#text })
   }
 
-  #goOn() {
+  #flushDelayed() {
     this.#timer = undefined
-    if (this.#waiting) this.add('')
+    if (this.#pending) this.add('')
   }
 
   /** What has not been pushed yet never will be. */
   drop() {
     clearTimeout(this.#timer)
     this.#timer = undefined
-    this.#waiting = ''
+    this.#pending = ''
   }
 }

@@ -1,8 +1,9 @@
 // A question of the window, from the request to the reply.
+
+import { textOf } from '../../base/values'
 import type { ChatScene, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
 import { createUuid, type GroupContext, type Handlers } from '../host'
 import type { AppWindow } from '../platform'
-import { textOf } from '../plugins'
 import { AnswerPushes } from './answer-pushes'
 import { reply } from './reply'
 import { RunningChats } from './running-chats'
@@ -15,7 +16,7 @@ export const chatRequests = ({ window }: GroupContext) => {
   for (const event of ['domReady', 'crashed', 'closed'] as const) window.on(event, () => chats.stopAll())
   return {
     'agent.streamChat': (request) =>
-      reply('Failed to stream chat', () => answerQuestion(window, chats, request ?? {})),
+      reply('Failed to stream chat', () => streamChat(window, chats, request ?? {})),
     'agent.cancelChat': (chat) =>
       reply('Failed to cancel chat', async () => {
         const signalId = textOf(chat?.signalId)
@@ -25,7 +26,7 @@ export const chatRequests = ({ window }: GroupContext) => {
   } satisfies Handlers
 }
 
-async function answerQuestion(
+async function streamChat(
   window: AppWindow,
   chats: RunningChats,
   request: StreamChatRequest,

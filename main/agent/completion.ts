@@ -1,11 +1,12 @@
 // What a service is sent of a chat.
+
+import { textOf } from '../../base/values'
 import type { ChatContentPart, ChatRequestMessage, StreamChatRequest } from '../../bridge/ai'
-import { textOf } from '../plugins'
 import { buildContextBlock, injectContext } from './context'
 import { messageText, systemRules } from './system-rules'
 
-const CONTEXT_LENGTH = 30_000 // characters
-const LEAST_CONTEXT_LENGTH = 1000
+const DEFAULT_CONTEXT_CHARS = 30_000 // characters
+const MIN_CONTEXT_CHARS = 1000
 
 export interface Completion {
   model: string
@@ -36,12 +37,12 @@ function contextOf({
   contextMaxChars = 0,
 }: StreamChatRequest): string {
   if (contextAlreadyInjected) return ''
-  const length = contextMaxChars > 0 ? contextMaxChars : CONTEXT_LENGTH
-  return buildContextBlock(contextPayload, Math.max(LEAST_CONTEXT_LENGTH, length))
+  const length = contextMaxChars > 0 ? contextMaxChars : DEFAULT_CONTEXT_CHARS
+  return buildContextBlock(contextPayload, Math.max(MIN_CONTEXT_CHARS, length))
 }
 
 /** The same without what some models refuse: a temperature, empty messages, two messages of one role in a row. */
-export function inPlainForm({ temperature, ...completion }: Completion): Completion {
+export function toCompatibleForm({ temperature, ...completion }: Completion): Completion {
   const messages: ChatRequestMessage[] = []
   for (const message of completion.messages.filter(({ content }) => content.length > 0)) {
     const before = messages.at(-1)

@@ -1,7 +1,9 @@
 // Ollama runs on the user's machine, or on one nearby, and says itself which models it has.
+
+import { textOf } from '../../base/values'
 import type { AgentServiceModel, StoredAgentService } from '../../bridge/ai'
 import type { OpenRecord } from '../../bridge/records'
-import { fetchService, isLoopback, OLLAMA_URL, textOf } from '../plugins'
+import { fetchService, isLoopback, OLLAMA_URL } from '../plugins'
 
 export interface RunningOllama {
   /** Not always the address that the user has entered. */
@@ -10,29 +12,29 @@ export interface RunningOllama {
 }
 
 /** A machine that is off says nothing at all. One that is on answers at once, and is slow only when it wakes up. */
-const PATIENCE_MS = 1000
-const PATIENCE_AFTER_SILENCE_MS = 200
-/** Times as long. This machine itself refuses at once where nothing runs; when it says nothing, a model keeps it busy. */
-const PATIENCE_AT_HOME = 3
+const TIMEOUT_MS = 1000
+const TIMEOUT_AFTER_SILENCE_MS = 200
+/** Loopback refuses at once where nothing listens, so silence there means that a model keeps the machine busy. */
+const LOOPBACK_TIMEOUT_FACTOR = 3
 
-/** The addresses that said nothing the last time. */
-const silent = new Set<string>()
+/** The addresses whose last request timed out. */
+const timedOut = new Set<string>()
 
 /** Undefined when none runs. */
 export async function detectOllama({ sdkBaseURL }: StoredAgentService): Promise<RunningOllama | undefined> {
   const addresses = [sdkBaseURL || OLLAMA_URL, OLLAMA_URL, OLLAMA_URL.replace('127.0.0.1', 'localhost')]
   for (const address of new Set(addresses)) {
-    const time = AbortSignal.timeout(patienceWith(address))
+    const time = AbortSignal.timeout(timeoutFor(address))
     const answer = (await ask(`${address}/api/tags`, time)) ?? (await ask(`${address}/v1/models`, time))
-    if (time.aborted) silent.add(address)
-    else silent.delete(address)
+    if (time.aborted) timedOut.add(address)
+    else timedOut.delete(address)
     if (answer) return { address, models: normalizeOllamaModels(answer) }
   }
 }
 
-function patienceWith(address: string): number {
-  const patience = silent.has(address) ? PATIENCE_AFTER_SILENCE_MS : PATIENCE_MS
-  return isLoopback(address) ? PATIENCE_AT_HOME * patience : patience
+function timeoutFor(address: string): number {
+  const patience = timedOut.has(address) ? TIMEOUT_AFTER_SILENCE_MS : TIMEOUT_MS
+  return isLoopback(address) ? LOOPBACK_TIMEOUT_FACTOR * patience : patience
 }
 
 /** Undefined when there is no answer, or one that Ollama would not give. */

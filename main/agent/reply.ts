@@ -1,3 +1,4 @@
+import { messageOf } from '../../base/values'
 import type { IpcResult } from '../../bridge/records'
 
 /** The answer of every request to agents: a failure is one, too. */
@@ -5,7 +6,7 @@ export async function reply<T>(fallback: string, work: () => Promise<T>): Promis
   try {
     return { success: true, data: await work() }
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error ?? '')
+    const message = messageOf(error)
     return { success: false, error: { message: message || fallback } }
   }
 }

@@ -3,7 +3,7 @@ import type { Response } from 'node-fetch'
 import type { StreamChatRequest } from '../../bridge/ai'
 import { fetchService, jsonHeaders, receive, serviceEndpoint, withoutKey } from '../plugins'
 import { readAnswer } from './answer-stream'
-import { type Completion, composeMessages, inPlainForm } from './completion'
+import { type Completion, composeMessages, toCompatibleForm } from './completion'
 import type { ServiceRuntime } from './services'
 
 const TEMPERATURE = 0.7
@@ -24,7 +24,7 @@ export async function* streamServiceChat(
     stream: true,
   }
   try {
-    const { body } = await sendAcceptably(send, completion)
+    const { body } = await sendWithFallback(send, completion)
     if (!body) throw new Error('Provider stream body is empty.')
     yield* readAnswer(receive(body))
   } catch (error) {
@@ -37,23 +37,23 @@ export function chatCompletionsUrl(baseUrl: string): string {
   return base.includes('/chat/completions') ? base : serviceEndpoint(base, '/chat/completions')
 }
 
-/** Models differ in what they take. A refusal costs nothing, so what one of them refuses is put in plain form once. */
-async function sendAcceptably(
+/** Models differ in what they accept. A rejected request costs nothing, so it is retried once in a compatible form. */
+async function sendWithFallback(
   send: (completion: Completion) => Promise<Response>,
   completion: Completion,
 ): Promise<Response> {
   const response = await send(completion)
   if (response.ok) return response
-  const refusal = await refusalText(response)
-  if (response.status !== 400 || !/temperature|role|alternat|empty/i.test(refusal)) {
-    throw refused(response, refusal)
+  const body = await errorBody(response)
+  if (response.status !== 400 || !/temperature|role|alternat|empty/i.test(body)) {
+    throw requestError(response, body)
   }
-  const second = await send(inPlainForm(completion))
-  if (!second.ok) throw refused(second, await refusalText(second))
+  const second = await send(toCompatibleForm(completion))
+  if (!second.ok) throw requestError(second, await errorBody(second))
   return second
 }
 
-const refusalText = (response: Response): Promise<string> => response.text().catch(() => '')
+const errorBody = (response: Response): Promise<string> => response.text().catch(() => '')
 
-const refused = ({ status, statusText }: Response, text: string) =>
+const requestError = ({ status, statusText }: Response, text: string) =>
   new Error(`Provider request failed (${status}): ${text || statusText}`)

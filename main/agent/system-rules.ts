@@ -1,6 +1,7 @@
 // What every model is told about its answer, judged by the user's last words.
+
+import { textOf } from '../../base/values'
 import type { ChatRequestMessage } from '../../bridge/ai'
-import { textOf } from '../plugins'
 
 const languageRules = {
   'zh-Hans':

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { basename, extname, isAbsolute, join } from 'node:path'
 import type { PickedPath } from '../../bridge/records'
-import { appLogger } from './logger'
+import { appLogger } from './diagnostics/logger'
 import { getAppPaths } from './paths'
 import type { RequestGroup } from './requests'
 

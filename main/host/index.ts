@@ -1,18 +1,25 @@
 // What the other areas of the host use of this one.
-export { appInfoRequests } from './app-info'
-export { getChildWindow, openWin, windowRequests } from './child-window'
-export { cutText, cutTextFromEnd } from './cut-text'
+
+export {
+  type ProcessOptions,
+  type ProcessResult,
+  readProcessOutput,
+  runProcess,
+  startProcess,
+} from '../platform'
+export { appInfoRequests } from './diagnostics/app-info'
+export { appLogger } from './diagnostics/logger'
+export { redactSecrets } from './diagnostics/redact'
+export { application } from './diagnostics/system'
+export { systemContext } from './diagnostics/system-context'
 export { dialogRequests } from './dialog-requests'
-export { decryptText, encryptText } from './encrypted-json'
-export * from './endpoints'
-export { createDefaultWorkspace } from './folders'
-export { hostedModelRequests } from './hosted-models'
-export { fetchWithAgent } from './http'
-export { appLogger } from './logger'
-export * from './paths'
-export { readEncryptedPluginConfig, writeEncryptedPluginConfig } from './plugin-config'
-export { PluginError, type PluginErrorCode } from './plugin-error'
-export { rewritePluginPackageUrl } from './plugin-package-url'
+export { getChildWindow, openWin, windowRequests } from './lifecycle/child-window'
+export { createDefaultWorkspace } from './lifecycle/folders'
+export { onShutdown } from './lifecycle/shutdown'
+export * from './network/endpoints'
+export { hostedModelRequests } from './network/hosted-models'
+export { fetchWithAgent } from './network/http'
+export { rewritePluginPackageUrl } from './network/plugin-package-url'
 export {
   getProxyAgent,
   getSystemProxyConfig,
@@ -20,20 +27,20 @@ export {
   proxyRequests,
   resolveProxyAgent,
   type SystemProxy,
-} from './proxy'
+} from './network/proxy'
+export { staticServerRequests, stopStaticServer } from './network/static-server'
+export * from './paths'
+export { PluginError, type PluginErrorCode } from './plugin-error'
 export { notify, push } from './push'
-export { redactSecrets } from './redact'
-export { normalizeRequestError } from './request-error'
 export type { GroupContext, Handler, Handlers, RequestGroup } from './requests'
-export { settingRequests } from './setting-requests'
-export { readSetting, storeSetting } from './settings'
+export { decryptText, encryptText } from './settings/encrypted-json'
+export { readEncryptedPluginConfig, writeEncryptedPluginConfig } from './settings/plugin-config'
+export { settingRequests } from './settings/setting-requests'
+export { readSetting, storeSetting } from './settings/settings'
 export { packWith7z, sevenZipPath, type UnzipProgress, unzipWith7z } from './seven-zip'
-export { staticServerRequests, stopStaticServer } from './static-server'
 export * from './store/inside'
 export * from './store/json-file'
 export { jsonSlices } from './store/json-text'
 export { readKeptJson, updateKeptJson } from './store/kept-json'
 export { placeFile } from './store/place-file'
-export { application } from './system'
-export { systemContext } from './system-context'
 export { createUuid } from './uuid'

@@ -44,6 +44,10 @@ export const resolveUserDataPath = (path: string) => resolve(userDataFolder(), p
 export const resolveResourcePath = (packaged: string, development: string) =>
   isPackagedApp ? resolve(applicationFolder, packaged) : resolve(development)
 
+/** A thread or child process of our own, by its name in `scripts/host-programs.mjs`. */
+export const hostProgramPath = (name: string) =>
+  resolveResourcePath(`../programs/${name}.mjs`, `node_modules/.cache/sivu/programs/${name}.mjs`)
+
 export const applicationIcon = resolveResourcePath(
   '../window/icons/blue_icon.png',
   './ui/public/icons/blue_icon.png',

@@ -16,7 +16,7 @@ export interface GroupContext {
   window: AppWindow
 }
 
-/** Answers its handlers; called once, for the main window. */
+/** Returns its handlers; called once, for the main window. */
 export type RequestGroup = (context: GroupContext) => Handlers
 
 export class RequestTable {

@@ -4,8 +4,8 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { exportLogs } from './export-logs'
-import { appLogger } from './logger'
+import { exportLogs } from './diagnostics/export-logs'
+import { appLogger } from './diagnostics/logger'
 import {
   packWith7z,
   parse7ZipList,

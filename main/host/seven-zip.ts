@@ -1,6 +1,7 @@
 // Archives are packed and unpacked by the 7-Zip program that comes with the application.
-import { spawn } from 'node:child_process'
+
 import { resolve } from 'node:path'
+import { startProcess } from '../platform'
 import { resolveResourcePath } from './paths'
 
 const programName = process.platform === 'darwin' ? '7za' : '7za.exe'
@@ -73,7 +74,7 @@ export async function extractWith7z(
 }
 
 /**
- * Answers the entries of the archive when they are asked for ("l" with "-slt"). Paths among the arguments must be
+ * Returns the entries of the archive when they are asked for ("l" with "-slt"). Paths among the arguments must be
  * absolute: 7-Zip takes a leading "-" for a switch and a leading "@" for a list of files.
  */
 export function run7Zip(
@@ -82,12 +83,8 @@ export function run7Zip(
   onProgress?: (progress: SevenZipProgress) => void,
 ): Promise<ArchiveEntry[] | undefined> {
   return new Promise((done, fail) => {
-    const child = spawn(program, args, {
-      // Without input it asks for no password, but fails.
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
-      env: { ...process.env, ...UTF8_NAMES },
-    })
+    const child = startProcess(program, args, { env: { ...process.env, ...UTF8_NAMES } })
+    child.stdin.end() // Without input 7-Zip fails instead of asking for a password.
     let output = ''
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
       output += text

@@ -4,8 +4,8 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'n
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { NoteData, PanelState, WorkspaceRecord } from '../../bridge/records'
-import { ask } from './ask'
-import { temporaryLibrary, writeWorkspaces } from './fixtures'
+import { ask } from './testing/ask'
+import { temporaryLibrary, writeWorkspaces } from './testing/fixtures'
 
 const place = temporaryLibrary()
 

@@ -1,14 +1,15 @@
 // What the other areas of the host use of the library.
-export { canLoadDocuments, type LoadedDocument, loadDocuments } from './documents'
-export { downloadToFile, type FileDownload } from './download-to-file'
-export * from './files'
+
+export { ffmpegPath, ffprobePath } from './assets/media'
+export { downloadToFile, type FileDownload } from './disk/download-to-file'
+export * from './disk/files'
 export {
   copyFileWithProgress,
   extractArchive,
   sanitizeFileName,
   sha256File,
-} from './host-files'
-export { ffmpegPath, ffprobePath } from './media'
+} from './disk/host-files'
+export { removeDocument } from './disk/remove-document'
+export { canLoadDocuments, type LoadedDocument, loadDocuments } from './documents'
 export { libraryRequests, workspaceRequests } from './register'
-export { removeDocument } from './remove-document'
-export { getCurrentWorkspaceRecord, listWorkspaces, updateWorkspaceList } from './workspace-list'
+export { getCurrentWorkspaceRecord, listWorkspaces, updateWorkspaceList } from './workspaces/workspace-list'

@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { WorkspaceRecord } from '../../bridge/records'
 import { type GroupContext, userDataFolder } from '../host'
-import { temporaryLibrary, writeWorkspaces } from './fixtures'
 import { workspaceRequests } from './register'
+import { temporaryLibrary, writeWorkspaces } from './testing/fixtures'
 
 const place = temporaryLibrary()
 

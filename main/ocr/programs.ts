@@ -1,8 +1,6 @@
 // The outside programs that read pictures: one for macOS, one for all other systems.
-import { execFile } from 'node:child_process'
 import { delimiter, dirname } from 'node:path'
-import { promisify } from 'node:util'
-import { pathExists, resolveResourcePath } from '../host'
+import { pathExists, resolveResourcePath, runProcess } from '../host'
 
 const { platform, arch, execPath, env } = process
 
@@ -10,7 +8,6 @@ const folder = resolveResourcePath('../ocr', `resources/ocr/${platform}/${arch}`
 export const program = `${folder}/${platform === 'darwin' ? 'BatchOcr' : 'RapidOcrOnnx.exe'}`
 
 const VISION_ACCESS_CODE = '271828' // the program asks for one
-const LONGEST_OUTPUT = 64 * 1024 * 1024 // characters
 
 export const runVisionOcr = (image: string) => run(['--img', image, '--code', VISION_ACCESS_CODE])
 
@@ -22,12 +19,11 @@ export const runRapidOcr = (image: string) =>
 
 async function run(args: string[]): Promise<string> {
   if (!(await pathExists(program))) throw new Error(`Executable does not exist: ${program}`)
-  const { stdout, stderr } = await promisify(execFile)(program, args, {
-    maxBuffer: LONGEST_OUTPUT,
-    windowsHide: true,
+  const { code, signal, stdout, stderr } = await runProcess(program, args, {
     // Our own is a script of Node.js, which a desktop's starter may not have on its search path.
     env: { ...env, PATH: [dirname(execPath), env.PATH].filter(Boolean).join(delimiter) },
   })
-  if (stderr) console.warn('OCR Error:', stderr.trim())
-  return stdout.trim()
+  if (code !== 0) throw new Error(`Text recognition ended with ${code ?? signal}\n${stderr}`)
+  if (stderr) console.warn('OCR Error:', stderr)
+  return String(stdout).trim()
 }

@@ -6,7 +6,7 @@ import { appLogger, getAppPaths, systemContext } from '../host'
 import { parseRapidOcrOutput, parseVisionOcrOutput } from './output'
 import { runRapidOcr, runVisionOcr } from './programs'
 
-/** Takes a data URL, or the path of a picture. Answers "" when recognition failed; the log then tells why. */
+/** Takes a data URL, or the path of a picture. Returns "" when recognition failed; the log then tells why. */
 export async function recognizeImageText(image: string): Promise<OcrResult | ''> {
   if (!image.startsWith('data:image')) return recognize(resolve(image))
   const path = temporaryPicture()

@@ -1,6 +1,6 @@
+import { Emitter } from '../../base/emitter'
 import type { PageChannel } from './bridge/page-channel'
 import type { Session } from './chromium/session'
-import { Emitter } from './emitter'
 import { watchHeartbeat } from './heartbeat'
 import { watchErrors } from './page-errors'
 import type { AppWindow, Bounds, WebView, WindowEvents, WindowOptions } from './types'

@@ -174,8 +174,8 @@ class RunningInstance implements Instance {
   readonly #folder: string
   readonly #server: Server
   readonly #removeTraces: () => void
-  readonly #early: string[][] = []
-  #listener: (argv: string[]) => void = (argv) => this.#early.push(argv)
+  readonly #outOfOrder: string[][] = []
+  #listener: (argv: string[]) => void = (argv) => this.#outOfOrder.push(argv)
 
   constructor(folder: string, server: Server, removeTraces: () => void) {
     this.#folder = folder
@@ -188,7 +188,7 @@ class RunningInstance implements Instance {
 
   onSecondStart(listener: (argv: string[]) => void) {
     this.#listener = listener
-    for (const argv of this.#early.splice(0)) listener(argv)
+    for (const argv of this.#outOfOrder.splice(0)) listener(argv)
   }
 
   release() {

@@ -4,7 +4,7 @@ import { type Run, run } from './programs'
 export type RunPowerShell = (script: string, text: string) => Promise<string[]>
 
 /**
- * Runs a fixed script, which finds `text` in $text, and answers the strings that it puts out. Texts travel as base64:
+ * Runs a fixed script, which finds `text` in $text, and returns the strings that it puts out. Texts travel as base64:
  * nothing in them is ever run, and the console's code page can't spoil them.
  */
 export async function runPowerShell(script: string, text: string, runProgram: Run = run): Promise<string[]> {

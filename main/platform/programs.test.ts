@@ -10,7 +10,7 @@ it('gives arguments and input to the program as they are', async () => {
 it('fails when the program is missing or gets no further', async () => {
   await expect(run('no-such-program', [])).rejects.toThrow("no-such-program can't be run")
   const waiting = run(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], { timeoutMs: 100 })
-  await expect(waiting).rejects.toThrow('was ended by SIGTERM')
+  await expect(waiting).rejects.toThrow('was ended by its timeout')
 })
 
 it('finds programs on the search path', () => {

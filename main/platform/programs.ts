@@ -1,8 +1,11 @@
 // The system's own programs do what a browser can't: dialogs, the clipboard, opening things, reading settings. Their
 // arguments travel as a list and never pass a shell, so nothing in a path or a text is ever run.
+
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { runProcess } from './child-process'
 
 export interface RunOptions {
   input?: string
@@ -22,37 +25,26 @@ export interface ProgramResult {
 export type Run = (program: string, args: string[], options?: RunOptions) => Promise<ProgramResult>
 
 /** Waits for the program's end and fails only when it can't run or is killed: what an exit code means, the caller knows. */
-export const run: Run = (program, args, { input = '', env, timeoutMs, ignoreOutput } = {}) =>
-  new Promise((resolve, reject) => {
-    const outlet = ignoreOutput ? 'ignore' : 'pipe'
-    const child = spawn(program, args, {
-      stdio: ['pipe', outlet, outlet],
-      env: env ?? process.env,
-      timeout: timeoutMs,
-      windowsHide: true,
-    })
-    const output: Buffer[] = []
-    const errors: Buffer[] = []
-    child.stdout?.on('data', (bytes: Buffer) => output.push(bytes))
-    child.stderr?.on('data', (bytes: Buffer) => errors.push(bytes))
+export const run: Run = async (program, args, { input = '', env, timeoutMs, ignoreOutput } = {}) => {
+  const timeout = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs)
+  const start = ignoreOutput ? runUntracked : runProcess
+  const { code, signal, stdout, stderr } = await start(program, args, { input, env, signal: timeout }).catch(
+    (cause: Error) => {
+      const reason = timeout?.aborted ? 'was ended by its timeout' : `can't be run: ${cause.message}`
+      throw new Error(`${program} ${reason}`, { cause })
+    },
+  )
+  if (code === null) throw new Error(`${program} was ended by ${signal}`)
+  return { code, output: String(stdout), errors: stderr }
+}
 
-    const endWithUs = () => child.kill() // a dialog must not outlive the application that it asks for
-    process.once('exit', endWithUs)
-    const settled = () => process.off('exit', endWithUs)
-
-    child.on('error', (cause) => {
-      settled()
-      reject(new Error(`${program} can't be run: ${cause.message}`, { cause }))
-    })
-    child.on('close', (code, signal) => {
-      settled()
-      if (code === null) return reject(new Error(`${program} was ended by ${signal}`))
-      resolve({ code, output: textOf(output), errors: textOf(errors).trim() })
-    })
-
-    child.stdin?.on('error', () => {}) // it ended without reading; its exit code says why
-    child.stdin?.end(input)
-  })
+/** What such a program leaves running is its purpose: a clipboard keeps its text only while its owner lives. */
+const runUntracked: typeof runProcess = async (program, args, { input, ...options } = {}) => {
+  const child = spawn(program, args, { ...options, stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true })
+  child.stdin.on('error', () => {}).end(input) // It ended without reading; its exit code says why.
+  const [code, signal] = await once(child, 'close')
+  return { code, signal, stdout: Buffer.alloc(0), stderr: '' }
+}
 
 export function isInstalled(program: string): boolean {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => isProgram(join(folder, program)))
@@ -65,8 +57,4 @@ function isProgram(path: string): boolean {
   } catch {
     return false
   }
-}
-
-function textOf(chunks: Buffer[]): string {
-  return Buffer.concat(chunks).toString('utf8')
 }

@@ -44,7 +44,7 @@ beforeAll(async () => {
       'first.js': `globalThis.atFirst = [typeof SIVU, typeof hostChannel, typeof __sivuPageFacts]
         globalThis.links = []
         addEventListener('load', () => SIVU.handleOpenUrl((link) => links.push(link)))
-        addEventListener('pagehide', () => hostChannel.send('last words', 'saved'))`,
+        addEventListener('pagehide', () => hostChannel.send('unload messages', 'saved'))`,
       'frame.html': '<!doctype html><script src="frame.js"></script>',
       'frame.js': 'globalThis.atFirst = [typeof SIVU, typeof hostChannel, typeof __sivuPageFacts]',
     },
@@ -204,13 +204,13 @@ it('tells what goes wrong in a page', async () => {
   await missing.close()
 })
 
-it('hears the last words of a closing window, and then that all are closed', async () => {
+it('hears the unload messages of a closing window, and then that all are closed', async () => {
   const events: unknown[] = []
   window.on('closed', () => events.push('closed'))
   desktop.platform.windows.onAllClosed(() => events.push('all closed'))
   messages.length = 0
   await window.close()
-  await expect.poll(() => messages, soon).toEqual([['last words', 'saved', window.id]])
+  await expect.poll(() => messages, soon).toEqual([['unload messages', 'saved', window.id]])
   expect(events).toEqual(['closed', 'all closed'])
   expect(window.isClosed).toBe(true)
 })

@@ -1,5 +1,5 @@
+import { Emitter } from '../../base/emitter'
 import type { Session } from './chromium/session'
-import { Emitter } from './emitter'
 import { isSystemDark } from './system-colours'
 import type { Theme, ThemeSource } from './types'
 

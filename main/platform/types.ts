@@ -26,7 +26,7 @@ export interface PlatformOptions {
   onMessage(name: string, payload: unknown, from: AppWindow): void
 }
 
-/** Answers at once; what needs the browser waits for it by itself. */
+/** Returns at once; what needs the browser waits for it by itself. */
 export interface Platform {
   readonly windows: Windows
   readonly theme: Theme
@@ -203,7 +203,7 @@ export interface TrayHost {
 
 /** Pages that nobody sees: captures, printing, cards for video export. They run in a browser of their own. */
 export interface HiddenPages {
-  /** Answers once the page has loaded. Fails when it can't be reached, or takes more than half a minute. */
+  /** Resolves once the page has loaded. Fails when it can't be reached, or takes more than half a minute. */
   open(url: string, options?: HiddenPageOptions): Promise<HiddenPage>
 }
 

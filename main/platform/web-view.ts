@@ -1,12 +1,12 @@
+import { Emitter } from '../../base/emitter'
 import type { Connection } from './chromium/connection'
 import type { Session } from './chromium/session'
-import { Emitter } from './emitter'
 import type { WebView, WebViewEvents } from './types'
 import { allowFraming } from './web-view/framing'
 import { silenceWorkers } from './web-view/site-workers'
 import { Visits } from './web-view/visits'
 
-// Without "allow-popups", window.open answers null as under a popup blocker, and the browser tells us the address.
+// Without "allow-popups", window.open returns null as under a popup blocker, and the browser tells us the address.
 // Without "allow-top-navigation" no site can replace the application's page.
 const PERMISSIONS = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
 

@@ -1,11 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { FACTS_KEY, LAST_WORDS_KEY, type PageFacts } from '../../bridge/wire/messages'
+import { Emitter } from '../../base/emitter'
+import { FACTS_KEY, type PageFacts, UNLOAD_BINDING_KEY } from '../../bridge/wire/messages'
 import { ApplicationWindow } from './application-window'
 import type { BridgeServer } from './bridge/bridge-server'
 import { PageChannel } from './bridge/page-channel'
 import type { ApplicationPages } from './chromium/application-pages'
 import type { Session } from './chromium/session'
-import { Emitter } from './emitter'
 import { guardScript, refuseLeaving } from './page-guard'
 import type { PageTheme } from './theme'
 import type { AppWindow, PlatformOptions, WindowOptions, Windows } from './types'
@@ -46,7 +46,7 @@ export class ApplicationWindows implements Windows {
     const channel = new PageChannel({
       request: (name, args) => this.options.onRequest(name, args, window),
       message: (name, payload) => this.options.onMessage(name, payload, window),
-      lastWordsHeard: () => session.evaluate('0').catch(() => {}), // the answer comes behind them
+      unloadMessagesReceived: () => session.evaluate('0').catch(() => {}), // the answer comes behind them
     })
     const webViews = new WebViews(session, pages.connection)
     const window = new ApplicationWindow(id, session, channel, webViews, options)
@@ -100,11 +100,11 @@ export class ApplicationWindows implements Windows {
       arch,
     })
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
-      const isOurs = name === LAST_WORDS_KEY && payload.startsWith(`${socketAddress} `)
-      if (isOurs) channel.hearLastWords(payload.slice(socketAddress.length + 1))
+      const isOurs = name === UNLOAD_BINDING_KEY && payload.startsWith(`${socketAddress} `)
+      if (isOurs) channel.receiveUnloadMessage(payload.slice(socketAddress.length + 1))
     })
     await Promise.all([
-      page.send('Runtime.addBinding', { name: LAST_WORDS_KEY }),
+      page.send('Runtime.addBinding', { name: UNLOAD_BINDING_KEY }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source }),
     ])
   }

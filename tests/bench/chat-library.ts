@@ -1,7 +1,7 @@
 // A long chat, as an earlier day has left it.
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeLibrary } from './pdf-library'
+import { writeLibrary } from '../pdf-library'
 
 export const LONG_CHAT = { name: 'Caches', ending: 'The end of all answers.' }
 const ANSWERS = 200

@@ -109,7 +109,7 @@ export async function chooseModel(from: string, to: string) {
   await bench.find('button', to)
 }
 
-/** Answers when Enter was pressed. */
+/** Returns when Enter was pressed. */
 export async function ask(text: string): Promise<number> {
   const field = await bench.find('textarea')
   Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(field, text)
@@ -120,7 +120,7 @@ export async function ask(text: string): Promise<number> {
   return pressed
 }
 
-/** Answers when the button was pressed. */
+/** Returns when the button was pressed. */
 export async function stopAnswer(): Promise<number> {
   const button = await bench.find('button', 'Stop')
   const pressed = Date.now()
@@ -128,7 +128,7 @@ export async function stopAnswer(): Promise<number> {
   return pressed
 }
 
-/** Until another question can be asked. Answers when the screen has changed last. */
+/** Until another question can be asked. Returns when the screen has changed last. */
 export async function awaitAnswer(): Promise<number> {
   const log = await bench.find('[role="log"][aria-busy="true"]')
   let changed = 0

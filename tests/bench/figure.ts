@@ -2,17 +2,20 @@ export interface Figure {
   what: string
   value: number
   unit: string
-  limit: number
+  limit?: number
   /** The same with as little code as possible, in the same run. */
   bare: { what: string; value: number }
   /** How many times the bare value it may be. */
   ratioLimit?: number
 }
 
+/** A miss makes the run end with code 1. */
 export function printFigure({ what, value, unit, limit, bare, ratioLimit }: Figure) {
   const show = (number: number) => `${Number(number.toPrecision(3))} ${unit}`
-  const isReached = value <= limit && (!ratioLimit || value <= bare.value * ratioLimit)
-  const target = `at most ${show(limit)}${ratioLimit ? ` and ${ratioLimit} ×` : ''}`
+  const isReached =
+    value <= (limit ?? Number.POSITIVE_INFINITY) && (!ratioLimit || value <= bare.value * ratioLimit)
+  const target = `at most ${[limit !== undefined && show(limit), ratioLimit && `${ratioLimit} ×`].filter(Boolean).join(' and ')}`
+  if (!isReached) process.exitCode = 1
   const ratio = bare.value > 0 ? `${(value / bare.value).toFixed(1)} × ` : 'beside '
   const columns = [
     what.padEnd(37),

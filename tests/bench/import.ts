@@ -2,8 +2,8 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { makePdf } from '../../main/library/documents/pdf-fixture'
-import { importRequests } from '../../main/library/import'
+import { importRequests } from '../../main/library/import/import'
+import { makePdf } from '../../main/library/testing/pdf-fixture'
 import type { AppWindow } from '../../main/platform'
 import { type Figure, median, timed } from './figure'
 

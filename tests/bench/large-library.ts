@@ -2,7 +2,7 @@
 import { appendFileSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Sivu } from '../../bridge/sivu'
-import { makePdf } from '../../main/library/documents/pdf-fixture'
+import { makePdf } from '../../main/library/testing/pdf-fixture'
 import { RunningApp } from '../running-app'
 import { type Figure, median, timed } from './figure'
 import { PlainPage } from './plain-page'

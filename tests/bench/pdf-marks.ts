@@ -1,8 +1,8 @@
 // Reading and marking pages that are full of marks already.
 import { setTimeout as wait } from 'node:timers/promises'
+import { makeAnnotations } from '../pdf-library'
 import { type Figure, median } from './figure'
 import { makeLongPdf } from './long-pdf'
-import { makeAnnotations } from './pdf-library'
 import { type Program, type Programs, withPrograms } from './pdf-programs'
 import {
   chooseTool,

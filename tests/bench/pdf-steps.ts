@@ -1,6 +1,6 @@
 // What a reader does, as functions that run in the window of either program. Each is sent there alone: besides the
 // browser it may use only `bench`, which has to be put there first.
-import type { ViewerApplication } from '../../ui/reader/core/viewer-page'
+import type { ViewerApplication } from '../../base/pdf/viewer-page'
 
 /** The window that shows the pages: the bare viewer itself, or the frame in ours. */
 type PagesWindow = typeof globalThis & { PDFViewerApplication: ViewerApplication }
@@ -8,9 +8,9 @@ type BareWindow = PagesWindow & { PDFViewerApplication: { open(data: Uint8Array)
 
 declare const bench: {
   pagesWindow(): PagesWindow
-  /** Answers in the end for how many milliseconds the window was held up at most. */
+  /** Returns in the end for how many milliseconds the window was held up at most. */
   watchStalls(): () => number
-  /** Answers in the end how long each move of the pointer took until what it changes was painted. */
+  /** Returns in the end how long each move of the pointer took until what it changes was painted. */
   watchMoves(): () => number[]
 }
 

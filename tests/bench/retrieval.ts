@@ -3,10 +3,10 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from
 import { join } from 'node:path'
 import type { RetrieveContextsRequest } from '../../bridge/ai'
 import type { Sivu } from '../../bridge/sivu'
+import { writeLibrary } from '../pdf-library'
 import { RunningApp } from '../running-app'
 import { startChatService } from '../stand-ins/start-chat-service'
 import { type Figure, median, timed } from './figure'
-import { writeLibrary } from './pdf-library'
 import { PlainPage } from './plain-page'
 import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
 
@@ -136,7 +136,7 @@ const addService = (page: PlainPage, { url }: Service) =>
     return SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models })
   }, url)
 
-/** In the window. Answers how long it took. */
+/** In the window. Returns how long it took. */
 async function search(names: string[]): Promise<number> {
   const files = names.map((name) => ({ fileId: name, path: `/texts/${name}.txt`, workspaceId: 'bench' }))
   const question: RetrieveContextsRequest = { query: 'What does it say?', files, similarityThreshold: -1 }

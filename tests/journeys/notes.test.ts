@@ -1,8 +1,9 @@
 // Writing down what one reads.
-import { resolve } from 'node:path'
+
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApp } from '../app'
+import { fixturePdf } from '../pdf-library'
 import { startChatService } from '../stand-ins/start-chat-service'
 
 let service: Awaited<ReturnType<typeof startChatService>>
@@ -19,10 +20,10 @@ const addService = (page: Page) =>
 const text = (page: Page) => page.getByLabel('Editor area, start typing to edit')
 
 test('an answer goes into the note, and what is typed last is there although the window closes at once', async () => {
-  const app = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  const app = await startApp({ documents: [fixturePdf('geometry')] })
   const { page } = app
   await addService(page)
-  await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.getByRole('article').click()
   const question = page.getByRole('textbox', { name: 'Enter your question...' })
   await question.fill('What is it about?')
   await question.press('Enter')
@@ -44,8 +45,8 @@ test('an answer goes into the note, and what is typed last is there although the
 })
 
 test('a passage leads back to its place, and pictures come from nowhere unasked', async () => {
-  const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
-  await page.getByRole('button', { name: 'Import Document' }).click()
+  const { page } = await startApp({ documents: [fixturePdf('geometry')] })
+  await page.getByRole('article').click()
   const passage = page.frameLocator('iframe').getByText('Front matter line 1:').first()
   await passage.click({ clickCount: 3 })
   await page.locator('.selection-popup').getByRole('button', { name: 'Notes' }).click()

@@ -1,12 +1,21 @@
 // A paper without links of its own: what its text refers to is a look away, and copied text is clean.
-import { resolve } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
-import { startApp } from '../app'
+import { afterEach, expect, test } from 'vitest'
+import { shareApp } from '../app'
+import { fixturePdf } from '../pdf-library'
+
+const app = shareApp({ documents: [fixturePdf('paper')] })
+
+afterEach(async () => {
+  const { page } = app()
+  await page.getByRole('button', { name: 'Close tab' }).last().click()
+  await page.locator('iframe').waitFor({ state: 'detached' })
+  await page.evaluate(() => localStorage.removeItem('reader-paper'))
+})
 
 async function openPaper() {
-  const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/paper.pdf')]] })
-  await page.getByRole('button', { name: 'Import Document' }).click()
+  const { page } = app()
+  await page.getByRole('article').click()
   await page.frameLocator('iframe').locator('.page canvas').first().waitFor()
   return page
 }

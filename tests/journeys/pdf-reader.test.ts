@@ -1,17 +1,19 @@
 // A PDF as its reader finds it again.
+
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
+import { fixturePdf } from '../pdf-library'
 
 const DAMAGED = '[{"id": "A", '
 
 test('a document opens where it was left, whatever has happened to what lies beside it', async () => {
-  const app = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  const app = await startApp({ documents: [fixturePdf('geometry')] })
   const { page } = app
   const pages = page.frameLocator('iframe')
   const pageNumber = page.getByRole('textbox', { name: 'Page number' })
-  await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.getByRole('article').click()
   await pages.getByText('Front matter line 1:').first().waitFor()
   await pageNumber.fill('A-1')
   await pageNumber.press('Enter')

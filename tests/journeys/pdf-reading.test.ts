@@ -1,12 +1,21 @@
 // A PDF is scrolled, zoomed, searched, and found again where it was left.
-import { resolve } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
-import { startApp } from '../app'
+import { afterEach, expect, test } from 'vitest'
+import { shareApp } from '../app'
+import { fixturePdf } from '../pdf-library'
+
+const app = shareApp({ documents: [fixturePdf('geometry')] })
+
+afterEach(async () => {
+  const { page } = app()
+  await page.getByRole('button', { name: 'Close tab' }).last().click()
+  await page.locator('iframe').waitFor({ state: 'detached' })
+  await page.evaluate(() => localStorage.removeItem('reader-geometry'))
+})
 
 async function openBook() {
-  const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
-  await page.getByRole('button', { name: 'Import Document' }).click()
+  const { page } = app()
+  await page.getByRole('article').click()
   await page.frameLocator('iframe').locator('.page canvas').first().waitFor()
   return page
 }

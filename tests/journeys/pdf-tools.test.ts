@@ -1,9 +1,11 @@
 // The tools of the PDF reader in a real browser: its own dragging, its text fields, its canvases.
+
 import { readdirSync, readFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
+import { fixturePdf } from '../pdf-library'
 import type { RunningApp } from '../running-app'
 
 type Place = [x: number, y: number]
@@ -30,9 +32,9 @@ function stored({ userData }: RunningApp) {
 }
 
 test('text is typed onto the page, a note dragged, a drawing cut, a highlight deleted', async () => {
-  const app = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  const app = await startApp({ documents: [fixturePdf('geometry')] })
   const { page } = app
-  await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.getByRole('article').click()
   const pages = page.frameLocator('iframe')
   const line = pages.getByText('Front matter line 1:').first()
   await line.waitFor()

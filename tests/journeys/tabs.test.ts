@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { makePdf } from '../../main/library/documents/pdf-fixture'
+import { makePdf } from '../../main/library/testing/pdf-fixture'
 import { startApp } from '../app'
 
 const sources = mkdtempSync(join(tmpdir(), 'sivu-tabs-'))

@@ -8,7 +8,7 @@ import type { RunningApp } from '../running-app'
 const tab = ({ page }: RunningApp, name: string) =>
   page.getByRole('tablist', { name: 'Open tabs' }).getByRole('tab', { name })
 
-/** A folder as another run has left it. Answers the link that the menus copy. */
+/** A folder as another run has left it. Returns the link that the menus copy. */
 async function makeFolder({ page }: RunningApp, name: string) {
   const { folderId, workspaceId } = await page.evaluate(async (name) => {
     const folder = await SIVU.workspace.saveFolder()

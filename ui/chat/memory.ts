@@ -1,5 +1,5 @@
 // What a chat was about, made without any service. The page of all chats searches it.
-import { shorten } from '../common/cut-text'
+import { shorten } from '../../base/cut-text'
 import { cleanText } from './clean-text'
 import { extractKeywords, normalizeKeyword } from './keywords'
 import type { ChatMessage } from './types'

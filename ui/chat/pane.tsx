@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import type { LibraryFileRecord } from '../common/types'
-import { Page, PageCode, tabsStore } from '../shell'
+import { Page, PageCode } from '../kit'
+import { tabsStore } from '../navigation'
 
 const pane = new PageCode(async () => (await import('./panel/side-pane')).ChatPane)
 

@@ -11,7 +11,7 @@ import {
 } from '../common/ai-services'
 import { customEvents, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
-import type { SettingStore } from '../settings'
+import type { SettingStore } from '../common/setting-store'
 import type { ChatMode } from './types'
 
 /** Turn this on when the host runs agents. Until then questions go to services directly, and no screen offers a choice. */
@@ -49,7 +49,7 @@ export class ServiceChoice {
     })
   }
 
-  /** Loads the services now, and whenever they or the mode change. Answers a function that ends it. */
+  /** Loads the services now, and whenever they or the mode change. Returns its disposer. */
   connect(): () => void {
     const load = () => void this.load()
     eventBus.on(customEvents.agentServicesUpdated, load)

@@ -82,7 +82,7 @@ export class ConversationSession {
     })
   }
 
-  /** Follows what happens elsewhere in the window. Answers a function that ends it. */
+  /** Follows what happens elsewhere in the window. Returns its disposer. */
   connect(): () => void {
     const leaveDeleted = (chatId: string) => {
       if (chatId === this.chatId) this.#show()

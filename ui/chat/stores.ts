@@ -1,6 +1,7 @@
 import type { Sivu } from '../common/host'
+import type { SettingStore } from '../common/setting-store'
 import type { DataStore, WorkspaceSession } from '../library'
-import type { PluginStore, SettingStore } from '../settings'
+import type { PluginStore } from '../plugins'
 import { ConversationStore } from './conversations'
 import { PresetChoice } from './presets/preset-choice'
 import { PushRouter } from './push-router'

@@ -1,6 +1,10 @@
 // The one bus on which stores, components and readers talk to each other, and the names of what they say.
+
 import { useEffect, useEffectEvent } from 'react'
+import { Emitter } from '../../base/emitter'
+import type { TransientAnnotation } from '../../base/pdf/types'
 import type { ChatNotifications } from '../../bridge/ai'
+import type { RichTextDocument } from './rich-text-types'
 import type { DownloadProgress, LibraryFileRecord, OpenRecord, SyncProgressEvent } from './types'
 
 /** Take the names from here, never spell one. The odd spellings are those of the host's pushes and of older windows. */
@@ -79,9 +83,7 @@ export const customEvents = {
   deleteConversationItem: 'delete:conversation:item',
 } as const
 
-export type EventName = (typeof customEvents)[keyof typeof customEvents]
-
-/** What an event carries. A name that is not here carries anything; the feature that needs more writes it down. */
+/** What each event carries. An event can be emitted or listened to only once it has its line here. */
 interface Payloads {
   /** A push of the host's general stream, or what window code says in its form. */
   'renderer:message': { type: string; ipcData?: unknown }
@@ -114,50 +116,38 @@ interface Payloads {
   /** The id of the deleted chat. */
   'delete:conversation:item': string
   'update:parse:pdf': { fileId: string; parseData: unknown }
+  /** Goes into the note beside the document. */
+  'insert:content': InsertedContent
+  /** A passage on its way to the translation window. */
+  'selected:text': TransientAnnotation & { fileId: string; translateId?: string }
+  /** True for a press into the pages, false when finding on one page ends. */
+  'cancel:selected': boolean
+  /** The record of the tab. */
+  'open:tab:page': OpenRecord
+  'media:subtitle:panel:open': { fileId?: string }
 }
 
-export type EventPayload<Name extends EventName> = Name extends keyof Payloads ? Payloads[Name] : unknown
-
-type Handler<Name extends EventName> = (payload: EventPayload<Name>) => void
-type AnyHandler = (payload: never) => void
-
-export class EventBus {
-  readonly #handlers = new Map<EventName, AnyHandler[]>()
-
-  on<Name extends EventName>(name: Name, handler: Handler<Name>) {
-    this.#handlers.set(name, [...this.#of(name), handler])
-  }
-
-  off<Name extends EventName>(name: Name, handler: Handler<Name>) {
-    this.#handlers.set(
-      name,
-      this.#of(name).filter((other) => other !== handler),
-    )
-  }
-
-  /** Calls the handlers before it returns, in the order in which they were added. */
-  emit<Name extends EventName>(name: Name, payload: EventPayload<Name>) {
-    for (const handler of this.#of(name)) {
-      try {
-        ;(handler as Handler<Name>)(payload)
-      } catch (error) {
-        // One broken listener must not keep the others from hearing; the window reports it as any uncaught error.
-        reportError(error)
-      }
-    }
-  }
-
-  #of = (name: EventName) => this.#handlers.get(name) ?? []
+/** A passage from a document; the readers add more, by which they find its place again. */
+export interface NoteQuote {
+  id?: string
+  text?: string
+  fileId?: string
+  fileName?: string
+  sourceLabel?: string
+  from?: string
 }
 
-export const eventBus = new EventBus()
+export type InsertedContent =
+  (NoteQuote & { type?: string }) | { type: 'chat-message'; content: RichTextDocument; timestamp?: string }
+
+export type EventName = keyof Payloads
+export type EventPayload<Name extends EventName> = Payloads[Name]
+
+/** A listener that throws is reported like any uncaught error, and the other listeners still run. */
+export const eventBus = new Emitter<Payloads>((error) => reportError(error))
 
 /** Listens as long as the component is mounted. */
-export function useBusEvent<Name extends EventName>(name: Name, handler: Handler<Name>) {
+export function useBusEvent<Name extends EventName>(name: Name, handler: (payload: Payloads[Name]) => void) {
   const latest = useEffectEvent(handler)
-  useEffect(() => {
-    const listener: Handler<Name> = (payload) => latest(payload)
-    eventBus.on(name, listener)
-    return () => eventBus.off(name, listener)
-  }, [name])
+  useEffect(() => eventBus.on(name, (payload) => latest(payload)), [name])
 }

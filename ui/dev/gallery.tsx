@@ -21,7 +21,7 @@ import {
   toast,
   useDropTarget,
 } from '../kit'
-import { MarkdownRenderer } from '../shell/markdown'
+import { MarkdownRenderer } from '../markdown'
 
 function Gallery() {
   return (

@@ -9,7 +9,7 @@ function change(next: symbol[]) {
   for (const listener of listeners) listener()
 }
 
-/** Answers the function that takes the dialog off again. */
+/** Returns the function that takes the dialog off again. */
 export function putOnTop(): () => void {
   const dialog = Symbol('dialog')
   change([...open, dialog])

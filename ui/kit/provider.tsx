@@ -4,7 +4,7 @@ import '@mantine/notifications/styles.layer.css'
 import '@fontsource/charis-sil/400.css'
 import '@fontsource/charis-sil/400-italic.css'
 import '@fontsource/charis-sil/700.css'
-import './fonts.css'
+import '../../base/fonts.css'
 import './theme.css'
 import './kit.css'
 import {

@@ -1,11 +1,11 @@
-// The one road by which the window changes what belongs to a workspace: documents, folders, tags, notes, chats, tasks.
+// The only way in which the window changes what belongs to a workspace: documents, folders, tags, notes, chats, tasks.
 //
 // The window sends whole lists, and the host writes them into whatever workspace is current when they arrive. Therefore
 // a list goes out only while the window shows the workspace that the list was loaded from: not before it has loaded,
 // not if loading failed, and not between leaving one workspace and having loaded the next.
 import { observable, runInAction } from 'mobx'
 import { AfterPaint } from './after-paint'
-import { type Change, heard, type ListSource, type Save, WorkspaceList } from './workspace-list'
+import { type Change, type ListSource, markHandled, type Save, WorkspaceList } from './workspace-list'
 
 export type { WorkspaceList }
 
@@ -24,14 +24,14 @@ const FLUSH_ROUNDS = 5
 
 export class WorkspaceSession {
   readonly #lists = observable.array<WorkspaceList<unknown>>([], { deep: false })
-  /** Those that are gone with the workspace. */
-  readonly #passing = new Set<WorkspaceList<unknown>>()
+  /** Lists of single documents; they are dropped when the workspace is left. */
+  readonly #documentLists = new Set<WorkspaceList<unknown>>()
   readonly #parts = new Set<SessionPart>()
   /** Changes are shown and kept, but not sent: the lists are being loaded, or the host rewrites them. */
-  #isHeld = false
-  #hostWrites = 0
+  #isSendingPaused = false
+  #activeHostWrites = 0
   /** Workspaces that were left without one being entered yet; a second switch may overtake the first. */
-  #leaves = 0
+  #pendingSwitches = 0
   #changeCount = 0
   /** The load that counts; an earlier one that is still under way is forgotten. */
   #loading: Promise<void> | undefined
@@ -48,12 +48,13 @@ export class WorkspaceSession {
   /** A list that the host keeps for one document of the workspace, loaded now. It is gone when the workspace is left. */
   async open<T>(source: ListSource<T>): Promise<WorkspaceList<T>> {
     const list = this.list(source)
-    this.#passing.add(list as WorkspaceList<unknown>)
+    this.#documentLists.add(list as WorkspaceList<unknown>)
     try {
       await this.#loading // which may have begun without this list
       const value = await source.load()
-      if (!this.#passing.has(list as WorkspaceList<unknown>)) throw new Error('The workspace has been left')
-      if (!list.isOpen) runInAction(() => list.take({ status: 'fulfilled', value }))
+      if (!this.#documentLists.has(list as WorkspaceList<unknown>))
+        throw new Error('The workspace has been left')
+      if (!list.isOpen) runInAction(() => list.applyLoad({ status: 'fulfilled', value }))
       return list
     } catch (error) {
       this.#drop([list as WorkspaceList<unknown>])
@@ -61,7 +62,7 @@ export class WorkspaceSession {
     }
   }
 
-  /** Answers a function that takes the part out again. */
+  /** Returns a function that takes the part out again. */
   register(part: SessionPart): () => void {
     this.#parts.add(part)
     return () => {
@@ -75,11 +76,11 @@ export class WorkspaceSession {
    */
   change<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T> = list.source.save): Promise<void> {
     if (!list.isOpen) {
-      const refusal = new Error(`"${list.source.name}" is not loaded and cannot be changed`)
-      console.warn(refusal.message)
-      return heard(Promise.reject(refusal))
+      const error = new Error(`"${list.source.name}" is not loaded and cannot be changed`)
+      console.warn(error.message)
+      return markHandled(Promise.reject(error))
     }
-    return this.#make(list, apply, save)
+    return this.#applyAndSend(list, apply, save)
   }
 
   /**
@@ -87,9 +88,9 @@ export class WorkspaceSession {
    * off the disk again, and so may a list that is being loaded; only then it is sent once more.
    */
   adopt<T>(list: WorkspaceList<T>, apply: (list: T) => T) {
-    const isBeingLoaded = this.#isHeld && !this.#leaves
+    const isBeingLoaded = this.#isSendingPaused && !this.#pendingSwitches
     if (!list.isOpen && !isBeingLoaded) return // the next load finds it on the disk
-    if (isBeingLoaded || list.isUnsaved) this.#make(list, apply, list.source.save)
+    if (isBeingLoaded || list.isUnsaved) this.#applyAndSend(list, apply, list.source.save)
     else list.show(apply(list.value))
   }
 
@@ -102,7 +103,7 @@ export class WorkspaceSession {
       await Promise.all(flushes)
       this.painted.skip()
       await this.#loading // changes wait for it
-      await this.#answers()
+      await this.#waitForSaves()
     }
   }
 
@@ -120,15 +121,15 @@ export class WorkspaceSession {
       if (unsaved) throw new Error(`"${unsaved.source.name}" could not be saved`, { cause: unsaved.failure })
     }
     this.#refuseWhileHostWrites() // which may have begun meanwhile
-    this.#leaves++
+    this.#pendingSwitches++
     this.#loading = undefined
     for (const list of this.#lists) list.close()
-    this.#drop([...this.#passing])
+    this.#drop([...this.#documentLists])
   }
 
   /** At the start, and after `leave`: loads the lists of the workspace that is now current on the host. */
   enter(): Promise<void> {
-    this.#leaves = Math.max(0, this.#leaves - 1)
+    this.#pendingSwitches = Math.max(0, this.#pendingSwitches - 1)
     return this.reload()
   }
 
@@ -137,7 +138,7 @@ export class WorkspaceSession {
    * host has not stored yet are then made on the fresh lists and sent.
    */
   async reload() {
-    if (this.#leaves) return // a workspace is being left; `enter` loads what comes next
+    if (this.#pendingSwitches) return // a workspace is being left; `enter` loads what comes next
     const loading: Promise<void> = this.#load(() => loading === this.#loading)
     this.#loading = loading
     await loading
@@ -146,14 +147,14 @@ export class WorkspaceSession {
   /** While the host itself rewrites the lists of this workspace: a sync, an import. Ends with `reload`. */
   async whileHostWrites<T>(work: () => Promise<T>): Promise<T> {
     await this.flush()
-    if (this.#leaves) throw new Error('The workspace has been left')
-    this.#isHeld = true
-    this.#hostWrites++
+    if (this.#pendingSwitches) throw new Error('The workspace has been left')
+    this.#isSendingPaused = true
+    this.#activeHostWrites++
     try {
-      await this.#answers() // what was changed since still waits for the screen
+      await this.#waitForSaves() // what was changed since still waits for the screen
       return await work()
     } finally {
-      this.#hostWrites--
+      this.#activeHostWrites--
       await this.reload()
     }
   }
@@ -163,13 +164,13 @@ export class WorkspaceSession {
     return this.#lists.filter((list) => list.failure)
   }
 
-  #make<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T>): Promise<void> {
+  #applyAndSend<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T>): Promise<void> {
     this.#changeCount++
-    return heard(
+    return markHandled(
       new Promise((resolve) => {
         const change: Change<T> = { apply, save, settle: resolve }
         list.apply(change)
-        if (!this.#isHeld) list.send(change)
+        if (!this.#isSendingPaused) list.send(change)
       }),
     )
   }
@@ -178,29 +179,29 @@ export class WorkspaceSession {
     runInAction(() => {
       for (const list of lists) {
         this.#lists.remove(list)
-        this.#passing.delete(list)
+        this.#documentLists.delete(list)
       }
     })
   }
 
   #refuseWhileHostWrites() {
-    if (this.#hostWrites) throw new Error('The workspace is being synchronised and cannot be left now')
+    if (this.#activeHostWrites) throw new Error('The workspace is being synchronised and cannot be left now')
   }
 
   async #load(isCurrent: () => boolean) {
     // A fresh list must either hold a change or not; so nothing is under way while it is read.
-    this.#isHeld = true
-    await this.#answers()
+    this.#isSendingPaused = true
+    await this.#waitForSaves()
     const lists = [...this.#lists]
     const loads = await Promise.allSettled(lists.map((list) => list.source.load()))
     if (!isCurrent()) return this.#loading
 
     // In one step, so that no screen ever sees the folders of one workspace with the documents of another.
     runInAction(() => {
-      for (const [index, load] of loads.entries()) lists[index]?.take(load)
+      for (const [index, load] of loads.entries()) lists[index]?.applyLoad(load)
     })
-    this.#isHeld = this.#hostWrites > 0
-    if (!this.#isHeld) for (const list of lists) list.sendUnsaved()
+    this.#isSendingPaused = this.#activeHostWrites > 0
+    if (!this.#isSendingPaused) for (const list of lists) list.sendUnsaved()
     await this.#reloadParts()
   }
 
@@ -212,9 +213,9 @@ export class WorkspaceSession {
   }
 
   /** Until no list is on its way to the host. */
-  async #answers() {
-    const underWay = () => this.#lists.flatMap((list) => [...list.underWay])
-    for (let sendings = underWay(); sendings.length; sendings = underWay()) await Promise.allSettled(sendings)
+  async #waitForSaves() {
+    const pendingSaves = () => this.#lists.flatMap((list) => [...list.pendingSaves])
+    for (let saves = pendingSaves(); saves.length; saves = pendingSaves()) await Promise.allSettled(saves)
   }
 }
 

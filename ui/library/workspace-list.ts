@@ -1,5 +1,7 @@
 // One list of the current workspace: what screens show of it, and what the host has not stored yet.
+
 import { makeObservable, observableRef, runInAction } from 'mobx'
+import { toError } from '../../base/values'
 import type { AfterPaint } from './after-paint'
 
 export interface ListSource<T> {
@@ -27,12 +29,12 @@ export class WorkspaceList<T> {
   failure: Error | undefined = undefined
   /** Loaded from the workspace that the window shows. */
   isOpen = false
-  readonly underWay = new Set<Promise<void>>()
+  readonly pendingSaves = new Set<Promise<void>>()
   /** Changes that the host has not stored, oldest first. */
   #unsaved: Change<T>[] = []
   #isOfLeftWorkspace = false
   /** Which workspace's list this is: what waits to be sent must not go out for another one. */
-  #opening = 0
+  #generation = 0
   /** Changes that follow each other quickly go out together. */
   #nextSave: Promise<unknown> | undefined
   /** Without what is changed while the list is being loaded. */
@@ -63,20 +65,20 @@ export class WorkspaceList<T> {
   }
 
   send(change: Change<T>) {
-    const sending = this.#send(change).finally(() => this.underWay.delete(sending))
-    this.underWay.add(sending)
-    change.settle(heard(sending))
+    const sending = this.#send(change).finally(() => this.pendingSaves.delete(sending))
+    this.pendingSaves.add(sending)
+    change.settle(markHandled(sending))
   }
 
   sendUnsaved() {
     if (this.isOpen) for (const change of [...this.#unsaved]) this.send(change)
   }
 
-  take(load: PromiseSettledResult<T>) {
+  applyLoad(load: PromiseSettledResult<T>) {
     this.isOpen = load.status === 'fulfilled'
     if (load.status === 'fulfilled') {
       this.failure = undefined
-      this.value = this.#changed(load.value)
+      this.value = this.#replayUnsaved(load.value)
     } else {
       this.failure = toError(load.reason)
       if (this.#isOfLeftWorkspace) this.value = this.source.initial
@@ -87,7 +89,7 @@ export class WorkspaceList<T> {
   }
 
   /** The fresh list with the changes that the host lacks. One that no longer makes sense there is given up. */
-  #changed(list: T): T {
+  #replayUnsaved(list: T): T {
     let changed = list
     this.#unsaved = this.#unsaved.filter((change) => {
       try {
@@ -95,7 +97,7 @@ export class WorkspaceList<T> {
         return true
       } catch (error) {
         console.error(`A change of "${this.source.name}" does not fit the list any more:`, error)
-        change.settle(heard(Promise.reject(toError(error))))
+        change.settle(markHandled(Promise.reject(toError(error))))
         return false
       }
     })
@@ -108,7 +110,7 @@ export class WorkspaceList<T> {
       this.failure = undefined
     })
     this.#isOfLeftWorkspace = true
-    this.#opening++
+    this.#generation++
     this.#nextSave = undefined
     this.#settleUnsaved(new Error(`The workspace was left before "${this.source.name}" was saved`))
     this.#unsaved = []
@@ -116,7 +118,7 @@ export class WorkspaceList<T> {
 
   /** Nobody shall wait for ever for a change that was held back. One that was sent has its own answer. */
   #settleUnsaved(failure: Error) {
-    for (const change of this.#unsaved) change.settle(heard(Promise.reject(failure)))
+    for (const change of this.#unsaved) change.settle(markHandled(Promise.reject(failure)))
   }
 
   async #send(change: Change<T>) {
@@ -140,9 +142,9 @@ export class WorkspaceList<T> {
   }
 
   async #saveAfterPaint(save: Save<T>) {
-    const opening = this.#opening
+    const generation = this.#generation
     await this.painted.next()
-    if (opening !== this.#opening)
+    if (generation !== this.#generation)
       throw new Error(`The workspace was left before "${this.source.name}" was sent`)
     if (save === this.source.save) this.#nextSave = undefined
     await save(this.#unsent)
@@ -156,10 +158,8 @@ export class WorkspaceList<T> {
   }
 }
 
-/** Whoever waits for the promise hears of its failure; for all others `failed` tells. */
-export function heard<T>(promise: Promise<T>): Promise<T> {
+/** Prevents an unhandled rejection: callers that don't await the promise learn of the failure from `session.failed`. */
+export function markHandled<T>(promise: Promise<T>): Promise<T> {
   promise.catch(() => {})
   return promise
 }
-
-const toError = (reason: unknown) => (reason instanceof Error ? reason : new Error(String(reason)))

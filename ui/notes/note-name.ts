@@ -1,7 +1,7 @@
-import { shorten } from '../common/cut-text'
+import { shorten } from '../../base/cut-text'
 import { storeMessage } from '../common/texts'
 import type { NoteData } from '../common/types'
-import { DEFAULT_NOTE_TITLES, getRichTextNodeText, type RichTextDocument } from './rich-text'
+import { DEFAULT_NOTE_TITLES, getRichTextNodeText, type RichTextDocument } from '../rich-text'
 
 const NAME_CHARS = 80
 

@@ -1,7 +1,7 @@
 import { storeMessage } from '../common/texts'
 import type { LibraryFileRecord } from '../common/types'
 import { toast } from '../kit'
-import { navigateToReader } from '../shell'
+import { navigateToReader } from '../navigation'
 
 /** The document to which a note leads, at the passage that was taken from it. */
 export async function openDocument(file: LibraryFileRecord | undefined, annotation?: object) {

@@ -5,8 +5,8 @@ import { fakeHost } from '../dev/fake-host'
 import { FakeLibrary } from '../dev/fake-library'
 import { WorkspaceSession } from '../library/session'
 import { createLibraryStores } from '../library/stores'
+import { buildMarkdownRichTextDocument, getRichTextNodeText, type RichTextDocument } from '../rich-text'
 import { OpenNote } from './open-note'
-import { buildMarkdownRichTextDocument, getRichTextNodeText, type RichTextDocument } from './rich-text'
 
 let library: FakeLibrary
 let stores: ReturnType<typeof createLibraryStores>

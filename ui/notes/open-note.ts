@@ -3,7 +3,7 @@ import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import { generateObjectKey } from '../common/ids'
 import type { LibraryFileRecord, NoteData } from '../common/types'
 import type { DataStore, WorkspaceSession, WorkspaceStore } from '../library'
-import { buildTitleHeading, getRichTextNodeText, type RichTextDocument, UNTITLED } from './rich-text'
+import { buildTitleHeading, getRichTextNodeText, type RichTextDocument, UNTITLED } from '../rich-text'
 
 const SAVE_DELAY_MS = 1000 // one write for each pause, which sends all notes
 
@@ -55,7 +55,7 @@ export class OpenNote {
     makeObservable(this, { note: observableRef, file: observableRef, showing: observableRef })
   }
 
-  /** For as long as the editor is there. Answers how to end it, which stores what waits. */
+  /** For as long as the editor is there. Returns its disposer, which stores what waits. */
   connect(): () => void {
     const { dataStore, workspaceStore } = this.#stores
     const ends = [

@@ -1,9 +1,9 @@
 import { useInViewport } from '@mantine/hooks'
 import { useState } from 'react'
+import type { InsertedContent } from '../common/events'
 import { customEvents, useBusEvent } from '../common/events'
 import type { LibraryFileRecord } from '../common/types'
-import { Page, PageCode } from '../shell'
-import type { InsertedContent } from './editor/insert'
+import { Page, PageCode } from '../kit'
 
 const pane = new PageCode(async () => (await import('./side-pane')).NoteSidePane)
 
@@ -14,7 +14,7 @@ export function NotePane({ file }: { file?: LibraryFileRecord }) {
   const [arrived, setArrived] = useState<InsertedContent[]>([])
   if (inViewport && !isNeeded) setNeeded(true)
   useBusEvent(customEvents.insertContent, (content) => {
-    setArrived((before) => [...before, content as InsertedContent])
+    setArrived((before) => [...before, content])
     setNeeded(true)
   })
   /** More may have arrived meanwhile. */

@@ -3,7 +3,7 @@ import { host } from '../common/host'
 import { generateObjectKey } from '../common/ids'
 
 /**
- * Answers its path in the library. The folder keeps the first picture of each name, and every pasted one is called
+ * Returns its path in the library. The folder keeps the first picture of each name, and every pasted one is called
  * "image.png"; so each gets a name of its own.
  */
 export async function storePicture(file: File, noteId: string): Promise<string> {

@@ -1,9 +1,10 @@
 import type { Editor } from '@tiptap/react'
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import type { InsertedContent } from '../common/events'
 import { useStores } from '../common/inject'
 import type { LibraryFileRecord } from '../common/types'
 import { session } from '../library'
-import { buildQuote, type InsertedContent, insertBlocks, isAnswer } from './editor/insert'
+import { buildQuote, insertBlocks, isAnswer } from './editor/insert'
 import { SimpleEditor } from './editor/simple-editor'
 import { OpenNote } from './open-note'
 

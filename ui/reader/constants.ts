@@ -1,24 +1,13 @@
 // Colours, sizes, steps and default texts that the reader's engine, its screens and the EPUB reader share.
 // The icons of the tools are in `page/icons.tsx`.
+import { ANNOTATION_COLORS as PALETTE } from '../../base/pdf/annotation-colors'
+import { hexToRGBA } from '../../base/pdf/hex-colors'
+import type { ToolType } from '../../base/pdf/types'
 import type { TextKey } from '../common/texts'
-import { hexToRGBA } from './core/colors'
-import type { ToolType } from './core/types'
 
 export type ColorPair = readonly [name: TextKey, color: string]
 
-/** In the order in which every list of colours shows them. An annotation stores the colour itself, never its name. */
-export const ANNOTATION_COLORS: readonly ColorPair[] = [
-  ['sivu850', '#C41E3A'],
-  ['sivu851', '#F46D43'],
-  ['sivu852', '#D2691E'],
-  ['sivu853', '#DAA520'],
-  ['sivu854', '#228B22'],
-  ['sivu855', '#90EE90'],
-  ['sivu856', '#20B2AA'],
-  ['sivu857', '#4169E1'],
-  ['sivu858', '#8A2BE2'],
-  ['sivu859', '#9370DB'],
-]
+export const ANNOTATION_COLORS: readonly ColorPair[] = PALETTE
 
 /** Offered after the others where only ink and text boxes are concerned. */
 export const EXTRA_INK_AND_TEXT_COLORS: readonly ColorPair[] = [['sivu860', '#000000']]

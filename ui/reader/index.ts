@@ -1,7 +1,6 @@
 // What other areas may take from the PDF reader.
 
-export * from './constants'
-export { hexToRGBA } from './core/colors'
+export { hexToRGBA } from '../../base/pdf/hex-colors'
 export type {
   AnnotationComment,
   AnnotationPosition,
@@ -10,4 +9,5 @@ export type {
   NewAnnotation,
   Rect,
   TransientAnnotation,
-} from './core/types'
+} from '../../base/pdf/types'
+export * from './constants'

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Stores } from '../stores'
+import type { Stores } from '../common/inject'
 
 const { navigate, navigateToReader, error } = vi.hoisted(() => ({
   navigate: vi.fn(),
@@ -8,7 +8,7 @@ const { navigate, navigateToReader, error } = vi.hoisted(() => ({
   error: vi.fn(),
 }))
 vi.mock('../common/navigate', () => ({ navigate }))
-vi.mock('./tabs/navigate-to-reader', () => ({ navigateToReader }))
+vi.mock('../navigation/navigate-to-reader', () => ({ navigateToReader }))
 vi.mock('../kit', () => ({ toast: { error } }))
 
 import { handleDeepLink } from './deep-link'

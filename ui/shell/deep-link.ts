@@ -1,14 +1,13 @@
 // Links of the form sivu://… from other programs, and those that the application's own menus copy.
 import { reaction } from 'mobx'
 import { useEffect } from 'react'
+import type { Stores } from '../common/inject'
 import { useStores } from '../common/inject'
 import { navigate } from '../common/navigate'
 import { storeMessage } from '../common/texts'
 import type { DeepLinkNavigation } from '../common/types'
 import { toast } from '../kit'
-import type { Stores } from '../stores'
-import { HOME_PARH } from './routes/table'
-import { navigateToReader } from './tabs/navigate-to-reader'
+import { HOME_PARH, navigateToReader } from '../navigation'
 
 type Library = Pick<Stores, 'dataStore' | 'workspaceStore'>
 

@@ -11,8 +11,8 @@ import { join } from 'node:path'
 import { lookup } from 'mrmime'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
+import type { ViewerApplication } from '../../../base/pdf/viewer-page'
 import { findBrowser } from '../../../main/platform/chromium/find-browser'
-import type { ViewerApplication } from '../../../ui/reader/core/viewer-page'
 
 declare global {
   var PDFViewerApplication: ViewerApplication
@@ -36,7 +36,7 @@ export class ViewerPage {
     private readonly closeServer: () => void,
   ) {}
 
-  /** Answers once a page stands on the screen. */
+  /** Resolves once a page stands on the screen. */
   async show(pdf: string | Uint8Array) {
     const bytes = typeof pdf === 'string' ? readFileSync(pdf) : pdf
     await this.page.evaluate(async (base64) => {

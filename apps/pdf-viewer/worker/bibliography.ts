@@ -1,4 +1,4 @@
-import type { Rect, RectsPosition } from '../../../ui/reader/core/types'
+import type { Rect, RectsPosition } from '../../../base/pdf/types'
 import type { Letter } from './letters'
 import { type PackedCharacters, pack } from './packed'
 import { overlap, RunningText, rectsOf } from './running-text'

@@ -1,5 +1,5 @@
 // Numbered parts of the document that its text refers to, and where its bibliography begins.
-import type { Rect } from '../../../ui/reader/core/types'
+import type { Rect } from '../../../base/pdf/types'
 import { type Letter, toRect } from './letters'
 import { rectsOf } from './running-text'
 import { heightOf, type Line } from './text-flow'

@@ -1,4 +1,4 @@
-import type { PageRotation, Rect } from '../../../ui/reader/core/types'
+import type { PageRotation, Rect } from '../../../base/pdf/types'
 import type { EngineFont, Gap, Glyph } from './glyphs'
 
 /**

@@ -1,5 +1,5 @@
 // Footnotes and the signs that lead to them.
-import type { Rect } from '../../../ui/reader/core/types'
+import type { Rect } from '../../../base/pdf/types'
 import type { Entry } from './bibliography'
 import type { Letter } from './letters'
 import { pack } from './packed'

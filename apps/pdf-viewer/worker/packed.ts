@@ -1,5 +1,5 @@
 // The characters of a page on their way from the worker: a few blocks of numbers travel faster than thousands of records.
-import type { PageChar, PageRotation, PageText, Rect } from '../../../ui/reader/core/types'
+import type { PageChar, PageRotation, PageText, Rect } from '../../../base/pdf/types'
 import { type Letter, toRect } from './letters'
 
 export interface PackedCharacters {

@@ -1,13 +1,14 @@
 // What a PDF says of its annotations, within the engine's worker (see `patch.js`). The engine itself tells only how they
 // look.
-import type { AnnotationRecord } from '../../../ui/reader/core/types'
-import type { PageAnnotation } from '../../../ui/reader/core/viewer-page'
+
 import {
   getLegacyGeneratedAnnotationEntries,
   isSivuExportedAnnotation,
-} from '../../../ui/reader/pdf-file/earlier-exports'
-import { METADATA_KEY, parseMetadata } from '../../../ui/reader/pdf-file/own-metadata'
-import { normalizeImportedSivuAnnotations } from '../../../ui/reader/pdf-file/travelling-records'
+} from '../../../base/pdf/earlier-exports'
+import { METADATA_KEY, parseMetadata } from '../../../base/pdf/own-metadata'
+import { normalizeImportedSivuAnnotations } from '../../../base/pdf/travelling-records'
+import type { AnnotationRecord } from '../../../base/pdf/types'
+import type { PageAnnotation } from '../../../base/pdf/viewer-page'
 
 /** The parts of the engine's objects that are used here. */
 interface Dictionary {

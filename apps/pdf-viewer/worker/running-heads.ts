@@ -1,5 +1,5 @@
 // Heads and feet: what stands at the same place on neighbouring pages, such as a title with the number of the page.
-import type { Rect } from '../../../ui/reader/core/types'
+import type { Rect } from '../../../base/pdf/types'
 import { type Letter, toRect } from './letters'
 import { heightOf, isBeside, type Line } from './text-flow'
 import type { TextPage } from './text-page'

@@ -1,4 +1,4 @@
-import type { Rect } from '../../../ui/reader/core/types'
+import type { Rect } from '../../../base/pdf/types'
 import { type Letter, toRect } from './letters'
 
 /** Shares of the height of a line. */

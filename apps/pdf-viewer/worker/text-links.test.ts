@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Rect } from '../../../ui/reader/core/types'
+import type { Rect } from '../../../base/pdf/types'
 import { DocumentText } from './document-text'
 import { createDocument, type Line } from './testing'
 import { type OwnLink, TextLinkFinder, type TextLinks } from './text-links'

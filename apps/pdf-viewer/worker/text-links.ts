@@ -1,5 +1,5 @@
 // Finds what the text of a page refers to elsewhere in the document.
-import type { Rect, RectsPosition } from '../../../ui/reader/core/types'
+import type { Rect, RectsPosition } from '../../../base/pdf/types'
 import { Bibliography, type Entry, endsBibliography } from './bibliography'
 import type { DocumentText, Job } from './document-text'
 import { type AuthorMention, findMentions, findRaisedLabels, type LabelMention } from './mentions'

@@ -1,4 +1,4 @@
-import type { PageRotation } from '../../../ui/reader/core/types'
+import type { PageRotation } from '../../../base/pdf/types'
 import type { Letter } from './letters'
 import { partLineNumbers } from './line-numbers'
 import { findLines, heightOf, type Line, markGaps, markLines } from './text-flow'

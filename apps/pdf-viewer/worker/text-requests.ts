@@ -1,5 +1,5 @@
 // Answers the page's requests for its text, within the engine's worker (see `patch.js`).
-import type { PageText } from '../../../ui/reader/core/viewer-page'
+import type { PageText } from '../../../base/pdf/viewer-page'
 import { DocumentText, type EngineDocument, type Job } from './document-text'
 import type { EngineOrder } from './glyphs'
 import { type PackedCharacters, pack, toPageText } from './packed'

@@ -28,7 +28,7 @@ export function* jsonSlices(value: unknown, indent: Indent): Iterable<string> {
   yield text + end
 }
 
-/** Answers and fails like `JSON.parse`. */
+/** Returns and throws like `JSON.parse`. */
 export async function parseJson(bytes: Buffer): Promise<unknown> {
   const list = bytes.length > SLICE_LENGTH && bytes[0] === Byte.openingBracket && (await parseList(bytes))
   return list || JSON.parse(bytes.toString())

@@ -2,12 +2,12 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
-import { bookFiles, makeZip } from '../fixtures'
+import { bookFiles, makeZip } from '../testing/fixtures'
+import { makePdf } from '../testing/pdf-fixture'
 import { isMissingPdfRuntimeError, loadDocuments, readPdfFacts } from '.'
 import { cleanDocumentText } from './clean-text'
 import { docxXmlToMarkdown } from './docx-markdown'
 import { xhtmlToText } from './epub'
-import { makePdf } from './pdf-fixture'
 
 const folder = mkdtempSync(join(tmpdir(), 'sivu-documents-'))
 afterAll(() => rmSync(folder, { recursive: true }))

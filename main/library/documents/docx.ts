@@ -1,6 +1,6 @@
-import { readEntry, withPackage } from '../zip-package'
 import { docxXmlToMarkdown } from './docx-markdown'
 import type { LoadedDocument } from './loaded-document'
+import { readEntry, withPackage } from './zip-package'
 
 /** Markdown for a document with headings, bare text for any other. */
 export async function loadDocx(path: string): Promise<LoadedDocument> {

@@ -1,5 +1,5 @@
 import { Parser } from 'htmlparser2'
-import { readChapters } from '../epub-package'
+import { readChapters } from './epub-package'
 import type { LoadedDocument } from './loaded-document'
 
 /** One document for each chapter. */

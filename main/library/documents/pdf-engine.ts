@@ -1,6 +1,8 @@
 // The PDF engine as the host sees it. It occupies about 100 MB, which its thread gives back when no more documents come.
+
 import { access } from 'node:fs/promises'
-import { Thread } from '../thread'
+import { hostProgramPath } from '../../host'
+import { Thread } from '../disk/thread'
 
 export interface PdfContent {
   pagesCount: number
@@ -23,7 +25,7 @@ export class PdfEngineError extends Error {
 }
 
 export class PdfEngine {
-  readonly #thread = new Thread(new URL('./pdf-thread.js', import.meta.url))
+  readonly #thread = new Thread(hostProgramPath('pdf-thread'))
 
   async read(path: string, { withText }: { withText: boolean }): Promise<PdfContent> {
     await access(path) // the engine's own message for a missing file speaks of a server

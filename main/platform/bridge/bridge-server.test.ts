@@ -19,7 +19,7 @@ const files = new LocalFiles()
 const listener = {
   request: vi.fn<(name: string, args: unknown[]) => Promise<unknown>>(),
   message: () => {},
-  lastWordsHeard: async () => {},
+  unloadMessagesReceived: async () => {},
 }
 let server: BridgeServer
 let channel: PageChannel
@@ -47,7 +47,7 @@ function connect(address: string, headers: OutgoingHttpHeaders = { origin: ORIGI
   clients.push(socket)
   const heard: unknown[] = []
   const decoder = new Decoder((message) => {
-    if ((message as HostMessage).kind !== 'heard') heard.push(message)
+    if ((message as HostMessage).kind !== 'ack') heard.push(message)
   })
   socket.on('message', (data: Buffer, isBinary) => decoder.take(isBinary ? data : data.toString()))
   return new Promise((resolve, reject) => {

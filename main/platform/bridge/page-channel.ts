@@ -1,37 +1,38 @@
 import type { WebSocket } from 'ws'
+import { messageOf } from '../../../base/values'
 import { Decoder } from '../../../bridge/wire/encoding'
 import type { HostMessage, PageMessage } from '../../../bridge/wire/messages'
 import { PieceJoiner } from '../../../bridge/wire/pieces'
-import { HeardFrames } from './heard-frames'
-import { WayToPage } from './way-to-page'
+import { PageSender } from './page-sender'
+import { ReceivedFrames } from './received-frames'
 
 export interface PageListener {
   request(name: string, args: unknown[]): Promise<unknown>
   message(name: string, payload: unknown): void
-  /** Resolves when the last words of an earlier page must have arrived. */
-  lastWordsHeard(): Promise<unknown>
+  /** Resolves when the unload messages of an earlier page must have arrived. */
+  unloadMessagesReceived(): Promise<unknown>
 }
 
 const KEEP_MS = 10_000 // a page connects while its head is read, so this is long even for a slow start
 
 /** The host's end of one window's wire. A reload brings a new socket; the window's channel stays. */
 export class PageChannel {
-  #page: WayToPage | undefined
-  #frames: HeardFrames | undefined
+  #page: PageSender | undefined
+  #frames: ReceivedFrames | undefined
   #kept: { message: HostMessage; until: number }[] = []
   #isClosed = false
 
   constructor(private readonly listener: PageListener) {}
 
   connect(socket: WebSocket) {
-    const page = new WayToPage(socket)
+    const page = new PageSender(socket)
     this.#page = page
     const joiner = new PieceJoiner<PageMessage>((message) => this.#receive(page, message))
     const decoder = new Decoder((message) => joiner.take(message))
-    const frames = new HeardFrames((frame) => decoder.take(frame))
+    const frames = new ReceivedFrames((frame) => decoder.take(frame))
     socket.on('message', (data: Buffer, isBinary) => {
-      frames.hearBySocket(isBinary ? data : data.toString())
-      page.send({ kind: 'heard', count: frames.count })
+      frames.receiveFromSocket(isBinary ? data : data.toString())
+      page.send({ kind: 'ack', count: frames.count })
     })
     this.#follow(socket, frames)
     socket.on('close', () => {
@@ -42,8 +43,8 @@ export class PageChannel {
     for (const { message } of this.#kept.splice(0)) page.send(message)
   }
 
-  hearLastWords(text: string) {
-    this.#frames?.hearLastWords(text)
+  receiveUnloadMessage(text: string) {
+    this.#frames?.receiveUnloadMessage(text)
   }
 
   /** Kept for a moment when the page is just loading. */
@@ -55,17 +56,17 @@ export class PageChannel {
     this.#kept.push({ message, until: Date.now() + KEEP_MS })
   }
 
-  /** The window has gone. Its last words may still be on their way, so the socket ends by itself. */
+  /** The window has gone. Its unload messages may still be on their way, so the socket ends by itself. */
   close() {
     this.#isClosed = true
     this.#kept = []
   }
 
   /** What a page still stored while it was reloaded must be in place before the next one reads it. */
-  async #follow(socket: WebSocket, frames: HeardFrames) {
+  async #follow(socket: WebSocket, frames: ReceivedFrames) {
     if (this.#frames) {
       socket.pause()
-      await this.listener.lastWordsHeard()
+      await this.listener.unloadMessagesReceived()
       socket.resume()
     }
     this.#frames = frames
@@ -76,17 +77,17 @@ export class PageChannel {
     while (this.#kept[0] && this.#kept[0].until < now) this.#kept.shift()
   }
 
-  #receive(page: WayToPage, message: PageMessage) {
+  #receive(page: PageSender, message: PageMessage) {
     if (message.kind === 'send') this.listener.message(message.name, message.payload)
     else this.#answer(page, message)
   }
 
-  async #answer(page: WayToPage, { id, name, args }: PageMessage & { kind: 'request' }) {
+  async #answer(page: PageSender, { id, name, args }: PageMessage & { kind: 'request' }) {
     try {
       const answer = await this.listener.request(name, args)
       await page.answer({ kind: 'answer', id, answer }) // throws what cannot cross the bridge
     } catch (error) {
-      page.send({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
+      page.send({ kind: 'failure', id, message: messageOf(error) })
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Emitter } from '../emitter'
+import { Emitter } from '../../../base/emitter'
 import type { Size, ThemeSource } from '../types'
 import type { Connection } from './connection'
 import type { Session } from './session'
@@ -39,7 +39,7 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
   }
 
   /**
-   * Answers once the blank page has loaded. The browser doesn't reliably hold back the first page of such a window, so
+   * Resolves once the blank page has loaded. The browser doesn't reliably hold back the first page of such a window, so
    * what must be in place before a page's scripts is put there now, before the window is sent to its real page.
    */
   async openBlank(id: number, size: Size, theme: ThemeSource): Promise<Session> {

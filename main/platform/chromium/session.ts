@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
-import { Emitter } from '../emitter'
+import { Emitter } from '../../../base/emitter'
 
 export type Commands = ProtocolMapping.Commands
 type EventDetails = { [Event in keyof ProtocolMapping.Events]: ProtocolMapping.Events[Event][0] }

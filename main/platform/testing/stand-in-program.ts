@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 
-/** First on the search path until disposed: keeps what it is given, and answers what it is told to. */
+/** First on the search path until disposed: keeps what it is given, and returns what it is told to. */
 export class StandInProgram {
   readonly #folder = mkdtempSync(join(tmpdir(), 'sivu-program-'))
   readonly #path = process.env.PATH

@@ -1,9 +1,10 @@
 // The whole text of one document, for questions that no single passage answers.
 import { readFile } from 'node:fs/promises'
+import { cutText, cutTextFromEnd } from '../../../base/cut-text'
+import { textOf } from '../../../base/values'
 import type { DocumentContext, RetrievalFile } from '../../../bridge/ai'
-import { appLogger, cutText, cutTextFromEnd } from '../../host'
+import { appLogger } from '../../host'
 import { loadDocuments, requireAbsolute, resolveWorkspaceFilePath } from '../../library'
-import { textOf } from '../services'
 
 const DEFAULT_LENGTH = 900_000 // characters
 const LEAST_LENGTH = 2000

@@ -1,9 +1,10 @@
 // The documents that a request names, as they lie in the library.
+
+import { textOf } from '../../../base/values'
 import type { RetrievalFile } from '../../../bridge/ai'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import { requireName } from '../../host'
 import { type FileIndex, readLibraryFileIndex, resolveWorkspaceFilePath } from '../../library'
-import { textOf } from '../services'
 
 export interface LibraryDocument {
   fileId: string

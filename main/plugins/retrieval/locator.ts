@@ -1,5 +1,5 @@
+import { textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
-import { textOf } from '../services'
 
 /** Where in its document a passage stands, as it is shown to the model and the user; "" when nothing tells. */
 export function describeChunkLocation(metadata: OpenRecord): string {

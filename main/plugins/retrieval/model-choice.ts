@@ -1,7 +1,9 @@
 // Which model makes documents searchable, and which one judges what was found.
+
+import { textOf } from '../../../base/values'
 import type { AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import { readSetting } from '../../host'
-import { getEmbeddingModels, getRerankModels, isServiceUsable, listServices, textOf } from '../services'
+import { getEmbeddingModels, getRerankModels, isServiceUsable, listServices } from '../services'
 
 export interface ModelChoice {
   service: StoredAgentService

@@ -1,8 +1,10 @@
 // The passages of chosen documents that come closest to a question.
+
+import { cutText } from '../../../base/cut-text'
+import { textOf } from '../../../base/values'
 import type { RetrievalHit, RetrievalResult, RetrieveContextsRequest } from '../../../bridge/ai'
-import { appLogger, cutText } from '../../host'
+import { appLogger } from '../../host'
 import { requestEmbeddings, requestRerank } from '../embedding'
-import { textOf } from '../services'
 import { openVectorStore } from '../vectors'
 import { ensureDocumentEmbedded } from './embed-document'
 import { findLibraryDocuments, usableFiles } from './library-documents'

@@ -1,10 +1,11 @@
 // The text of a document that gets searched. What a parser has made of a PDF is better than the PDF's own text.
+
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { messageOf, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import { appLogger, inside, isStrictlyInside, pathExists } from '../../host'
 import { canLoadDocuments, getLibraryPath, loadDocuments } from '../../library'
-import { textOf } from '../services'
 import type { LibraryDocument } from './library-documents'
 
 interface TextPiece {
@@ -60,8 +61,6 @@ async function loadParsedMarkdown(document: LibraryDocument): Promise<DocumentSo
 
 const warn = (kind: string, details: OpenRecord) =>
   appLogger.warn(`[plugin:embeddings][${kind}][read-failed]`, details)
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /**
  * Paths of parse results are absolute, relative to the document's folder or to the library. They come with imported

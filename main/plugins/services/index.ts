@@ -1,5 +1,4 @@
 export { OLLAMA, OLLAMA_URL } from './default-services'
 export { fetchService, isLoopback, jsonHeaders, receive, serviceEndpoint, withoutKey } from './fetch-service'
 export * from './models'
-export { textOf } from './normalize-service'
 export { createService, deleteService, listServices, updateService } from './registry'

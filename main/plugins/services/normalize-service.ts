@@ -1,4 +1,5 @@
 // What the user, the file and earlier versions say of a service, made whole.
+import { textOf } from '../../../base/values'
 import type { AgentModelType, AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'
 import { isDefaultService, OLLAMA } from './default-services'
@@ -36,7 +37,6 @@ export const slugifyServiceId = (text: string): string =>
     .replace(/^-|-$/g, '')
 
 /** "" for what is no text. */
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 const firstText = (...values: unknown[]): string => values.map(textOf).find(Boolean) ?? ''
 

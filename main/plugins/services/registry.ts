@@ -1,5 +1,6 @@
 // The AI services that the user can call. Nothing is held in memory: whoever asks sees the file as it is.
 import { join } from 'node:path'
+import { textOf } from '../../../base/values'
 import type { AgentService, AgentServiceInput, StoredAgentService } from '../../../bridge/ai'
 import {
   appLogger,
@@ -13,7 +14,7 @@ import {
 } from '../../host'
 import { defaultServices, isDefaultService } from './default-services'
 import { getServiceAvailability } from './models'
-import { normalizeService, slugifyServiceId, textOf } from './normalize-service'
+import { normalizeService, slugifyServiceId } from './normalize-service'
 import { isProtected, protectKey, revealKey } from './stored-key'
 
 const VERSION = '2.0.0'

@@ -1,7 +1,7 @@
 import { customEvents, eventBus } from '../../common/events'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
-import { parseMarkdownToRichTextFragment } from '../../notes'
+import { parseMarkdownToRichTextFragment } from '../../rich-text'
 
 /** Puts an answer into the note beside the document, where the caret is. */
 export function addMessageToNote(text: string) {

@@ -8,7 +8,7 @@ const { error, navigateToReader } = vi.hoisted(() => ({
   navigateToReader: vi.fn(async () => true),
 }))
 vi.mock('../../kit', () => ({ toast: { error } }))
-vi.mock('../../shell', () => ({ navigateToReader }))
+vi.mock('../../navigation', () => ({ navigateToReader }))
 vi.mock('../../library', async () => await import('../../library/import/file-kinds'))
 
 const paths = new Map<string, string>()

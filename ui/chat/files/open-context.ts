@@ -3,7 +3,7 @@ import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 import type { DataStore } from '../../library'
-import { navigateToReader } from '../../shell'
+import { navigateToReader } from '../../navigation'
 import type { ChatContextFile, ChatDocument } from '../types'
 import { chatKindOf } from './kinds'
 

@@ -1,18 +1,12 @@
 import { Popover } from '@mantine/core'
 import { Check, Folder, Plus } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
 import { useMemo, useState } from 'react'
-import { inject } from '../../common/inject'
+import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { IconButton, KindIcon, RowTree, SearchField, TreeItem } from '../../kit'
-import {
-  type DataStore,
-  type EntryRow,
-  entryDragProps,
-  treeRows,
-  useOpenFolders,
-  type WorkspaceStore,
-} from '../../library'
+import { type EntryRow, entryDragProps, treeRows, useOpenFolders } from '../../library'
 import css from './input.module.css'
 
 interface ContextPickerProps {
@@ -54,16 +48,11 @@ export function ContextPicker({ disabled, onClose, ...tree }: ContextPickerProps
   )
 }
 
-interface DocumentTreeProps extends Omit<ContextPickerProps, 'disabled' | 'onClose'> {
-  dataStore: DataStore
-  workspaceStore: WorkspaceStore
-}
+interface DocumentTreeProps extends Omit<ContextPickerProps, 'disabled' | 'onClose'> {}
 
-const DocumentTree = inject(
-  'dataStore',
-  'workspaceStore',
-)(function DocumentTree(props: DocumentTreeProps) {
-  const { dataStore, workspaceStore, attachedIds, onAdd, onRemove } = props
+const DocumentTree = observer(function DocumentTree(props: DocumentTreeProps) {
+  const { attachedIds, onAdd, onRemove } = props
+  const { dataStore, workspaceStore } = useStores()
   const t = useText()
   const [search, setSearch] = useState('')
   const { openIds, setOpen } = useOpenFolders()

@@ -1,10 +1,9 @@
 import { memo, useRef, useState } from 'react'
-import { OutsidePicture } from '../../kit'
-import { MarkdownRenderer } from '../../shell/markdown'
+import { OutsidePicture, useNearness } from '../../kit'
+import { MarkdownRenderer } from '../../markdown'
 import { splitBlocks } from './blocks'
 import { KeptSelection } from './kept-selection'
 import css from './messages.module.css'
-import { useNearness } from './use-nearness'
 
 /** In a frame. After a pause, for instance behind another page, there may be far more. */
 const MOST_NEW = 3

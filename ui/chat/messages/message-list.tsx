@@ -1,12 +1,12 @@
 import { observer } from 'mobx-react-lite'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useText } from '../../common/texts'
+import { drawInView } from '../../kit'
 import type { ConversationSession } from '../session'
 import { type MessageActions, MessageItem } from './message-item'
 import css from './messages.module.css'
 import { MissingAnswer } from './missing-answer'
 import { SelectableText } from './selectable-text'
-import { drawInView } from './use-nearness'
 import { waitingText } from './waiting-text'
 
 /** Formulas and tables take their time, so those out of sight wait until one comes near. */

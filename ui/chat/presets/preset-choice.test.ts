@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { AgentPreset } from '../../../bridge/ai'
+import { SettingStore } from '../../common/setting-store'
 import { type Answers, fakeHost } from '../../dev/fake-host'
-import { PluginStore } from '../../settings/presets/plugin-store'
-import { SettingStore } from '../../settings/setting-store'
+import { PluginStore } from '../../plugins/plugin-store'
 import { DEFAULT_CHAT_AGENT_ID, PresetChoice } from './preset-choice'
 
 vi.mock('../../kit', () => ({ toast: vi.fn() }))

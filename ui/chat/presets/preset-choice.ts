@@ -1,7 +1,8 @@
 // Which preset goes before the questions. It is chosen for all chats at once, and stays chosen.
 import { reaction } from 'mobx'
 import type { AgentPreset } from '../../../bridge/ai'
-import type { PluginStore, SettingStore } from '../../settings'
+import type { SettingStore } from '../../common/setting-store'
+import type { PluginStore } from '../../plugins'
 import type { ChatMode } from '../types'
 
 /** Agents always work with this preset, and only they do. */
@@ -33,7 +34,7 @@ export class PresetChoice {
     await this.#presets.load().catch((error) => console.error('The presets could not be read:', error))
   }
 
-  /** Forgets the choice when its preset is deleted. Answers a function that ends it. */
+  /** Forgets the choice when its preset is deleted. Returns its disposer. */
   connect(): () => void {
     return reaction(
       () => this.#presets.isLoaded && this.#chosenId !== '' && !this.presetFor('service'),

@@ -4,9 +4,8 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { Dialog } from '../../kit'
-import { presetPage } from '../../settings'
-import { Page } from '../../shell'
+import { Dialog, Page } from '../../kit'
+import { presetPage } from '../../plugins'
 import css from './preset-picker.module.css'
 
 /** Names the preset that goes before the questions, and leads to the others. */

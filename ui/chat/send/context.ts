@@ -1,4 +1,5 @@
 // What the model gets to read with a question: passages found in the documents, texts of documents, and what the user marked.
+import { messageOf } from '../../../base/values'
 import type { ContextPayload, RetrieveContextsRequest } from '../../../bridge/ai'
 import type { QARetrievalSettings } from '../../common/ai-services'
 import {
@@ -92,7 +93,7 @@ async function retrieve(
     return answer.success ? normalizeRetrievalChunkHints(answer.data.hits) : []
   } catch (error) {
     const fileIds = files.map(({ fileId }) => fileId)
-    console.warn('[chat][retrieval][skipped]', fileIds, error instanceof Error ? error.message : error)
+    console.warn('[chat][retrieval][skipped]', fileIds, messageOf(error))
     return []
   }
 }

@@ -1,5 +1,5 @@
 // Which documents a question is about, and what is remembered of them with the question.
-import { shorten } from '../../common/cut-text'
+import { shorten } from '../../../base/cut-text'
 import { storeMessage } from '../../common/texts'
 import type { ChatContext, ChatContextFile, ChatContextItem, ChatDocument, ChatMessage } from '../types'
 

@@ -1,5 +1,5 @@
 // What the user reads when a question fails: the service's own words, out of the JSON or the page they came in.
-import { shorten } from '../../common/cut-text'
+import { shorten } from '../../../base/cut-text'
 import { storeMessage } from '../../common/texts'
 
 export interface ChatFailure {

@@ -1,5 +1,5 @@
 // What is searched for in the documents.
-import { shorten } from '../../common/cut-text'
+import { shorten } from '../../../base/cut-text'
 import type { ChatMessage } from '../types'
 
 const QUERY_CHARS = 240

@@ -1,6 +1,7 @@
 // The host cuts everything behind a certain length, and what the user marked stands last. So documents take what is left.
+
+import { cutText } from '../../../base/cut-text'
 import type { ContextPayload } from '../../../bridge/ai'
-import { cutText } from '../../common/cut-text'
 
 type FileText = NonNullable<ContextPayload['fileContexts']>[number]
 

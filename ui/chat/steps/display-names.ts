@@ -1,6 +1,6 @@
 // What people read about the tasks of an agent: its to-do list in the words of the model, the work of its helpers, and
 // the tools that it uses.
-import { cutText } from '../../common/cut-text'
+import { cutText } from '../../../base/cut-text'
 import { type TextPair, tTask } from '../../common/texts'
 import type { ChatTaskStep } from '../types'
 import {

@@ -1,4 +1,5 @@
 // What agents write beside a task: often the JSON that a tool has answered, sometimes cut off in the middle.
+import { isRecord, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../common/types'
 
 /** The first record that the text holds, by itself or in a list. */
@@ -20,7 +21,7 @@ export function extractVideoTitleFromTaskPayload(payload: string): string {
   const title = firstText(places, ['title'])
   if (title) return title
   const [, literal = ''] = /"title"\s*:\s*("(?:[^"\\]|\\.)+")/.exec(payload) ?? [] // of JSON that was cut off
-  return toText(parse(literal))
+  return textOf(parse(literal))
 }
 
 /** In lower case. */
@@ -40,7 +41,7 @@ function readPayload(payload: string): OpenRecord {
   const record = parseJsonRecord(payload) ?? {}
   const parts = Array.isArray(record.content) ? record.content : []
   for (const part of parts) {
-    const inner = parseJsonRecord(toText(toRecord(part).text))
+    const inner = parseJsonRecord(textOf(toRecord(part).text))
     if (inner) return inner
   }
   return record
@@ -48,13 +49,13 @@ function readPayload(payload: string): OpenRecord {
 
 function recordOfPart(part: unknown): OpenRecord | undefined {
   const record = toRecord(part)
-  return parseJsonRecord(toText(record.text)) ?? (Object.keys(record).length ? record : undefined)
+  return parseJsonRecord(textOf(record.text)) ?? (Object.keys(record).length ? record : undefined)
 }
 
 const member = (record: OpenRecord, name: string): unknown => record[name] ?? toRecord(record.result)[name]
 
 const firstText = (places: unknown[], names: string[]): string =>
-  places.flatMap((place) => names.map((name) => toText(toRecord(place)[name]))).find(Boolean) ?? ''
+  places.flatMap((place) => names.map((name) => textOf(toRecord(place)[name]))).find(Boolean) ?? ''
 
 function parse(text: string): unknown {
   try {
@@ -64,8 +65,4 @@ function parse(text: string): unknown {
   }
 }
 
-const isRecord = (value: unknown): value is OpenRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const toRecord = (value: unknown): OpenRecord => (isRecord(value) ? value : {})
-const toText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

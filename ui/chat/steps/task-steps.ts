@@ -1,4 +1,5 @@
 // What an agent says about its tasks and tool calls, as an answer keeps it.
+import { isRecord, textOf } from '../../../base/values'
 import type { ChatTaskStep, ChatToolCall } from '../types'
 
 const STEP_STATES: unknown[] = ['pending', 'running', 'completed', 'error']
@@ -8,11 +9,11 @@ const CALL_STATES: unknown[] = ['completed', 'error', 'running']
 export function normalizeOfficialTaskSteps(tasks: unknown): ChatTaskStep[] {
   if (!Array.isArray(tasks)) return []
   return tasks.flatMap((task, index) => {
-    const name = toText(task?.name)
+    const name = textOf(task?.name)
     if (!name || !STEP_STATES.includes(task.status)) return []
-    const summary = toText(task.summary) || undefined
+    const summary = textOf(task.summary) || undefined
     return {
-      id: toText(task.id) || `official-task-${index}`,
+      id: textOf(task.id) || `official-task-${index}`,
       kind: task.kind === 'todo' || task.kind === 'subagent' ? task.kind : undefined,
       name,
       summary,
@@ -38,23 +39,18 @@ const ended = ({ status }: ChatTaskStep) => ({ status: status === 'error' ? stat
 export function normalizeToolCallsForChatMessage(calls: unknown): ChatToolCall[] | undefined {
   if (!Array.isArray(calls)) return undefined
   const known = calls.flatMap((call, index): ChatToolCall[] => {
-    const name = toText(call?.name)
+    const name = textOf(call?.name)
     if (!name) return []
     return [
       {
-        id: toText(call.id) || `tool-call-${index}`,
+        id: textOf(call.id) || `tool-call-${index}`,
         name,
         status: CALL_STATES.includes(call.status) ? call.status : 'pending',
         input: isRecord(call.input) ? call.input : undefined,
-        output: toText(call.output) || undefined,
+        output: textOf(call.output) || undefined,
         isError: Boolean(call.isError),
       },
     ]
   })
   return known.length ? known : undefined
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-const toText = (value: unknown): string => (value == null ? '' : String(value).trim())

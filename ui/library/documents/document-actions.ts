@@ -5,7 +5,7 @@ import { useStores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { toast } from '../../kit'
-import { navigateToReader } from '../../shell'
+import { navigateToReader } from '../../navigation'
 import { type DataStore, toTrashEntry, type WorkspaceStore } from '../stores'
 
 interface DocumentStores {

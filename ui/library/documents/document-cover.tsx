@@ -1,6 +1,7 @@
+import { observer } from 'mobx-react-lite'
 import { getLocalFileUrl, isHttpUrl } from '../../common/addresses'
 import { cn } from '../../common/class-names'
-import { inject } from '../../common/inject'
+import { useStores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import { KindIcon } from '../../kit'
 import type { WorkspaceStore } from '../stores'
@@ -8,17 +9,13 @@ import { CoverPicture } from './cover-picture'
 import css from './document-cover.module.css'
 
 interface DocumentCoverProps {
-  workspaceStore: WorkspaceStore
   file: LibraryFileRecord
   className?: string
 }
 
 /** A small portrait: the document's cover or, without one, a blank sheet with the sign of its kind. */
-export const DocumentCover = inject('workspaceStore')(function DocumentCover({
-  workspaceStore,
-  file,
-  className,
-}: DocumentCoverProps) {
+export const DocumentCover = observer(function DocumentCover({ file, className }: DocumentCoverProps) {
+  const { workspaceStore } = useStores()
   return (
     <span className={cn(css.cover, className)}>
       <CoverPicture address={coverAddress(file, workspaceStore)}>

@@ -1,21 +1,18 @@
+import { observer } from 'mobx-react-lite'
 import { hashCode } from '../../common/ids'
-import { inject } from '../../common/inject'
+import { useStores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
-import type { WorkspaceStore } from '../stores'
 import { CoverPicture } from './cover-picture'
 import { coverAddress } from './document-cover'
 import css from './document-cover.module.css'
 
 interface MediaCoverProps {
-  workspaceStore: WorkspaceStore
   file: LibraryFileRecord
 }
 
 /** Fills its place with a still of the film or, without one, with a row of strokes as loud as a sound might be. */
-export const MediaCover = inject('workspaceStore')(function MediaCover({
-  workspaceStore,
-  file,
-}: MediaCoverProps) {
+export const MediaCover = observer(function MediaCover({ file }: MediaCoverProps) {
+  const { workspaceStore } = useStores()
   return (
     <CoverPicture className={css.still} address={coverAddress(file, workspaceStore)}>
       <SoundStrokes seed={hashCode(file.fileId) % 100} />

@@ -7,7 +7,7 @@ import { navigate } from '../../common/navigate'
 import { storeMessage } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
 import { toast } from '../../kit'
-import { HOME_PAGE, tabsStore } from '../../shell'
+import { HOME_PAGE, tabsStore } from '../../navigation'
 import type { FolderListType, WorkspaceStore } from '../stores'
 
 export class FolderActions {

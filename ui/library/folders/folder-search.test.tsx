@@ -2,9 +2,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '../../dev/test-dom'
+import type { Stores } from '../../common/inject'
 import { StoresProvider } from '../../common/inject'
 import { KitProvider } from '../../kit'
-import type { Stores } from '../../stores'
 import { FolderSearch } from './folder-search'
 
 const allFolderList = [

@@ -1,17 +1,16 @@
+import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
 import { cn } from '../../common/class-names'
-import { inject } from '../../common/inject'
+import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
 import { RowTree, SearchField, type TreeRow } from '../../kit'
-import type { WorkspaceStore } from '../stores'
 import { treeRows } from './entry-rows'
 import { FolderButton, type FolderChoice } from './folder-button'
 import css from './folder-search.module.css'
 import { useOpenFolders } from './use-open-folders'
 
 interface FolderSearchProps {
-  workspaceStore: WorkspaceStore
   /** The top level of the workspace has an empty id. */
   onSelectFolder(folder: FolderChoice): void
   /** Folders that cannot be chosen are not offered. */
@@ -27,9 +26,9 @@ interface FolderRow extends TreeRow {
 }
 
 /** Picks a folder of the workspace. Closing it is up to whoever shows it. */
-export const FolderSearch = inject('workspaceStore')(function FolderSearch(props: FolderSearchProps) {
-  const { workspaceStore, onSelectFolder, isOffered, className, children } = props
-  const { allFolderList } = workspaceStore
+export const FolderSearch = observer(function FolderSearch(props: FolderSearchProps) {
+  const { onSelectFolder, isOffered, className, children } = props
+  const { allFolderList } = useStores().workspaceStore
   const t = useText()
   const [search, setSearch] = useState('')
   const { openIds, setOpen } = useOpenFolders()

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { useParams } from 'react-router'
 import { useStores } from '../../common/inject'
 import { documentsIn, noFilters } from '../documents'
@@ -11,7 +11,7 @@ import { useDocumentDrop } from './use-document-drop'
 
 /** All documents of the workspace, or those of one folder. Whatever is dropped here comes into the place that is shown. */
 export const HomePage = perWorkspace(
-  observer(function HomePage() {
+  observer(function HomePage({ actions }: { actions?: ReactNode }) {
     const { folderId } = useParams()
     const { dataStore, workspaceStore } = useStores()
     const { originFileData } = dataStore
@@ -32,7 +32,7 @@ export const HomePage = perWorkspace(
             onShowCards={() => setList(false)}
           />
         ) : (
-          <EnhancedHomePage files={files} folderId={folderId} onShowAll={() => setList(true)} />
+          <EnhancedHomePage files={files} actions={!folderId && actions} onShowAll={() => setList(true)} />
         )}
       </div>
     )

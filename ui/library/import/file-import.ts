@@ -85,7 +85,7 @@ export class FileImport {
     return picked ? [picked].flat() : []
   }
 
-  /** Answers the files that were handed to the import. */
+  /** Returns the files that were handed to the import. */
   async dropFile(files: File[], folderId = ''): Promise<ImportSource[]> {
     const supported = files.filter(isSupportedFileType)
     const entries = this.#enqueue(supported)

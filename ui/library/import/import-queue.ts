@@ -1,5 +1,7 @@
 // What is being imported, for the screens to show: a name, how far it is, and a way to stop it.
+
 import { makeObservable, observableRef, runInAction } from 'mobx'
+import { toError } from '../../../base/values'
 import { generatepid } from '../../common/ids'
 
 export type ImportState = 'waiting' | 'running' | 'done' | 'failed' | 'cancelled'
@@ -51,7 +53,7 @@ export class ImportJob {
   }
 
   fail(error: unknown) {
-    this.#set({ state: 'failed', error: error instanceof Error ? error : new Error(String(error)) })
+    this.#set({ state: 'failed', error: toError(error) })
   }
 
   get isCancelled() {

@@ -2,11 +2,11 @@
 // never rewritten.
 import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
-import { buildRichTextFileDocument, type RichTextDocument } from '../../notes'
+import { buildRichTextFileDocument, type RichTextDocument } from '../../rich-text'
 
 const CONTENT = 'content'
 
-/** Makes the document and answers it with what the file's record then says about it. */
+/** Makes the document and returns it with what the file's record then says about it. */
 export async function storeMarkdownContent(
   host: Sivu,
   { path, name, ext, workspaceId, parseData }: LibraryFileRecord,

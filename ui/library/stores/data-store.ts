@@ -12,7 +12,7 @@ import type {
   PushMessage,
   TrashEntry,
 } from '../../common/types'
-import { isBlankNoteData } from '../../notes'
+import { isBlankNoteData } from '../../rich-text'
 import { type DownloadItem, Downloads, type FinishedDownload } from '../import/downloads'
 import { FileImport, type ImportSource } from '../import/file-import'
 import type { ImportQueue } from '../import/import-queue'
@@ -202,7 +202,7 @@ export class DataStore {
   deleteFile = (entries: TrashEntry[], folderIds?: ReadonlySet<string>) =>
     this.#trash.moveIn(entries, folderIds)
   revertFile = (entries: TrashEntry[]) => this.#trash.restore(entries)
-  /** Deletes for good. Answers whether all files are gone from the disk. */
+  /** Deletes for good. Returns whether all files are gone from the disk. */
   removeCompletelyFile = (entries: TrashEntry[]) => this.#trash.erase(entries)
 
   // Notes

@@ -29,7 +29,7 @@ export class SyncStore {
     this.#lists = lists
   }
 
-  /** Passes the host's progress on to the window. Answers a function that ends it. */
+  /** Passes the host's progress on to the window. Returns its disposer. */
   init() {
     return this.#host.sync.handleSyncProgress((progress) => eventBus.emit('update:sync:progress', progress))
   }

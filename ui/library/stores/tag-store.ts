@@ -22,7 +22,7 @@ export class TagStore {
 
   initData = () => this.#session.reload()
 
-  /** Also changes a tag, which keeps its place. Answers all tags. */
+  /** Also changes a tag, which keeps its place. Returns all tags. */
   addTag(tag?: Tag): Tag[] {
     if (tag) this.#session.change(this.#lists.tags, (tags) => new Map(tags).set(tag.uuid, tag))
     return [...this.tags.values()]

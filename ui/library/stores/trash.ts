@@ -71,7 +71,7 @@ export class LibraryTrash {
     ])
   }
 
-  /** Deletes for good. Answers whether all files are gone from the disk. */
+  /** Deletes for good. Returns whether all files are gone from the disk. */
   async erase(entries: TrashEntry[]): Promise<boolean> {
     this.#requireOpen()
     const { files, trash, folders } = this.lists

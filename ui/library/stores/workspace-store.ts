@@ -126,7 +126,7 @@ export class WorkspaceStore {
     return answer
   }
 
-  /** Deletes the workspace's folder from the disk. Answers the workspace that is current then. */
+  /** Deletes the workspace's folder from the disk. Returns the workspace that is current then. */
   async deleteWorkspace(workspace: WorkspaceRecord) {
     const isCurrent = workspace.workspaceId === this.curWorkspace?.workspaceId
     await this.#session.leave({ discard: isCurrent })

@@ -32,7 +32,7 @@ export class WorkspaceActions {
     }
   }
 
-  /** Creates a library in the chosen folder and goes there. Answers whether it could be created. */
+  /** Creates a library in the chosen folder and goes there. Returns whether it could be created. */
   create = async (draft: WorkspaceDraft): Promise<boolean> => {
     const title = storeMessage('sivu193', '创建工作空间失败')
     const workspaceId = generatepid()

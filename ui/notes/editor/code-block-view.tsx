@@ -8,7 +8,7 @@ import {
 import { common, createLowlight } from 'lowlight'
 import { useState } from 'react'
 import { useText } from '../../common/texts'
-import { CodeActions } from '../../shell/markdown'
+import { CodeActions } from '../../markdown'
 import css from './code-block-view.module.css'
 
 const PLAIN = 'plaintext'

@@ -5,7 +5,7 @@ import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } 
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import katex from 'katex'
 import 'katex/dist/katex.min.css'
-import { FORMULA } from '../rich-text'
+import { FORMULA } from '../../rich-text'
 import { BlocksInSight } from './blocks-in-sight'
 
 interface Formula {

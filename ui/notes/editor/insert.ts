@@ -1,20 +1,10 @@
 // Answers and passages that come into a note from beside it.
+
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
-import { buildText, type RichTextDocument, type RichTextNode } from '../rich-text'
-
-/** A passage from a document; the readers add more, by which they find its place again. */
-export interface NoteQuote {
-  id?: string
-  text?: string
-  fileId?: string
-  fileName?: string
-  sourceLabel?: string
-}
-
-export type InsertedContent =
-  (NoteQuote & { type?: string }) | { type: 'chat-message'; content: RichTextDocument }
+import type { InsertedContent, NoteQuote } from '../../common/events'
+import { buildText, type RichTextNode } from '../../rich-text'
 
 export const isAnswer = (
   inserted: InsertedContent,

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { generateObjectKey } from '../../common/ids'
-import type { RichTextNode } from '../rich-text'
+import type { RichTextNode } from '../../rich-text'
 
 const TYPES = ['paragraph', 'heading', 'blockquote', 'codeBlock', 'table']
 

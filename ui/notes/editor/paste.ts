@@ -2,7 +2,7 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
-import { looksLikeMarkdownContent, parseMarkdownToRichTextFragment } from '../rich-text'
+import { looksLikeMarkdownContent, parseMarkdownToRichTextFragment } from '../../rich-text'
 import { insertBlocks } from './insert'
 
 /** A pasted picture would stay selected, and the next key or paste would take its place. */
@@ -25,7 +25,7 @@ export const CaretBehindPictures = Extension.create({
 /** Formatted text that was copied here comes back as it was. */
 const isOwn = (html: string) => html.includes('data-pm-slice')
 
-/** Answers whether it was taken; else the editor does what it usually does. */
+/** Returns whether it was taken; else the editor does what it usually does. */
 export function pasteText(editor: Editor, data: DataTransfer): boolean {
   const text = data.getData('text/plain')
   const html = data.getData('text/html')

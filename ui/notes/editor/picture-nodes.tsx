@@ -9,7 +9,7 @@ import { IconButton, OutsidePicture, toast, useDropTarget } from '../../kit'
 import css from './picture-nodes.module.css'
 
 export interface PictureOptions {
-  /** Answers its path in the library. */
+  /** Returns its path in the library. */
   store(file: File): Promise<string>
   addressOf(path: string): string
   onRemove(path: string): void

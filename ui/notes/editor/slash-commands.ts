@@ -63,7 +63,7 @@ export class SlashCommands {
     command.run(editor.chain().focus().deleteRange(trigger)).run()
   }
 
-  /** Answers whether the key was meant for the list. */
+  /** Returns whether the key was meant for the list. */
   press(editor: Editor, { key, isComposing }: KeyboardEvent): boolean {
     const count = this.offered.length
     if (!count || isComposing) return false

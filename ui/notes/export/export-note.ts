@@ -2,7 +2,7 @@ import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { NoteData } from '../../common/types'
 import { toast } from '../../kit'
-import type { RichTextDocument } from '../rich-text'
+import type { RichTextDocument } from '../../rich-text'
 import { convertRichTextToMarkdown } from './to-markdown'
 
 /** Asks where the note shall be kept, and writes it there as Markdown, together with its pictures. */

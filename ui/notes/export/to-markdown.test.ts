@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RichTextNode } from '../rich-text'
+import type { RichTextNode } from '../../rich-text'
 import { convertNodeToMarkdown, convertRichTextToMarkdown } from './to-markdown'
 
 const text = (text: string, ...marks: string[]): RichTextNode => ({

@@ -1,5 +1,5 @@
 // Documents of the editor as Markdown for people and other programs. Pictures are named as they lie beside the text.
-import type { RichTextNode } from '../rich-text'
+import type { RichTextNode } from '../../rich-text'
 
 export function convertRichTextToMarkdown(document: RichTextNode | RichTextNode[] | undefined): string {
   const blocks = Array.isArray(document) ? document : document?.type === 'doc' ? document.content : undefined

@@ -1,5 +1,5 @@
+import type { AnnotationRecord } from '../../../base/pdf/types'
 import type { AnnotationStore } from './annotation-store'
-import type { AnnotationRecord } from './types'
 
 /** The annotations of one step as they were before it; undefined where there was none. */
 interface Step {
@@ -33,7 +33,7 @@ export class AnnotationHistory {
     this.#undone = []
   }
 
-  /** Answers the ids of the annotations that are as before again. */
+  /** Returns the ids of the annotations that are as before again. */
   undo(): string[] {
     return this.#move(this.#done, this.#undone)
   }

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AnnotationRecord } from '../../../base/pdf/types'
 import type { LibraryFileRecord } from '../../common/types'
 import { AnnotationStore } from './annotation-store'
 import { AnnotationStores } from './annotation-stores'
 import { annotation } from './testing'
-import type { AnnotationRecord } from './types'
 
 /** A disk that answers each write when it is told to. */
 class Disk {

@@ -2,8 +2,9 @@
 //
 // The manager (`manager.ts`) decides what may be changed and how it is shown; nobody else keeps a list. Every change is
 // here at once, and soon on the disk: a tab, a window or a workspace may close right after it.
+
+import type { AnnotationRecord, ShownAnnotation } from '../../../base/pdf/types'
 import { mergeAnnotations } from './merge-annotations'
-import type { AnnotationRecord, ShownAnnotation } from './types'
 
 /** The file on the screen: the PDF itself (null) or one of its translations. */
 export type ShownFile = { translateId: string; type: 'single' | 'dual' } | null
@@ -69,7 +70,7 @@ export class AnnotationStore {
     })
   }
 
-  /** Called after every change, also after one from another computer. Answers a function that ends it. */
+  /** Called after every change, also after one from another computer. Returns its disposer. */
   listen(listener: () => void): () => void {
     this.#listeners.add(listener)
     return () => {

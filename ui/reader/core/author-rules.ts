@@ -1,5 +1,5 @@
 // Who may change what: everybody their own annotations and comments, and those of nobody. Who has no name may change all.
-import type { AnnotationChange, AnnotationComment, AnnotationRecord } from './types'
+import type { AnnotationChange, AnnotationComment, AnnotationRecord } from '../../../base/pdf/types'
 
 export const normalizeAuthorName = (name?: unknown) => String(name ?? '').trim()
 

@@ -1,5 +1,5 @@
 // What goes along when annotations or selected text are dragged out of the reader or copied.
-import type { AnnotationRecord, NewAnnotation } from './types'
+import type { AnnotationRecord, NewAnnotation } from '../../../base/pdf/types'
 
 type Carried = AnnotationRecord | NewAnnotation
 

@@ -1,8 +1,8 @@
 import { observable } from 'mobx'
+import type { ReaderTools } from '../../../base/pdf/types'
 import { ANNOTATION_COLORS, ANNOTATIONS_VIEW_WIDTH } from '../constants'
 import type { ReaderOptions } from './reader'
 import type { ReaderState } from './reader-state'
-import type { ReaderTools } from './types'
 
 const SIDEBAR_WIDTH = 230
 

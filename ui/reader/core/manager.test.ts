@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { AnnotationRecord, NewAnnotation, Rect, RectsPosition } from '../../../base/pdf/types'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { AnnotationStore } from './annotation-store'
 import { fewestErrors } from './approximate-match'
 import { AnnotationManager } from './manager'
 import { annotation } from './testing'
-import type { AnnotationRecord, NewAnnotation, Rect, RectsPosition } from './types'
 
 const file = { fileId: 'doc', name: 'Book' } as LibraryFileRecord
 const rects: Rect[] = [[0, 0, 10, 10]]

@@ -1,18 +1,7 @@
 // The annotations of the file on the screen, in the order of the pages, and the only place where they are made, changed
 // and deleted. It keeps the rules on who may do that; the list itself is the store's.
-import { customEvents, eventBus } from '../../common/events'
-import type { LibraryFileRecord } from '../../common/types'
-import { ANNOTATION_POSITION_MAX_SIZE } from '../constants'
-import { AnnotationHistory, TYPING } from './annotation-history'
-import type { AnnotationStore, ShownFile } from './annotation-store'
-import { fewestErrors } from './approximate-match'
-import {
-  canEditAuthoredItem,
-  canUpdateComments,
-  getExistingAnnotationComments,
-  normalizeAuthorName,
-} from './author-rules'
-import { toSortKey } from './sort-index'
+
+import { toSortKey } from '../../../base/pdf/sort-index'
 import {
   type AnnotationChange,
   type AnnotationPosition,
@@ -25,7 +14,19 @@ import {
   type ShownAnnotation,
   type TextMarkup,
   type TransientAnnotation,
-} from './types'
+} from '../../../base/pdf/types'
+import { customEvents, eventBus } from '../../common/events'
+import type { LibraryFileRecord } from '../../common/types'
+import { ANNOTATION_POSITION_MAX_SIZE } from '../constants'
+import { AnnotationHistory, TYPING } from './annotation-history'
+import type { AnnotationStore, ShownFile } from './annotation-store'
+import { fewestErrors } from './approximate-match'
+import {
+  canEditAuthoredItem,
+  canUpdateComments,
+  getExistingAnnotationComments,
+  normalizeAuthorName,
+} from './author-rules'
 
 export interface AnnotationFilter {
   query: string
@@ -96,7 +97,7 @@ export class AnnotationManager {
     return this.annotations.find((annotation) => annotation.id === id)
   }
 
-  /** Answers what was stored or passed on; undefined for a read-only file. */
+  /** Returns what was stored or passed on; undefined for a read-only file. */
   addAnnotation(annotation: NewAnnotation | TransientAnnotation): AnnotationRecord | undefined {
     if (this.#readOnly) return undefined
     if (!annotation.color) throw new Error("Missing 'color' property")
@@ -139,7 +140,7 @@ export class AnnotationManager {
     if (record?.image === image) this.#apply([{ ...record, text }])
   }
 
-  /** Deletes all or none. Answers whether it did. */
+  /** Deletes all or none. Returns whether it did. */
   deleteAnnotations(ids: string[], kind = 'delete'): boolean {
     const records = this.#storedOf(ids)
     if (!records.length || this.#readOnly) return false
@@ -153,7 +154,7 @@ export class AnnotationManager {
     this.deleteAnnotations(ids, TYPING)
   }
 
-  /** Takes back the user's last change. Answers the ids of the annotations concerned. */
+  /** Takes back the user's last change. Returns the ids of the annotations concerned. */
   undo(): string[] {
     return this.#readOnly || this.#isDisposed ? [] : this.#history.undo()
   }
@@ -162,7 +163,7 @@ export class AnnotationManager {
     return this.#readOnly || this.#isDisposed ? [] : this.#history.redo()
   }
 
-  /** Answers the new records, which take the place of the others. */
+  /** Returns the new records, which take the place of the others. */
   convertAnnotations(ids: string[], type: TextMarkup): AnnotationRecord[] {
     const records = this.#storedOf(ids)
     if (!records.every((record) => record.type === 'highlight' || record.type === 'underline')) {

@@ -1,4 +1,6 @@
 // The reader's context menus as plain models; `page/` draws them. Listeners of the window may add groups of their own.
+
+import { type AnnotationRecord, hasPaths, type RectsPosition } from '../../../base/pdf/types'
 import {
   ANNOTATION_COLORS,
   type ColorPair,
@@ -8,7 +10,6 @@ import {
 } from '../constants'
 import type { Reader } from './reader'
 import type { ContextMenuItem, ContextMenuModel } from './reader-state'
-import { type AnnotationRecord, hasPaths, type RectsPosition } from './types'
 import type { AnnotationMenuParams, ViewMenuParams } from './view'
 
 /** Conditions leave `false` where an item would be. */

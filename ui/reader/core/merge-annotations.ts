@@ -1,5 +1,5 @@
 import { compareStructural } from 'mobx'
-import type { AnnotationRecord } from './types'
+import type { AnnotationRecord } from '../../../base/pdf/types'
 
 interface Lists {
   /** As it is now, with what another computer or program has changed. */

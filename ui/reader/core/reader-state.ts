@@ -1,6 +1,5 @@
 // What the screens of the reader see of it: they read `ReaderState` and call `ReaderUICallbacks`.
-import type { ExportResult, LibraryFileRecord } from '../../common/types'
-import type { AnnotationFilter } from './manager'
+
 import type {
   AnnotationChange,
   AnnotationRecord,
@@ -11,7 +10,9 @@ import type {
   ShownAnnotation,
   TransientAnnotation,
   ViewerApplication,
-} from './types'
+} from '../../../base/pdf/types'
+import type { ExportResult, LibraryFileRecord } from '../../common/types'
+import type { AnnotationFilter } from './manager'
 import type {
   AnnotationMenuParams,
   AnnotationPopup,

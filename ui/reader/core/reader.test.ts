@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { autorun } from 'mobx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AnnotationRecord, NewAnnotation, RectsPosition } from '../../../base/pdf/types'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { AnnotationStore } from './annotation-store'
@@ -8,7 +9,6 @@ import { createAnnotationContextMenu, createColorContextMenu, createViewContextM
 import { nextSelection } from './next-selection'
 import { Reader, type ReaderOptions } from './reader'
 import { annotation } from './testing'
-import type { AnnotationRecord, NewAnnotation, RectsPosition } from './types'
 import { createUICallbacks } from './ui-callbacks'
 import type { PDFView, PDFViewOptions } from './view'
 

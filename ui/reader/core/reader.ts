@@ -1,6 +1,17 @@
 // The controller of one open PDF. It joins the annotations (`manager.ts`), the view of the pages (`view/`) and the
 // screens (`../page/`), which know nothing of each other: they tell the Reader, and hear what it makes of it.
 import { runInAction } from 'mobx'
+import type {
+  AnnotationChange,
+  AnnotationRecord,
+  NewAnnotation,
+  ReaderTool,
+  TextMarkup,
+  ToolType,
+  TransientAnnotation,
+  ViewerApplication,
+  ViewerWindow,
+} from '../../../base/pdf/types'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import type { AnnotationStore, ShownFile } from './annotation-store'
@@ -18,17 +29,6 @@ import type {
   SelectionMode,
   TagsPopupParams,
 } from './reader-state'
-import type {
-  AnnotationChange,
-  AnnotationRecord,
-  NewAnnotation,
-  ReaderTool,
-  TextMarkup,
-  ToolType,
-  TransientAnnotation,
-  ViewerApplication,
-  ViewerWindow,
-} from './types'
 import type { PDFView, PDFViewOptions, SelectingEvent, ViewLocation, ViewMenuParams, ViewState } from './view'
 import { createViewCallbacks } from './view-callbacks'
 

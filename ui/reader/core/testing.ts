@@ -1,5 +1,5 @@
 // Records for the tests of the reader.
-import type { AnnotationRecord } from './types'
+import type { AnnotationRecord } from '../../../base/pdf/types'
 
 export const annotation = (id: string, fields: Partial<AnnotationRecord> = {}): AnnotationRecord => ({
   ...{ id, type: 'highlight', color: '#C41E3A', sortIndex: '00000|000000|00000' },

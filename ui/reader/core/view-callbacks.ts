@@ -1,5 +1,5 @@
+import { debounce } from 'es-toolkit'
 import { DEBOUNCE_STATE_CHANGE, DEBOUNCE_STATS_CHANGE } from '../constants'
-import { debounced } from './debounced'
 import { createAnnotationContextMenu, createViewContextMenu } from './menus'
 import type { Reader } from './reader'
 import type { PDFViewCallbacks, ViewState, ViewStats } from './view'
@@ -7,11 +7,11 @@ import type { PDFViewCallbacks, ViewState, ViewStats } from './view'
 /** What the Reader does with what one view says. `stop` before the view goes: what it said last may still wait. */
 export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbacks; stop(): void } {
   const { options } = reader
-  const changeState = debounced((primaryViewState: ViewState) => {
+  const changeState = debounce((primaryViewState: ViewState) => {
     reader.update({ primaryViewState })
     options.onChangeViewState?.(primaryViewState)
   }, DEBOUNCE_STATE_CHANGE)
-  const changeStats = debounced((primaryViewStats: ViewStats) => {
+  const changeStats = debounce((primaryViewStats: ViewStats) => {
     reader.update({ primaryViewStats })
   }, DEBOUNCE_STATS_CHANGE)
 

@@ -1,4 +1,4 @@
-import type { PageChar } from './types'
+import type { PageChar } from '../../../base/pdf/types'
 
 /** Letters that fonts have joined or shaped, such as "ﬁ". */
 const SHAPED = /[\ufb00-\ufb06\ufb50-\ufbff\ufe80-\ufefc]/

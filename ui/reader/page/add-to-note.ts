@@ -1,6 +1,6 @@
+import type { AnnotationRecord } from '../../../base/pdf/types'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
-import type { AnnotationRecord } from '../core/types'
 
 /** Puts a passage into the note beside the document, with the way back to its place. */
 export const addToNote = (annotation: AnnotationRecord, { fileId, name: fileName }: LibraryFileRecord) =>

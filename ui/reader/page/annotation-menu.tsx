@@ -12,12 +12,12 @@ import {
   UserRoundPlus,
 } from 'lucide-react'
 import { useState } from 'react'
+import type { AnnotationRecord } from '../../../base/pdf/types'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { ANNOTATION_COLORS } from '../constants'
 import { canEditAuthoredItem } from '../core/author-rules'
 import type { ReaderUICallbacks } from '../core/reader'
-import type { AnnotationRecord } from '../core/types'
 import { addToNote } from './add-to-note'
 import { askAbout } from './ask-about'
 import css from './color-squares.module.css'

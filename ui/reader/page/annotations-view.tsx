@@ -10,11 +10,11 @@ import {
   useRef,
   useState,
 } from 'react'
+import type { ShownAnnotation } from '../../../base/pdf/types'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { SearchField } from '../../kit'
 import type { AnnotationFilter, ReaderUICallbacks, ReaderUIHandle } from '../core/reader'
-import type { ShownAnnotation } from '../core/types'
 import { Annotation } from './annotation'
 import { AnnotationMenu, type OpenedMenu } from './annotation-menu'
 import css from './annotations-view.module.css'

@@ -1,8 +1,8 @@
 // The comment thread of an annotation, and the changes that steps in it make. Older records hold a single comment in a
 // field of its own; it is shown as the first of the thread, and becomes an entry with the next change.
 import { md5 } from 'js-md5'
+import type { AnnotationChange, AnnotationComment, AnnotationRecord } from '../../../base/pdf/types'
 import { canEditAuthoredItem, normalizeAuthorName } from '../core/author-rules'
-import type { AnnotationChange, AnnotationComment, AnnotationRecord } from '../core/types'
 
 export const getLegacyCommentId = ({ id }: Pick<AnnotationRecord, 'id'>) => `legacy-comment:${id}`
 

@@ -6,7 +6,7 @@ import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { titleWhenCut } from '../../kit'
-import { TagChip } from '../../library/tags'
+import { TagChip } from '../../library'
 import type { ReaderUIProps } from '../core/reader'
 import css from './file-info.module.css'
 

@@ -4,7 +4,7 @@ import type { Reader } from '../core/reader'
 /** Less of the pages cannot be read. */
 const MIN_PAGES_WIDTH_PX = 400
 
-/** Keeps the widths of the reader's panels on the element that holds pages and screens. Answers how to end it. */
+/** Keeps the widths of the reader's panels on the element that holds pages and screens. Returns its disposer. */
 export function followLayout(reader: Reader, element: HTMLElement) {
   const { state } = reader
   const width = observable.box(element.clientWidth)

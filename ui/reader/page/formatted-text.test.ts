@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PageChar } from '../core/types'
+import type { PageChar } from '../../../base/pdf/types'
 import { toRuns } from './formatted-text'
 
 test('characters of a page become runs of one look', () => {

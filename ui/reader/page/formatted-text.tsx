@@ -1,6 +1,6 @@
 import { Anchor } from '@mantine/core'
 import type { ReactNode } from 'react'
-import type { PageChar } from '../core/types'
+import type { PageChar } from '../../../base/pdf/types'
 import { isSpaceAfter, toWritten } from '../core/writing'
 
 interface Run extends Pick<PageChar, 'bold' | 'italic' | 'url'> {

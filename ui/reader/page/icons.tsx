@@ -1,9 +1,9 @@
 // The signs of the tools, and of what is made with them. A stroke beneath each shows its colour.
 import { Bookmark, Eraser, Highlighter, type LucideIcon, Pencil, Scan, Type, Underline } from 'lucide-react'
 import type { CSSProperties } from 'react'
+import { hexToRGBA } from '../../../base/pdf/hex-colors'
+import type { AnnotationType } from '../../../base/pdf/types'
 import { HIGHLIGHT_COLOR_OPACITY, UNDERLINE_COLOR_OPACITY } from '../constants'
-import { hexToRGBA } from '../core/colors'
-import type { AnnotationType } from '../core/types'
 import css from './icons.module.css'
 
 export type DrawingTool = AnnotationType | 'eraser'

@@ -1,4 +1,4 @@
-import type { OutlineItem } from '../core/types'
+import type { OutlineItem } from '../../../base/pdf/types'
 
 /** An entry of the outline as it is shown. `active` is at most one of the tree. */
 export interface OutlineEntry extends OutlineItem {

@@ -1,7 +1,7 @@
 import { UnstyledButton } from '@mantine/core'
 import { type CSSProperties, useCallback, useEffect, useEffectEvent, useRef } from 'react'
+import type { PageReference } from '../../../base/pdf/types'
 import { useText } from '../../common/texts'
-import type { PageReference } from '../core/types'
 import type { OverlayPopup as OverlayPopupParams, ViewLocation } from '../core/view'
 import { FormattedText } from './formatted-text'
 import css from './overlay-popup.module.css'

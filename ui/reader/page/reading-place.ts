@@ -3,7 +3,7 @@ import type { ViewLocation, ViewState } from '../core/view'
 
 const keyOf = (fileId: string) => `reader-${fileId}`
 
-/** The options that take a new reader there. Older versions remembered only the page. */
+/** The options that take a new reader there. A place without a zoom leads to its page alone. */
 export function storedPlace(fileId: string): { primaryViewState?: ViewState; location?: ViewLocation } {
   try {
     const place: ViewState | null = JSON.parse(localStorage.getItem(keyOf(fileId)) ?? 'null')

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useText } from '../../common/texts'
 import { FloatingBox } from '../../kit'
-import { TagPicker } from '../../library/tags'
+import { TagPicker } from '../../library'
 import type { ReaderUICallbacks, TagsPopupParams } from '../core/reader'
 
 interface TagsPopupProps extends Pick<ReaderUICallbacks, 'onUpdateAnnotations'> {

@@ -116,8 +116,13 @@ function PageField({ page, onChange }: { page: string; onChange(page: string): v
     onChange(text)
   }
   useLayoutEffect(() => {
-    if (input.current) input.current.value = page
+    const field = input.current
+    const isFocused = field === document.activeElement
+    const isBeingEdited = isFocused && field?.value !== asked.current
     asked.current = page
+    if (!field || isBeingEdited) return
+    field.value = page
+    if (isFocused) field.select() // Setting the value drops the selection, and typing would then append to the label.
   }, [page])
   const leave = (field: HTMLInputElement) => {
     if (field.value !== asked.current) ask(field.value)

@@ -2,8 +2,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { PDFArray, PDFDict, PDFDocument, PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
+import type { AnnotationRecord } from '../../../base/pdf/types'
 import { annotation } from '../core/testing'
-import type { AnnotationRecord } from '../core/types'
 import { writeAnnotatedPdf } from './annotated-pdf'
 
 const geometry = readFileSync('tests/fixtures/geometry.pdf')

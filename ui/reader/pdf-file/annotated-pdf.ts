@@ -12,13 +12,13 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib'
-import type { AnnotationRecord } from '../core/types'
 import {
   getLegacyGeneratedAnnotationEntries,
   isSivuExportedAnnotation,
   type PageEntry,
-} from './earlier-exports'
-import { METADATA_KEY, toMetadata } from './own-metadata'
+} from '../../../base/pdf/earlier-exports'
+import { METADATA_KEY, toMetadata } from '../../../base/pdf/own-metadata'
+import type { AnnotationRecord } from '../../../base/pdf/types'
 import { addEmbeddedAnnotation, type Look, type PageOfPdf } from './page-annotations'
 
 export interface AnnotatedPdf {
@@ -52,7 +52,7 @@ export async function writeAnnotatedPdf({
   return pdf.save({ ...options, rewrite: true })
 }
 
-/** Answers whether there were any. */
+/** Returns whether there were any. */
 function removePreviouslyExportedSivuAnnotations(
   pages: readonly PageOfPdf[],
   annotations: readonly AnnotationRecord[],

@@ -1,9 +1,9 @@
 // How annotations look in programs that take the look from the file. Those that make their own do not always do: some
 // cover the text under a highlight, and many know no other letters than Latin ones.
 import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib'
-import { getRotationTransform } from '../core/geometry'
-import type { PageRotation, Rect, TextMarkup } from '../core/types'
-import type { RGB } from './colors'
+import type { RGB } from '../../../base/pdf/colors'
+import { getRotationTransform } from '../../../base/pdf/geometry'
+import type { PageRotation, Rect, TextMarkup } from '../../../base/pdf/types'
 
 const UNDERLINE_SHARE = 0.08 // of the height of the line
 

@@ -1,9 +1,10 @@
 // Saves a copy of the shown PDF with its annotations.
+
+import { getRectRotationOnText } from '../../../base/pdf/geometry'
+import type { AnnotationRecord, RectsPosition, ShownAnnotation } from '../../../base/pdf/types'
 import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { ExportResult } from '../../common/types'
-import { getRectRotationOnText } from '../core/geometry'
-import type { AnnotationRecord, RectsPosition, ShownAnnotation } from '../core/types'
 import type { PicturesHost } from '../core/view'
 import type { AnnotatedPdf } from './annotated-pdf'
 import type { ExportReply } from './export-worker'

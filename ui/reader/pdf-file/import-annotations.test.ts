@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { DocumentInfo, PageAnnotation, ViewerDocument } from '../core/types'
+import type { DocumentInfo, PageAnnotation, ViewerDocument } from '../../../base/pdf/types'
 import { readPdfAnnotations } from './import-annotations'
 
 const nothing = { subtype: '', rect: [], quadPoints: [], inkLists: [], color: [], name: '', contents: '' }

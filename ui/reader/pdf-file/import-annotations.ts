@@ -1,8 +1,9 @@
 // Takes over the annotations that lie in a PDF, through the engine that has it open.
-import type { AnnotationRecord, ViewerDocument } from '../core/types'
-import { toImportedRecord } from './imported-record'
-import { METADATA_KEY, parseMetadata } from './own-metadata'
-import { normalizeImportedSivuAnnotations } from './travelling-records'
+
+import { toImportedRecord } from '../../../base/pdf/imported-record'
+import { METADATA_KEY, parseMetadata } from '../../../base/pdf/own-metadata'
+import { normalizeImportedSivuAnnotations } from '../../../base/pdf/travelling-records'
+import type { AnnotationRecord, ViewerDocument } from '../../../base/pdf/types'
 
 /** Those of an earlier export, which can be edited again; else those of other programs, which only can be read. */
 export async function readPdfAnnotations(

@@ -8,8 +8,11 @@ import {
   type PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib'
-import { PDF_NOTE_DIMENSIONS } from '../constants'
-import { getPositionBoundingRect, unionRects } from '../core/geometry'
+import { getAnnotationExportColor, hexToRgbArray } from '../../../base/pdf/colors'
+import { getAnnotationContents } from '../../../base/pdf/contents'
+import { getSivuAnnotationName } from '../../../base/pdf/earlier-exports'
+import { getPositionBoundingRect, unionRects } from '../../../base/pdf/geometry'
+import { clamp, growRect, normalizeRect, normalizeRects, rectToQuadPoints } from '../../../base/pdf/rects'
 import {
   type AnnotationRecord,
   hasPaths,
@@ -18,12 +21,9 @@ import {
   type Rect,
   type RectsPosition,
   type TextMarkup,
-} from '../core/types'
+} from '../../../base/pdf/types'
+import { PDF_NOTE_DIMENSIONS } from '../constants'
 import { createInkAppearance, createMarkupAppearance, createPictureAppearance } from './appearances'
-import { getAnnotationExportColor, hexToRgbArray } from './colors'
-import { getAnnotationContents } from './contents'
-import { getSivuAnnotationName } from './earlier-exports'
-import { clamp, growRect, normalizeRect, normalizeRects, rectToQuadPoints } from './rects'
 
 /** What only the window can tell of an annotation. */
 export interface Look {

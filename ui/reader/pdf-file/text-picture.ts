@@ -1,7 +1,8 @@
 // A text box as a picture. No font of a PDF has the letters of all languages, with emoji and their colours.
+
+import { darkenHex } from '../../../base/pdf/hex-colors'
+import type { AnnotationRecord, Rect, RectsPosition } from '../../../base/pdf/types'
 import { DARKEN_INK_AND_TEXT_COLOR } from '../constants'
-import { darkenHex } from '../core/colors'
-import type { AnnotationRecord, Rect, RectsPosition } from '../core/types'
 import { getTextFont } from '../core/view/text-measure'
 import { isRightToLeft } from '../core/writing'
 

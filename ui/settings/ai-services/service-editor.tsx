@@ -2,9 +2,8 @@ import { Button, PasswordInput, Switch, Text, TextInput } from '@mantine/core'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
-import { FormHead, FormRow, FormRows, toast } from '../../kit'
+import { FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
 import type { SettingPageProps } from '../frame/entries'
-import { useInnerPath } from '../frame/use-inner-path'
 import { ModelList } from './model-list'
 import {
   createServiceForm,

@@ -1,7 +1,9 @@
 // What is typed about a service: what it starts from, what is wrong with it, and the record that it makes.
+
+import { textOf } from '../../../base/values'
 import type { AgentService, AgentServiceInput, AgentServiceModel } from '../../../bridge/ai'
 import type { TextPair } from '../../common/texts'
-import { getAgentEndpoint, isCustomService, normalizeModel, OLLAMA, slugify, textOf } from './service-records'
+import { getAgentEndpoint, isCustomService, normalizeModel, OLLAMA, slugify } from './service-records'
 
 export interface ServiceForm {
   id: string

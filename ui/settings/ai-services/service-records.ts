@@ -1,4 +1,5 @@
 // The services as the settings hold them, whatever the host's file says.
+import { textOf } from '../../../base/values'
 import type { AgentService, AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import { type AgentModelType, normalizeAgentModelType } from '../../common/ai-services'
 import type { TextPair } from '../../common/texts'
@@ -84,5 +85,3 @@ export const slugify = (text: string): string =>
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
-
-export const textOf = (value: unknown): string => (value == null ? '' : String(value).trim())

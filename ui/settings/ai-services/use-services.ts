@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
+import { messageOf } from '../../../base/values'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
 import { customEvents, eventBus } from '../../common/events'
 import { host } from '../../common/host'
@@ -82,5 +83,4 @@ function dataOf<T>(reply: IpcResult<T>, fallback: string): T {
   return reply.data
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 const loadFailure = () => storeMessage('sivu1088', '服务列表加载失败')

@@ -1,20 +1,12 @@
 // The pages of the settings dialog, in the order of its side column. A new page is a line here.
+
 import { Database, type LucideIcon, Network, Settings, Sparkles } from 'lucide-react'
 import type { TextPair } from '../../common/texts'
-import { PageCode } from '../../shell'
-
-/** A step to an inner view of a page. */
-export interface PathItem {
-  label: string
-  onClick?(): void
-}
+import { type InnerViewProps, PageCode } from '../../kit'
+import { presetPage } from '../../plugins'
 
 /** Handed to every page; those with inner views use it. */
-export interface SettingPageProps {
-  /** Tells the way to the inner view that is shown; an empty one at the start view. */
-  onPathChange(path: PathItem[]): void
-  /** The page returns to its start view whenever this number changes. */
-  resetSignal: number
+export interface SettingPageProps extends InnerViewProps {
   /** The plugin whose details are asked for. */
   aiPluginId?: string
   initialView: 'list' | 'retrieval'
@@ -35,9 +27,6 @@ export interface SettingGroup {
 }
 
 export type SettingEntry = (SettingTab & { icon: LucideIcon }) | SettingGroup
-
-/** The chat shows it too, to choose from. */
-export const presetPage = new PageCode(async () => (await import('../presets/setting-agent')).SettingAgent)
 
 export const settingEntries: SettingEntry[] = [
   {
@@ -73,9 +62,7 @@ export const settingEntries: SettingEntry[] = [
       {
         value: 'spaceList',
         label: ['sivu917', '空间列表'],
-        page: new PageCode(
-          async () => (await import('../../library/workspaces/settings-page')).SettingSpaceList,
-        ),
+        page: new PageCode(async () => (await import('../workspaces/settings-page')).SettingSpaceList),
       },
     ],
   },

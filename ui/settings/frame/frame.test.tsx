@@ -8,7 +8,7 @@ import type { SettingPageProps } from './entries'
 globalThis.SIVU = fakeHost().host
 const { eventBus } = await import('../../common/events')
 const { KitProvider } = await import('../../kit')
-const { PageCode } = await import('../../shell')
+const { PageCode } = await import('../../kit')
 const { settingEntries } = await import('./entries')
 
 /** A page with an inner view. */

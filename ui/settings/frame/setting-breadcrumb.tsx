@@ -1,7 +1,7 @@
 import { Anchor, Breadcrumbs } from '@mantine/core'
 import { ChevronRight } from 'lucide-react'
 import { type TextPair, useText } from '../../common/texts'
-import type { PathItem } from './entries'
+import type { PathItem } from '../../kit'
 import css from './setting-panel.module.css'
 
 interface SettingBreadcrumbProps {

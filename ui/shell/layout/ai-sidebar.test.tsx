@@ -6,9 +6,9 @@ import { eventBus } from '../../common/events'
 import { StoresProvider } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import '../../dev/test-dom'
+import type { Stores } from '../../common/inject'
 import { KitProvider } from '../../kit'
-import type { Stores } from '../../stores'
-import { tabsStore } from '../tabs/tabs-store'
+import { tabsStore } from '../../navigation'
 import type { AIPane } from './ai-panes'
 import { AISidebar } from './ai-sidebar'
 
@@ -55,7 +55,7 @@ const chosen = () => screen.getByRole('tab', { selected: true }).textContent
 
 test('it offers what suits the active document, and keeps its panes', () => {
   expect(offered()).toEqual(['Chat', 'Notes'])
-  act(() => eventBus.emit('media:subtitle:panel:open', undefined))
+  act(() => eventBus.emit('media:subtitle:panel:open', {}))
   expect(chosen()).toBe('Notes')
   const chat = screen.getByText('chat of media')
 

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
-import { tabsStore } from '../tabs/tabs-store'
+import { tabsStore } from '../../navigation'
 
 /** The document of the active tab, as the library has it or as its reader has just changed it. For observers. */
 export function useCurrentDocument(): LibraryFileRecord | undefined {

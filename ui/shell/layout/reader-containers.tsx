@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { CSSProperties } from 'react'
 import { cn } from '../../common/class-names'
 import type { Classify } from '../../common/types'
-import { tabsStore } from '../tabs/tabs-store'
+import { tabsStore } from '../../navigation'
 import css from './reader-containers.module.css'
 
 /** The kinds whose readers draw outside their page, with the start of their containers' ids. */

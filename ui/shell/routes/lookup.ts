@@ -1,11 +1,11 @@
 // The route table with absolute paths, and the search in it.
+
 import { matchPath } from 'react-router'
 import { mergePath } from '../../common/addresses'
-import { type AppRoute, HOME_PARH, mainRoutes } from './table'
+import { HOME_PAGE, HOME_PARH } from '../../navigation'
+import { type AppRoute, mainRoutes } from './table'
 
 export type FormedRoute = Omit<AppRoute, 'children'> & { absolutePath: string; children?: FormedRoute[] }
-
-export const HOME_PAGE = `${HOME_PARH}/home`
 
 export const formedRoutes = traverseRoutes(
   [{ path: '/' }, { path: HOME_PARH, redirect: HOME_PAGE, children: mainRoutes }],

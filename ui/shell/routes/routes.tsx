@@ -1,8 +1,8 @@
 import { Navigate, Outlet, type RouteObject, useLocation, useRoutes } from 'react-router'
+import { Page } from '../../kit'
+import { HOME_PAGE, HOME_PARH } from '../../navigation'
 import { MainLayout } from '../layout/main-layout'
-import { type FormedRoute, formedRoutes, HOME_PAGE } from './lookup'
-import { Page } from './page'
-import { HOME_PARH } from './table'
+import { type FormedRoute, formedRoutes } from './lookup'
 
 const routes: RouteObject[] = [
   ...createRoutes(formedRoutes),

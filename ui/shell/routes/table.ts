@@ -1,7 +1,7 @@
 // The pages of the window. A new page is a line here.
 import { House, type LucideIcon, MessageCircle, NotebookPen, Trash2 } from 'lucide-react'
 import type { TextKey } from '../../common/texts'
-import { PageCode } from './page'
+import { PageCode } from '../../kit'
 
 export interface AppRoute {
   /** Relative to the parent; ":name" is a parameter. */
@@ -23,9 +23,7 @@ export interface AppRoute {
   children?: AppRoute[]
 }
 
-export const HOME_PARH = '/sivu' // spelled so by everybody who imports it
-
-const homePage = new PageCode(async () => (await import('../../library/home')).HomePage)
+const homePage = new PageCode(async () => (await import('../home/home-screen')).HomeScreen)
 const chatPage = new PageCode(async () => (await import('../../chat/page/chat-page')).AIChatPage)
 const notesPage = new PageCode(async () => (await import('../../notes/page/notes-page')).NotesPage)
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)

@@ -6,10 +6,10 @@ import { StoresProvider } from '../../common/inject'
 import { fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
 import '../../dev/test-dom'
+import type { Stores } from '../../common/inject'
 import { KitProvider } from '../../kit'
 import { WorkspaceSession } from '../../library/session'
 import { createLibraryStores } from '../../library/stores'
-import type { Stores } from '../../stores'
 import { NavFolders } from './nav-folders'
 
 let library: FakeLibrary

@@ -2,9 +2,10 @@
 import { useEffect, useState } from 'react'
 import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
+import type { Stores } from '../../common/inject'
 import { session } from '../../library'
-import type { Stores } from '../../stores'
-import { findRouteByAbsolutePath, formedAdminRoutes, HOME_PAGE } from '../routes/lookup'
+import { HOME_PAGE } from '../../navigation'
+import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
 
 type Start = { phase: 'loading' | 'ready' | 'failed'; error?: Error }
 

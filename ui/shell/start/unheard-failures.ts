@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { messageOf } from '../../../base/values'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 
@@ -7,7 +8,7 @@ export function useUnheardFailures() {
   useEffect(() => {
     const tell = ({ reason }: PromiseRejectionEvent) => {
       if (reason?.name === 'AbortError') return // the user himself has stopped it
-      const description = reason instanceof Error ? reason.message : String(reason)
+      const description = messageOf(reason)
       toast({
         id: description,
         title: storeMessage('sivu2338', '出错了'),

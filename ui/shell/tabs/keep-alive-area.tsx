@@ -3,13 +3,12 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, Suspense, useContext, useLayoutEffect, useRef } from 'react'
 import { UNSAFE_LocationContext as LocationContext, useOutlet } from 'react-router'
 import { customEvents, eventBus } from '../../common/events'
-import { LoadingLines } from '../../kit'
+import { LoadingLines, PageBoundary } from '../../kit'
+import { tabsStore } from '../../navigation'
 import { findRouteByAbsolutePath } from '../routes/lookup'
 import css from './keep-alive-area.module.css'
 import { keptPages } from './kept-pages'
-import { PageBoundary } from './page-boundary'
 import { openTabPage } from './tab-pages'
-import { tabsStore } from './tabs-store'
 
 /** Shows the page of the window's address and opens its tab. The pages shown before stay beneath it. */
 export const KeepAliveArea = observer(() => {

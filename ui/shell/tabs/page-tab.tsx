@@ -3,10 +3,10 @@ import { type MouseEvent, memo } from 'react'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
 import { IconButton, KindIcon } from '../../kit'
+import type { TabPage } from '../../navigation'
 import css from './page-tabs.module.css'
 import { handleKeysOnTab } from './tab-keys'
 import { closeTabPage, showTab } from './tab-pages'
-import type { TabPage } from './tabs-store'
 import { tabLabel } from './titles'
 
 interface PageTabProps {

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useRef } from 'react'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useText } from '../../common/texts'
+import { tabsStore } from '../../navigation'
 import { NewTabMenu } from './new-tab-menu'
 import { PageTab } from './page-tab'
 import css from './page-tabs.module.css'
@@ -9,7 +10,6 @@ import { useTabDrag } from './tab-drag'
 import { useTabKeys } from './tab-keys'
 import { closeTabPages, initTabPages } from './tab-pages'
 import { useTabTitles } from './tab-titles'
-import { tabsStore } from './tabs-store'
 
 /** The open tabs: the one that menu pages share, then the documents. What has no room scrolls. */
 export const PageTabs = observer(() => {

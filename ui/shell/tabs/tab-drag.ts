@@ -2,7 +2,7 @@ import { type DragEvent, useState } from 'react'
 import { moveTabPage } from './tab-pages'
 
 /**
- * Tabs change places by being dragged onto one another. Answers which one is dragged and which one it is over, by their
+ * Tabs change places by being dragged onto one another. Returns which one is dragged and which one it is over, by their
  * addresses, and the properties of the element around them; a tab names its own in `data-url`.
  */
 export function useTabDrag() {

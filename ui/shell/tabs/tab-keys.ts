@@ -1,8 +1,8 @@
 import { createScopedKeydownHandler } from '@mantine/core'
 import { type KeyboardEvent as ReactKeyboardEvent, useEffect } from 'react'
 import { host } from '../../common/host'
+import { type TabPage, tabsStore } from '../../navigation'
 import { closeTabPage, moveTabPage, showTab } from './tab-pages'
-import { type TabPage, tabsStore } from './tabs-store'
 
 /** Ctrl+Tab goes through the tabs, Ctrl+W (Cmd+W) closes the active one, wherever the focus is. */
 export function useTabKeys() {

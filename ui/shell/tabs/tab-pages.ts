@@ -1,9 +1,9 @@
 // Opening and closing tabs. The page that is shown follows the window's address, and the tabs follow the page.
 import { customEvents, eventBus } from '../../common/events'
 import { navigate } from '../../common/navigate'
-import { findRouteByAbsolutePath, HOME_PAGE } from '../routes/lookup'
+import { HOME_PAGE, type TabPage, tabsStore } from '../../navigation'
+import { findRouteByAbsolutePath } from '../routes/lookup'
 import { keptPages } from './kept-pages'
-import { type TabPage, tabsStore } from './tabs-store'
 
 /** What a tab of this kind has unless it says otherwise. */
 export function getTabPage(target?: string): TabPage {

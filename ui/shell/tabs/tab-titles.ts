@@ -1,7 +1,7 @@
 import { compareStructural, reaction } from 'mobx'
 import { useEffect } from 'react'
 import { useStores } from '../../common/inject'
-import { tabsStore } from './tabs-store'
+import { tabsStore } from '../../navigation'
 
 /** A document or folder that gets another name takes its tab along. */
 export function useTabTitles() {

@@ -44,13 +44,14 @@ function Reader() {
 async function open() {
   const [{ mainRoutes }, { PageCode }] = await Promise.all([
     import('../routes/table'),
-    import('../routes/page'),
+    import('../../kit/page'),
   ])
   mainRoutes.unshift({ path: 'pdf-reader/:fileId', component: new PageCode(async () => Reader) })
-  const [{ KitProvider }, { App }, shell, { stores }, { eventBus }] = await Promise.all([
+  const [{ KitProvider }, { App }, navigation, tabPages, { stores }, { eventBus }] = await Promise.all([
     import('../../kit'),
     import('../start/app'),
-    import('..'),
+    import('../../navigation'),
+    import('./tab-pages'),
     import('../../stores'),
     import('../../common/events'),
   ])
@@ -66,11 +67,11 @@ async function open() {
   }
   const show = async (...fileIds: string[]) => {
     for (const fileId of fileIds) {
-      expect(await shell.navigateToReader(file(fileId))).toBe(true)
+      expect(await navigation.navigateToReader(file(fileId))).toBe(true)
       await screen.findByText(`/sivu/pdf-reader/${fileId}`)
     }
   }
-  return { ...shell, ...stores, eventBus, file, show }
+  return { ...navigation, ...tabPages, ...stores, eventBus, file, show }
 }
 
 const strip = () => within(screen.getByRole('tablist', { name: 'Open tabs' }))

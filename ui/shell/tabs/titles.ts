@@ -1,5 +1,5 @@
 import { type LookUp, lookUpKey, type TextPair } from '../../common/texts'
-import type { TabPage } from './tabs-store'
+import type { TabPage } from '../../navigation'
 
 /** Menu pages by the kind of their tab. Open tabs keep the key, not the text, and so follow the language. */
 export const MENU_I18N: Record<string, TextPair> = {

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { deflateSync } from 'node:zlib'
 import { afterAll, expect, test } from 'vitest'
+import { makePdf } from '../../testing/pdf-fixture'
 import { PdfEngine } from '../pdf-engine'
-import { makePdf } from '../pdf-fixture'
 import { readStoredFacts } from './stored-facts'
 
 const engine = new PdfEngine()

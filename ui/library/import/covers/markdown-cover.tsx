@@ -15,7 +15,7 @@ export function getMdCover(markdown: string): Promise<string> {
   const paper = { background: 'white', color: 'black', colorScheme: 'light' }
   const page = { ...paper, padding: `${20 * ZOOM}px`, overflow: 'hidden' }
   return onHiddenPage(page, async (container) => {
-    const { MarkdownRenderer } = await import('../../../shell/markdown')
+    const { MarkdownRenderer } = await import('../../../markdown')
     const root = createRoot(container)
     try {
       flushSync(() =>

@@ -1,6 +1,6 @@
+import { getPositionBoundingRect } from '../../../../base/pdf/geometry'
+import type { AnnotationRecord, NewAnnotation, Point, Rect, RectsPosition } from '../../../../base/pdf/types'
 import { PDF_NOTE_DIMENSIONS, SELECTION_COLOR } from '../../constants'
-import { getPositionBoundingRect } from '../geometry'
-import type { AnnotationRecord, NewAnnotation, Point, Rect, RectsPosition } from '../types'
 import { rectsOnPage, toView } from '../view/shapes'
 import { drawNote } from './icons'
 import type { PagePainter } from './page-painter'
@@ -8,7 +8,7 @@ import type { PagePainter } from './page-painter'
 const MAX_SIZE = 200 // pixels
 const EMPTY_SIZE = 12 // pixels; for what has no picture
 
-/** Draws what hangs on the pointer, and answers where the pointer holds it. */
+/** Draws what hangs on the pointer, and returns where the pointer holds it. */
 export function drawDragImage(
   canvas: HTMLCanvasElement,
   painter: PagePainter,

@@ -1,6 +1,6 @@
 // Frames, handles and rings around what is selected, dragged or reached by keyboard.
-import { getPositionBoundingRect } from '../geometry'
-import type { AnnotationPosition, AnnotationRecord, Point, RectsPosition } from '../types'
+import { getPositionBoundingRect } from '../../../../base/pdf/geometry'
+import type { AnnotationPosition, AnnotationRecord, Point, RectsPosition } from '../../../../base/pdf/types'
 import { getFrame } from '../view/frame'
 import { getGrips, toView } from '../view/shapes'
 import type { Context, Sheet } from './marks'

@@ -1,14 +1,7 @@
 // How each kind of mark is drawn. One unit is a pixel of the view, whatever the density of the screen.
-import {
-  DARKEN_INK_AND_TEXT_COLOR,
-  FIND_RESULT_COLOR_ALL_DARK,
-  FIND_RESULT_COLOR_ALL_LIGHT,
-  FIND_RESULT_COLOR_CURRENT_DARK,
-  FIND_RESULT_COLOR_CURRENT_LIGHT,
-  MIN_IMAGE_ANNOTATION_SIZE,
-} from '../../constants'
-import { darkenHex } from '../colors'
-import { p2v, quickIntersectRect } from '../geometry'
+
+import { p2v, quickIntersectRect } from '../../../../base/pdf/geometry'
+import { darkenHex } from '../../../../base/pdf/hex-colors'
 import {
   type AnnotationPosition,
   type AnnotationRecord,
@@ -19,7 +12,15 @@ import {
   type PathsPosition,
   type Rect,
   type RectsPosition,
-} from '../types'
+} from '../../../../base/pdf/types'
+import {
+  DARKEN_INK_AND_TEXT_COLOR,
+  FIND_RESULT_COLOR_ALL_DARK,
+  FIND_RESULT_COLOR_ALL_LIGHT,
+  FIND_RESULT_COLOR_CURRENT_DARK,
+  FIND_RESULT_COLOR_CURRENT_LIGHT,
+  MIN_IMAGE_ANNOTATION_SIZE,
+} from '../../constants'
 import { getShownTextRotation, rectsOnPage, toView } from '../view/shapes'
 import { drawComment, drawNote } from './icons'
 

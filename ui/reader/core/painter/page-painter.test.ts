@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { AnnotationRecord, Rect, RectsPosition, ViewerPageView } from '../../../../base/pdf/types'
 import { annotation } from '../testing'
-import type { AnnotationRecord, Rect, RectsPosition, ViewerPageView } from '../types'
 import { textPage } from '../view/testing'
 import { placeCommentSigns } from './marks'
 import { PagePainter } from './page-painter'

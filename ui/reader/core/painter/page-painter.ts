@@ -1,6 +1,6 @@
+import { isOnPage } from '../../../../base/pdf/geometry'
+import type { AnnotationRecord, PageOverlay, RectsPosition, ViewerPageView } from '../../../../base/pdf/types'
 import { SELECTION_COLOR } from '../../constants'
-import { isOnPage } from '../geometry'
-import type { AnnotationRecord, PageOverlay, RectsPosition, ViewerPageView } from '../types'
 import { drawDragFrame, drawFocusRing, drawGrips, drawSelectionFrame, drawTranslatedFrame } from './frames'
 import {
   drawAnnotation,

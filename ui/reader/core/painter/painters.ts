@@ -1,4 +1,4 @@
-import type { ViewerPageView } from '../types'
+import type { ViewerPageView } from '../../../../base/pdf/types'
 import type { ViewHost } from '../view'
 import { PagePainter } from './page-painter'
 import { annotationsOn, type Scene } from './scene'

@@ -1,4 +1,4 @@
-import { isOnPage } from '../geometry'
+import { isOnPage } from '../../../../base/pdf/geometry'
 import type {
   AnnotationPosition,
   AnnotationRecord,
@@ -9,7 +9,7 @@ import type {
   RectsPosition,
   SelectionRange,
   TransientAnnotation,
-} from '../types'
+} from '../../../../base/pdf/types'
 import type { FindController } from '../view'
 
 /** Everything that lies over the pages, as plain records. Each painter takes what is on its page. */

@@ -1,7 +1,14 @@
+import { applyTransform, getCenterRect } from '../../../../base/pdf/geometry'
+import { darkenHex } from '../../../../base/pdf/hex-colors'
+import type {
+  AnnotationRecord,
+  Matrix,
+  PageViewport,
+  Rect,
+  RectsPosition,
+  ViewerPageView,
+} from '../../../../base/pdf/types'
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
-import { darkenHex } from '../colors'
-import { applyTransform, getCenterRect } from '../geometry'
-import type { AnnotationRecord, Matrix, PageViewport, Rect, RectsPosition, ViewerPageView } from '../types'
 import { getTextFont } from '../view/text-measure'
 
 export interface TextFieldOptions {

@@ -1,5 +1,5 @@
+import type { Rect } from '../../../../base/pdf/types'
 import type { Sheet } from '../painter/marks'
-import type { Rect } from '../types'
 import type { ViewHost } from '../view'
 import { toView } from '../view/shapes'
 

@@ -1,6 +1,6 @@
+import { darkenHex } from '../../../../base/pdf/hex-colors'
+import type { AnnotationRecord, RectsPosition } from '../../../../base/pdf/types'
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
-import { darkenHex } from '../colors'
-import type { AnnotationRecord, RectsPosition } from '../types'
 import { getTextFont } from '../view/text-measure'
 import type { PagePicture } from './draw-page'
 

@@ -1,5 +1,5 @@
-import { getCenterRect, getPositionBoundingRect } from '../geometry'
-import type { Rect, RectsPosition } from '../types'
+import { getCenterRect, getPositionBoundingRect } from '../../../../base/pdf/geometry'
+import type { Rect, RectsPosition } from '../../../../base/pdf/types'
 import type { LinkPreview, ViewHost } from '../view'
 import { toView } from '../view/shapes'
 import { drawPage, READ_AGAIN, release } from './draw-page'

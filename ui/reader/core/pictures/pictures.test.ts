@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { AnnotationChange, AnnotationRecord } from '../../../../base/pdf/types'
 import { annotation } from '../testing'
-import type { AnnotationChange, AnnotationRecord } from '../types'
 import type { PicturesHost, Thumbnail } from '../view'
 import { AnnotationPictures } from './annotation-pictures'
 import { drawPage } from './draw-page'

@@ -1,4 +1,4 @@
-import { isOnPage } from '../geometry'
+import { isOnPage } from '../../../../base/pdf/geometry'
 import { drawAnnotation } from '../painter/marks'
 import type { PicturesHost, Thumbnail } from '../view'
 import { drawPage, READ_AGAIN, release } from './draw-page'

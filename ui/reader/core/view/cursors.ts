@@ -1,6 +1,7 @@
 // Pointers that show the colour and the size of the tool.
+
+import { hexToRGBA } from '../../../../base/pdf/hex-colors'
 import { HIGHLIGHT_COLOR_OPACITY, UNDERLINE_COLOR_OPACITY } from '../../constants'
-import { hexToRGBA } from '../colors'
 import type { HandleDirection } from './shapes'
 
 const GREY = '#74747f'

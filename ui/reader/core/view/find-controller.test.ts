@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { PageChar, ViewerDocument } from '../types'
+import type { PageChar, ViewerDocument } from '../../../../base/pdf/types'
 import { PDFFindController } from './find-controller'
 import { type FindRequest, FindState, type FindUpdate } from './types'
 
@@ -20,7 +20,7 @@ function startFinding(texts: string[], { currentPageNumber = 1 } = {}) {
   const getPageText = vi.fn(async ({ pageIndex }: { pageIndex: number }) => toText(pages[pageIndex] ?? []))
   find.setDocument({ getPageText } as unknown as ViewerDocument)
 
-  /** Answers once the search stands still. */
+  /** Resolves once the search stands still. */
   const search = async (query: FindRequest['query'], options: Partial<FindRequest> = {}) => {
     const usual = { type: 'find', phraseSearch: true, caseSensitive: false, highlightAll: true } as const
     find.find({ ...usual, entireWord: false, findPrevious: false, query, ...options })

@@ -1,4 +1,4 @@
-import type { PageChar, RectsPosition, Viewer, ViewerDocument } from '../types'
+import type { PageChar, RectsPosition, Viewer, ViewerDocument } from '../../../../base/pdf/types'
 import {
   createExpression,
   getOriginalPlace,

@@ -1,5 +1,17 @@
-import { applyTransform, getPositionBoundingRect, getRotationTransform, transform } from '../geometry'
-import type { AnnotationRecord, Matrix, PageViewport, Point, Rect, RectsPosition } from '../types'
+import {
+  applyTransform,
+  getPositionBoundingRect,
+  getRotationTransform,
+  transform,
+} from '../../../../base/pdf/geometry'
+import type {
+  AnnotationRecord,
+  Matrix,
+  PageViewport,
+  Point,
+  Rect,
+  RectsPosition,
+} from '../../../../base/pdf/types'
 import { type HandleDirection, scaleShape } from './shapes'
 
 export type Handle = HandleDirection | 'rotate'

@@ -1,4 +1,4 @@
-import { isEqual } from './is-equal'
+import { isEqual } from 'es-toolkit'
 
 /** Milliseconds: places saved faster one after another are steps of one jump. */
 export const MIN_TIME_BETWEEN_POINTS = 2000

@@ -1,4 +1,9 @@
-import type { AnnotationRecord, ReaderTool, TransientAnnotation, ViewerWindow } from '../types'
+import type {
+  AnnotationRecord,
+  ReaderTool,
+  TransientAnnotation,
+  ViewerWindow,
+} from '../../../../base/pdf/types'
 import css from './hosting.module.css'
 import { comeBack, forget, leave } from './kept-pictures'
 import type {

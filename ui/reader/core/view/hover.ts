@@ -1,4 +1,4 @@
-import type { PageOverlay } from '../types'
+import type { PageOverlay } from '../../../../base/pdf/types'
 import type { Layer } from './layer'
 import { PopupDelayer } from './popup-delayer'
 import type { OverlayPopup } from './types'

@@ -1,5 +1,5 @@
-import { applyTransform } from '../geometry'
-import type { AnnotationRecord, Matrix, PathsPosition, Point } from '../types'
+import { applyTransform } from '../../../../base/pdf/geometry'
+import type { AnnotationRecord, Matrix, PathsPosition, Point } from '../../../../base/pdf/types'
 
 type InkAnnotation = AnnotationRecord & { position: PathsPosition }
 

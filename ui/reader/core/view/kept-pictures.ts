@@ -1,4 +1,4 @@
-import type { ViewerApplication } from '../types'
+import type { ViewerApplication } from '../../../../base/pdf/types'
 
 type Pages = Pick<ViewerApplication, 'setHidden' | 'releasePictures'>
 

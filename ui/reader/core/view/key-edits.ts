@@ -1,5 +1,5 @@
 // Moves and reshapes the one selected annotation by keys, in the directions in which the page is seen.
-import { MIN_IMAGE_ANNOTATION_SIZE } from '../../constants'
+
 import {
   getBoundingBox,
   getPositionBoundingRect,
@@ -7,8 +7,7 @@ import {
   inverseTransform,
   normalizeRect,
   transform,
-} from '../geometry'
-import { isMac } from '../key-combination'
+} from '../../../../base/pdf/geometry'
 import {
   type AnnotationPosition,
   type AnnotationRecord,
@@ -17,7 +16,9 @@ import {
   type Rect,
   type RectsPosition,
   type SelectionRange,
-} from '../types'
+} from '../../../../base/pdf/types'
+import { MIN_IMAGE_ANNOTATION_SIZE } from '../../constants'
+import { isMac } from '../key-combination'
 import { resizeTextBox, withRanges } from './gestures/reshape'
 import { applyTransformationMatrixToInkPosition } from './ink'
 import type { Layer } from './layer'

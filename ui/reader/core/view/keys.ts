@@ -1,6 +1,6 @@
+import type { NewAnnotation, Rect, TextMarkup } from '../../../../base/pdf/types'
 import { MIN_IMAGE_ANNOTATION_SIZE } from '../../constants'
 import { getCodeCombination, getKeyCombination } from '../key-combination'
-import type { NewAnnotation, Rect, TextMarkup } from '../types'
 import { focusNext } from './focus-ring'
 import { newNote, newTextBox } from './gestures/place'
 import { editByKeys } from './key-edits'

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AnnotationRecord, PathsPosition, RectsPosition } from '../../../../base/pdf/types'
 import { annotation } from '../testing'
-import type { AnnotationRecord, PathsPosition, RectsPosition } from '../types'
 import { startLayer } from './testing'
 
 let running: ReturnType<typeof startLayer> | undefined

@@ -1,8 +1,6 @@
-import { getPageIndexesFromAnnotations, isOnPage } from '../geometry'
-import { isReference } from '../painter/page-painter'
-import { Painters } from '../painter/painters'
-import type { FocusedObject, Scene } from '../painter/scene'
-import { getSortIndex } from '../sort-index'
+import { isEqual } from 'es-toolkit'
+import { getPageIndexesFromAnnotations, isOnPage } from '../../../../base/pdf/geometry'
+import { getSortIndex } from '../../../../base/pdf/sort-index'
 import type {
   AnnotationPosition,
   AnnotationRecord,
@@ -16,10 +14,12 @@ import type {
   TextMarkup,
   TransientAnnotation,
   ViewerPageView,
-} from '../types'
+} from '../../../../base/pdf/types'
+import { isReference } from '../painter/page-painter'
+import { Painters } from '../painter/painters'
+import type { FocusedObject, Scene } from '../painter/scene'
 import { FindHookup } from './find-hookup'
 import type { Gesture } from './gestures'
-import { isEqual } from './is-equal'
 import { KeyInput } from './keys'
 import { Places } from './places'
 import { PointerInput } from './pointer'

@@ -1,5 +1,10 @@
-import { getPositionBoundingRect } from '../geometry'
-import type { AnnotationPosition, AnnotationRecord, Destination, ViewerApplication } from '../types'
+import { getPositionBoundingRect } from '../../../../base/pdf/geometry'
+import type {
+  AnnotationPosition,
+  AnnotationRecord,
+  Destination,
+  ViewerApplication,
+} from '../../../../base/pdf/types'
 import { History } from './history'
 import type { ViewLocation, ViewState } from './types'
 

@@ -1,4 +1,4 @@
-import type { PageData, ViewerDocument } from '../types'
+import type { PageData, ViewerDocument } from '../../../../base/pdf/types'
 
 /** Characters take about half a megabyte a page. */
 const KEPT_PAGES = 40

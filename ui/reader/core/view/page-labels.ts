@@ -1,4 +1,4 @@
-import type { AnnotationRecord } from '../types'
+import type { AnnotationRecord } from '../../../../base/pdf/types'
 
 const NUMBERS = /^(\d+)(?:[-–]\d+)?$/ // one, or a range of two
 

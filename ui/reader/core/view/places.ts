@@ -1,5 +1,5 @@
-import { getPositionBoundingRect, rectsDist } from '../geometry'
-import type { AnnotationPosition, Rect, RectsPosition, ViewerPageView } from '../types'
+import { getPositionBoundingRect, rectsDist } from '../../../../base/pdf/geometry'
+import type { AnnotationPosition, Rect, RectsPosition, ViewerPageView } from '../../../../base/pdf/types'
 import { type PointPosition, pointPosition, toView } from './shapes'
 import type { ClientRect, ViewHost } from './types'
 

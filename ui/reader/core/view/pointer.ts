@@ -1,5 +1,5 @@
+import type { PageOverlay, ViewerPageView } from '../../../../base/pdf/types'
 import { customEvents, eventBus } from '../../../common/events'
-import type { PageOverlay, ViewerPageView } from '../types'
 import { AutoScroll } from './auto-scroll'
 import { annotationsAt, type Gesture, gestureAt, isFromMouse, overlayAt } from './gestures'
 import { Hover } from './hover'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PageChar, PageData, Rect } from '../types'
+import type { PageChar, PageData, Rect } from '../../../../base/pdf/types'
 import {
   getModifiedSelectionRanges,
   getRangeRects,

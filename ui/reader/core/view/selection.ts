@@ -1,6 +1,6 @@
 // Text selections as ranges of characters, one for each page. Carets stand between characters, from 0 to their number.
-import { getCenterRect, getClosestOffset, quickIntersectRect, rectsDist } from '../geometry'
-import { getSortIndex } from '../sort-index'
+import { getCenterRect, getClosestOffset, quickIntersectRect, rectsDist } from '../../../../base/pdf/geometry'
+import { getSortIndex } from '../../../../base/pdf/sort-index'
 import type {
   PageChar,
   PagesData,
@@ -9,7 +9,7 @@ import type {
   RectsPosition,
   SelectionPoint,
   SelectionRange,
-} from '../types'
+} from '../../../../base/pdf/types'
 import { isRightToLeft, isSpaceAfter, toWritten } from '../writing'
 
 export type Direction = 'left' | 'right' | 'up' | 'down'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AnnotationPosition, PageViewport, Rect } from '../types'
+import type { AnnotationPosition, PageViewport, Rect } from '../../../../base/pdf/types'
 import { resizeArea, snap } from './gestures/reshape'
 import { eraseInk, removeIntersectingPoints, smoothPath } from './ink'
 import {

@@ -11,7 +11,7 @@ import {
   normalizeDegrees,
   normalizeRect,
   quickIntersectRect,
-} from '../geometry'
+} from '../../../../base/pdf/geometry'
 import {
   type AnnotationPosition,
   hasPaths,
@@ -23,7 +23,7 @@ import {
   type Point,
   type Rect,
   type RectsPosition,
-} from '../types'
+} from '../../../../base/pdf/types'
 import { isRightToLeft } from '../writing'
 import type { Direction } from './selection'
 

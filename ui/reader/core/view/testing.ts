@@ -1,7 +1,6 @@
 // A layer over made-up pages, for tests without a browser: text in letters of 10 by 10 points.
 import { vi } from 'vitest'
-import { applyInverseTransform, applyTransform } from '../geometry'
-import { createTools } from '../initial-state'
+import { applyInverseTransform, applyTransform } from '../../../../base/pdf/geometry'
 import type {
   AnnotationRecord,
   Matrix,
@@ -12,7 +11,8 @@ import type {
   Rect,
   ToolType,
   ViewerPageView,
-} from '../types'
+} from '../../../../base/pdf/types'
+import { createTools } from '../initial-state'
 import { Layer } from './layer'
 import type { PDFViewOptions, ViewHost } from './types'
 

@@ -1,4 +1,4 @@
-import type { SelectionRange } from '../types'
+import type { SelectionRange } from '../../../../base/pdf/types'
 
 /**
  * Selects the same text in the viewer's text layer, where the browser and other programs look for it. The layer holds

@@ -1,5 +1,5 @@
 // Fits text boxes to their text.
-import type { AnnotationRecord, Rect, RectsPosition } from '../types'
+import type { AnnotationRecord, Rect, RectsPosition } from '../../../../base/pdf/types'
 import { keepFixedCorner } from './shapes'
 
 const MAX_SINGLE_LINE_WIDTH = 300 // points; longer lines wrap

@@ -6,7 +6,7 @@
 //   It is the `PDFView`, and the `ViewHost` of the layer.
 // - The layer (`PageLayer`) is all of ours that lies over the pages: annotations, selected text, popups' places, focus,
 //   marks of found text, pointer and keys. It paints plain records on page views.
-import type { ExportResult, LibraryFileRecord } from '../../../common/types'
+
 import type {
   AnnotationChange,
   AnnotationPosition,
@@ -25,7 +25,8 @@ import type {
   ViewerApplication,
   ViewerPageView,
   ViewerWindow,
-} from '../types'
+} from '../../../../base/pdf/types'
+import type { ExportResult, LibraryFileRecord } from '../../../common/types'
 
 /** Where and how the document is shown; a new view starts from that of the last. */
 export interface ViewState {

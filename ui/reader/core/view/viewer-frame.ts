@@ -1,6 +1,6 @@
 // Frames with the viewer page. One is loaded in advance: its scripts, and the workers that they start, take longer than
 // reading a document.
-import type { ViewerWindow } from '../types'
+import type { ViewerWindow } from '../../../../base/pdf/types'
 import css from './hosting.module.css'
 
 /** What the viewer page shall do, or leave to the reader. */

@@ -7,7 +7,7 @@ import type {
   ViewerApplication,
   ViewerPageView,
   ViewerWindow,
-} from '../types'
+} from '../../../../base/pdf/types'
 import { PDFFindController } from './find-controller'
 import { Navigation } from './navigation'
 import { PageDataStore } from './page-data-store'

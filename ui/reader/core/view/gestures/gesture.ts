@@ -1,5 +1,5 @@
+import type { AnnotationRecord, NewAnnotation, Point } from '../../../../../base/pdf/types'
 import type { Preview } from '../../painter/scene'
-import type { AnnotationRecord, NewAnnotation, Point } from '../../types'
 import type { PointPosition } from '../shapes'
 
 /** Where the pointer is while it is pressed. */

@@ -1,5 +1,16 @@
-import { getPositionBoundingRect, getRectsAreaSize, isOnPage, quickIntersectRect } from '../../geometry'
-import { type AnnotationRecord, hasPaths, type PageOverlay, type Rect, type RectsPosition } from '../../types'
+import {
+  getPositionBoundingRect,
+  getRectsAreaSize,
+  isOnPage,
+  quickIntersectRect,
+} from '../../../../../base/pdf/geometry'
+import {
+  type AnnotationRecord,
+  hasPaths,
+  type PageOverlay,
+  type Rect,
+  type RectsPosition,
+} from '../../../../../base/pdf/types'
 import { getFrame } from '../frame'
 import type { Layer } from '../layer'
 import { getReversedSelectionRanges, getSelectionRangesByPosition } from '../selection'

@@ -1,6 +1,6 @@
-import { getPositionBoundingRect, rectsDist } from '../../geometry'
+import { getPositionBoundingRect, rectsDist } from '../../../../../base/pdf/geometry'
+import type { AnnotationRecord, NewAnnotation, PathsPosition, Rect } from '../../../../../base/pdf/types'
 import type { Preview } from '../../painter/scene'
-import type { AnnotationRecord, NewAnnotation, PathsPosition, Rect } from '../../types'
 import { getEraserCursor } from '../cursors'
 import { eraseInk, isInk, smoothPath } from '../ink'
 import type { Layer } from '../layer'

@@ -1,5 +1,4 @@
-import { getPositionBoundingRect } from '../../geometry'
-import type { Preview } from '../../painter/scene'
+import { getPositionBoundingRect } from '../../../../../base/pdf/geometry'
 import {
   type AnnotationPosition,
   type AnnotationRecord,
@@ -7,7 +6,8 @@ import {
   type NewAnnotation,
   type Point,
   type Rect,
-} from '../../types'
+} from '../../../../../base/pdf/types'
+import type { Preview } from '../../painter/scene'
 import { applyTransformationMatrixToInkPosition } from '../ink'
 import type { Layer } from '../layer'
 import { type PointPosition, pointOf } from '../shapes'

@@ -1,7 +1,8 @@
 // Tools that put something new on the page.
+
+import type { NewAnnotation, Rect, RectsPosition } from '../../../../../base/pdf/types'
 import { MIN_IMAGE_ANNOTATION_SIZE, PDF_NOTE_DIMENSIONS } from '../../../constants'
 import type { Preview } from '../../painter/scene'
-import type { NewAnnotation, Rect, RectsPosition } from '../../types'
 import type { Layer } from '../layer'
 import { type PointPosition, pointOf } from '../shapes'
 import type { Gesture, PressedPointer } from './gesture'

@@ -1,5 +1,5 @@
 // The handles and ends of the one selected annotation.
-import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
+
 import {
   adjustRectHeightByRatio,
   applyInverseTransform,
@@ -9,8 +9,7 @@ import {
   getRotationTransform,
   getTransformFromRects,
   normalizeDegrees,
-} from '../../geometry'
-import type { Preview } from '../../painter/scene'
+} from '../../../../../base/pdf/geometry'
 import {
   type AnnotationPosition,
   type AnnotationRecord,
@@ -21,7 +20,9 @@ import {
   type RectsPosition,
   type SelectionRange,
   type TextMarkup,
-} from '../../types'
+} from '../../../../../base/pdf/types'
+import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
+import type { Preview } from '../../painter/scene'
 import { getResizeCursor } from '../cursors'
 import { applyTransformationMatrixToInkPosition } from '../ink'
 import type { Layer } from '../layer'

@@ -1,4 +1,4 @@
-import type { SelectionRange, TextMarkup } from '../../types'
+import type { SelectionRange, TextMarkup } from '../../../../../base/pdf/types'
 import { getHighlightWithTextCursor, getUnderlineWithTextCursor } from '../cursors'
 import type { Layer } from '../layer'
 import {

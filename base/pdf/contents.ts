@@ -1,0 +1,14 @@
+import type { AnnotationComment, AnnotationRecord } from './types'
+
+/** What other programs show as the note of an annotation: its thread, one paragraph for each comment. */
+export function getAnnotationContents({ comments, comment, text, authorName }: AnnotationRecord): string {
+  const thread = (Array.isArray(comments) ? comments : []).filter((entry) => entry.text?.trim())
+  if (!thread.length) return comment || text || ''
+  return thread.map((entry) => toParagraph(entry, authorName)).join('\n\n')
+}
+
+function toParagraph({ text, authorName, modified, dateCreated }: AnnotationComment, owner: string): string {
+  const [day = ''] = (modified || dateCreated || '').split('T')
+  const label = [(authorName || owner || '').trim(), day].filter(Boolean).join(' / ')
+  return label ? `${label}: ${text.trim()}` : text.trim()
+}

@@ -1,0 +1,94 @@
+// Annotations that an earlier export wrote into a PDF, and how they are told from those of other programs.
+
+import { getAnnotationContents } from './contents'
+import { getPositionBoundingRect, unionRects } from './geometry'
+import { growRect, normalizeRect, normalizeRects } from './rects'
+import { type AnnotationRecord, hasPaths, type Rect } from './types'
+
+const NAME_START = 'SivuAnnotation:'
+
+export const getSivuAnnotationName = ({ id }: Pick<AnnotationRecord, 'id'>, pageIndex: number) =>
+  `${NAME_START}${id || 'unknown'}:${pageIndex}`
+
+/** An annotation as it stands in a PDF. */
+export interface PageEntry {
+  name: string
+  subtype: string
+  rect: readonly number[]
+  contents: string
+}
+
+interface ExpectedEntry extends Omit<PageEntry, 'name'> {
+  pageIndex: number
+}
+
+/** Older exports wrote no names. Theirs are known by looking exactly like what the records would make. */
+export const isSivuExportedAnnotation = (
+  { name, subtype, rect, contents }: PageEntry,
+  pageIndex: number,
+  expected: readonly ExpectedEntry[],
+) =>
+  name.startsWith(NAME_START) ||
+  expected.some(
+    (entry) =>
+      entry.pageIndex === pageIndex &&
+      entry.subtype === subtype &&
+      entry.contents === contents &&
+      rectsApproximatelyEqual(entry.rect, rect),
+  )
+
+const ROUNDING = 0.75 // points
+
+function rectsApproximatelyEqual(one: readonly number[], other: readonly number[]): boolean {
+  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = other
+  const ordered = [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)]
+  return one.every((value, index) => Math.abs(value - (ordered[index] as number)) <= ROUNDING)
+}
+
+const subtypes: Record<string, string> = {
+  highlight: 'Highlight',
+  underline: 'Underline',
+  note: 'Text',
+  text: 'FreeText',
+  image: 'Square',
+  screenshot: 'Square',
+  ink: 'Ink',
+}
+
+/** Undefined for a page that is not there, or not of interest. */
+export type GetPageBox = (pageIndex: number) => Rect | undefined
+
+export const getLegacyGeneratedAnnotationEntries = (
+  records: readonly AnnotationRecord[],
+  getPageBox: GetPageBox,
+): ExpectedEntry[] =>
+  records.flatMap((record) => {
+    const { pageIndex } = record.position
+    const nextPageRects = hasPaths(record.position) ? undefined : record.position.nextPageRects
+    return [
+      ...entryOn(record, pageIndex, getPageBox),
+      ...(nextPageRects ? entryOn(record, pageIndex + 1, getPageBox, nextPageRects) : []),
+    ]
+  })
+
+function entryOn(
+  record: AnnotationRecord,
+  pageIndex: number,
+  getPageBox: GetPageBox,
+  rects?: Rect[],
+): ExpectedEntry[] {
+  const subtype = subtypes[record.type]
+  const box = getPageBox(pageIndex)
+  const rect = box && subtype && areaOf(record, box, rects)
+  return rect ? [{ pageIndex, subtype, rect, contents: getAnnotationContents(record) }] : []
+}
+
+function areaOf({ type, position }: AnnotationRecord, box: Rect, nextPageRects?: Rect[]): Rect | undefined {
+  if (hasPaths(position)) {
+    const area = getPositionBoundingRect(position)
+    return area && normalizeRect(growRect(area, Math.max(2, position.width || 0)), box)
+  }
+  const rects = nextPageRects ?? position.rects ?? []
+  const isMarkup = type === 'highlight' || type === 'underline'
+  return unionRects(normalizeRects(isMarkup ? rects : rects.slice(0, 1), box))
+}

@@ -1,0 +1,87 @@
+// Records out of the metadata of a PDF. The PDF may come from anybody, so nothing is taken as it claims to be.
+import { ANNOTATION_COLORS } from './annotation-colors'
+import { generateImportedAnnotationId } from './imported-record'
+import type { TravellingAnnotation } from './own-metadata'
+import { getSortIndex } from './sort-index'
+import type { AnnotationComment, AnnotationPosition, AnnotationRecord, AnnotationType, Rect } from './types'
+
+const types: readonly string[] = [
+  'highlight',
+  'underline',
+  'note',
+  'text',
+  'image',
+  'ink',
+] satisfies AnnotationType[]
+const [[, DEFAULT_COLOR]] = ANNOTATION_COLORS
+
+/** Those without a place, and those that were hidden, are left out. */
+export function normalizeImportedSivuAnnotations(
+  records: readonly TravellingAnnotation[],
+  fileId: string,
+): AnnotationRecord[] {
+  const ids = new Set<string>()
+  const imported: AnnotationRecord[] = []
+  for (const record of records) {
+    const position = record?._hidden ? undefined : toPosition(record?.position)
+    if (!position) continue
+    const known = record.id ? String(record.id) : ''
+    const id = known && !ids.has(known) ? known : generateImportedAnnotationId(imported.length)
+    ids.add(id)
+    imported.push(toRecord(record, { id, fileId, position }))
+  }
+  return imported
+}
+
+function toRecord(
+  record: TravellingAnnotation,
+  own: Pick<AnnotationRecord, 'id' | 'fileId' | 'position'>,
+): AnnotationRecord {
+  const { _hidden, isExternal, readOnly, staysInPage, image, comments, ...others } = record
+  const dateCreated = toText(record.dateCreated) || new Date().toISOString()
+  return {
+    ...others,
+    ...own,
+    type: types.includes(record.type) ? record.type : 'image', // areas had another name once
+    color: /^#[\da-f]{6}$/i.test(record.color) ? record.color : DEFAULT_COLOR,
+    sortIndex: isSortIndex(record.sortIndex) ? record.sortIndex : getSortIndex(new Map(), own.position),
+    ...{ pageLabel: toText(record.pageLabel), text: toText(record.text), comment: toText(record.comment) },
+    tags: toList(record.tags).filter((tag) => typeof tag === 'string'),
+    ...{ authorName: toText(record.authorName), dateCreated },
+    dateModified: toText(record.dateModified) || dateCreated,
+    ...(comments && { comments: toList(comments).filter(isComment) }),
+    ...(isPicture(image) && { image }),
+    ...(staysInPage && { isExternal: true, readOnly: true }),
+  }
+}
+
+/** A number for what another program has made. */
+const isSortIndex = (value: unknown) =>
+  typeof value === 'number' || (typeof value === 'string' && value !== '')
+
+const toText = (value: unknown) => (typeof value === 'string' ? value : '')
+const toList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const isComment = (value: unknown): value is AnnotationComment =>
+  typeof (value as AnnotationComment | null)?.text === 'string'
+
+/** No address: to look at the annotation would tell somebody. */
+const isPicture = (image: unknown): image is string =>
+  typeof image === 'string' && image.startsWith('data:image/')
+
+function toPosition(value: unknown): AnnotationPosition | undefined {
+  const { pageIndex, rects, nextPageRects, paths, ...sizes } = (value ?? {}) as Record<string, unknown>
+  if (!Number.isInteger(pageIndex) || Number(pageIndex) < 0) return undefined
+  const page = { pageIndex: pageIndex as number }
+  const size = (name: 'width' | 'fontSize' | 'rotation') =>
+    Number.isFinite(sizes[name]) ? { [name]: sizes[name] as number } : {}
+  if (isList(paths, isNumbers)) return { ...page, width: 2, ...size('width'), paths }
+  if (!isList(rects, isRect)) return undefined
+  const more = isList(nextPageRects, isRect) && { nextPageRects }
+  return { ...page, rects, ...more, ...size('fontSize'), ...size('rotation') }
+}
+
+const isList = <T>(value: unknown, isEntry: (entry: unknown) => entry is T): value is T[] =>
+  Array.isArray(value) && value.length > 0 && value.every(isEntry)
+
+const isNumbers = (value: unknown): value is number[] => Array.isArray(value) && value.every(Number.isFinite)
+const isRect = (value: unknown): value is Rect => isNumbers(value) && value.length === 4

@@ -1,0 +1,31 @@
+// A second window that works for the main one, for instance on an export.
+import type { AppWindow, Platform } from '../../platform'
+import type { RequestGroup } from '../requests'
+import { openOutsideAddresses, startPage, watchRendererHealth } from './main-window'
+
+let childWindow: AppWindow | undefined
+
+/** The newest one, until it closes. */
+export const getChildWindow = () => childWindow
+
+export async function openWin(platform: Platform): Promise<AppWindow> {
+  const window = await platform.windows.open({
+    page: startPage,
+    title: 'Sivu',
+    size: { width: 800, height: 600 },
+  })
+  childWindow = window
+  watchRendererHealth(window)
+  openOutsideAddresses(window, platform)
+  window.on('closed', () => {
+    if (childWindow === window) childWindow = undefined
+  })
+  return window
+}
+
+export const windowRequests: RequestGroup = ({ platform, window }) => ({
+  'app.openWin': async () => {
+    await openWin(platform)
+  },
+  'get-file-path': (slot) => window.pathOfFile(slot),
+})

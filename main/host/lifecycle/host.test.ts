@@ -1,0 +1,186 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getAppPaths, settingsPath, workspaceListPath } from '../paths'
+import type { RequestGroup } from '../requests'
+import { settingRequests } from '../settings/setting-requests'
+import { loadSettings } from '../settings/settings'
+import { FakePlatform } from '../testing/fake-platform'
+import { getChildWindow, windowRequests } from './child-window'
+import { Host } from './host'
+
+vi.mock('node:child_process', async (original) => ({
+  ...(await original<object>()),
+  spawn: vi.fn(() => ({ unref: () => {} })),
+}))
+const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never)
+
+let folder: string
+let platform: FakePlatform
+let startAgain: (argv: string[]) => void
+const instance = {
+  onSecondStart: (listener: typeof startAgain) => {
+    startAgain = listener
+  },
+  release: () => {},
+}
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'sivu-host-'))
+  vi.stubEnv('SIVU_USER_DATA', folder)
+  for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  vi.clearAllMocks()
+  platform = new FakePlatform()
+  loadSettings()
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})
+
+function start({ args = [], groups = [] }: { args?: string[]; groups?: RequestGroup[] } = {}) {
+  const { argv } = process
+  process.argv = ['node', 'index.js', ...args]
+  const host = new Host(instance, platform, [windowRequests, settingRequests, ...groups])
+  process.argv = argv
+  return host
+}
+
+async function startedWindow() {
+  await vi.waitFor(() => expect(platform.opened).toHaveLength(1))
+  await Promise.resolve() // the host goes on where the window has opened
+  return platform.opened[0] as (typeof platform.opened)[number]
+}
+
+const linksIn = (window: { pushes: [string, unknown][] }) =>
+  window.pushes.filter(([stream]) => stream === 'deeplink-navigation').map(([, link]) => link)
+
+test('the first start creates all folders and one workspace before the window opens', async () => {
+  const { open } = platform.windows
+  platform.windows.open = (options) => {
+    const { basePath: _, ...folders } = getAppPaths()
+    expect(Object.entries(folders).filter(([, { exist }]) => !exist)).toEqual([])
+    return open(options)
+  }
+  start()
+  await startedWindow()
+  expect(JSON.parse(readFileSync(workspaceListPath(), 'utf8'))).toEqual([
+    expect.objectContaining({ name: 'SIVU AI', path: join(folder, 'Sivu.library'), isCurrent: true }),
+  ])
+})
+
+test('a request that comes before everything is in place waits for its handler', async () => {
+  const host = start()
+  expect(await host.answer('setting.getSetting', ['themeSource'])).toBe('system')
+  await expect(host.answer('file.getData', [])).rejects.toThrow('No handler answers "file.getData"')
+})
+
+test('links of the first start and of later ones lead the window there', async () => {
+  start({ args: ['sivu://#/first'] })
+  const window = await startedWindow()
+  expect(linksIn(window)).toEqual([])
+  window.emit('loaded', undefined)
+  startAgain(['node', 'index.js', 'sivu://#/second'])
+  await vi.waitFor(() => expect(linksIn(window)).toHaveLength(2))
+  expect(linksIn(window)).toEqual([
+    { route: '/first', params: {} },
+    { route: '/second', params: {} },
+  ])
+  expect(window.focused).toBe(1)
+})
+
+test('the main window hears of messages that the child window sends, and of no others', async () => {
+  const host = start()
+  const main = await startedWindow()
+  await host.answer('app.openWin', [])
+  const child = platform.opened[1]
+  if (!child) throw new Error('No child window')
+  await host.hear('message-from-child', { type: 'forged', data: 1 }, main)
+  await host.hear('message-from-child', { type: 'done', data: 2 }, child)
+  expect(main.pushes).toEqual([['renderer-message', { type: 'done', data: 2 }]])
+  await child.close()
+  expect(getChildWindow()).toBeUndefined()
+})
+
+test('https addresses open outside, others nowhere', async () => {
+  start()
+  const window = await startedWindow()
+  for (const url of ['http://a.test/', 'file:///etc/passwd', 'https://b.test/'])
+    window.emit('outsideAddress', url)
+  expect(platform.openedOutside).toEqual(['https://b.test/'])
+})
+
+test('the tray icon is there unless the setting says no', async () => {
+  const host = start()
+  await host.answer('setting.changeTray', [{ enabled: true }])
+  await host.answer('setting.changeSetting', ['language', 'en'])
+  expect(platform.trayIcons).toHaveLength(1)
+  await host.answer('setting.changeTray', [{ enabled: false }])
+  expect(platform.trayIcons).toHaveLength(0)
+
+  loadSettings()
+  platform = new FakePlatform()
+  await start().answer('setting.getSetting', [])
+  expect(platform.trayIcons).toHaveLength(0)
+})
+
+test('the theme goes to the desktop and into the record', async () => {
+  const host = start()
+  expect(await host.answer('setting.changeTheme', ['dark'])).toBe(true)
+  const stored = () => JSON.parse(readFileSync(settingsPath(), 'utf8'))
+  expect(stored()).toMatchObject({ themeSource: 'dark', shouldUseDarkColors: true })
+  expect(await host.answer('setting.changeTheme', [])).toBe(false)
+  expect(stored()).toMatchObject({ themeSource: 'light', shouldUseDarkColors: false })
+})
+
+test('without its folders the application tells the user and ends with a failure', async () => {
+  writeFileSync(join(folder, 'SivuData'), 'no folder')
+  start()
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(1))
+  expect(platform.messages).toEqual([expect.objectContaining({ kind: 'error' })])
+  expect(platform.opened).toEqual([])
+})
+
+test('closing the last window ends the application after what was still asked for', async () => {
+  let finish = () => {}
+  const saving = new Promise<void>((done) => {
+    finish = done
+  })
+  const host = start({ groups: [() => ({ 'file.updateData': () => saving })] })
+  await startedWindow()
+  host.answer('file.updateData', [[]])
+  await new Promise(setImmediate)
+  platform.closeAllWindows()
+  await new Promise(setImmediate)
+  expect(platform.isClosed).toBe(true)
+  expect(exit).not.toHaveBeenCalled()
+  finish()
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+  expect(spawn).not.toHaveBeenCalled()
+})
+
+test('a start that comes while the application ends opens it anew', async () => {
+  start()
+  await startedWindow()
+  platform.closeAllWindows()
+  startAgain(['node', 'index.js', 'sivu://#/late'])
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+  expect(vi.mocked(spawn).mock.calls[0]?.[1]).toContain('sivu://#/late')
+})
+
+test.each([
+  ['closed by the user', { code: 0, signal: null }, 5, { starts: 0, exitCode: 0 }],
+  ['crashed after a while', { code: null, signal: 'SIGSEGV' }, 3600, { starts: 1, exitCode: undefined }],
+  ['crashed at once', { code: 1, signal: null }, 5, { starts: 0, exitCode: 1 }],
+] as const)('when the browser is %s', async (_, end, uptimeSeconds, { starts, exitCode }) => {
+  vi.spyOn(process, 'uptime').mockReturnValue(uptimeSeconds)
+  start()
+  await startedWindow()
+  platform.loseBrowser(end)
+  await vi.waitFor(() => expect(exit).toHaveBeenCalled())
+  expect(exit.mock.calls[0]?.[0]).toBe(exitCode)
+  expect(spawn).toHaveBeenCalledTimes(starts)
+  expect(platform.messages).toHaveLength(exitCode === 1 ? 1 : 0)
+})

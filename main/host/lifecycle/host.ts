@@ -1,0 +1,158 @@
+// The life of the application: how it starts, and each way in which it ends.
+
+import { spawn } from 'node:child_process'
+import { resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { PushMessage } from '../../../bridge/records'
+import type { AppWindow, Instance, Platform } from '../../platform'
+import { appLogger } from '../diagnostics/logger'
+import { systemContext } from '../diagnostics/system-context'
+import { stopTelemetry } from '../diagnostics/telemetry'
+import { applicationIcon, hasOwnUserData } from '../paths'
+import { push } from '../push'
+import { type RequestGroup, RequestTable } from '../requests'
+import { onSettingsChange, readSetting } from '../settings/settings'
+import { getChildWindow } from './child-window'
+import { DeepLinks, linkAmong } from './deep-link'
+import { initAppFolders } from './folders'
+import { openMainWindow } from './main-window'
+import { runShutdownWork } from './shutdown'
+import { Tray } from './tray'
+
+const LAST_REQUESTS_MS = 2000 // what the closing window still wanted to store takes a fraction of it
+const LAST_EVENTS_MS = 2000
+/** A browser that dies sooner than this would most likely die again. */
+const HEALTHY_AFTER_MS = 60_000
+
+const script = resolve(process.argv[1] ?? '')
+
+export class Host {
+  readonly #requests = new RequestTable()
+  readonly #links = new DeepLinks()
+  readonly #tray: Tray
+  /** The main window, once every request has its handler. */
+  readonly #mainWindow: Promise<AppWindow>
+  #hasBeenReady = false
+  #isEnding = false
+  /** The command line of a start that came while this application was ending. */
+  #nextStart: string[] | undefined
+
+  constructor(
+    private readonly instance: Instance,
+    private readonly platform: Platform,
+    requestGroups: readonly RequestGroup[],
+  ) {
+    this.#tray = new Tray(platform, {
+      showWindow: () => this.#showWindow(),
+      relaunch: () => this.relaunch(),
+      quit: () => this.quit(),
+    })
+    appLogger.info('app.Ready')
+    this.#links.open(linkAmong(process.argv))
+    this.#mainWindow = this.#start(requestGroups)
+    this.#mainWindow.catch((error) => this.#fail('Sivu could not start.', error))
+    this.#listen()
+  }
+
+  /** A page may ask before everything is in place; it then waits. */
+  async answer(name: string, args: unknown[]): Promise<unknown> {
+    await this.#mainWindow
+    return this.#requests.answer(name, args)
+  }
+
+  async hear(name: string, payload: unknown, from: AppWindow) {
+    const window = await this.#mainWindow
+    if (name === 'window-ready' && from === window) this.#windowReady()
+    if (name === 'message-from-child' && from === getChildWindow()) {
+      const { type, data } = payload as PushMessage
+      push(window, 'renderer-message', { type, data })
+    }
+  }
+
+  async quit(exitCode = 0) {
+    if (this.#isEnding) return
+    await this.#end()
+    if (this.#nextStart) this.#startAnew(linkAmong(this.#nextStart))
+    process.exit(exitCode)
+  }
+
+  async relaunch() {
+    if (this.#isEnding) return
+    await this.#end()
+    this.#startAnew()
+    process.exit()
+  }
+
+  async #start(requestGroups: readonly RequestGroup[]): Promise<AppWindow> {
+    const { platform } = this
+    await initAppFolders()
+    const window = await openMainWindow(platform)
+    for (const group of requestGroups) this.#requests.add(group({ platform, window }))
+    window.on('loaded', () => this.#links.pageLoaded((place) => push(window, 'deeplink-navigation', place)))
+    if (process.platform === 'darwin') window.on('closed', () => this.quit()) // elsewhere a child window may stay
+    this.#tray.follow(readSetting())
+    onSettingsChange((settings) => this.#tray.follow(settings))
+    return window
+  }
+
+  /** The user can work now; what the start has left over comes after. */
+  #windowReady() {
+    console.log('Sivu is ready')
+    if (this.#hasBeenReady) return
+    this.#hasBeenReady = true
+    appLogger.deleteMonthOldLogs()
+    if (hasOwnUserData) return // a trial run must not take the links away from the user's own Sivu
+    this.platform
+      .registerScheme('sivu', [process.execPath, script], applicationIcon)
+      .catch((error) => appLogger.warn('sivu:// links do not lead here:', error))
+  }
+
+  #listen() {
+    const { platform, instance } = this
+    instance.onSecondStart((argv) => {
+      if (this.#isEnding) this.#nextStart = argv
+      else this.#showWindow().finally(() => this.#links.open(linkAmong(argv)))
+    })
+    platform.windows.onAllClosed(() => this.quit())
+    platform.onGone((exit) => this.#loseBrowser(exit))
+  }
+
+  async #showWindow() {
+    const window = await this.#mainWindow
+    await window.focus()
+  }
+
+  /** The user has closed the browser by its own means, or it has crashed and the user wants the window back. */
+  #loseBrowser(exit: { code: number | null; signal: NodeJS.Signals | null }) {
+    if (exit.code === 0) return this.quit()
+    appLogger.error('Child process gone:', { details: exit, context: systemContext() })
+    if (process.uptime() * 1000 > HEALTHY_AFTER_MS) return this.relaunch()
+    const error = new Error(`The browser that draws the window ended with ${exit.signal ?? exit.code}`)
+    return this.#fail('Sivu has lost its window.', error)
+  }
+
+  /** Without a window the process must not stay: it would keep every later start from opening one. */
+  async #fail(message: string, error: Error) {
+    if (this.#isEnding) return
+    appLogger.error(message, { error, context: systemContext() })
+    const { dialogs } = this.platform
+    await dialogs
+      .message({ kind: 'error', title: 'Sivu', message, detail: error.message })
+      .catch((failure) => appLogger.warn('The user could not be told:', failure))
+    await this.quit(1)
+  }
+
+  async #end() {
+    this.#isEnding = true
+    this.#tray.dispose()
+    await this.platform.close().catch((error) => appLogger.error('Error during app quit:', error))
+    await Promise.race([this.#requests.allAnswered(), wait(LAST_REQUESTS_MS)])
+    await Promise.all([runShutdownWork(), stopTelemetry(LAST_EVENTS_MS)])
+  }
+
+  #startAnew(link?: string) {
+    this.instance.release()
+    const args = [...process.execArgv, script, ...(link ? [link] : [])]
+    spawn(process.execPath, args, { detached: true, stdio: 'inherit' }).unref()
+  }
+}

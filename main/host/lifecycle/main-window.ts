@@ -1,0 +1,46 @@
+import type { AppWindow, Platform } from '../../platform'
+import { appLogger } from '../diagnostics/logger'
+import { systemContext } from '../diagnostics/system-context'
+
+const isMac = process.platform === 'darwin'
+/** Elsewhere the frame takes its part of the size. */
+const size = isMac ? { width: 1500, height: 950 } : { width: 1516, height: 950 }
+const minimumSize = isMac ? { width: 540, height: 600 } : { width: 556, height: 639 }
+
+/** The start page of the window part: the main window shows it, and so does a child window. */
+export const startPage = 'index.html'
+
+export async function openMainWindow(platform: Platform): Promise<AppWindow> {
+  const window = await platform.windows.open({ page: startPage, title: 'Sivu', size, minimumSize })
+  watchRendererHealth(window)
+  openOutsideAddresses(window, platform)
+  window.on('loadFailed', (failure) =>
+    appLogger.error('Window failed to load:', { ...failure, timestamp: new Date().toISOString() }),
+  )
+  window.on('domReady', () => appLogger.info('DOM is ready'))
+  window.on('closed', () => appLogger.info('close'))
+  return window
+}
+
+export function watchRendererHealth(window: AppWindow) {
+  window.on('consoleError', (error) =>
+    appLogger.error('Renderer Process Error:', { ...error, context: systemContext() }),
+  )
+  window.on('crashed', (end) =>
+    appLogger.error('Renderer Process Crashed:', { ...end, context: systemContext() }),
+  )
+  window.on('unresponsive', () =>
+    appLogger.error('Renderer Process Unresponsive', { context: systemContext() }),
+  )
+  window.on('loadFailed', (failure) =>
+    appLogger.error('Page Load Failed:', { ...failure, context: systemContext() }),
+  )
+}
+
+/** The window itself never leaves the application. */
+export function openOutsideAddresses(window: AppWindow, { shell }: Platform) {
+  window.on('outsideAddress', (url) => {
+    if (!url.startsWith('https:')) return
+    shell.open(url).catch((error) => appLogger.error('Failed to open an outside address:', error))
+  })
+}

@@ -1,0 +1,60 @@
+import type { SettingsRecord } from '../../../bridge/records'
+import type { Platform } from '../../platform'
+import { application } from '../diagnostics/system'
+import { applicationIcon } from '../paths'
+
+export interface TrayActions {
+  showWindow(): void
+  relaunch(): void
+  quit(): void
+}
+
+/** The icon in the system's tray, there unless the user has switched it off. */
+export class Tray {
+  #icon: { dispose(): void } | undefined
+  #isWanted = false
+
+  constructor(
+    private readonly platform: Pick<Platform, 'tray' | 'dialogs'>,
+    private readonly actions: TrayActions,
+  ) {}
+
+  follow({ tray }: SettingsRecord) {
+    const isWanted = tray?.enabled !== false
+    if (isWanted === this.#isWanted) return
+    this.dispose()
+    this.#isWanted = isWanted
+    if (isWanted) this.#icon = this.#create()
+  }
+
+  dispose() {
+    this.#icon?.dispose()
+    this.#icon = undefined
+    this.#isWanted = false
+  }
+
+  #create() {
+    const { showWindow, relaunch, quit } = this.actions
+    return this.platform.tray.create({
+      icon: applicationIcon,
+      tooltip: 'Sivu AI',
+      onClick: showWindow,
+      menu: [
+        { label: '显示窗口', onClick: showWindow },
+        null,
+        { label: '重启', onClick: relaunch },
+        { label: '关于', onClick: () => this.#showAbout() },
+        { label: '退出', onClick: quit },
+      ],
+    })
+  }
+
+  #showAbout() {
+    return this.platform.dialogs.message({
+      kind: 'info',
+      title: application.name,
+      message: application.name,
+      detail: `Version: ${application.version}`,
+    })
+  }
+}

@@ -1,0 +1,36 @@
+// The models that the hosted AI service offers, by provider.
+
+import { appLogger } from '../diagnostics/logger'
+import { systemContext } from '../diagnostics/system-context'
+import type { RequestGroup } from '../requests'
+import { hostedServiceApiUrl } from './endpoints'
+import { fetchWithAgent } from './http'
+import { getProxyAgent } from './proxy'
+
+interface HostedModelList {
+  success: boolean
+  data: Record<string, string[]> | null
+}
+
+export const hostedModelRequests: RequestGroup = () => ({
+  'license.getApiModels': async () => {
+    const answer = await getHostedModelList()
+    return (answer?.success && answer.data) || null
+  },
+})
+
+export async function getHostedModelList(): Promise<HostedModelList | null> {
+  try {
+    const agent = getProxyAgent()
+    const response = await fetchWithAgent(`${hostedServiceApiUrl}/users/models`, {
+      headers: { 'Content-Type': 'application/json' },
+      ...(agent && { agent }),
+    })
+    const answer = (await response.json()) as HostedModelList | null
+    console.log('getApiModels', answer)
+    return answer
+  } catch (error) {
+    appLogger.error('Get API models error: ', { error, context: systemContext() })
+    return { success: false, data: null }
+  }
+}

@@ -1,0 +1,139 @@
+import http from 'node:http'
+import net, { type AddressInfo } from 'node:net'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import type { ProxySetting } from '../../../bridge/records'
+import type { GroupContext } from '../requests'
+import { fetchWithAgent } from './http'
+import { getProxyAgent, proxyRequests, resolveProxyAgent, testProxyLatency } from './proxy'
+
+let setting: ProxySetting | undefined
+vi.mock('../settings/settings', () => ({ readSetting: () => setting }))
+vi.spyOn(console, 'log').mockReturnValue()
+
+/** The proxies that requests went through. */
+const used: string[] = []
+const servers: net.Server[] = []
+
+const target = http.createServer((request, response) => {
+  if (request.url === '/moved')
+    response.writeHead(302, { location: `https://127.0.0.1:${secure.port}/` }).end()
+  else response.end(request.headers.connection)
+})
+const httpProxy = http.createServer().on('connect', ({ url }, client) => {
+  used.push('http')
+  const onward = net.connect(Number(url?.split(':')[1]), '127.0.0.1', () => {
+    client.write('HTTP/1.1 200 OK\r\n\r\n')
+    onward.pipe(client).pipe(onward)
+  })
+})
+const socksProxy = net.createServer((client) => {
+  client.once('data', () => {
+    client.write(Buffer.from([5, 0])) // version 5, no password
+    client.once('data', (request) => {
+      used.push('socks')
+      const onward = net.connect((request as Buffer).readUInt16BE(request.length - 2), '127.0.0.1', () => {
+        client.write(Buffer.from([5, 0, 0, 1, 0, 0, 0, 0, 0, 0]))
+        onward.pipe(client).pipe(onward)
+      })
+    })
+  })
+})
+let firstSecureByte: number | undefined
+const secureTarget = net.createServer((client) =>
+  client.once('data', (data) => {
+    firstSecureByte = (data as Buffer)[0]
+    client.destroy()
+  }),
+)
+
+const ports = { target: 0, http: 0, socks: 0 }
+const secure = { port: 0 }
+let url: string
+
+beforeAll(async () => {
+  ports.target = await listen(target)
+  ports.http = await listen(httpProxy)
+  ports.socks = await listen(socksProxy)
+  secure.port = await listen(secureTarget)
+  url = `http://127.0.0.1:${ports.target}/`
+})
+afterAll(() => {
+  for (const server of servers) server.close()
+})
+afterEach(() => {
+  used.length = 0
+})
+
+async function listen(server: net.Server) {
+  servers.push(server)
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return (server.address() as AddressInfo).port
+}
+
+/** The requests of a window on a system that answers as given. */
+const requests = (resolveProxy: () => Promise<string>) =>
+  proxyRequests({ platform: { resolveProxy } } as unknown as GroupContext)
+
+const custom = (type: 'http' | 'socks', hostname: string, port = ports[type]): ProxySetting => ({
+  type: 'custom',
+  proxy: [
+    { type: 'http', hostname: 'unused', port: 1, active: false },
+    { type, hostname, port, active: true },
+  ],
+})
+
+test.each<[string, () => ProxySetting | undefined, string[]]>([
+  ['an HTTP proxy by its number', () => custom('http', '127.0.0.1'), ['http']],
+  ['an HTTP proxy by its name', () => custom('http', 'localhost'), ['http']],
+  ['an HTTP proxy by its address', () => custom('http', 'http://127.0.0.1'), ['http']],
+  ['a SOCKS proxy', () => custom('socks', '127.0.0.1'), ['socks']],
+  ['a SOCKS proxy written as an address', () => custom('socks', 'http://127.0.0.1'), ['socks']],
+  ['no entry in use', () => ({ type: 'custom', proxy: [] }), []],
+  ['no proxy, whatever the list says', () => ({ ...custom('http', '127.0.0.1'), type: 'none' }), []],
+  ['no setting at all', () => undefined, []],
+])('requests take the road of the setting: %s', async (_, choose, road) => {
+  setting = choose()
+  const agent = getProxyAgent()
+  const response = await fetchWithAgent(url, agent && { agent })
+  expect(await response.text()).toBe('close')
+  await testProxyLatency(url)
+  expect(used).toEqual([...road, ...road])
+})
+
+test('the proxy of the system is used once it has been resolved, and forgotten when there is none', async () => {
+  setting = { type: 'system' }
+  expect(getProxyAgent()).toBeUndefined()
+
+  const found = requests(async () => `PROXY 127.0.0.1:${ports.http};DIRECT`)
+  expect(await found['setting.refreshProxy']?.()).toEqual({ host: '127.0.0.1', port: `${ports.http}` })
+  await fetchWithAgent(url, { agent: getProxyAgent() })
+  expect(used).toEqual(['http'])
+
+  expect(await requests(async () => 'DIRECT')['setting.refreshProxy']?.()).toBeNull()
+  expect(getProxyAgent()).toBeUndefined()
+})
+
+test('a system that does not answer means a direct connection, but a failed refresh', async () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  setting = { type: 'system' }
+  const silent = requests(() => Promise.reject(new Error('no answer')))
+  expect(await resolveProxyAgent()).toBeUndefined()
+  await expect(silent['setting.refreshProxy']?.()).rejects.toThrow('no answer')
+})
+
+test('a mistyped proxy is bypassed by requests, while its test says what is wrong', async () => {
+  const warning = vi.spyOn(console, 'warn').mockReturnValue()
+  setting = custom('http', 'user:password@not a host')
+  expect(getProxyAgent()).toBeUndefined()
+  expect(await resolveProxyAgent()).toBeUndefined()
+  expect(JSON.stringify(warning.mock.calls)).not.toContain('password')
+  await expect(testProxyLatency(url)).rejects.toThrow('代理测试失败: TypeError: Invalid URL')
+
+  setting = custom('http', '127.0.0.1', 1)
+  await expect(testProxyLatency(url)).rejects.toThrow('请求错误: request to')
+})
+
+test('a direct request follows a redirect to the other scheme', async () => {
+  await expect(fetchWithAgent(`${url}moved`)).rejects.toThrow()
+  expect(firstSecureByte).toBe(22) // a TLS greeting
+})

@@ -1,0 +1,134 @@
+// The road of outgoing requests: the `proxy` setting turned into a connection agent.
+
+import type { Readable } from 'node:stream'
+import { HttpsProxyAgent } from 'https-proxy-agent'
+import { SocksProxyAgent } from 'socks-proxy-agent'
+import type { ProxyEntry } from '../../../bridge/records'
+import type { Platform } from '../../platform'
+import { appLogger } from '../diagnostics/logger'
+import type { RequestGroup } from '../requests'
+import { hostSettings } from '../settings/host-settings'
+import { readSetting } from '../settings/settings'
+import { fetchWithAgent } from './http'
+
+export type ProxyAgent = HttpsProxyAgent<string> | SocksProxyAgent
+
+export interface SystemProxy {
+  host: string
+  port: string
+}
+
+let resolveProxy: Platform['resolveProxy'] | undefined
+
+/** The agent of the system's proxy as last resolved. A change of the setting leaves it as it is. */
+let systemAgent: ProxyAgent | undefined
+
+export const proxyRequests: RequestGroup = ({ platform }) => {
+  resolveProxy = (url) => platform.resolveProxy(url)
+  return {
+    'setting.testProxy': () => testProxyLatency(),
+    'setting.refreshProxy': refreshSystemProxy,
+  }
+}
+
+/** Undefined for a direct connection; so it is before the system's proxy has first been resolved. */
+export function getProxyAgent(): ProxyAgent | undefined {
+  if (readSetting('proxy')?.type === 'system') return systemAgent
+  try {
+    return customAgent()
+  } catch (error) {
+    return directInstead(error)
+  }
+}
+
+/** Like `getProxyAgent`, but asks the system anew. */
+export async function resolveProxyAgent(): Promise<ProxyAgent | undefined> {
+  try {
+    return await findAgent()
+  } catch (error) {
+    return directInstead(error)
+  }
+}
+
+export async function getSystemProxyConfig(): Promise<SystemProxy | null> {
+  if (!resolveProxy) throw new Error('The system proxy is not known before the desktop has started')
+  const proxy = parseSystemProxy(await resolveProxy(hostSettings().proxyProbeUrl))
+  if (proxy) console.log('获取系统代理配置:', proxy.host, proxy.port)
+  else console.log('系统未配置代理')
+  return proxy
+}
+
+/** Resolves the system's proxy for later requests, whatever the setting says now. */
+export async function refreshSystemProxy(): Promise<SystemProxy | null> {
+  console.log('手动刷新系统代理配置')
+  return await renewSystemAgent()
+}
+
+/** Milliseconds of one request on the chosen road, the search for the system's proxy included. */
+export async function testProxyLatency(url = hostSettings().latencyTestUrl): Promise<number> {
+  const start = performance.now()
+  const agent = await findAgent().catch((error) => {
+    throw new Error(`代理测试失败: ${error}`, { cause: error })
+  })
+  const response = await fetchWithAgent(url, agent && { agent }).catch((error) => {
+    throw new Error(`请求错误: ${error.message}`, { cause: error })
+  })
+  const latency = Math.round(performance.now() - start)
+  ;(response.body as Readable | null)?.destroy()
+  console.log(`延迟: ${latency}ms`)
+  return latency
+}
+
+/** Fails only for an entry that names no usable address. */
+async function findAgent(): Promise<ProxyAgent | undefined> {
+  return readSetting('proxy')?.type === 'system' ? await findSystemAgent() : customAgent()
+}
+
+async function findSystemAgent(): Promise<ProxyAgent | undefined> {
+  if (!resolveProxy) {
+    console.warn('无法获取系统代理：缺少window参数')
+    return undefined
+  }
+  try {
+    await renewSystemAgent()
+    return systemAgent
+  } catch (error) {
+    console.error('获取系统代理失败:', error)
+    return undefined
+  }
+}
+
+async function renewSystemAgent(): Promise<SystemProxy | null> {
+  const proxy = await getSystemProxyConfig()
+  systemAgent = proxy ? httpProxyAgent(proxy.host, proxy.port) : undefined
+  return proxy
+}
+
+function customAgent(): ProxyAgent | undefined {
+  const { type, proxy } = readSetting('proxy') ?? {}
+  const entry = type === 'custom' ? proxy?.find(({ active }) => active) : undefined
+  if (!entry) return undefined
+  return entry.type === 'http' ? httpProxyAgent(entry.hostname, entry.port) : socksProxyAgent(entry)
+}
+
+const SCHEME = /^https?:\/\//i
+
+const httpProxyAgent = (host: string, port: string | number) =>
+  new HttpsProxyAgent(`${SCHEME.test(host) ? '' : 'http://'}${host}:${port}`)
+
+const socksProxyAgent = ({ hostname, port }: ProxyEntry) =>
+  new SocksProxyAgent(`socks://${hostname.replace(SCHEME, '')}:${port}`)
+
+/** Of "PROXY host:port", or of the first entry of a list of such. */
+function parseSystemProxy(answer: string): SystemProxy | null {
+  const [kind, address = ''] = answer.split(';', 1).join().trim().split(' ')
+  if (kind === 'DIRECT') return null
+  const colon = address.lastIndexOf(':') // an IPv6 address holds more of them
+  if (colon < 1) throw new Error(`The system names a proxy without host and port: "${answer}"`)
+  return { host: address.slice(0, colon), port: address.slice(colon + 1) }
+}
+
+/** The message alone: the address of a proxy may hold a password. */
+function directInstead(error: unknown): undefined {
+  appLogger.warn('Malformed proxy setting, connecting directly:', error instanceof Error ? error.message : '')
+}

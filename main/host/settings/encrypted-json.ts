@@ -1,0 +1,42 @@
+// JSON files that hold credentials lie enciphered in the user's folder: AES-256 in hexadecimal digits, nothing else.
+import { createCipheriv, createDecipheriv } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { putAside, replaceFile, settled } from '../store/json-file'
+import { hostSettings } from './host-settings'
+
+const ALGORITHM = 'aes-256-cbc'
+
+export function encryptText(text: string): string {
+  const { cipherKey, cipherVector } = hostSettings()
+  const cipher = createCipheriv(ALGORITHM, cipherKey, cipherVector)
+  return cipher.update(text, 'utf8', 'hex') + cipher.final('hex')
+}
+
+export function decryptText(digits: string): string {
+  if (!/^([0-9a-f]{2})+$/i.test(digits)) throw new Error('The text is not enciphered')
+  const { cipherKey, cipherVector } = hostSettings()
+  const decipher = createDecipheriv(ALGORITHM, cipherKey, cipherVector)
+  const bytes = Buffer.concat([decipher.update(digits, 'hex'), decipher.final()])
+  // A damaged block becomes random bytes. They could still pass as JSON, with wrong credentials, but never as UTF-8.
+  return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
+}
+
+/** Undefined when the file is missing; fails for one that cannot be read. */
+export async function readEncryptedJson(path: string): Promise<unknown> {
+  await settled(path)
+  return await decipherFile(path)
+}
+
+/** What lies there unreadable is kept under another name: the right key may turn up. */
+export const writeEncryptedJson = (path: string, value: unknown): Promise<void> =>
+  replaceFile(path, async () => {
+    await decipherFile(path).catch(() => putAside(path))
+    return encryptText(JSON.stringify(value, null, 2))
+  })
+
+async function decipherFile(path: string): Promise<unknown> {
+  const digits = await readFile(path, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error
+  })
+  return digits === undefined ? undefined : JSON.parse(decryptText(digits))
+}

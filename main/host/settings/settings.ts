@@ -1,0 +1,99 @@
+// The one settings record, kept in memory and mirrored to its file after each change.
+
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { isRecord } from '../../../base/values'
+import type { SettingsRecord } from '../../../bridge/records'
+import { appLogger } from '../diagnostics/logger'
+import { resolveUserDataPath, settingsPath } from '../paths'
+import { writeJson } from '../store/json-file'
+
+export const defaultSettings: SettingsRecord = {
+  themeSource: 'system',
+  qaRetrieval: { enabled: false, embedding: {}, rerank: { enabled: true, topN: 6 } },
+  agentSkill: { userRoot: '', useCodexLibrary: false },
+  proxy: { type: 'system' },
+}
+
+let record = defaultSettings
+
+export function readSetting(): SettingsRecord
+export function readSetting<Key extends string>(key: Key): SettingsRecord[Key]
+export function readSetting(key?: string) {
+  return key === undefined ? record : record[key]
+}
+
+/** Returns the whole record once the change is on disk. */
+export const storeSetting = (key: string, value: unknown): Promise<SettingsRecord> =>
+  storeSettings({ [key]: value })
+
+/** Several keys that belong together, in one change. */
+export async function storeSettings(changes: SettingsRecord): Promise<SettingsRecord> {
+  record = { ...record, ...changes }
+  for (const listener of listeners) listener(record)
+  await writeJson(settingsPath(), record, 2)
+  return record
+}
+
+const listeners = new Set<(settings: SettingsRecord) => void>()
+
+export function onSettingsChange(listener: (settings: SettingsRecord) => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/**
+ * Reads the record at the start, before anybody can change it, and without waiting: a change that came first would
+ * write the defaults over the user's file.
+ */
+export function loadSettings() {
+  record = defaultSettings
+  try {
+    const stored = readRecord(settingsPath())
+    record = stored ?? readRecord(legacyPath()) ?? defaultSettings
+    console.log('Setting init', record.themeSource)
+    if (!stored && record !== defaultSettings) moveLegacyFile()
+  } catch (error) {
+    console.error('Failed to load the settings:', error)
+  }
+}
+
+/** On the very first start the record also says what the system prefers. Not written before the first change. */
+export function presetDarkColors(shouldUseDarkColors: boolean) {
+  if (record === defaultSettings) record = { ...defaultSettings, shouldUseDarkColors }
+}
+
+/** Undefined when there is no file, or none that holds a record; such a one is kept under another name. */
+function readRecord(path: string): SettingsRecord | undefined {
+  if (!existsSync(path)) return undefined
+  try {
+    const content: unknown = JSON.parse(readFileSync(path, 'utf8'))
+    if (isRecord(content)) return withKnownTheme(content)
+    appLogger.error(`${path} holds no settings; it is kept under another name`)
+  } catch (error) {
+    // A parser's message quotes the text, and the text may hold passwords.
+    const reason = error instanceof SyntaxError ? error.name : error
+    appLogger.error(`${path} cannot be read; it is kept under another name:`, reason)
+  }
+  renameSync(path, `${path}.damaged-${Date.now()}`)
+  return undefined
+}
+
+/** The desktop takes no other themes, and the window must open whatever the file says. */
+function withKnownTheme(settings: SettingsRecord): SettingsRecord {
+  const { themeSource, ...others } = settings
+  if (themeSource === undefined || ['light', 'dark', 'system'].includes(themeSource)) return settings
+  console.error('The settings name an unknown theme:', themeSource)
+  return others
+}
+
+/** Where earlier versions kept the same record. */
+const legacyPath = () => resolveUserDataPath('conf/setting.conf')
+
+function moveLegacyFile() {
+  const copy = `${settingsPath()}.copy`
+  mkdirSync(dirname(copy), { recursive: true, mode: 0o777 })
+  copyFileSync(legacyPath(), copy)
+  renameSync(copy, settingsPath())
+  rmSync(dirname(legacyPath()), { recursive: true })
+}

@@ -1,0 +1,54 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { ensureTempFolder } from '../disk/temp-files'
+import { makeSound, makeVideo, temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+import { mediaRequests, readFrame, readVideoInfo } from './media'
+
+const place = temporaryLibrary()
+const { 'file.mediaToWav': mediaToWav, 'file.audioFileToWav': audioFileToWav } = mediaRequests
+const { 'file.getAudioDuration': getAudioDuration } = mediaRequests
+
+test('the facts of a video, and its picture at one second', async () => {
+  const [film, flash] = [join(place.sources, '100%d.mp4'), join(place.sources, 'flash.mp4')]
+  makeVideo(film, 2)
+  makeVideo(flash, 0.4)
+  const info = await readVideoInfo(film)
+  expect(info).toMatchObject({ duration: 2, format: expect.stringContaining('mp4'), codec: 'h264' })
+  expect(info.bitrate).toBeGreaterThan(0)
+  expect((await readFrame(film)).subarray(1, 4).toString()).toBe('PNG')
+  expect(await readFrame(flash)).toHaveLength(0)
+})
+
+test('media becomes speech recognition’s WAV beside it, also in another workspace', async () => {
+  const other = join(place.root, 'other')
+  writeWorkspaces({ current: place.library, other })
+  makeSound(join(other, 'my.talk.mp3'), 1)
+  const wav = join(other, 'my_16000.wav')
+  expect(await mediaToWav({ path: '/my.talk.mp3', workspaceId: 'other' })).toBe(wav)
+  expect(await mediaToWav({ path: join(other, 'my.talk.mp3'), workspaceId: ' ' })).toBe(wav)
+  const header = readFileSync(wav)
+  expect({ channels: header.readUInt16LE(22), hertz: header.readUInt32LE(24) }).toEqual({
+    channels: 1,
+    hertz: 16000,
+  })
+  expect(await getAudioDuration(wav)).toBeCloseTo(1, 1)
+})
+
+test('each conversion of a sound file is a new temporary file', async () => {
+  const sound = join(place.sources, 'a:b.mp3')
+  makeSound(sound, 0.2)
+  const first = await audioFileToWav(` ${sound} `)
+  expect(basename(first)).toMatch(/^a-b-\d+_16000\.wav$/)
+  expect(await audioFileToWav(sound)).not.toBe(first)
+  expect(readdirSync(await ensureTempFolder())).toHaveLength(2)
+})
+
+test('what is no media fails with the reason, and leaves no file', async () => {
+  const text = join(place.sources, 'text.mp3')
+  writeFileSync(text, 'no sound')
+  await expect(mediaToWav({ path: text })).rejects.toThrow('text.mp3: Invalid')
+  await expect(getAudioDuration(text)).rejects.toThrow('text.mp3: Invalid')
+  await expect(audioFileToWav(join(place.sources, 'none.mp3'))).rejects.toThrow('Audio source file not found')
+  expect(readdirSync(place.sources)).toEqual(['text.mp3'])
+})

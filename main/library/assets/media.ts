@@ -1,0 +1,92 @@
+// What ffmpeg and ffprobe do for the library.
+import { basename, dirname, extname, join } from 'node:path'
+import type { DocumentPlace, VideoInfo } from '../../../bridge/records'
+import {
+  appLogger,
+  type Handlers,
+  pathExists,
+  placeFile,
+  readProcessOutput,
+  resolveResourcePath,
+} from '../../host'
+import { resolveWorkspaceFilePath } from '../disk/files'
+import { cleanFileName } from '../disk/host-files'
+import { ensureTempFolder } from '../disk/temp-files'
+
+export const mediaRequests = {
+  'file.mediaToWav': mediaToWav,
+  'file.audioFileToWav': audioFileToWav,
+  'file.getAudioDuration': getAudioDuration,
+} satisfies Handlers
+
+export const ffmpegPath = toolPath('ffmpeg')
+export const ffprobePath = toolPath('ffprobe')
+
+function toolPath(tool: string): string {
+  const name = process.platform === 'darwin' ? tool : `${tool}.exe`
+  return resolveResourcePath(
+    `../ffmpeg/${name}`,
+    `./resources/ffmpeg/${process.platform}/${process.arch}/${name}`,
+  )
+}
+
+/** The WAV file lies beside the media, where speech recognition looks for it. */
+async function mediaToWav({ path, workspaceId }: DocumentPlace): Promise<string> {
+  const source = workspaceId?.trim() ? resolveWorkspaceFilePath(path, workspaceId).path : path
+  const [base] = basename(source).split('.')
+  const target = join(dirname(source), `${base}_16000.wav`)
+  await convertToWav(source, target).catch(logged('音频转换失败:'))
+  return target
+}
+
+async function audioFileToWav(path: string): Promise<string> {
+  const source = path.trim()
+  if (!source || !(await pathExists(source))) throw new Error('Audio source file not found')
+  const base = cleanFileName(basename(source, extname(source))) || `audio-${Date.now()}`
+  const target = join(await ensureTempFolder(), `${base}-${Date.now()}_16000.wav`)
+  await convertToWav(source, target).catch(logged('本地音频转换失败:'))
+  return target
+}
+
+async function getAudioDuration(path: string): Promise<number> {
+  const { format } = await probe(path).catch(logged('获取音频时长失败:'))
+  const seconds = Number(format?.duration)
+  if (!(seconds > 0)) throw new Error('无法获取音频时长')
+  return seconds
+}
+
+const logged = (message: string) => (error: unknown) => {
+  appLogger.error(message, error)
+  throw error
+}
+
+export async function readVideoInfo(path: string): Promise<VideoInfo> {
+  const { format, streams } = await probe(path)
+  return {
+    duration: Number(format?.duration) || 0,
+    bitrate: Number(format?.bit_rate) || 0,
+    format: format?.format_name ?? '',
+    codec: streams?.[0]?.codec_name ?? '',
+  }
+}
+
+/** The picture at one second as PNG; empty for a video that is shorter. */
+export const readFrame = (video: string): Promise<Buffer> =>
+  run(ffmpegPath, ['-ss', '1', '-i', video, ...'-frames:v 1 -c:v png -f image2pipe -'.split(' ')])
+
+/** What speech recognition wants. */
+const SPEECH_FORMAT = '-vn -ar 16000 -ac 1 -c:a pcm_s16le -f wav'.split(' ')
+
+const convertToWav = (source: string, target: string): Promise<void> =>
+  placeFile(target, (path) => run(ffmpegPath, ['-i', source, ...SPEECH_FORMAT, path]))
+
+interface ProbedMedia {
+  /** Numbers come as text. */
+  format?: { duration?: string; bit_rate?: string; format_name?: string }
+  streams?: { codec_name?: string }[]
+}
+
+const probe = async (path: string): Promise<ProbedMedia> =>
+  JSON.parse(String(await run(ffprobePath, ['-show_format', '-show_streams', '-of', 'json', path])))
+
+const run = (program: string, args: string[]) => readProcessOutput(program, ['-v', 'error', ...args])

@@ -1,0 +1,31 @@
+// Each document that comes into the library gets a folder of its own: `<kind>/<id>`.
+import { basename, join, sep } from 'node:path'
+import { inside } from '../../host'
+import { callInThread } from './file-work'
+
+/**
+ * Making the folder is the test whether the id is free: two documents may arrive with the same one at the same time.
+ * The library itself is never made, so that nothing is written where an unplugged drive should be.
+ */
+export async function makeDocumentFolder(library: string, kind: string, id: string) {
+  if (!isPlainName(kind) || !isPlainName(id)) throw new Error(`"${kind}/${id}" is no place for a document`)
+  const folder = join(library, kind, id)
+  const isNew = await makeFolder(folder).catch(async () => {
+    await makeFolder(join(library, kind)) // missing only for the first document of its kind
+    return makeFolder(folder)
+  })
+  return { folder, isNew }
+}
+
+const isPlainName = (name: string) => basename(name) === name && inside(sep, name) !== undefined
+
+/** False when it is there already. */
+async function makeFolder(path: string): Promise<boolean> {
+  try {
+    await callInThread(['mkdirSync', path, 0o777])
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
+    throw error
+  }
+}

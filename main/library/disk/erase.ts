@@ -1,0 +1,52 @@
+// Pages and stored records name folders to delete. A wrong one must not take the user's home along.
+import { lstat, readdir, realpath, rm, stat } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { dirname, isAbsolute, join } from 'node:path'
+import { getAppPaths, isStrictlyInside, pathExists, userDataFolder } from '../../host'
+
+/** Deletes a file, or a folder with everything in it. A missing one is fine. */
+export async function eraseFolder(path: string, libraries: string[]): Promise<void> {
+  if (!(await pathExists(path))) return
+  await refuseToErase(path, libraries)
+  await rm(path, { recursive: true, force: true, maxRetries: 3 })
+}
+
+/** Deletes a library folder, but for other libraries that lie in it. */
+export async function eraseLibrary(path: string, otherLibraries: string[]): Promise<void> {
+  if (!(await pathExists(path))) return
+  await refuseToErase(path, [])
+  await removeExcept(await realpath(path), await Promise.all(otherLibraries.map(realPlace)))
+}
+
+async function removeExcept(path: string, kept: string[]): Promise<void> {
+  if (kept.includes(path)) return
+  const inner = kept.filter((one) => isStrictlyInside(path, one))
+  if (inner.length === 0) return rm(path, { recursive: true, force: true, maxRetries: 3 })
+  for (const name of await readdir(path)) await removeExcept(join(path, name), inner)
+}
+
+/** Fails for a folder that is vital to the user or to us, or has such a folder in it. */
+export async function refuseToErase(path: string, libraries: string[]): Promise<void> {
+  const vital = [homedir(), userDataFolder(), getAppPaths().sivuData.path, ...libraries]
+  const isRefused = !isAbsolute(path) || dirname(path) === path || (await holdsAny(path, vital))
+  if (isRefused) throw new Error(`Refused to touch "${path}"`)
+}
+
+/** Compares the folders themselves: on some disks, and through links, one folder has many names. */
+async function holdsAny(path: string, folders: string[]): Promise<boolean> {
+  const { dev, ino } = await lstat(path, { bigint: true })
+  for (const folder of folders) {
+    for (const place of withParents(await realPlace(folder))) {
+      const facts = await stat(place, { bigint: true }).catch(() => undefined)
+      if (facts?.ino === ino && facts.dev === dev) return true
+    }
+  }
+  return false
+}
+
+const realPlace = (path: string) => realpath(path).catch(() => path)
+
+function withParents(path: string): string[] {
+  const parent = dirname(path)
+  return parent === path ? [path] : [path, ...withParents(parent)]
+}

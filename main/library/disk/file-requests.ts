@@ -1,0 +1,73 @@
+// Plain work on files. Paths are those of records, in the current or the named library, where nothing else is said.
+import { readFile, rm } from 'node:fs/promises'
+import type { DocumentPlace } from '../../../bridge/records'
+import { appLogger, ensureFolder, type Handlers, pathExists, replaceFile, settled } from '../../host'
+import { loadDocuments } from '../documents'
+import { readWorkspaces } from '../workspaces/workspace-list'
+import { eraseFolder } from './erase'
+import { findWorkspaceFilePath, requireAbsolute, resolveInputPath, resolveWorkspaceFilePath } from './files'
+
+export const fileRequests = {
+  'file.ensureDir': async (path) => {
+    await ensureFolder(requireAbsolute(path))
+    return true as const
+  },
+  'file.pathExist': (path) => pathExists(path),
+  'file.fileExist': async ({ path, workspaceId }) => {
+    const place = findWorkspaceFilePath(path, workspaceId)
+    return place !== undefined && pathExists(place.path)
+  },
+
+  'file.readTxt': async (path) => {
+    const text = await readLibraryFile(path, undefined)
+    return text && JSON.parse(text.toString())
+  },
+  'file.updateTxt': async (path, text) => {
+    if (typeof text !== 'string') throw new TypeError('A text was expected')
+    const { path: file } = resolveWorkspaceFilePath(path)
+    await replaceFile(file, text)
+    return file
+  },
+  'file.updatePDFFile': async (bytes, path) => {
+    if (!(bytes?.length > 0)) throw new TypeError('The document has no content')
+    await replaceFile(resolveWorkspaceFilePath(path).path, bytes)
+  },
+  'file.readDocx': ({ path, workspaceId }) => readBytes(resolveInputPath(path, workspaceId)),
+  'file.readFileUint8': (path, isAbsolutePath, workspaceId) =>
+    isAbsolutePath ? readBytes(path) : readLibraryFile(path, workspaceId),
+  'file.readFile': async (path, encoding, isAbsolutePath) => {
+    try {
+      const bytes = isAbsolutePath ? await readBytes(path) : await readLibraryFile(path)
+      return bytes && encoding ? bytes.toString(encoding as BufferEncoding) : bytes
+    } catch (error) {
+      appLogger.error('Error reading file:', error)
+      throw error
+    }
+  },
+  'read-file-documents': (documents) => Promise.all(documents.map(readText)),
+
+  'file.deleteFile': (path) => rm(requireAbsolute(path), { force: true }), // fails for a folder
+  'file.deleteFolder': async (path) => {
+    const libraries = (await readWorkspaces()).map((workspace) => workspace.path)
+    await eraseFolder(requireAbsolute(path), libraries)
+  },
+} satisfies Handlers
+
+async function readLibraryFile(path: string, workspaceId?: string): Promise<Buffer | null> {
+  const place = findWorkspaceFilePath(path, workspaceId)
+  return place ? readBytes(place.path) : null
+}
+
+async function readBytes(path: string): Promise<Buffer | null> {
+  if (!path) return null
+  await settled(path)
+  return readFile(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error
+    return null
+  })
+}
+
+async function readText({ path, workspaceId }: DocumentPlace): Promise<string> {
+  const pages = await loadDocuments(resolveInputPath(path, workspaceId))
+  return pages.map((page) => page.pageContent).join('\n')
+}

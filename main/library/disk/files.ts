@@ -1,0 +1,151 @@
+// Where the documents of a library lie, which class they belong to, and the index that lists them. Paths come from
+// records that were synced, imported or sent by a page: none of them leads out of its library.
+import { existsSync } from 'node:fs'
+import { access } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
+import type { Classify, LibraryFileRecord } from '../../../bridge/records'
+import {
+  ensureFolder,
+  entryOf,
+  getWorkspaceLibraryPath,
+  inside,
+  readJson,
+  readKeptJson,
+  updateKeptJson,
+} from '../../host'
+
+/** The library folder of a workspace; of the current one without an id, or for an id that is not listed. */
+export const getLibraryPath = getWorkspaceLibraryPath
+
+export const mediaExtensions = [
+  ...['.mp4', '.avi', '.mov', '.wmv', '.flv', '.mkv', '.webm'],
+  ...['.mp3', '.wav', '.ogg', '.m4a', '.flac', '.aac'],
+]
+
+const extensions: Partial<Record<Classify, string[]>> = {
+  media: mediaExtensions,
+  md: ['.json', '.md', '.txt'],
+  image: ['.jpg', '.jpeg', '.png', '.gif', '.bmp', '.webp', '.svg', '.ico'],
+  pdf: ['.pdf'],
+  document: ['.doc', '.docx'],
+  spreadsheet: ['.xls', '.xlsx'],
+  presentation: ['.ppt', '.pptx'],
+  epub: ['.epub'],
+}
+
+const classOfExtension = new Map(
+  Object.entries(extensions).flatMap(([name, all]) => all.map((one) => [one, name as Classify])),
+)
+
+/** The folders in the library's root below which imported documents lie. */
+export const documentFolders: readonly string[] = [...Object.keys(extensions), 'unknown', 'link']
+
+/** The extension comes with its dot, in lower case. */
+export const classifyExtension = (extension: string): Classify => classOfExtension.get(extension) ?? 'unknown'
+
+export interface WorkspaceFilePath {
+  path: string
+  /** The library folder. */
+  dataDest: string
+  /** The folder around `path`: for a record's path, the document folder. */
+  dirPath: string
+}
+
+/** Fails for a path that is empty or leads out of the library. */
+export function resolveWorkspaceFilePath(relativePath: string, workspaceId?: string): WorkspaceFilePath {
+  const place = findWorkspaceFilePath(relativePath, workspaceId)
+  if (!place) throw new Error(`"${relativePath}" is no path inside the library`)
+  return place
+}
+
+/** For readers, to whom such a path names a file that is missing. */
+export function findWorkspaceFilePath(
+  relativePath: string,
+  workspaceId?: string,
+): WorkspaceFilePath | undefined {
+  const dataDest = getLibraryPath(workspaceId)
+  const path = typeof relativePath === 'string' ? inside(dataDest, relativePath) : undefined
+  return path ? { path, dataDest, dirPath: dirname(path) } : undefined
+}
+
+/** An absolute path that exists stays as it is, any other is looked for in the library. Empty: there is none. */
+export function resolveInputPath(text: string, workspaceId?: string): string {
+  const path = text.trim()
+  if (!path || (isAbsolute(path) && existsSync(path))) return path
+  return findWorkspaceFilePath(path, workspaceId)?.path ?? ''
+}
+
+/** For the few requests that name places outside every library. */
+export function requireAbsolute(path: string): string {
+  if (typeof path !== 'string' || !isAbsolute(path)) throw new Error(`"${path}" is no absolute path`)
+  return path
+}
+
+/** The record's form of an absolute path: relative to the library, with a leading separator. */
+export const toLibraryRelative = (library: string, path: string) => sep + relative(library, path)
+
+/** Makes a folder with those around it, but never the library: that may lie on a drive that is unplugged. */
+export async function ensureFolderIn(library: string, folder: string): Promise<void> {
+  await access(library)
+  await ensureFolder(folder)
+}
+
+/** The lists in a library's root, each with the field that tells its records apart; none where they are no records. */
+export const libraryLists: Readonly<Record<string, string | undefined>> = {
+  'file.json': 'fileId',
+  'folder.json': 'folderId',
+  'noteData.json': 'noteId',
+  'arxivData.json': 'arxivId',
+  'tags.json': 'uuid',
+  'trash.json': 'id',
+  'conversations.json': 'chatId',
+  'chatList.json': 'chatId',
+  'translate-tasks.json': 'taskId',
+  'tts-tasks.json': 'taskId',
+  'mindMapData.json': undefined,
+  'summaryData.json': undefined,
+  'batchTasks.json': undefined,
+  'questions.json': undefined,
+}
+
+export const isLibraryList = (name: string) => Object.hasOwn(libraryLists, name)
+
+const indexPath = (library: string) => join(library, 'file.json')
+
+export type FileIndex = readonly LibraryFileRecord[]
+
+/** Shared with other readers: never change it. */
+export const readLibraryFileIndex = (workspaceId?: string): Promise<FileIndex> =>
+  readKeptJson<FileIndex>(indexPath(getLibraryPath(workspaceId)), [])
+
+/** Reads, changes and writes in one step. The change returns a new list and leaves the one it is given alone. */
+export const updateLibraryFileIndex = (
+  library: string,
+  change: (records: FileIndex) => FileIndex,
+): Promise<FileIndex> => updateKeptJson<FileIndex>(indexPath(library), [], change)
+
+/**
+ * The file beside a document that holds its annotations, chats and the like. Documents in the library's root share
+ * their folder with each other and with the library's own lists, so their side files begin with the document's name.
+ */
+export function sideFile(recordPath: string, name: string, workspaceId?: string): string {
+  const { path, dataDest, dirPath } = resolveWorkspaceFilePath(recordPath, workspaceId)
+  const plain = entryOf(dirPath, name)
+  return dirPath === dataDest ? entryOf(dirPath, `${basename(path)}.${name}`) : plain
+}
+
+/** The parsed side file, or null when there is none. */
+export async function readSideFile<T>(
+  recordPath: string,
+  name: string,
+  workspaceId?: string,
+): Promise<T | null> {
+  const place = findWorkspaceFilePath(recordPath, workspaceId)
+  if (!place) return null
+  const own = sideFile(recordPath, name, workspaceId)
+  const shared = join(place.dirPath, name) // where older versions kept it for documents in the root
+  const content = await readJson<T | null>(own, null)
+  return content === null && own !== shared && !isLibraryList(name)
+    ? readJson<T | null>(shared, null)
+    : content
+}

@@ -1,0 +1,116 @@
+// File work that several areas of the host share, and where the files that ship with the application lie.
+import { createHash } from 'node:crypto'
+import { constants, createReadStream } from 'node:fs'
+import { copyFile, type FileHandle, open, readFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import {
+  appLogger,
+  type Handlers,
+  inside,
+  pathExists,
+  placeFile,
+  resolveResourcePath,
+  unzipWith7z,
+} from '../../host'
+import { wholePercents } from './whole-percents'
+
+export const hostFileRequests = {
+  'file.getRealPath': (path, resourceFolder = 'apps') =>
+    join(resolveResourcePath(`../${resourceFolder}`, resourceFolder), path),
+  'file.getFonts': readFont,
+} satisfies Handlers
+
+async function readFont(fileName: string): Promise<string> {
+  try {
+    const font = inside(resolveResourcePath('../fonts', './resources/fonts'), fileName)
+    if (!font) throw new Error(`"${fileName}" is no name of a font file`)
+    return await readFile(font, 'base64')
+  } catch (error) {
+    appLogger.error('读取字体文件失败:', error)
+    throw error
+  }
+}
+
+export interface CopyOptions {
+  /** Each percent once. */
+  onProgress?(percent: number): void
+  signal?: AbortSignal
+}
+
+/** The copy takes its place when it is whole. Unless told otherwise, a target that exists stays as it is. */
+export async function copyFileWithProgress(
+  source: string,
+  target: string,
+  { overwrite, ...options }: CopyOptions & { overwrite?: boolean } = {},
+): Promise<void> {
+  if (!overwrite && (await pathExists(target))) return
+  await placeFile(target, (beside) => copyInto(source, beside, options))
+}
+
+/** Leaves what it has copied when it fails. */
+export async function copyInto(source: string, target: string, options: CopyOptions = {}): Promise<void> {
+  if (!options.onProgress && !options.signal) return copyFile(source, target, constants.COPYFILE_FICLONE)
+  if (await shareContent(source, target)) return
+  const from = await open(source)
+  try {
+    const to = await open(target, 'w')
+    await copyInChunks(from, to, options).finally(() => to.close())
+  } finally {
+    await from.close()
+  }
+}
+
+/** Some disks can give both files the same blocks, at once. False for the others. */
+const shareContent = (source: string, target: string): Promise<boolean> =>
+  copyFile(source, target, constants.COPYFILE_FICLONE_FORCE).then(
+    () => true,
+    () => false,
+  )
+
+const CHUNK_BYTES = 1024 * 1024
+
+/** Fills the same memory again and again, which takes half the time of a stream. */
+async function copyInChunks(from: FileHandle, to: FileHandle, { onProgress, signal }: CopyOptions) {
+  const chunk = Buffer.allocUnsafe(CHUNK_BYTES)
+  const report = wholePercents((percent) => onProgress?.(percent))
+  const { size } = await from.stat()
+  for (let copied = 0; copied < size; report(copied, size)) {
+    signal?.throwIfAborted()
+    const { bytesRead } = await from.read(chunk, 0, CHUNK_BYTES)
+    if (bytesRead === 0) throw new Error('The file has shrunk while it was copied')
+    await to.writeFile(chunk.subarray(0, bytesRead))
+    copied += bytesRead
+  }
+}
+
+export const extractArchive = (
+  archive: string,
+  folder: string,
+  onProgress?: (percent: number) => void,
+): Promise<void> => unzipWith7z(archive, folder, ({ percent }) => onProgress?.(percent))
+
+export async function sha256File(path: string): Promise<string> {
+  const hash = createHash('sha256')
+  await pipeline(createReadStream(path), hash)
+  return hash.digest('hex')
+}
+
+const FORBIDDEN_IN_NAMES = /[<>:"/\\|?*]/g
+
+/** "" when nothing is left. */
+export const cleanFileName = (name: string): string => name.replace(FORBIDDEN_IN_NAMES, '-').trim()
+
+/** Cut to `maxLength` characters, keeping the extension. */
+export function sanitizeFileName(name: string, maxLength = 100): string {
+  const safe = name
+    .replace(FORBIDDEN_IN_NAMES, '-')
+    .replace(/\s+/g, ' ')
+    .replace(/^\.+|\.+$/g, '')
+    .trim()
+  if (!safe) return 'unnamed_file'
+  if (safe.length <= maxLength) return safe
+  const extension = extname(safe)
+  const kept = Math.max(0, maxLength - extension.length - 3)
+  return `${safe.slice(0, kept)}...${extension}`
+}

@@ -1,0 +1,84 @@
+// Deleting a document for good. Records come from synced and imported lists, and documents may share a folder: only what
+// is this document's own goes.
+import { access, rm } from 'node:fs/promises'
+import { dirname, join, parse, relative, sep } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { DocumentPlace } from '../../../bridge/records'
+import { removeInside } from '../../host'
+import {
+  documentFolders,
+  type FileIndex,
+  isLibraryList,
+  readLibraryFileIndex,
+  resolveWorkspaceFilePath,
+} from './files'
+
+/** Deletes the files of a document that has left its index; one that is still listed there is kept. */
+export async function removeDocument(record: DocumentPlace): Promise<void> {
+  const { path, dataDest, dirPath } = resolveWorkspaceFilePath(record.path, record.workspaceId)
+  const document = relative(dataDest, path)
+  if (isLibraryList(document)) throw new Error(`"${record.path}" is no document`)
+  await access(dataDest) // on an unplugged drive nothing would be deleted
+  const listed = await listedPlaces(await readLibraryFileIndex(record.workspaceId))
+  if (listed.has(placeKey(document))) return
+  const folder = relative(dataDest, dirPath)
+  if (isDocumentFolder(folder, document) && !listed.has(placeKey(folder))) {
+    await removeInside(dataDest, folder)
+    return
+  }
+  await rm(path, { force: true }) // fails for a folder
+  if (dirPath === dataDest) await removeRootSideFiles(path)
+}
+
+/** Otherwise the next document of that name would inherit them. */
+async function removeRootSideFiles(document: string) {
+  for (const name of sideFileNames) await rm(`${document}.${name}.json`, { force: true })
+}
+
+const sideFileNames = [
+  ...['metadata', 'content', 'conversations', 'annotations', 'translates', 'translates.original'],
+  ...['translate-history', 'translate-panel', 'pdf-translate-panel', 'ocrContents', 'ocrData'],
+  ...['transcriptInfo', 'transcriptInfo.raw', 'transcriptInfo.original', 'page-meta', 'page-document'],
+  ...['subtitleStyle', 'translationSubtitleStyle', 'mediaSubtitleState', 'mediaSubtitleArticleTranslates'],
+]
+
+/** Folders of the library's root that are not a plugin's to make or to remove. */
+export async function isLibraryFolder(name: string, workspaceId?: string): Promise<boolean> {
+  if ([...documentFolders, 'note', 'wiki-data', 'temporary-folder'].includes(name)) return true
+  const listed = await listedPlaces(await readLibraryFileIndex(workspaceId))
+  return listed.has(placeKey(name))
+}
+
+/** Whether an import made this folder for this one document: `<class>/<id>/<id>.<ext>`, or a saved link. */
+function isDocumentFolder(folder: string, document: string): boolean {
+  const [kind = '', id, ...deeper] = folder.split(sep)
+  if (!id || deeper.length > 0) return false
+  if (kind === 'link') return true
+  const { name, ext } = parse(document)
+  return [...documentFolders, ext, ext.slice(1)].includes(kind) && id === name
+}
+
+const placesOfIndex = new WeakMap<FileIndex, Promise<Set<string>>>()
+
+/** The paths of all documents, and every folder in which at least one of them lies. */
+function listedPlaces(index: FileIndex): Promise<Set<string>> {
+  const places = placesOfIndex.get(index) ?? findPlaces(index)
+  placesOfIndex.set(index, places)
+  return places
+}
+
+const PATHS_AT_ONCE = 1000 // a few milliseconds of work
+
+async function findPlaces(index: FileIndex): Promise<Set<string>> {
+  const places = new Set<string>()
+  for (const [i, { path }] of index.entries()) {
+    if (i % PATHS_AT_ONCE === PATHS_AT_ONCE - 1) await nextTurn()
+    if (typeof path !== 'string') continue
+    for (let place = placeKey(path); place !== '.' && !places.has(place); place = dirname(place))
+      places.add(place)
+  }
+  return places
+}
+
+/** One spelling for all that name the same file, also where the disk ignores letter case. */
+const placeKey = (path: string) => join('/', path).replaceAll('\\', '/').slice(1).toLowerCase()

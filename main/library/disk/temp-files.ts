@@ -1,0 +1,41 @@
+// The temp folder: bytes that a page has made and needs as a file for a while.
+import { rm } from 'node:fs/promises'
+import type { VoiceAsset } from '../../../bridge/records'
+import { ensureFolder, getAppPaths, type Handlers, inside, replaceFile } from '../../host'
+import { cleanFileName } from './host-files'
+
+export const tempFileRequests = {
+  'file.getTempDir': ensureTempFolder,
+  'file.saveTempFile': async (bytes, name) =>
+    saveBytes(await ensureTempFolder(), bytes, name, `temp-${Date.now()}`),
+  'clear-temp-dir': () => rm(getAppPaths().temp.path, { recursive: true, force: true, maxRetries: 3 }),
+} satisfies Handlers
+
+export async function ensureTempFolder(): Promise<string> {
+  const { path } = getAppPaths().temp
+  await ensureFolder(path)
+  return path
+}
+
+/** Replaces a file of that name. `fallback` stands in when the name is missing or nothing of it can stay. */
+export async function saveBytes(
+  folder: string,
+  data: unknown,
+  name: string | undefined,
+  fallback: string,
+): Promise<VoiceAsset> {
+  const bytes = toBytes(data)
+  const fileName = cleanFileName(name ?? '') || fallback
+  const path = inside(folder, fileName)
+  if (!path) throw new Error(`"${fileName}" is no name for a file`)
+  await replaceFile(path, bytes)
+  return { path, fileName }
+}
+
+/** Pages send bytes in each of these forms. */
+function toBytes(data: unknown): Uint8Array {
+  if (data instanceof Uint8Array) return data
+  if (data instanceof ArrayBuffer) return new Uint8Array(data)
+  if (Array.isArray(data)) return Uint8Array.from(data)
+  throw new Error('Unsupported temp file payload')
+}

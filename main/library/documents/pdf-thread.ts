@@ -1,0 +1,58 @@
+// Runs the PDF engine in a thread of its own: loading it, and some of its work, would stop the host for a third of a
+// second.
+import { fileURLToPath, pathToFileURL } from 'node:url'
+import { parentPort } from 'node:worker_threads'
+import { getDocument, type PDFDocumentProxy, VerbosityLevel } from 'pdfjs-host/legacy/build/pdf.mjs'
+import type { PdfContent } from './pdf-engine'
+
+const engineFolder = fileURLToPath(new URL('.', import.meta.resolve('pdfjs-host/package.json')))
+
+parentPort?.on('message', async ({ id, path, withText }: { id: number; path: string; withText: boolean }) => {
+  try {
+    parentPort?.postMessage({ id, result: await readPdf(path, withText) })
+  } catch (error) {
+    // Names of errors that are not the language's own get lost on the way.
+    const { name, message } = error as Error
+    parentPort?.postMessage({ id, error: { name, message } })
+  }
+})
+
+async function readPdf(path: string, withText: boolean): Promise<PdfContent> {
+  const task = getDocument({
+    url: pathToFileURL(path).href,
+    // Reads only what is asked for, instead of the whole file into memory.
+    disableAutoFetch: true,
+    disableStream: true,
+    cMapUrl: `${engineFolder}cmaps/`, // without them, texts in many Chinese and Japanese documents are lost
+    standardFontDataUrl: `${engineFolder}standard_fonts/`,
+    verbosity: VerbosityLevel.ERRORS,
+  })
+  try {
+    const document = await task.promise
+    const { info, metadata } = await document.getMetadata()
+    return {
+      pagesCount: document.numPages,
+      info: { ...info },
+      metadata: metadata ? Object.fromEntries(metadata) : null,
+      pages: withText ? await readPages(document) : [],
+    }
+  } finally {
+    await task.destroy()
+  }
+}
+
+async function readPages(document: PDFDocumentProxy) {
+  const pages: string[] = []
+  for (let number = 1; number <= document.numPages; number++) {
+    const page = await document.getPage(number)
+    const { items } = await page.getTextContent()
+    pages.push(
+      items
+        .filter((item) => 'str' in item)
+        .map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str))
+        .join(''),
+    )
+    page.cleanup()
+  }
+  return pages
+}

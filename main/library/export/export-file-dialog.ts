@@ -1,0 +1,53 @@
+// Saves a copy of a document, or what the window has made of it, wherever the user wants it.
+import { copyFile, writeFile } from 'node:fs/promises'
+import { basename, extname, isAbsolute } from 'node:path'
+import type { ExportResult } from '../../../bridge/records'
+import { appLogger, pathExists, placeFile, type RequestGroup } from '../../host'
+import type { Dialogs } from '../../platform'
+import { findWorkspaceFilePath } from '../disk/files'
+
+export const exportFileRequests: RequestGroup = ({ platform: { dialogs } }) => ({
+  exportFileDialog: async (path, info, defaultPath) => {
+    try {
+      return await exportFile(dialogs, path, info ?? {}, defaultPath)
+    } catch (error) {
+      console.error('导出文件错误:', error)
+      return { success: false, error: (error as Error).message || '导出文件失败' }
+    }
+  },
+  'file.exportPdf': async (bytes, defaultPath) => {
+    const filePath = await dialogs.save({
+      ...{ title: 'Export PDF', defaultPath },
+      filters: [{ name: 'PDF Files', extensions: ['pdf'] }],
+    })
+    if (!filePath) return { success: false, canceled: true, message: 'Save cancelled' }
+    try {
+      await placeFile(filePath, (beside) => writeFile(beside, bytes))
+      return { success: true, filePath }
+    } catch (error) {
+      appLogger.error('Error saving PDF:', error)
+      return { success: false, message: 'Failed to save PDF' }
+    }
+  },
+})
+
+async function exportFile(
+  dialogs: Dialogs,
+  path: string,
+  { workspaceId, name }: { workspaceId?: string; name?: string },
+  defaultPath?: string,
+): Promise<ExportResult> {
+  const source =
+    isAbsolute(path) && (await pathExists(path)) ? path : findWorkspaceFilePath(path, workspaceId)?.path
+  if (!source || !(await pathExists(source))) return { success: false, error: '源文件不存在' }
+  const extension = extname(source).toLowerCase()
+  const target = await dialogs.save({
+    title: '导出文件',
+    buttonLabel: '保存',
+    defaultPath: defaultPath || (name ? name + extension : basename(source)),
+    filters: [{ name: '文档', extensions: [extension.slice(1)] }],
+  })
+  if (!target) return { success: false, canceled: true }
+  await placeFile(target, (beside) => copyFile(source, beside))
+  return { success: true }
+}

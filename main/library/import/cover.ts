@@ -1,0 +1,105 @@
+// The cover of a document: a picture named "cover" beside it.
+import { access, readdir, readFile } from 'node:fs/promises'
+import { dirname, extname, join } from 'node:path'
+import { appLogger, ensureFolder, type Handlers, inside, pathExists, replaceFile } from '../../host'
+import { readFrame } from '../assets/media'
+import { getLibraryPath, sideFile, toLibraryRelative } from '../disk/files'
+import { copyFileWithProgress } from '../disk/host-files'
+import { downloadRemoteFile } from '../disk/remote-file'
+import { type Picture, readEpubCover, readFirstChapter, unpackEpub } from '../documents/epub-package'
+
+export const coverRequests = { 'file.saveFileCover': saveFileCover } satisfies Handlers
+
+/** Library-relative; "" for a picture that cannot be stored. */
+async function saveFileCover(path: string, dataUrl: string, workspaceId?: string): Promise<string> {
+  try {
+    const library = getLibraryPath(workspaceId)
+    await access(library)
+    const cover = await savePicture(parseDataUrl(dataUrl), sideFile(path, 'cover', workspaceId))
+    return toLibraryRelative(library, cover)
+  } catch (error) {
+    appLogger.warn('Failed to save a cover:', error)
+    return ''
+  }
+}
+
+function parseDataUrl(dataUrl: string): Picture {
+  const [, type, data] = /^data:([^;,]+);base64,(.+)$/s.exec(dataUrl) ?? []
+  if (!type || !data) throw new Error('Invalid base64 data')
+  return { type, bytes: Buffer.from(data, 'base64') }
+}
+
+const PICTURE_TYPES = new Map([
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.png', 'image/png'],
+  ['.gif', 'image/gif'],
+])
+
+/** Returns the path of the picture: the given one with an extension. */
+async function savePicture({ type, bytes }: Picture, pathWithoutExtension: string): Promise<string> {
+  const [extension] = [...PICTURE_TYPES].find(([, known]) => known === type) ?? []
+  if (!extension) throw new Error(`Unsupported image type: "${type}"`)
+  const path = pathWithoutExtension + extension
+  await ensureFolder(dirname(path))
+  await replaceFile(path, bytes)
+  return path
+}
+
+/** Undefined for a book without pictures. */
+export async function createEpubCover(epub: string): Promise<string | undefined> {
+  const folder = dirname(epub)
+  const cover = (await readEpubCover(epub)) ?? (await findFirstPicture(epub, join(folder, 'parse')))
+  return cover && (await savePicture(cover, join(folder, 'cover')))
+}
+
+/** Many books without a named cover open with a page that shows it. */
+async function findFirstPicture(epub: string, folder: string): Promise<Picture | undefined> {
+  await unpackEpub(epub, folder)
+  const source = firstImageSource(await readFirstChapter(epub)) ?? ''
+  const [fileName = '', parentName] = decodeURIComponent(source).split('/').reverse()
+  const parent = parentName && (await findFolderByName(folder, parentName))
+  const picture = parent && inside(parent, fileName)
+  if (!picture) return undefined
+  const type = PICTURE_TYPES.get(extname(picture).toLowerCase()) ?? ''
+  return { type, bytes: await readFile(picture) }
+}
+
+/** Of the first picture in the page. */
+function firstImageSource(xhtml: string): string | undefined {
+  const [image = ''] = /<img\s[^>]*>/i.exec(xhtml) ?? []
+  return /\ssrc="([^"]*)"/i.exec(image)?.[1]
+}
+
+const MAX_FOLDER_DEPTH = 3
+
+async function findFolderByName(root: string, name: string, depth = 0): Promise<string | undefined> {
+  if (depth > MAX_FOLDER_DEPTH) return undefined
+  const entries = await readdir(root, { withFileTypes: true })
+  const folders = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name)
+  if (folders.includes(name)) return join(root, name)
+  for (const folder of folders) {
+    const found = await findFolderByName(join(root, folder), name, depth + 1)
+    if (found) return found
+  }
+  return undefined
+}
+
+const VIDEO_EXTENSIONS = ['.mp4', '.mov', '.avi', '.mkv', '.webm', '.flv', '.wmv']
+
+/** From the given web address or local file, else from the film itself. Undefined for sound without a cover. */
+export async function createMediaCover(media: string, coverUrl = ''): Promise<string | undefined> {
+  const cover = join(dirname(media), 'cover.png')
+  try {
+    if (/^https?:\/\//i.test(coverUrl)) await downloadRemoteFile(coverUrl, cover)
+    else if (coverUrl && (await pathExists(coverUrl))) await copyFileWithProgress(coverUrl, cover)
+  } catch (error) {
+    appLogger.warn('下载或复制视频封面失败:', error)
+  }
+  if (await pathExists(cover)) return cover
+  if (!VIDEO_EXTENSIONS.includes(extname(media))) return undefined
+  const frame = await readFrame(media)
+  if (frame.length === 0) return undefined
+  await replaceFile(cover, frame)
+  return cover
+}

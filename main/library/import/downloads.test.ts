@@ -1,0 +1,163 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import type { RequestListener } from 'node:http'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { DownloadRequest } from '../../../bridge/records'
+import { storeSetting } from '../../host'
+import { readLibraryFileIndex } from '../disk/files'
+import { serve, temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+import { DownloadQueue } from './downloads'
+
+const place = temporaryLibrary()
+const RETRY_PAUSE_MS = 20
+const PATIENCE_MS = 10_000 // for busy machines
+vi.setConfig({ testTimeout: 3 * PATIENCE_MS })
+
+/** A queue, the address of its server, and what the window has heard: "<id> <status> <percent>", or "<id> done". */
+async function start(answer: RequestListener) {
+  const heard: string[] = []
+  const done: { metadata: Record<string, unknown> }[] = []
+  const queue = new DownloadQueue((_type, data) => {
+    if ('metadata' in data) {
+      done.push(data)
+      heard.push(`${data.metadata.fileId} done`)
+    } else heard.push(`${data.uuid} ${data.status} ${data.progress}`)
+  }, RETRY_PAUSE_MS)
+  const url = await serve(answer)
+  const add = (...jobs: (Partial<DownloadRequest> & { id: string })[]) =>
+    queue.add(jobs.map((job) => ({ url, name: 'Paper', ext: 'txt', fileId: job.id, folderId: 'f', ...job })))
+  const hears = (message: string) => vi.waitFor(() => expect(heard).toContain(message), PATIENCE_MS)
+  onTestFinished(() => queue.cancel(heard.map((message) => message.split(' ', 1).join())))
+  return { queue, add, heard, hears, done, url }
+}
+
+test('a document arrives with its record, and its progress is told', async () => {
+  const { add, hears, heard, done } = await start((_, response) => {
+    response.writeHead(200, { 'content-length': 8 }).write('half')
+    setTimeout(() => response.end('rest'), 50)
+  })
+  add({ id: 'a', ext: '.txt' })
+  await hears('a done')
+  expect(heard).toEqual(['a downloading 50', 'a downloaded 100', 'a done'])
+  const folder = join(place.library, '.txt', 'a')
+  expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toBe('halfrest')
+  const record = { fileId: 'a', name: 'Paper', path: '/.txt/a/a.txt', size: 8, ext: '.txt', classify: 'md' }
+  expect(done[0]).toMatchObject({ metadata: record, folderId: 'f' })
+  expect(JSON.parse(readFileSync(join(folder, 'metadata.json'), 'utf8'))).toMatchObject(record)
+})
+
+test('three run at once, and each id only once', async () => {
+  const asked = new Map<string, () => void>()
+  const { add, hears, heard, url } = await start(({ url = '' }, response) => {
+    asked.set(url.slice(1), () => response.end('x'))
+  })
+  const waitsFor = (...ids: string[]) =>
+    vi.waitFor(() => expect([...asked.keys()].sort()).toEqual(ids), PATIENCE_MS)
+  add(...['a', 'b', 'c', 'd', 'd', 'a'].map((id) => ({ id, url: `${url}/${id}` })))
+  await waitsFor('a', 'b', 'c')
+  asked.get('b')?.()
+  await hears('b done')
+  await waitsFor('a', 'b', 'c', 'd')
+  for (const id of ['a', 'c', 'd']) {
+    asked.get(id)?.()
+    await hears(`${id} done`)
+  }
+  expect(heard.filter((message) => message.endsWith('done'))).toHaveLength(4)
+})
+
+test('a server that fails three times is asked a fourth time, and not again', async () => {
+  const asked = { fails: 0, recovers: 0 }
+  const { add, hears, heard, url } = await start(({ url }, response) => {
+    const name = url?.slice(1) as keyof typeof asked
+    asked[name]++
+    if (name === 'recovers' && asked.recovers === 4) response.end('x')
+    else response.writeHead(404).end()
+  })
+  add({ id: 'fails', url: `${url}/fails` }, { id: 'recovers', url: `${url}/recovers` })
+  await hears('fails failed 0')
+  await hears('recovers done')
+  expect(asked).toEqual({ fails: 4, recovers: 4 })
+  expect(heard.filter((message) => message.startsWith('fails'))).toHaveLength(1)
+})
+
+test('cancelling frees the place of a waiting, a running and a retrying download', async () => {
+  const { queue, add, hears, url } = await start((request, response) => {
+    if (request.url === '/gone') response.writeHead(404).end()
+    else if (request.url === '/slow') response.writeHead(200, { 'content-length': 9 }).write('slow')
+    else response.end('x')
+  })
+  const slow = { url: `${url}/slow` }
+  add({ id: 'a', ...slow }, { id: 'b', ...slow }, { id: 'c', url: `${url}/gone` }, { id: 'd' }, { id: 'e' })
+  await hears('a downloading 44')
+  queue.cancel(['d'])
+  await hears('d pending 0')
+  queue.cancel(['a', 'c'])
+  await hears('a pending 0')
+  await hears('c pending 0')
+  await hears('e done')
+  expect(readdirSync(join(place.library, 'txt', 'a'))).toEqual([])
+  add({ id: 'a' })
+  await hears('a done')
+})
+
+test('a repeated id keeps the stored document until the new one is whole', async () => {
+  let isBroken = false
+  const { add, hears } = await start((_, response) => {
+    if (isBroken) response.writeHead(200, { 'content-length': 9 }).write('half', () => response.destroy())
+    else response.end('whole')
+  })
+  add({ id: 'a' })
+  await hears('a done')
+  isBroken = true
+  add({ id: 'again', fileId: 'a' })
+  await hears('again failed 0')
+  expect(readFileSync(join(place.library, 'txt/a/a.txt'), 'utf8')).toBe('whole')
+})
+
+test('after a switch the document still belongs to the library it was asked for', async () => {
+  const other = join(place.root, 'other')
+  writeWorkspaces({ first: place.library, other })
+  writeFileSync(join(place.library, 'file.json'), '[{"fileId":"old"}]')
+  let end = () => {}
+  const { add, hears, heard } = await start((_, response) => {
+    end = () => response.end('x')
+    response.writeHead(200, { 'content-length': 1 }).flushHeaders()
+  })
+  add({ id: 'a' })
+  await vi.waitFor(() => expect(existsSync(join(place.library, 'txt/a'))).toBe(true), PATIENCE_MS)
+  writeWorkspaces({ other, first: place.library })
+  end()
+  await hears('a downloaded 100')
+  await vi.waitFor(async () => {
+    expect(await readLibraryFileIndex('first')).toMatchObject([
+      { fileId: 'a', path: '/txt/a/a.txt', workspaceId: 'first', folderId: 'f', byteSize: '0.00' },
+      { fileId: 'old' },
+    ])
+  }, PATIENCE_MS)
+  expect(heard).not.toContain('a done')
+  expect(readdirSync(other)).toEqual([])
+})
+
+test('a title with a slash is no obstacle for the plain copy', async () => {
+  const targetPath = join(place.root, 'backup')
+  writeWorkspaces({ Mine: place.library })
+  await storeSetting('backup', { enabled: true, backupType: 'files', targetPath })
+  const { add, hears } = await start((_, response) => response.end('x'))
+  add({ id: 'a', name: 'TCP/IP' })
+  await hears('a done')
+  expect(readdirSync(join(targetPath, 'Mine_files'))).toEqual(['TCP-IP.txt'])
+  await storeSetting('backup', undefined)
+})
+
+test.each([
+  { ext: '../..', fileId: 'a' },
+  { ext: 'txt', fileId: '../../a' },
+  { ext: '', fileId: 'a' },
+  { ext: 'txt', fileId: '' },
+])('a download to %j fails and writes nothing', async (hostile) => {
+  const { add, hears } = await start((_, response) => response.end('x'))
+  const before = readdirSync(place.root, { recursive: true })
+  add({ id: 'a', ...hostile })
+  await hears('a failed 0')
+  expect(readdirSync(place.root, { recursive: true })).toEqual(before)
+})

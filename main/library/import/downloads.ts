@@ -1,0 +1,146 @@
+// Documents fetched from the network into the library, a few at a time, with their progress told to the window.
+import type { Stats } from 'node:fs'
+import { readFile, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Notifications } from '../../../bridge/pushes'
+import type { DownloadProgress, DownloadRequest, LibraryFileRecord } from '../../../bridge/records'
+import { appLogger, notify, type RequestGroup } from '../../host'
+import { makeDocumentFolder } from '../disk/document-folder'
+import { getLibraryPath, updateLibraryFileIndex } from '../disk/files'
+import { sanitizeFileName } from '../disk/host-files'
+import { downloadRemoteFile } from '../disk/remote-file'
+import { wholePercents } from '../disk/whole-percents'
+import { backUpDocument, createRecord, readFacts, workspaceOf, writeMetadata } from './stored-document'
+
+export const downloadRequests: RequestGroup = ({ window }) => {
+  const queue = new DownloadQueue((type, data) => notify(window, type, data))
+  return {
+    'file.downloadFiles': (downloads) => queue.add(downloads),
+    'file.cancelDownload': (ids) => queue.cancel(ids),
+  }
+}
+
+/** The library is that of the moment when the job was queued: the user may have switched since. */
+interface Job extends DownloadRequest {
+  library: string
+}
+
+type Notify = <Type extends 'download-file-progress' | 'download-file-done'>(
+  type: Type,
+  data: Notifications[Type],
+) => void
+
+const RUNNING_AT_ONCE = 3
+const RETRIES = 3
+const RETRY_PAUSE_MS = 2000
+
+export class DownloadQueue {
+  #waiting: Job[] = []
+  readonly #running = new Map<string, AbortController>()
+
+  constructor(
+    private readonly notify: Notify,
+    private readonly retryPauseMs = RETRY_PAUSE_MS,
+  ) {}
+
+  add(downloads: DownloadRequest[]) {
+    const library = getLibraryPath()
+    for (const download of downloads) {
+      const isKnown = this.#running.has(download.id) || this.#waiting.some(({ id }) => id === download.id)
+      if (!isKnown) this.#waiting.push({ ...download, library })
+    }
+    this.#startNext()
+  }
+
+  cancel(ids: string[]) {
+    for (const id of ids) {
+      const running = this.#running.get(id)
+      if (running) {
+        running.abort()
+        continue
+      }
+      this.#waiting = this.#waiting.filter((job) => job.id !== id)
+      this.notify('download-file-progress', { uuid: id, status: 'pending', progress: 0 })
+    }
+  }
+
+  #startNext() {
+    while (this.#running.size < RUNNING_AT_ONCE) {
+      const job = this.#waiting.shift()
+      if (!job) return
+      const cancelled = new AbortController()
+      this.#running.set(job.id, cancelled)
+      this.#run(job, cancelled.signal).finally(() => {
+        this.#running.delete(job.id)
+        this.#startNext()
+      })
+    }
+  }
+
+  /** Never fails: the window hears how the job ended. */
+  async #run(job: Job, cancelled: AbortSignal) {
+    const report: Report = (status, progress) =>
+      this.notify('download-file-progress', { fileId: job.fileId, uuid: job.id, status, progress })
+    try {
+      const path = await this.#fetch(job, cancelled, report)
+      await this.#store(job, path)
+    } catch (error) {
+      if (cancelled.aborted) return report('pending', 0)
+      appLogger.error('Download failed:', error)
+      report('failed', 0)
+    }
+  }
+
+  async #fetch(job: Job, cancelled: AbortSignal, report: Report): Promise<string> {
+    const { folder } = await makeDocumentFolder(job.library, job.ext, job.fileId)
+    const path = join(folder, job.fileId + extensionOf(job))
+    const reportPercent = (percent: number) => report(percent === 100 ? 'downloaded' : 'downloading', percent)
+    for (let attempt = 0; ; attempt++) {
+      try {
+        const onProgress = wholePercents(reportPercent)
+        await downloadRemoteFile(job.url, path, { signal: cancelled, onProgress })
+        return path
+      } catch (error) {
+        if (cancelled.aborted || attempt === RETRIES) throw error
+        appLogger.warn(`Download error: attempt ${attempt}`, error)
+        await pause(this.retryPauseMs, undefined, { signal: cancelled })
+      }
+    }
+  }
+
+  async #store(job: Job, path: string) {
+    const { library, fileId, name, folderId } = job
+    const ext = extensionOf(job)
+    const stats = await stat(path)
+    const record = createRecord({ library, path, fileId, name, ext, stats })
+    await writeMetadata(path, record)
+    await backUpDocument(path, library, sanitizeFileName(name + ext, BACKUP_NAME_LENGTH))
+    const metadata = { ...record, ...(await readFacts(path, record.classify)) }
+    if (getLibraryPath() !== library)
+      return addToIndex(library, { ...metadata, ...listFacts(stats), folderId })
+    const fileBuffer = record.classify === 'document' ? await readFile(path) : undefined
+    const workspaceId = workspaceOf(library)?.workspaceId
+    this.notify('download-file-done', { metadata, folderId, workspaceId, ...(fileBuffer && { fileBuffer }) })
+  }
+}
+
+const BACKUP_NAME_LENGTH = 80 // characters: in any script they fit the 255 bytes that a name may have
+
+const extensionOf = ({ ext }: Job) => (ext.startsWith('.') ? ext : `.${ext}`)
+
+type Report = (status: DownloadProgress['status'], progress: number) => void
+
+/** What the window adds to a record when it lists it. */
+const listFacts = ({ size, birthtimeMs, mtimeMs }: Stats) => ({
+  byteSize: (size / 1024 / 1024).toFixed(2),
+  bTime: birthtimeMs,
+  mTime: mtimeMs,
+})
+
+/** The window adds a new document to the list that it shows, which is another library's by now. */
+const addToIndex = (library: string, record: LibraryFileRecord) =>
+  updateLibraryFileIndex(library, (records) => [
+    { ...record, workspaceId: workspaceOf(library)?.workspaceId },
+    ...records.filter(({ fileId }) => fileId !== record.fileId),
+  ])

@@ -1,0 +1,209 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, type Mock, test, vi } from 'vitest'
+import { storeSetting } from '../../host'
+import type { AppWindow } from '../../platform'
+import {
+  bookFiles,
+  makeSound,
+  makeVideo,
+  makeZip,
+  serve,
+  temporaryLibrary,
+  writeWorkspaces,
+} from '../testing/fixtures'
+import { makePdf } from '../testing/pdf-fixture'
+import { importRequests } from './import'
+
+const place = temporaryLibrary()
+const window = { push: vi.fn() } as unknown as AppWindow & { push: Mock }
+const { 'file.saveFile': saveFile, 'file.cancelImport': cancelImport } = importRequests({ window })
+
+function source(name: string, content: string | Uint8Array = 'text') {
+  const path = join(place.sources, name)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, content)
+  return path
+}
+
+const storedMetadata = (folder: string) =>
+  JSON.parse(readFileSync(join(place.library, folder, 'metadata.json'), 'utf8'))
+
+test('a document gets a folder of its own with its record', async () => {
+  const path = source('Report.TXT')
+  const { metadata } = await saveFile(path, 'a')
+  expect(metadata).toMatchObject({
+    ...{ fileId: 'a', name: 'Report', path: '/md/a/a.txt', size: 4, ext: '.txt', classify: 'md' },
+    stat: { ino: statSync(path).ino, mtime: statSync(path).mtime, birthtimeMs: expect.any(Number) },
+  })
+  expect(storedMetadata('md/a')).toEqual(JSON.parse(JSON.stringify(metadata)))
+  expect(readFileSync(join(place.library, 'md/a/a.txt'), 'utf8')).toBe('text')
+})
+
+test('imports at the same time never share a folder', async () => {
+  const paths = ['1', '2', '3'].map((name) => source(`${name}.md`, name))
+  const replies = await Promise.all(paths.map((path) => saveFile(path, 'a', { fileName: path })))
+  const records = replies.map(({ metadata }) => metadata)
+  expect(records.map((record) => record?.fileId).sort()).toEqual(['a', 'a-1', 'a-1-1'])
+  for (const record of records) {
+    expect(readFileSync(join(place.library, record?.path ?? ''))).toEqual(readFileSync(record?.name ?? ''))
+  }
+})
+
+test('eight documents come in at a time, the others wait', async () => {
+  const started = new Set<string>()
+  let ended = 0
+  let most = 0
+  window.push.mockImplementation((_, { data }) => {
+    started.add(data.fileId)
+    most = Math.max(most, started.size - ended)
+  })
+  const ids = Array.from({ length: 12 }, (_, index) => `${index}`)
+  await Promise.all(
+    ids.map(async (id) => {
+      const path = source(`${id}.bin`)
+      truncateSync(path, 17 * 1024 * 1024) // large enough to tell its progress
+      await saveFile(path, id)
+      ended++
+    }),
+  )
+  window.push.mockReset()
+  expect(started.size).toBe(ids.length)
+  expect(most).toBe(8)
+})
+
+test.each(['', '..', '../../a', 'a/b', 'a\0b'])('the id %j fails and changes nothing', async (id) => {
+  const path = source('a.md')
+  await expect(saveFile(path, id)).rejects.toThrow('no place for a document')
+  expect(readdirSync(place.library)).toEqual([])
+})
+
+test('without a source, or a library, nothing is made', async () => {
+  expect(await saveFile(join(place.sources, 'none.md'), 'a')).toEqual({ metadata: null })
+  expect(readdirSync(place.library)).toEqual([])
+  rmSync(place.library, { recursive: true })
+  await expect(saveFile(source('a.md'), 'a')).rejects.toThrow('ENOENT')
+  expect(existsSync(place.library)).toBe(false)
+})
+
+test('a read-only original becomes a document that can be changed', async () => {
+  const path = source('a.md')
+  chmodSync(path, 0o444)
+  await saveFile(path, 'a')
+  expect(statSync(join(place.library, 'md/a/a.md')).mode & 0o200).toBeTruthy()
+})
+
+test('a PDF comes with what it says about itself, and is taken also when it says nothing', async () => {
+  const path = join(place.sources, 'a.pdf')
+  makePdf(path, { pages: ['', ''], info: '/Title (A title)' })
+  const { metadata } = await saveFile(path, 'a')
+  expect(metadata).toMatchObject({ name: 'a', pagesCount: 2, title: 'A title' })
+  expect(storedMetadata('pdf/a').pagesCount).toBeUndefined()
+  expect((await saveFile(source('b.pdf', 'no PDF'), 'b')).metadata?.fileId).toBe('b')
+})
+
+test('a DOCX document comes with its bytes', async () => {
+  const { metadata, fileBuffer } = await saveFile(source('a.docx', 'bytes'), 'a')
+  expect(metadata?.classify).toBe('document')
+  expect(String(fileBuffer)).toBe('bytes')
+})
+
+const image = '<opf:item id="i" href="images/i.png" media-type="image/png"'
+
+test.each([
+  ['named in the book', { items: `${image} properties="cover-image"/>` }, false],
+  ['in the first chapter', { chapter: '<p/><img alt="" src="../images/i.png"/>' }, true],
+])('the cover of a book is the picture %s', async (_, book, isUnpacked) => {
+  const path = join(place.sources, 'a.epub')
+  await makeZip(path, bookFiles({ ...book, pictures: { 'images/i.png': 'picture' } }))
+  expect(await saveFile(path, 'a')).toMatchObject({
+    metadata: { fileId: 'a' },
+    coverUrl: '/epub/a/cover.png',
+  })
+  expect(readFileSync(join(place.library, 'epub/a/cover.png'), 'utf8')).toBe('picture')
+  expect(existsSync(join(place.library, 'epub/a/parse'))).toBe(isUnpacked)
+})
+
+test.each([
+  ['that is none', undefined],
+  ['whose first picture lies beside its chapter', { chapter: '<img src="one.png"/>' }],
+])('a book %s is imported without a cover', async (_, book) => {
+  const path = source('a.epub', 'no zip')
+  if (book) await makeZip(path, bookFiles({ ...book, pictures: { 'text/one.png': 'picture' } }))
+  const { metadata, coverUrl } = await saveFile(path, 'a')
+  expect(metadata?.fileId).toBe('a')
+  expect(coverUrl).toBeUndefined()
+})
+
+test('an unpacked book is packed, whatever its folder is called; another folder is refused', async () => {
+  for (const [name, content] of Object.entries(bookFiles())) source(`My book/${name}`, content)
+  const { metadata } = await saveFile(join(place.sources, 'My book'), 'a')
+  expect(metadata).toMatchObject({ name: 'My book', path: '/epub/a/a.epub', ext: '.epub' })
+  expect(metadata?.size).toBe(statSync(join(place.library, 'epub/a/a.epub')).size)
+
+  await expect(saveFile(place.root, 'b')).rejects.toThrow('Invalid EPUB directory structure')
+  expect(readdirSync(join(place.library, 'epub'))).toEqual(['a'])
+})
+
+test('media come with their facts, and a film always with a cover', { timeout: 30_000 }, async () => {
+  const [film, sound] = [join(place.sources, 'film.mp4'), join(place.sources, 'sound.mp3')]
+  makeVideo(film, 1.5)
+  makeSound(sound, 1)
+  const address = await serve((_, response) => response.writeHead(404).end())
+  const shown = await saveFile(film, 'film', { coverUrl: address })
+  expect(shown).toMatchObject({
+    metadata: { videoInfo: { duration: 1.6 } },
+    coverUrl: '/media/film/cover.png',
+  })
+  expect(storedMetadata('media/film').videoInfo).toEqual(shown.metadata?.videoInfo)
+
+  const heard = await saveFile(sound, 'sound')
+  expect(heard.metadata?.videoInfo?.format).toBe('mp3')
+  expect(heard.coverUrl).toBeUndefined()
+  expect(storedMetadata('media/sound').videoInfo).toBeUndefined()
+
+  const cover = source('my cover.jpg', 'picture')
+  expect((await saveFile(sound, 'covered', { coverUrl: cover })).coverUrl).toBe('/media/covered/cover.png')
+
+  const broken = await saveFile(source('broken.mp4'), 'broken')
+  expect(broken.metadata).toMatchObject({ fileId: 'broken', path: '/media/broken/broken.mp4' })
+})
+
+test('a plain copy goes to the backup folder; what is wrong with that never fails the import', async () => {
+  writeWorkspaces({ Mine: place.library })
+  const backup = { enabled: true, backupType: 'files' as const, targetPath: join(place.root, 'backup') }
+  await storeSetting('backup', backup)
+  await saveFile(source('a.md', 'first'), 'a', { worspaceName: 'Other' })
+  await saveFile(source('a.md', 'second'), 'b', { worspaceName: 'Other' })
+  await saveFile(source('b.md'), 'c')
+  expect(readdirSync(backup.targetPath, { recursive: true }).sort()).toEqual([
+    ...['Mine_files', 'Mine_files/b.md', 'Other_files', 'Other_files/a.md'],
+  ])
+  expect(readFileSync(join(backup.targetPath, 'Other_files/a.md'), 'utf8')).toBe('first')
+  expect((await saveFile(source('c.md'), 'd', { worspaceName: '../../x' })).metadata?.fileId).toBe('d')
+  await storeSetting('backup', undefined)
+})
+
+test('a large file tells its progress, and leaves nothing behind when it is cancelled', async () => {
+  const path = source('large.bin', new Uint8Array(40 * 1024 * 1024))
+  expect((await saveFile(path, 'kept')).metadata?.size).toBe(40 * 1024 * 1024)
+  const [stream, message] = window.push.mock.lastCall ?? []
+  expect([stream, message]).toEqual([
+    'renderer-message',
+    { type: 'file-import-progress', data: { fileId: 'kept', progress: 100 } },
+  ])
+
+  window.push.mockImplementationOnce(() => cancelImport(['cancelled']))
+  await expect(saveFile(path, 'cancelled')).rejects.toThrow('abort')
+  expect(readdirSync(join(place.library, 'unknown'))).toEqual(['kept'])
+})

@@ -1,0 +1,181 @@
+// How documents on disk come into the library: each is copied into a folder of its own, with its record beside it.
+import type { Stats } from 'node:fs'
+import { chmod, readFile, rm, stat } from 'node:fs/promises'
+import { basename, dirname, extname, join, parse, resolve } from 'node:path'
+import { JobLimit } from '../../../base/job-limit'
+import type { Classify, ImportReply, LibraryFileRecord, SaveFileOptions } from '../../../bridge/records'
+import { appLogger, type GroupContext, type Handlers, notify } from '../../host'
+import { readVideoInfo } from '../assets/media'
+import { makeDocumentFolder } from '../disk/document-folder'
+import { type Call, callInThread, statInThread } from '../disk/file-work'
+import { classifyExtension, getLibraryPath, toLibraryRelative } from '../disk/files'
+import { type CopyOptions, copyInto } from '../disk/host-files'
+import { zipEpubFolder } from '../documents/epub-package'
+import { createEpubCover, createMediaCover } from './cover'
+import {
+  backUpDocument,
+  createRecord,
+  METADATA,
+  readFacts,
+  type StoredDocument,
+  writeMetadata,
+} from './stored-document'
+
+/** The window may send many files at once; without a limit it would run out of file handles. */
+const imports = new JobLimit(8)
+
+export const importRequests = ({ window }: Pick<GroupContext, 'window'>) => {
+  const running = new Map<string, AbortController>()
+  return {
+    async 'file.saveFile'(source: string, fileId: string, options?: SaveFileOptions) {
+      const cancelled = new AbortController()
+      running.set(fileId, cancelled)
+      const onProgress = (progress: number) => notify(window, 'file-import-progress', { fileId, progress })
+      try {
+        return await imports.run(() =>
+          saveFile(source, fileId, options, { onProgress, signal: cancelled.signal }),
+        )
+      } finally {
+        if (running.get(fileId) === cancelled) running.delete(fileId)
+      }
+    },
+    /** Their requests fail, and nothing of the files stays in the library. */
+    'file.cancelImport'(fileIds: string[]) {
+      for (const fileId of fileIds) running.get(fileId)?.abort()
+    },
+  } satisfies Handlers
+}
+
+async function saveFile(
+  path: string,
+  fileId: string,
+  options: SaveFileOptions = {},
+  copying: CopyOptions = {},
+): Promise<ImportReply> {
+  copying.signal?.throwIfAborted()
+  const library = getLibraryPath(options.workspaceId)
+  const source = await findSource(resolve(path))
+  if (!source) return { metadata: null }
+  const ext = extname(source.fileName).toLowerCase()
+  const folder = await createDocumentFolder(library, classifyExtension(ext), fileId)
+  const id = basename(folder)
+  const target = join(folder, id + ext)
+  const name = options.fileName || parse(source.fileName).name
+  const document = { fileId: id, name, ext, path: target, library }
+  const record = await store(source, document, copying).catch(async (error) => {
+    await rm(folder, { recursive: true, force: true })
+    throw error
+  })
+  await backUpDocument(target, library, source.fileName, options.worspaceName)
+  const reply = await describe(record, target, library, options.coverUrl)
+  if (copying.signal?.aborted) await rm(folder, { recursive: true, force: true })
+  copying.signal?.throwIfAborted()
+  return reply
+}
+
+interface Source {
+  path: string
+  fileName: string
+  stats: Stats
+}
+
+async function findSource(path: string): Promise<Source | undefined> {
+  const stats = await statInThread(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error
+  })
+  if (!stats) return undefined
+  const fileName = basename(path)
+  // A folder is an unpacked book, which need not be called one.
+  return { path, stats, fileName: stats.isDirectory() ? fileName.replace(/(\.epub)?$/i, '.epub') : fileName }
+}
+
+/** An id that is taken grows by "-1" until it is free. */
+async function createDocumentFolder(library: string, classify: Classify, fileId: string): Promise<string> {
+  for (let id = fileId; ; id += '-1') {
+    const { folder, isNew } = await makeDocumentFolder(library, classify, id)
+    if (isNew) return folder
+  }
+}
+
+const SMALL_BYTES = 16 * 1024 * 1024 // copied before anybody could press a button
+const TINY_BYTES = 256 * 1024 // copied in less time than other files wait for it
+
+/** The document comes first: no list names it before it is whole. */
+async function store(
+  { path, stats }: Source,
+  document: Omit<StoredDocument, 'stats'>,
+  copying: CopyOptions,
+): Promise<LibraryFileRecord> {
+  const target = document.path
+  if (stats.isDirectory()) {
+    await zipEpubFolder(path, target)
+    const record = createRecord({ ...document, stats: await stat(target) })
+    await callInThread(toWrite(record, target))
+    return record
+  }
+  if (!stats.isFile()) throw new Error(`"${path}" is no file`) // reading a pipe or a device might never end
+  const record = createRecord({ ...document, stats })
+  if (stats.size <= TINY_BYTES) {
+    await callInThread(['copyFileSync', path, target], toWrite(record, target))
+  } else {
+    await copyInto(path, target, stats.size > SMALL_BYTES ? copying : {})
+    await callInThread(toWrite(record, target))
+  }
+  const isReadOnly = (stats.mode & 0o200) === 0
+  if (isReadOnly) await chmod(target, 0o644) // the user will write notes into it
+  return record
+}
+
+/** In place: the file is new like its folder, so nothing can be lost. */
+const toWrite = (record: LibraryFileRecord, path: string): Call => [
+  'writeFileSync',
+  join(dirname(path), METADATA),
+  JSON.stringify(record),
+]
+
+/** The record with what the document itself tells, for the window's list. */
+async function describe(
+  record: LibraryFileRecord,
+  path: string,
+  library: string,
+  coverUrl?: string,
+): Promise<ImportReply> {
+  if (record.ext === '.docx') return { metadata: record, fileBuffer: await readFile(path) }
+  if (record.classify === 'media') return describeMedia(record, path, library, coverUrl?.trim())
+  if (record.classify === 'epub') return describeBook(record, path, library)
+  return { metadata: { ...record, ...(await readFacts(path, record.classify)) } }
+}
+
+async function describeBook(record: LibraryFileRecord, path: string, library: string): Promise<ImportReply> {
+  try {
+    const cover = await createEpubCover(path)
+    if (cover) return { metadata: record, coverUrl: toLibraryRelative(library, cover) }
+  } catch (error) {
+    appLogger.warn('Failed to find the cover of a book:', error)
+  }
+  return { metadata: record }
+}
+
+const NO_VIDEO_INFO = { duration: 0, bitrate: 0, format: '', codec: '' }
+
+async function describeMedia(
+  record: LibraryFileRecord,
+  path: string,
+  library: string,
+  coverUrl?: string,
+): Promise<ImportReply> {
+  const videoInfo = await readVideoInfo(path).catch((error) => {
+    appLogger.warn('Failed to read the facts of a media file:', error)
+    return NO_VIDEO_INFO
+  })
+  const metadata = { ...record, videoInfo }
+  try {
+    const cover = await createMediaCover(path, coverUrl)
+    if (!cover) return { metadata }
+    await writeMetadata(path, metadata)
+    return { metadata, coverUrl: toLibraryRelative(library, cover) }
+  } catch (error) {
+    appLogger.warn('处理视频信息或封面时出错:', error)
+    return { metadata: record }
+  }
+}

@@ -1,0 +1,78 @@
+// Archives that the user picks are unpacked into the library, from where the window imports what they hold.
+import { access, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import type { ImportableEntry } from '../../../bridge/records'
+import { appLogger, ensureFolder, inside, type RequestGroup } from '../../host'
+import { getLibraryPath, mediaExtensions } from '../disk/files'
+import { extractArchive } from '../disk/host-files'
+import { isUnpackedEpubFolder } from '../documents/epub-package'
+
+export const archiveRequests: RequestGroup = () => {
+  removeOldArchives(join(getLibraryPath(), FOLDER))
+  return { 'file.unZipFolder': unZipFolder }
+}
+
+const FOLDER = 'temporary-folder'
+
+/** What an archive offers for import; any other file offers itself. */
+export async function unZipFolder(path: string, subFolder?: string): Promise<ImportableEntry[]> {
+  if (extname(path).toLowerCase() !== '.zip') return [toEntry(path)]
+  const library = getLibraryPath()
+  await access(library)
+  const folder = inside(library, join(subFolder ?? '', FOLDER))
+  if (!folder) throw new Error(`"${subFolder}" is no folder inside the library`)
+  await ensureFolder(folder)
+  await removeOldArchives(folder)
+  const unpacked = await mkdtemp(join(folder, '.unpacked-')) // hidden, so that it isn't synced
+  try {
+    await extractArchive(path, unpacked)
+    return await listImportableEntries(unpacked)
+  } catch (error) {
+    await rm(unpacked, { recursive: true, force: true })
+    throw error
+  }
+}
+
+const importExtensions = ['.pdf', '.docx', '.epub', '.json', '.md', ...mediaExtensions]
+
+/**
+ * What lies at the top, or in the one folder that many archives consist of. Links are left out: they may lead to any
+ * file of the user's.
+ */
+async function listImportableEntries(folder: string): Promise<ImportableEntry[]> {
+  const entries: ImportableEntry[] = []
+  const folders: string[] = []
+  for (const item of await readdir(folder, { withFileTypes: true })) {
+    const path = join(folder, item.name)
+    if (item.isDirectory()) {
+      if (await isUnpackedEpubFolder(path)) entries.push(toEntry(path))
+      else if (item.name !== MAC_EXTRAS) folders.push(path)
+    } else if (item.isFile() && importExtensions.includes(extname(item.name).toLowerCase())) {
+      entries.push(toEntry(path))
+    }
+  }
+  const [only, ...others] = folders
+  return only && !others.length && !entries.length ? listImportableEntries(only) : entries
+}
+
+const MAC_EXTRAS = '__MACOSX' // stands beside the real content
+
+const toEntry = (path: string): ImportableEntry => ({
+  name: basename(path),
+  extension: extname(path).slice(1).toLowerCase(),
+  path,
+})
+
+const KEPT_MS = 24 * 60 * 60 * 1000 // by then every import of what an archive held has ended
+
+async function removeOldArchives(folder: string): Promise<void> {
+  try {
+    for (const name of await readdir(folder).catch(() => [])) {
+      const path = join(folder, name)
+      const { mtimeMs } = await stat(path)
+      if (mtimeMs < Date.now() - KEPT_MS) await rm(path, { recursive: true, force: true })
+    }
+  } catch (error) {
+    appLogger.warn('Failed to remove old unpacked archives:', error)
+  }
+}

@@ -1,0 +1,112 @@
+// Older versions kept all chats of a library in one list. It is split once: what was said about a document goes to that
+// document, the rest stays with the library.
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Conversation, DocumentPlace, OpenRecord } from '../../../bridge/records'
+import { loadJson, pathExists, readJson, updateJson } from '../../host'
+import { ensureFolderIn, findWorkspaceFilePath, resolveWorkspaceFilePath, sideFile } from '../disk/files'
+import { currentLibrary } from '../workspaces/workspace-list'
+
+const FILE = 'conversations.json'
+
+/** A second run after a failure writes the same lists again. */
+export async function migrateLegacyChatList() {
+  const library = await currentLibrary()
+  const legacy = join(library, 'chatList.json')
+  if (!(await pathExists(legacy))) return { migrated: false, globalCount: 0, fileCount: 0 }
+  const { global, documents } = sortByTarget(await readJson<unknown>(legacy, []))
+  await mergeInto(join(library, FILE), global)
+  for (const { place, conversations } of documents) {
+    const { dataDest, dirPath } = resolveWorkspaceFilePath(place.path, place.workspaceId)
+    await ensureFolderIn(dataDest, dirPath)
+    await mergeInto(sideFile(place.path, FILE, place.workspaceId), conversations)
+  }
+  await rm(legacy)
+  return { migrated: true, globalCount: global.length, fileCount: documents.length }
+}
+
+interface DocumentChats {
+  place: DocumentPlace
+  conversations: Conversation[]
+}
+
+function sortByTarget(list: unknown): { global: Conversation[]; documents: DocumentChats[] } {
+  const global: Conversation[] = []
+  const documents = new Map<string, DocumentChats>()
+  for (const conversation of (Array.isArray(list) ? list : []).map(normalizeLegacyConversation)) {
+    if (!conversation) continue
+    const place = resolveLegacyChatTarget(conversation)
+    if (!place) {
+      global.push(conversation)
+      continue
+    }
+    const key = JSON.stringify([place.workspaceId, place.path])
+    const chats = documents.get(key) ?? { place, conversations: [] }
+    chats.conversations.push(conversation)
+    documents.set(key, chats)
+  }
+  return { global, documents: [...documents.values()] }
+}
+
+interface LegacyConversation extends Conversation {
+  contexts: OpenRecord[]
+}
+
+function normalizeLegacyConversation(entry: OpenRecord | null): LegacyConversation | undefined {
+  const chatId = trimmed(entry?.chatId)
+  if (!entry || !chatId) return undefined
+  const fileId = trimmed(entry.fileId)
+  return {
+    chatId,
+    name: trimmed(entry.name) || 'New Chat',
+    updateTime: (entry.updateTime as number | undefined) ?? Date.now(),
+    chatMessages: Array.isArray(entry.chatMessages) ? entry.chatMessages : [],
+    contexts: Array.isArray(entry.contexts) ? entry.contexts : [],
+    ...(fileId && { fileId }),
+  }
+}
+
+/** The document that a conversation is about; undefined when it is about none, or none that this library can hold. */
+function resolveLegacyChatTarget({ fileId, contexts }: LegacyConversation): DocumentPlace | undefined {
+  if (!fileId) return undefined
+  const withPath = contexts.filter((context) => trimmed(context?.path))
+  const context = withPath.find((one) => trimmed(one.fileId) === fileId) ?? withPath[0]
+  if (!context) return undefined
+  const workspaceId = trimmed(context.workspaceId) || undefined
+  const path = String(context.path)
+  return findWorkspaceFilePath(path, workspaceId) && { path, workspaceId }
+}
+
+const trimmed = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
+
+const mergeInto = (path: string, incoming: Conversation[]) =>
+  updateJson<Conversation[]>(
+    path,
+    [],
+    (known) => mergeConversationLists(known, incoming),
+    0,
+    loadConversations,
+  )
+
+/** A damaged list counts as empty: it was kept aside. */
+async function loadConversations<T>(path: string, fallback: T): Promise<T> {
+  try {
+    const list = await loadJson(path, fallback)
+    return Array.isArray(list) ? list : fallback
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error
+    return fallback
+  }
+}
+
+function mergeConversationLists(existing: Conversation[], incoming: Conversation[]): Conversation[] {
+  const merged = new Map(existing.filter((one) => trimmed(one?.chatId)).map((one) => [one.chatId, one]))
+  for (const conversation of incoming) {
+    const known = merged.get(conversation.chatId)
+    if (!known || timeOf(conversation) >= timeOf(known)) merged.set(conversation.chatId, conversation)
+  }
+  return [...merged.values()].sort((a, b) => timeOf(b) - timeOf(a))
+}
+
+const timeOf = ({ updateTime }: Conversation): number => new Date(updateTime).getTime() || 0

@@ -1,0 +1,99 @@
+// The tree of folders in which the user groups documents. It exists in a list only: on disk there are no such folders.
+import { rename } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import type { FolderRecord, LibraryFileRecord } from '../../../bridge/records'
+import { createUuid, entryOf, type Handlers, pathExists, readJson, updateJson, writeJson } from '../../host'
+import { refuseToErase } from '../disk/erase'
+import { readLibraryFileIndex, requireAbsolute, updateLibraryFileIndex } from '../disk/files'
+import { currentWorkspace, findCurrentWorkspace, readWorkspaces } from '../workspaces/workspace-list'
+import { requireList } from './lists'
+import { removeDocuments } from './trash'
+
+export const folderRequests = {
+  'workspace.getFolderData': async (workspace) => readFolderData(workspace ?? (await currentWorkspace())),
+  'workspace.updateFolder': async () => readFolderData(await currentWorkspace()),
+  'workspace.saveFolderData': async (list) => {
+    const workspace = findCurrentWorkspace()
+    if (!workspace) return undefined
+    await writeJson(folderFile(workspace.path), requireList(list))
+    return true
+  },
+  'workspace.saveFolder': addFolder,
+  'workspace.deleteFolder': deleteFolder,
+  'workspace.renameFolder': renameOnDisk,
+} satisfies Handlers
+
+const folderFile = (library: string) => join(library, 'folder.json')
+
+const readFolderData = async (workspace?: { path: string }): Promise<FolderRecord[]> =>
+  workspace ? readJson<FolderRecord[]>(folderFile(workspace.path), []) : []
+
+/** The window names the new folder. */
+async function addFolder(parentId?: string): Promise<FolderRecord | undefined> {
+  const workspace = findCurrentWorkspace()
+  if (!workspace) return undefined
+  const folder: FolderRecord = {
+    folderId: createUuid(),
+    pid: '',
+    name: '',
+    level: 0,
+    worspacePath: workspace.path,
+    workspaceId: workspace.workspaceId,
+    cTime: Date.now(),
+  }
+  await updateJson<FolderRecord[]>(folderFile(workspace.path), [], (folders) => {
+    const parent = parentId ? folders.find((one) => one.folderId === parentId) : undefined
+    if (parent) Object.assign(folder, { pid: parent.folderId, level: parent.level + 1 })
+    return [folder, ...folders]
+  })
+  return folder
+}
+
+/** Removes a folder with all folders and documents in it. */
+async function deleteFolder(folderId: string) {
+  const workspace = findCurrentWorkspace()
+  if (!workspace || !folderId) return { succuss: false as const, message: 'folder not exist' }
+  const { path: library, workspaceId } = workspace
+  const { ids } = removeFolderSubtree(await readFolderData(workspace), folderId)
+  // Both lists first: after a crash no document may be left in a folder that is gone, where nobody would find it.
+  const removed = await unlistDocuments(library, workspaceId, ids)
+  const folderData = await updateJson<FolderRecord[]>(
+    folderFile(library),
+    [],
+    (folders) => removeFolderSubtree(folders, folderId).data,
+  )
+  await removeDocuments(removed.map(({ path }) => ({ path, workspaceId })))
+  return { succuss: true as const, folderData, ids: [...ids] }
+}
+
+async function unlistDocuments(library: string, workspaceId: string, folderIds: Set<string>) {
+  const isRemoved = ({ folderId }: LibraryFileRecord) => folderIds.has(folderId ?? '')
+  let removed: LibraryFileRecord[] = []
+  // Most folders that are deleted for good are empty, and the list of documents may be long.
+  if (!(await readLibraryFileIndex(workspaceId)).some(isRemoved)) return removed
+  await updateLibraryFileIndex(library, (records) => {
+    removed = records.filter(isRemoved)
+    return records.filter((record) => !isRemoved(record))
+  })
+  return removed.filter(({ path }) => path)
+}
+
+/** The folder itself counts as removed even when no such folder is in the list. */
+function removeFolderSubtree(folders: FolderRecord[], folderId: string) {
+  const ids = new Set([folderId])
+  for (const id of ids) {
+    for (const folder of folders) if (folder.pid === id) ids.add(folder.folderId)
+  }
+  return { data: folders.filter((folder) => !ids.has(folder.folderId)), ids }
+}
+
+/** Renames a real folder on disk. */
+async function renameOnDisk(path: string, name: string): Promise<string> {
+  const target = entryOf(dirname(requireAbsolute(path)), name)
+  const libraries = (await readWorkspaces()).map((workspace) => workspace.path)
+  await refuseToErase(path, libraries)
+  const isOtherCase = name.toLowerCase() === basename(path).toLowerCase()
+  if (!isOtherCase && (await pathExists(target))) throw new Error(`"${name}" exists already`)
+  await rename(path, target)
+  return target
+}

@@ -1,0 +1,92 @@
+// The lists that the window keeps of a library: it loads them when it starts, and hands a whole list back after each
+// change. They lie in the root of the current library.
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { LibraryFileRecord } from '../../../bridge/records'
+import {
+  getAppPaths,
+  type Handlers,
+  inside,
+  jsonSlices,
+  pathExists,
+  readJson,
+  replaceFile,
+  updateJson,
+  writeJson,
+} from '../../host'
+import { getLibraryPath, readLibraryFileIndex } from '../disk/files'
+import { currentLibrary, isLibrary, leaveMissingLibrary } from '../workspaces/workspace-list'
+
+export const listRequests = {
+  'file.getData': async (workspaceId) => {
+    if (!workspaceId) await leaveMissingLibrary()
+    return (await readLibraryFileIndex(workspaceId)) as LibraryFileRecord[]
+  },
+  'file.updateData': async (list, library) => {
+    if (library && !isLibrary(library)) throw new Error(`"${library}" is no library`)
+    await writeJson(join(library || getLibraryPath(), 'file.json'), requireList(list))
+  },
+  'file.getPdfFile': async (fileId) => {
+    const file = (await readLibraryFileIndex()).find((record) => String(record.fileId) === String(fileId))
+    const workspaceFilePath = file?.path && inside(getLibraryPath(), file.path)
+    return workspaceFilePath ? { file, workspaceFilePath } : null
+  },
+
+  'file.getArxivPapers': () => readList('arxivData.json'),
+  'file.updateArxivPapers': (list) => writeList('arxivData.json', list),
+
+  'file.getMindMapData': () => readMovedList('mindMapData.json'),
+  'file.saveMindMapData': (list) => writeList('mindMapData.json', list),
+
+  'file.getSummaryData': () => readMovedList('summaryData.json'),
+  'file.saveSummaryData': (list) => writeList('summaryData.json', list),
+
+  'file.getTags': () => readMovedList('tags.json'),
+  'file.saveTags': saveTags,
+} satisfies Handlers
+
+export const readList = async <T>(name: string): Promise<T[]> =>
+  (await readJson<T[] | null>(join(await currentLibrary(), name), null)) ?? []
+
+/** Asks for the write at once, so that lists are stored in the order in which they came. */
+export const writeList = async (name: string, list: unknown): Promise<void> =>
+  writeJson(join(getLibraryPath(), name), requireList(list))
+
+export function requireList(list: unknown): unknown[] {
+  if (!Array.isArray(list)) throw new TypeError('A list was expected')
+  return list
+}
+
+/** Older versions kept some lists beside the settings. The first library that asks for one takes it over. */
+async function readMovedList<T>(name: string): Promise<T[]> {
+  const old = oldListPath(name)
+  if (await adoptOldList(name, old)) await rm(old, { force: true })
+  return readList(name)
+}
+
+const oldListPath = (name: string) => join(getAppPaths().sivuData.path, name)
+
+/** Whether the old list is in the library now. */
+export async function adoptOldList(name: string, old: string): Promise<boolean> {
+  const library = await currentLibrary()
+  const path = join(library, name)
+  if (!(await pathExists(old)) || !(await pathExists(library)) || (await pathExists(path))) return false
+  let isAdopted = false
+  await updateJson<unknown>(path, undefined, (stored) => {
+    isAdopted = stored === undefined // otherwise the window has stored a list meanwhile
+    return isAdopted ? readJson(old, []) : stored
+  })
+  return isAdopted
+}
+
+/** A library without tags takes the old ones over, and therefore also away. */
+async function saveTags(list: unknown): Promise<void> {
+  const path = join(getLibraryPath(), 'tags.json')
+  const tags = requireList(list)
+  let isFirst = false
+  await replaceFile(path, async () => {
+    isFirst = !(await pathExists(path))
+    return jsonSlices(tags, 0)
+  })
+  if (isFirst) await rm(oldListPath('tags.json'), { force: true })
+}

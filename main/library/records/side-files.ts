@@ -1,0 +1,177 @@
+// What is learned or made about a document lies in small files beside it.
+import { rm, stat } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
+import type { DataPart, DocumentPlace, OpenRecord, PanelState } from '../../../bridge/records'
+import {
+  type AppFolder,
+  appLogger,
+  ensureFolder,
+  entryOf,
+  getAppPaths,
+  type Handlers,
+  pathExists,
+  readJson,
+  removeFile,
+  replaceFile,
+  requireName,
+  writeJson,
+} from '../../host'
+import {
+  ensureFolderIn,
+  getLibraryPath,
+  readSideFile,
+  requireAbsolute,
+  resolveWorkspaceFilePath,
+  sideFile,
+} from '../disk/files'
+import { copyFileWithProgress } from '../disk/host-files'
+import { isLibraryFolder } from '../disk/remove-document'
+import { currentLibrary } from '../workspaces/workspace-list'
+
+const PANEL = 'translate-panel.json'
+const PDF_PANEL = 'pdf-translate-panel.json'
+
+export const sideFileRequests = {
+  'file.saveFileData': saveParts,
+  'file.readFileData': readParts,
+
+  'file.updateAnnotations': (list, path, workspaceId) => write(path, 'annotations.json', list, workspaceId),
+  'file.getAnnotations': async (path, workspaceId) =>
+    (await readSideFile<OpenRecord[]>(path, 'annotations.json', workspaceId)) ?? [],
+
+  'file.updateTranslateData': (data, { path, workspaceId }) =>
+    write(path, 'translates.json', data, workspaceId),
+
+  'file.saveTranslateWords': (list, path) => write(path, 'translate-history.json', list),
+  'file.getTranslateWords': async (path) =>
+    (await readSideFile<OpenRecord[]>(path, 'translate-history.json')) ?? [],
+
+  'file.updateOcrContents': (contents, { path, workspaceId }) =>
+    write(path, 'ocrContents.json', contents, workspaceId),
+  'file.getOcrContents': ({ path, workspaceId }) => readSideFile(path, 'ocrContents.json', workspaceId),
+
+  'file.getTranslatePanelState': (path, workspaceId) => readPanel(path, PANEL, workspaceId),
+  'file.saveTranslatePanelState': (path, workspaceId, state) => savePanel(path, PANEL, state, workspaceId),
+  'file.getPdfTranslatePanelState': (path, workspaceId) => readPanel(path, PDF_PANEL, workspaceId),
+  'file.savePdfTranslatePanelState': (path, workspaceId, state) =>
+    savePanel(path, PDF_PANEL, state, workspaceId),
+
+  'file.saveExtFile': async (path, { fileName, ext, data }, isAbsolutePath) => {
+    if (typeof data !== 'string') throw new TypeError('Only text can be saved in this way')
+    await replaceFile(isAbsolutePath ? requireAbsolute(path) : sideFile(path, partName(fileName, ext)), data)
+  },
+  'file.copyExtFileFromPath': copyBeside,
+  'file.copyFile': copyIntoSubFolder,
+  'file.deletePluginTranslate': removeTranslation,
+} satisfies Handlers
+
+const write = async (path: string, name: string, content: unknown, workspaceId?: string): Promise<void> =>
+  writeJson(sideFile(path, name, workspaceId), content)
+
+/** A single part is written for people to read, its text quoted; of a list, texts are written as they are. */
+async function saveParts(target: string, parts: DataPart | DataPart[], workspaceId?: string): Promise<void> {
+  const isList = Array.isArray(parts)
+  const files = (isList ? parts : [parts]).map(({ fileName, ext, contents }) => ({
+    path: partPath(target, partName(fileName, ext), workspaceId),
+    contents,
+  }))
+  // All are asked for at once: what is saved under the same name later must not be overtaken.
+  const writes = files.map(({ path, contents }) => {
+    if (!contents) return removeFile(path)
+    if (!isList) return writeJson(path, contents, 2)
+    return typeof contents === 'string' ? replaceFile(path, contents) : writeJson(path, contents)
+  })
+  await Promise.all(writes)
+}
+
+async function readParts(
+  target: string,
+  names: string | string[],
+  workspaceId?: string,
+): Promise<Record<string, unknown>> {
+  const library = await currentLibrary()
+  const parts: Record<string, unknown> = {}
+  for (const name of [names].flat()) {
+    const file = partName(name)
+    parts[name] = isDocument(target)
+      ? await readSideFile(target, file, workspaceId)
+      : await readJson(entryOf(folderOf(target, library), file), null)
+  }
+  return parts
+}
+
+const partName = (name: string, extension?: string) => `${requireName(name)}.${extension || 'json'}`
+
+const partPath = (target: string, file: string, workspaceId?: string) =>
+  isDocument(target)
+    ? sideFile(target, file, workspaceId)
+    : entryOf(folderOf(target, getLibraryPath(workspaceId)), file)
+
+/** The others name one of the host's folders, or a list in the library's root. */
+const isDocument = (target: string) => /[\\/]/.test(target)
+
+function folderOf(target: string, library: string): string {
+  const { basePath: _, ...folders } = getAppPaths()
+  return Object.hasOwn(folders, target) ? folders[target as AppFolder].path : library
+}
+
+/** A panel without a glossary needs no file. */
+async function savePanel(path: string, name: string, state: PanelState, workspaceId?: string): Promise<void> {
+  const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
+  const file = sideFile(path, name, workspaceId)
+  const glossaryDraft = String(state.glossaryDraft ?? '').trim()
+  if (!glossaryDraft) return removeFile(file)
+  const { enabled = true, updatedAt = Date.now() } = state
+  await replaceFile(file, async () => {
+    await ensureFolderIn(dataDest, dirPath)
+    return JSON.stringify({ glossaryDraft, enabled, updatedAt }, null, 2)
+  })
+}
+
+async function readPanel(path: string, name: string, workspaceId?: string): Promise<PanelState | null> {
+  try {
+    return await readSideFile<PanelState>(path, name, workspaceId)
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error
+    appLogger.warn(`The ${name} of a document is damaged:`, { path, error })
+    return null
+  }
+}
+
+interface OutsideFile {
+  sourcePath: string
+  fileName: string
+  ext: string
+}
+
+async function copyBeside(path: string, { sourcePath, fileName, ext }: OutsideFile, isAbsolutePath = false) {
+  if (!sourcePath || !(await pathExists(sourcePath))) throw new Error('Source file not found')
+  const target = isAbsolutePath ? requireAbsolute(path) : sideFile(path, partName(fileName, ext))
+  if (isAbsolutePath) await ensureFolder(dirname(target))
+  else await ensureFolderIn(getLibraryPath(), dirname(target))
+  await copyFileWithProgress(sourcePath, target, { overwrite: true })
+}
+
+async function copyIntoSubFolder(sources: string[], { path, workspaceId }: DocumentPlace, name: string) {
+  const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
+  const folder = entryOf(dirPath, name)
+  try {
+    await ensureFolderIn(dataDest, folder)
+    for (const source of sources) {
+      if (!(await pathExists(source))) continue
+      await copyFileWithProgress(source, entryOf(folder, basename(source)), { overwrite: true })
+    }
+  } catch (error) {
+    appLogger.error('拷贝失败:', error)
+    throw error
+  }
+}
+
+async function removeTranslation({ path, workspaceId }: DocumentPlace, translateId: string): Promise<void> {
+  const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
+  const folder = entryOf(dirPath, translateId)
+  if (!(await pathExists(folder))) return
+  const isTaken = dirPath === dataDest && (await isLibraryFolder(translateId, workspaceId))
+  if (isTaken || !(await stat(folder)).isDirectory()) throw new Error(`"${translateId}" is no translation`)
+  await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+}

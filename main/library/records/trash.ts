@@ -1,0 +1,31 @@
+// Documents that the user threw away stay in the library until the trash is emptied.
+import { join } from 'node:path'
+import type { DocumentPlace, TrashEntry } from '../../../bridge/records'
+import { appLogger, getAppPaths, type Handlers } from '../../host'
+import { removeDocument } from '../disk/remove-document'
+import { adoptOldList, readList, writeList } from './lists'
+
+export const trashRequests = {
+  'file.getTrash': async () => {
+    await adoptOldList('trash.json', join(getAppPaths().sivuData.path, 'trash/trash.json'))
+    return readList<TrashEntry>('trash.json')
+  },
+  'file.saveTrash': async (entries, erased = []) => {
+    await writeList('trash.json', entries)
+    return removeDocuments(erased)
+  },
+} satisfies Handlers
+
+/** False when one could not be removed; the others are gone all the same. */
+export async function removeDocuments(documents: readonly DocumentPlace[]): Promise<boolean> {
+  let isDone = true
+  for (const document of documents) {
+    try {
+      await removeDocument(document)
+    } catch (error) {
+      isDone = false
+      appLogger.error('Failed to remove a document:', { path: document?.path, error })
+    }
+  }
+  return isDone
+}

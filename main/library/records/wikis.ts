@@ -1,0 +1,44 @@
+// Each learning wiki is a file of its own.
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { OpenRecord } from '../../../bridge/records'
+import { appLogger, entryOf, type Handlers, readJson, removeFile, replaceFile } from '../../host'
+import { ensureFolderIn, getLibraryPath } from '../disk/files'
+import { currentLibrary } from '../workspaces/workspace-list'
+
+export const wikiRequests = {
+  'file.getWikiData': readWikis,
+  'file.saveWikiDataItem': async (wiki) => {
+    const id = toId(wiki?.wikiId)
+    if (!id) return
+    const library = getLibraryPath()
+    await replaceFile(wikiFile(id), async () => {
+      await ensureFolderIn(library, wikiFolder(library))
+      return JSON.stringify(wiki, null, 2)
+    })
+  },
+  'file.deleteWikiDataItem': async (wikiId) => {
+    const id = toId(wikiId)
+    if (id) await removeFile(wikiFile(id))
+  },
+} satisfies Handlers
+
+const toId = (wikiId: unknown) => String(wikiId ?? '').trim()
+
+const wikiFolder = (library = getLibraryPath()) => join(library, 'wiki-data')
+
+const wikiFile = (id: string) => `${entryOf(wikiFolder(), id)}.json`
+
+async function readWikis(): Promise<OpenRecord[]> {
+  const folder = wikiFolder(await currentLibrary())
+  const names = await readdir(folder).catch(() => [])
+  const wikis: OpenRecord[] = []
+  for (const name of names.filter((one) => /\.json$/i.test(one))) {
+    try {
+      wikis.push(await readJson<OpenRecord>(join(folder, name), {}))
+    } catch (error) {
+      appLogger.warn(`The learning wiki ${name} cannot be read:`, error)
+    }
+  }
+  return wikis
+}

@@ -1,0 +1,33 @@
+// For tests: asks the library as a page does, by the name of the request.
+import type { RequestAnswer, RequestName, SentArgs } from '../../../bridge/requests'
+import type { Handler, Handlers } from '../../host'
+import { fileRequests } from '../disk/file-requests'
+import { conversationRequests } from '../records/conversations'
+import { folderRequests } from '../records/folders'
+import { listRequests } from '../records/lists'
+import { noteRequests } from '../records/notes'
+import { sideFileRequests } from '../records/side-files'
+import { trashRequests } from '../records/trash'
+import { wikiRequests } from '../records/wikis'
+import { workspaceListRequests } from '../workspaces/workspaces'
+
+const handlers: Handlers = {
+  ...conversationRequests,
+  ...fileRequests,
+  ...folderRequests,
+  ...listRequests,
+  ...noteRequests,
+  ...sideFileRequests,
+  ...trashRequests,
+  ...wikiRequests,
+  ...workspaceListRequests,
+}
+
+export async function ask<Name extends RequestName>(
+  name: Name,
+  ...args: SentArgs<Name>
+): Promise<RequestAnswer<Name>> {
+  const handler = handlers[name] as Handler<Name> | undefined
+  if (!handler) throw new Error(`No handler answers "${name}"`)
+  return handler(...args)
+}

@@ -1,0 +1,93 @@
+// The list of workspaces: which libraries there are, and which one is current.
+import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { WorkspaceRecord } from '../../../bridge/records'
+import {
+  createDefaultWorkspace,
+  defaultLibraryPath,
+  ensureFolder,
+  getAppPaths,
+  getWorkspaceLibraryPath,
+  parseWorkspaceList,
+  pathExists,
+  readJson,
+  readWorkspaceList,
+  settled,
+  updateJson,
+  workspaceListPath,
+} from '../../host'
+
+const defaultWorkspace = () => createDefaultWorkspace(getAppPaths().library.path)
+
+/** All that are stored. */
+export const readWorkspaces = (): Promise<WorkspaceRecord[]> =>
+  readJson(workspaceListPath(), [defaultWorkspace()])
+
+/** Workspaces whose library folder is there. */
+export const listWorkspaces = async (): Promise<WorkspaceRecord[]> => withFolder(await readWorkspaces())
+
+/** Workspaces whose folder is missing stay in the file: it may lie on a drive that comes back. */
+export async function withFolder(workspaces: WorkspaceRecord[]): Promise<WorkspaceRecord[]> {
+  const exist = await Promise.all(workspaces.map(({ path }) => pathExists(path)))
+  return workspaces.filter((_, index) => exist[index])
+}
+
+/** Without a current workspace: a record for the default library, which is stored nowhere. */
+export const getCurrentWorkspaceRecord = async (): Promise<WorkspaceRecord> =>
+  (await listWorkspaces()).find((workspace) => workspace.isCurrent) ?? defaultWorkspace()
+
+/** As it is stored, whether its folder is there or not. */
+export function findCurrentWorkspace(): WorkspaceRecord | undefined {
+  const workspaces = existsSync(workspaceListPath()) ? parseWorkspaceList() : [defaultWorkspace()]
+  return workspaces.find((workspace) => workspace.isCurrent)
+}
+
+/** Pages name libraries by their folder; no other folder is taken for one. */
+export const isLibrary = (path: string): boolean =>
+  path === defaultLibraryPath() || readWorkspaceList().some((workspace) => workspace.path === path)
+
+type ListChange = (workspaces: WorkspaceRecord[]) => WorkspaceRecord[] | Promise<WorkspaceRecord[]>
+
+/** Reads, changes and writes in one step; returns the new list. The change sees workspaces without a folder too. */
+export async function updateWorkspaceList(change: ListChange): Promise<WorkspaceRecord[]> {
+  const path = workspaceListPath()
+  const workspaces = await updateJson(path, [defaultWorkspace()], async (list) => {
+    await ensureFolder(dirname(path))
+    return change(list)
+  })
+  for (const listener of listeners) listener(workspaces)
+  return workspaces
+}
+
+/** Exactly this one is current afterwards. */
+export const withCurrent = (workspaces: WorkspaceRecord[], workspaceId: string): WorkspaceRecord[] =>
+  workspaces.map((workspace) => ({ ...workspace, isCurrent: workspace.workspaceId === workspaceId }))
+
+/**
+ * When the current library is missing, as on an unplugged drive, the next one becomes current. Only loading a window
+ * does this: whoever has lists of the missing library on the screen must not store them in another.
+ */
+export async function leaveMissingLibrary(): Promise<void> {
+  if (existsSync(getWorkspaceLibraryPath())) return
+  const next = readWorkspaceList().find(({ path }) => existsSync(path))
+  // Asked for at once, so that the reads that come after this one wait for it.
+  if (next) await updateWorkspaceList((workspaces) => withCurrent(workspaces, next.workspaceId))
+}
+
+/** For reads: another workspace may be about to become the current one. */
+export async function currentLibrary(): Promise<string> {
+  await settled(workspaceListPath())
+  return getWorkspaceLibraryPath()
+}
+
+export async function currentWorkspace(): Promise<WorkspaceRecord | undefined> {
+  await settled(workspaceListPath())
+  return findCurrentWorkspace()
+}
+
+const listeners = new Set<(workspaces: WorkspaceRecord[]) => void>()
+
+export function onWorkspaceListChange(listener: (workspaces: WorkspaceRecord[]) => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}

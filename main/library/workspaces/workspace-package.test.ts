@@ -1,0 +1,120 @@
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import type { WorkspaceRecord } from '../../../bridge/records'
+import type { GroupContext } from '../../host'
+import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+import { workspacePackageRequests } from './workspace-package'
+
+const place = temporaryLibrary()
+const library = (name: string) => join(place.root, `${name}.library`)
+
+function put(folder: string, files: Record<string, unknown>) {
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, name)), { recursive: true })
+    writeFileSync(join(folder, name), typeof content === 'string' ? content : JSON.stringify(content))
+  }
+}
+const read = (name: string) => {
+  const text = readFileSync(join(library('To'), name), 'utf8')
+  return name.endsWith('.json') ? JSON.parse(text) : text
+}
+
+let picked: string | undefined
+const { 'workspace.exportWorkspace': exportTo, 'workspace.importWorkspace': importInto } =
+  workspacePackageRequests({
+    platform: { dialogs: { save: async () => picked, open: async () => (picked ? [picked] : []) } },
+  } as unknown as GroupContext)
+const workspace = (name: string) => ({ workspaceId: name, name, path: library(name) }) as WorkspaceRecord
+
+beforeEach(() => {
+  writeWorkspaces({ From: library('From'), To: library('To') })
+  put(library('From'), {
+    'file.json': [
+      { fileId: 'both', path: '/pdf/both/both.pdf', workspaceId: 'From', name: 'theirs' },
+      { fileId: 'new', path: '/pdf/new/new.pdf', workspaceId: 'From' },
+      { fileId: 'root', path: '/root.pdf' },
+      { fileId: 'missing', path: '/pdf/missing/missing.pdf' },
+      { fileId: 'hostile', path: '/../../sources/a.pdf' },
+      { fileId: 'list', path: '/tags.json' },
+    ],
+    'folder.json': [{ folderId: 'f', worspacePath: library('From'), workspaceId: 'From' }],
+    'noteData.json': [{ noteId: 'a', title: 'theirs' }, { noteId: 'b' }],
+    'summaryData.json': [
+      ['a', 'theirs'],
+      ['b', 1],
+    ],
+    'questions.json': ['one', 'two'],
+    'settings.json': { a: 'theirs', b: 1 },
+    'tags.json': [{ uuid: 'theirs' }],
+    'damaged.json': '{',
+    'root.pdf': 'theirs',
+    'root.pdf.annotations.json': ['theirs'],
+    'pdf/both/both.pdf': 'theirs',
+    'pdf/new/new.pdf': 'new',
+    'pdf/new/deep/cover.png': 'cover',
+    'pdf/unlisted/unlisted.pdf': 'unlisted',
+    'note/a/a.png': 'picture',
+  })
+  symlinkSync('/etc/hostname', join(library('From'), 'pdf/new/link'))
+  put(library('To'), {
+    'file.json': [{ fileId: 'both', name: 'mine' }],
+    'noteData.json': [{ noteId: 'a', title: 'mine' }],
+    'summaryData.json': [['a', 'mine']],
+    'questions.json': ['two'],
+    'settings.json': { a: 'mine' },
+    'tags.json': [{ uuid: 'mine' }],
+    'pdf/both/both.pdf': 'mine',
+  })
+})
+
+async function importArchive() {
+  picked = join(place.root, 'From.zip')
+  expect(await exportTo?.(workspace('From'))).toEqual({ success: true, path: picked })
+  return importInto?.(workspace('To'))
+}
+
+async function importFolder() {
+  picked = join(library('From'), 'file.json')
+  return importInto?.(workspace('To'))
+}
+
+test.each([
+  ['archive', importArchive],
+  ['folder', importFolder],
+])('another workspace is taken in from its %s, and what was there stays', async (_, run) => {
+  expect(await run()).toMatchObject({ success: true, data: { 'questions.json': ['one', 'two'] } })
+  const documents: { fileId: string; name?: string; workspaceId?: string }[] = read('file.json')
+  expect(documents.map(({ fileId }) => fileId)).toEqual(['both', 'new', 'root', 'missing', 'hostile', 'list'])
+  expect(documents[0]?.name).toBe('mine')
+  expect(documents[1]?.workspaceId).toBe('To')
+  expect(read('folder.json')).toEqual([{ folderId: 'f', worspacePath: library('To'), workspaceId: 'From' }])
+  expect(read('noteData.json')).toEqual([{ noteId: 'a', title: 'mine' }, { noteId: 'b' }])
+  expect(read('summaryData.json')).toEqual([
+    ['a', 'mine'],
+    ['b', 1],
+  ])
+  expect(read('questions.json')).toEqual(['two', 'one'])
+  expect(read('settings.json')).toEqual({ a: 'mine', b: 1 })
+  expect(read('tags.json')).toEqual([{ uuid: 'mine' }, { uuid: 'theirs' }])
+  expect(read('pdf/both/both.pdf')).toBe('theirs')
+  expect(read('pdf/new/deep/cover.png')).toBe('cover')
+  expect(read('root.pdf')).toBe('theirs')
+  expect(read('root.pdf.annotations.json')).toEqual(['theirs'])
+  const absent = ['pdf/unlisted', 'note', 'damaged.json', 'pdf/new/link', 'pdf/missing']
+  expect(absent.filter((name) => existsSync(join(library('To'), name)))).toEqual([])
+})
+
+test('what is no workspace changes nothing', async () => {
+  picked = undefined
+  expect(await importInto?.(workspace('To'))).toEqual({ success: false })
+  put(place.sources, { 'a.json': [], 'b.txt': 'text' })
+  picked = place.sources
+  expect(await importInto?.(workspace('To'))).toEqual({ success: false, message: 'folder file unexist' })
+  picked = join(place.sources, 'b.txt')
+  await expect(importInto?.(workspace('To'))).rejects.toThrow('is no archive')
+  put(place.sources, { 'file.json': {}, 'noteData.json': [{ noteId: 'b' }] })
+  picked = place.sources
+  await expect(importInto?.(workspace('To'))).rejects.toThrow('A list was expected')
+  expect(read('noteData.json')).toHaveLength(1)
+})

@@ -1,0 +1,153 @@
+// A whole workspace as a zip archive, to keep or to take into another workspace.
+
+import { cp, lstat, readdir, rm, stat } from 'node:fs/promises'
+import { basename, dirname, extname, join, relative, resolve } from 'node:path'
+import { isRecord } from '../../../base/values'
+import type { FolderRecord, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
+import {
+  appLogger,
+  ensureFolder,
+  entryOf,
+  getAppPaths,
+  inside,
+  loadJson,
+  pathExists,
+  type RequestGroup,
+  updateJson,
+} from '../../host'
+import type { Dialogs } from '../../platform'
+import { libraryLists } from '../disk/files'
+import { extractArchive } from '../disk/host-files'
+import { zipFolder } from '../export/zip-folder'
+import { requireList } from '../records/lists'
+import { isLibrary } from './workspace-list'
+
+export const workspacePackageRequests: RequestGroup = ({ platform: { dialogs } }) => ({
+  'workspace.exportWorkspace': (workspace) => exportWorkspace(dialogs, workspace),
+  'workspace.importWorkspace': (target) => importWorkspace(dialogs, target),
+})
+
+async function exportWorkspace(dialogs: Dialogs, { name, path: library }: WorkspaceRecord) {
+  requireLibrary(library)
+  const path = await dialogs.save({
+    title: 'Export Workspace',
+    buttonLabel: 'Export',
+    defaultPath: `${name}.zip`,
+    filters: [{ name: 'ZIP Files', extensions: ['zip'] }],
+  })
+  if (!path) return { success: false }
+  await zipFolder(library, path)
+  return { success: true, path }
+}
+
+async function importWorkspace(dialogs: Dialogs, target: WorkspaceRecord) {
+  requireLibrary(target.path)
+  const [picked] = await dialogs.open({
+    title: 'Import Workspace',
+    buttonLabel: 'Import',
+    filters: [
+      { name: 'Workspace Files', extensions: ['zip'] },
+      { name: 'All Files', extensions: ['*'] },
+    ],
+  })
+  if (!picked) return { success: false }
+  const staged = await stage(picked)
+  const lists = await readJsonFilesOfFolder(staged)
+  if (!lists['file.json'] && !lists['folder.json']) return { success: false, message: 'folder file unexist' }
+  await mergeIntoLibrary(staged, lists, target)
+  return { success: true, data: lists }
+}
+
+function requireLibrary(path: string) {
+  if (!isLibrary(path)) throw new Error(`"${path}" is no workspace's library`)
+}
+
+/** Where archives are unpacked; what the last one of that name left there must not be read again. */
+async function stage(picked: string): Promise<string> {
+  // The system lets one choose files or folders, not both: the list of documents stands for the folder around it.
+  const source = basename(picked) === 'file.json' ? dirname(picked) : picked
+  const staged = entryOf(join(getAppPaths().sivuData.path, 'tempData'), basename(source))
+  if (resolve(source) === staged) return staged
+  await rm(staged, { recursive: true, force: true })
+  await ensureFolder(staged)
+  if (extname(source).toLowerCase() === '.zip') await extractArchive(source, staged)
+  else if ((await stat(source)).isDirectory()) await copyFolder(source, staged)
+  else throw new Error(`"${basename(source)}" is no archive of a workspace`)
+  return staged
+}
+
+/** Without links, which may lead to any file of the user's. */
+const copyFolder = (source: string, target: string) =>
+  cp(source, target, {
+    recursive: true,
+    filter: async (path) => !(await lstat(path)).isSymbolicLink(),
+  })
+
+type Lists = Record<string, unknown>
+
+async function readJsonFilesOfFolder(folder: string): Promise<Lists> {
+  const lists: Lists = {}
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (!entry.isFile() || extname(entry.name).toLowerCase() !== '.json') continue
+    try {
+      lists[entry.name] = (await loadJson<unknown>(join(folder, entry.name), null)) ?? []
+    } catch (error) {
+      appLogger.warn(`${entry.name} of an imported workspace cannot be read:`, error)
+    }
+  }
+  return lists
+}
+
+async function mergeIntoLibrary(
+  staged: string,
+  lists: Lists,
+  { path: library, workspaceId }: WorkspaceRecord,
+) {
+  const documents = requireList(lists['file.json'] ?? []) as LibraryFileRecord[]
+  const folders = requireList(lists['folder.json'] ?? []) as FolderRecord[]
+  for (const document of documents) document.workspaceId = workspaceId
+  for (const folder of folders) folder.worspacePath = library
+  const copied = await copyDocuments(staged, library, documents)
+  for (const [name, list] of Object.entries(lists)) {
+    if (copied.has(name)) continue
+    await updateJson<unknown>(join(library, name), undefined, (known) =>
+      known === undefined ? list : merge(known, list, libraryLists[name]),
+    )
+  }
+}
+
+/** Copies each document with what lies beside it. Returns the names of what came from the root. */
+async function copyDocuments(staged: string, library: string, documents: LibraryFileRecord[]) {
+  const folders = new Set<string>()
+  const rootDocuments: string[] = []
+  for (const { path } of documents) {
+    const source = path && inside(staged, path)
+    if (!source) continue
+    // The folder around a document in the root is the whole workspace.
+    if (dirname(source) === staged) rootDocuments.push(basename(source))
+    else folders.add(relative(staged, dirname(source)))
+  }
+  const rootFiles = (await readdir(staged)).filter(
+    (name) =>
+      !(name in libraryLists) && rootDocuments.some((document) => `${name}.`.startsWith(`${document}.`)),
+  )
+  for (const name of [...folders, ...rootFiles]) {
+    if (await pathExists(join(staged, name))) await copyFolder(join(staged, name), join(library, name))
+  }
+  return new Set(rootFiles)
+}
+
+/** What is there stays; what has a new key is added. */
+function merge(known: unknown, incoming: unknown, key = 'fileId'): unknown {
+  if (Array.isArray(known) && Array.isArray(incoming)) {
+    const keys = new Set(known.map((record) => keyOf(record, key)))
+    return [...known, ...incoming.filter((record) => !keys.has(keyOf(record, key)))]
+  }
+  return isRecord(known) && isRecord(incoming) ? { ...incoming, ...known } : known
+}
+
+/** Some lists hold pairs of a key and a record, or plain texts. */
+function keyOf(record: unknown, key: string): unknown {
+  if (Array.isArray(record)) return record[0]
+  return isRecord(record) ? (record[key] ?? '') : record
+}

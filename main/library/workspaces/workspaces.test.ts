@@ -1,0 +1,172 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  watch,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
+import { userDataFolder, workspaceListPath } from '../../host'
+import { ask } from '../testing/ask'
+import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+
+const place = temporaryLibrary()
+const save = (workspace: WorkspaceRecord) => ask('workspace.saveWorkspace', workspace)
+const remove = (workspace: WorkspaceRecord) => ask('workspace.deleteWorkspace', workspace)
+const getAll = () => ask('workspace.getWorkspace')
+
+const workspace = (name: string, path = place.root, isCurrent = false): WorkspaceRecord => ({
+  ...{ workspaceId: name, name, path, isCurrent, icon: '', describe: '' },
+})
+const library = (name: string) => join(place.root, `${name}.library`)
+const names = (list: WorkspaceRecord[] | false) =>
+  list ? list.map(({ name, isCurrent }) => (isCurrent ? `${name}*` : name)).join(' ') : list
+const stored = () => JSON.parse(readFileSync(workspaceListPath(), 'utf8')) as WorkspaceRecord[]
+
+test('before any list is stored there is the default workspace', async () => {
+  const [one, two] = [await getAll(), await getAll()]
+  expect(one).toMatchObject([{ name: 'SIVU AI', path: place.library, describe: 'default workspace' }])
+  expect(one[0]?.workspaceId).not.toBe(two[0]?.workspaceId)
+  rmSync(place.library, { recursive: true })
+  expect(await getAll()).toEqual([])
+})
+
+test('a new workspace gets a library folder, which no other can have', async () => {
+  writeWorkspaces({ A: library('A') })
+  const added = await save(workspace('Books', place.root, true))
+  expect(added).toMatchObject({ success: true, workspaceData: [{ isCurrent: false }, { isCurrent: true }] })
+  expect(existsSync(library('Books'))).toBe(true)
+  const again = await save({ ...workspace('Books'), workspaceId: 'other' })
+  expect(again).toEqual({
+    ...{ success: false, message: 'workspace already exist' },
+    existWorkspace: { ...workspace('Books', library('Books'), true) },
+  })
+  await save({ ...workspace('A', library('A')), describe: 'changed' })
+  expect(stored()).toEqual([
+    { ...workspace('A', library('A')), describe: 'changed' },
+    workspace('Books', library('Books'), true),
+  ])
+})
+
+test.each([
+  ['A', 'B* C'],
+  ['B', 'A* C'],
+])('deleting %s leaves %s', async (name, left) => {
+  writeWorkspaces({ A: library('A'), B: library('B'), C: library('C') })
+  expect(names(await remove(workspace(name, library(name), name === 'A')))).toBe(left)
+  expect(names(stored())).toBe(left)
+  expect(existsSync(library(name))).toBe(false)
+})
+
+test('deleting the last workspace brings the default one back', async () => {
+  writeWorkspaces({ A: library('A') })
+  rmSync(place.library, { recursive: true })
+  expect(await remove(workspace('A', library('A'), true))).toMatchObject([
+    { name: 'SIVU AI', path: place.library, isCurrent: true },
+  ])
+  expect(existsSync(place.library)).toBe(true)
+})
+
+test('a library that lies in the deleted one stays', async () => {
+  const inner = join(library('A'), 'deep/B.library')
+  symlinkSync(place.root, join(place.sources, 'link'))
+  writeWorkspaces({ A: library('A'), B: join(place.sources, 'link/A.library/deep/B.library') })
+  writeFileSync(join(library('A'), 'file.json'), '[]')
+  writeFileSync(join(inner, 'file.json'), '[]')
+  expect(names(await remove(workspace('A', library('A'), true)))).toBe('B*')
+  expect(readdirSync(library('A'))).toEqual(['deep'])
+  expect(existsSync(join(inner, 'file.json'))).toBe(true)
+})
+
+test('only the folder of the very workspace is deleted, and never a vital one', async () => {
+  writeWorkspaces({ A: library('A'), B: library('B'), wrong: userDataFolder() })
+  const before = stored()
+  const wrong = [
+    workspace('A', library('B')),
+    workspace('unknown', place.sources),
+    workspace('', ''),
+    workspace('wrong', userDataFolder()),
+  ]
+  for (const record of wrong) expect(await remove(record)).toBe(false)
+  expect(stored()).toEqual(before)
+  expect([library('B'), place.sources, userDataFolder()].every((path) => existsSync(path))).toBe(true)
+})
+
+test('loading the window leaves a library that is out of reach', async () => {
+  writeWorkspaces({ A: library('A'), B: library('B'), C: library('C') })
+  rmSync(library('A'), { recursive: true })
+  expect(names(await getAll())).toBe('B C')
+  expect((await ask('workspace.getCurrentWorkspace')).name).toBe('B')
+  expect(names(stored())).toBe('A B* C')
+})
+
+test.each([
+  ['/a', '/a', false, false],
+  ['/a', '/a', true, true],
+  ['/a', '/a/b', false, true],
+  ['/a', '/ab', false, false],
+  ['/a/b', '/a', false, false],
+])('%s holds %s (equal counts: %s): %s', (parent, path, countEqual, answer) =>
+  expect(ask('workspace.checkSubFolder', parent, path, countEqual)).resolves.toBe(answer),
+)
+
+test('folders stand in a tree; deleting one takes its documents along', async () => {
+  const top = await ask('workspace.saveFolder')
+  const middle = await ask('workspace.saveFolder', top?.folderId)
+  const deep = await ask('workspace.saveFolder', middle?.folderId)
+  const other = await ask('workspace.saveFolder', 'never there')
+  expect(deep).toMatchObject({ level: 2, pid: middle?.folderId, name: '', worspacePath: place.library })
+  expect(await ask('workspace.getFolderData')).toEqual([other, deep, middle, top])
+  const documents = [deep, other, undefined].map((folder, i) => ({
+    ...{ fileId: `${i}`, path: `/pdf/${i}/${i}.pdf`, folderId: folder?.folderId ?? '' },
+  })) as LibraryFileRecord[]
+  await ask('file.updateData', documents)
+  for (const { path } of documents) {
+    mkdirSync(join(place.library, path, '..'), { recursive: true })
+    writeFileSync(join(place.library, path), 'text')
+  }
+
+  for (const id of ['', undefined as never]) {
+    expect(await ask('workspace.deleteFolder', id)).toEqual({
+      succuss: false,
+      message: 'folder not exist',
+    })
+  }
+  // After a crash in between, no document may lie in a folder that is gone.
+  const listsAtDeletion: unknown[] = []
+  const watcher = watch(join(place.library, 'pdf'), () => {
+    const lists = ['folder.json', 'file.json'].map((name) => readFileSync(join(place.library, name), 'utf8'))
+    listsAtDeletion.push(lists.map((list) => JSON.parse(list)))
+  })
+  const answer = await ask('workspace.deleteFolder', top?.folderId ?? '')
+  await expect.poll(() => listsAtDeletion[0]).toEqual([[other], documents.slice(1)])
+  watcher.close()
+  expect(answer).toEqual({
+    ...{ succuss: true, folderData: [other] },
+    ids: [top, middle, deep].map((folder) => folder?.folderId),
+  })
+  expect(await ask('file.getData')).toEqual(documents.slice(1))
+  expect(readdirSync(join(place.library, 'pdf'))).toEqual(['1', '2'])
+})
+
+test('a tree that leads in a circle can be deleted', async () => {
+  const circle = [
+    { folderId: 'a', pid: 'b' },
+    { folderId: 'b', pid: 'a' },
+  ]
+  writeFileSync(join(place.library, 'folder.json'), JSON.stringify(circle))
+  expect(await ask('workspace.deleteFolder', 'a')).toMatchObject({ folderData: [] })
+})
+
+test('a folder on disk is renamed within the folder around it', async () => {
+  const rename = (path: string, name: string) => ask('workspace.renameFolder', path, name)
+  for (const name of ['a', 'taken']) mkdirSync(join(place.sources, name))
+  expect(await rename(join(place.sources, 'a'), 'b')).toBe(join(place.sources, 'b'))
+  await expect(rename(join(place.sources, 'b'), 'taken')).rejects.toThrow('exists already')
+  expect(readdirSync(place.sources)).toEqual(['b', 'taken'])
+})

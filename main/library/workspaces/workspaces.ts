@@ -1,0 +1,92 @@
+// Workspaces: each is a library folder on disk, and one of them is current.
+import type { WorkspaceRecord } from '../../../bridge/records'
+import {
+  appLogger,
+  createDefaultWorkspace,
+  defaultLibraryPath,
+  ensureFolder,
+  entryOf,
+  type Handlers,
+  isStrictlyInside,
+} from '../../host'
+import { eraseLibrary } from '../disk/erase'
+import { requireAbsolute } from '../disk/files'
+import {
+  getCurrentWorkspaceRecord,
+  leaveMissingLibrary,
+  listWorkspaces,
+  readWorkspaces,
+  updateWorkspaceList,
+  withCurrent,
+  withFolder,
+} from './workspace-list'
+
+export const workspaceListRequests = {
+  'workspace.getWorkspace': listWorkspaces,
+  'workspace.getCurrentWorkspace': async () => {
+    await leaveMissingLibrary()
+    return getCurrentWorkspaceRecord()
+  },
+  'workspace.saveWorkspace': saveWorkspace,
+  'workspace.deleteWorkspace': deleteWorkspace,
+  'workspace.checkSubFolder': (parent, path, countEqual = false) =>
+    parent === path ? countEqual : isStrictlyInside(parent, path),
+} satisfies Handlers
+
+async function saveWorkspace(workspace: WorkspaceRecord) {
+  const { workspaceId, isCurrent } = workspace
+  if (!workspaceId) throw new Error('A workspace needs an id')
+  let existWorkspace: WorkspaceRecord | undefined
+  const workspaceData = await updateWorkspaceList(async (workspaces) => {
+    const position = workspaces.findIndex((one) => one.workspaceId === workspaceId)
+    if (position === -1) {
+      const path = newLibraryPath(workspace)
+      existWorkspace = workspaces.find((one) => one.path === path)
+      if (existWorkspace) return workspaces
+      await ensureFolder(path)
+      workspaces.push({ ...workspace, path })
+    } else {
+      workspaces[position] = workspace
+    }
+    return isCurrent ? withCurrent(workspaces, workspaceId) : workspaces
+  })
+  return existWorkspace
+    ? { success: false as const, message: 'workspace already exist', existWorkspace }
+    : { success: true as const, workspaceData }
+}
+
+/** A new workspace comes with the folder around its library. */
+const newLibraryPath = ({ path, name }: WorkspaceRecord) => `${entryOf(requireAbsolute(path), name)}.library`
+
+/** Returns the workspaces that remain, or false after any failure. */
+async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRecord[] | false> {
+  try {
+    const workspaces = await readWorkspaces()
+    const deleted = findWorkspace(workspaces, workspace)
+    if (deleted?.path !== workspace.path) throw new Error(`"${workspace.path}" is no workspace's library`)
+    const others = workspaces.filter((one) => one !== deleted)
+    await eraseLibrary(
+      deleted.path,
+      others.map(({ path }) => path),
+    )
+    return await updateWorkspaceList((list) => withoutWorkspace(list, workspace))
+  } catch (error) {
+    appLogger.error('Failed to delete a workspace:', error)
+    return false
+  }
+}
+
+/** The default workspace has a new id each time until the list is stored. */
+const findWorkspace = (workspaces: WorkspaceRecord[], { workspaceId, path }: WorkspaceRecord) =>
+  workspaces.find((one) => one.workspaceId === workspaceId) ?? workspaces.find((one) => one.path === path)
+
+async function withoutWorkspace(workspaces: WorkspaceRecord[], workspace: WorkspaceRecord) {
+  const deleted = findWorkspace(workspaces, workspace)
+  const rest = await withFolder(workspaces.filter((one) => one !== deleted))
+  const [next] = rest
+  if (!next) {
+    await ensureFolder(defaultLibraryPath())
+    return [createDefaultWorkspace(defaultLibraryPath())]
+  }
+  return rest.some((one) => one.isCurrent) ? rest : withCurrent(rest, next.workspaceId)
+}

@@ -1,0 +1,137 @@
+#!/usr/bin/env node
+// Reads the text in a picture and prints it line by line. A program of its own, so that neither its models nor its work
+// burden the host. It takes the arguments of RapidOcrOnnx and prints lines of the same form: either of the two may lie
+// where the host looks for that program.
+import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import { Worker } from 'node:worker_threads'
+import type { Canvas } from '@napi-rs/canvas'
+import ort from 'onnxruntime-node'
+import { DetectionService, Image } from 'paddleocr'
+import { type Box, distance, inReadingOrder, isVertical } from '../../base/reading-order'
+import { messageOf } from '../../base/values'
+
+process.env.DISABLE_SYSTEM_FONTS_LOAD = '1' // nothing is written here, and to read them takes longer than a line
+const { createCanvas, loadImage } = await import('@napi-rs/canvas')
+
+const MARGIN = 32 // pixels around the picture: text that touches its edge would not be found
+const LEAST_CONFIDENCE = 0.5 // below it, patterns and dirt are taken for letters
+const DETECTION_SIZE = 960 // pixels
+const LINE_HEIGHT = 48 // pixels
+const MAX_THREADS = Math.min(Math.ceil(availableParallelism() / 2), 4) // the rest is for the window
+const HEIGHT_WORTH_A_READER = 500 // pixels; some eight lines
+
+interface Line {
+  text: string
+  confidence: number
+}
+
+const textOption = { type: 'string', default: '' } as const
+const { values: options } = parseArgs({
+  options: {
+    models: textOption,
+    det: textOption,
+    rec: textOption,
+    cls: textOption, // Unused: this model finds upside-down lines, but takes too many others for them.
+    keys: textOption,
+    image: textOption,
+  },
+})
+
+try {
+  console.log(await recognize())
+} catch (error) {
+  console.error(messageOf(error))
+  process.exit(1)
+}
+
+async function recognize() {
+  const picture = await readPicture(options.image)
+  const readers = startReaders(picture) // they load their model while lines are being looked for
+  const boxes = inReadingOrder(await findLines(picture))
+  const lines = await readLines(
+    boxes.map((box) => cutLine(picture, box)),
+    readers,
+  )
+  const sure = lines
+    .map((line, n) => ({ ...line, box: boxes[n] as Box }))
+    .filter(({ confidence }) => confidence >= LEAST_CONFIDENCE)
+  return [...sure.map(describeBox), ...sure.map(({ text }, n) => `textLine[${n}](${text})`)].join('\n')
+}
+
+async function readPicture(path: string) {
+  const source = await loadImage(await readFile(path))
+  const canvas = createCanvas(source.width + 2 * MARGIN, source.height + 2 * MARGIN)
+  const context = canvas.getContext('2d')
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.drawImage(source, MARGIN, MARGIN)
+  return canvas
+}
+
+async function findLines(picture: Canvas) {
+  const scale = Math.min(1, DETECTION_SIZE / Math.max(picture.width, picture.height))
+  const small = createCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale))
+  const context = small.getContext('2d')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(picture, 0, 0, small.width, small.height)
+  const model = await ort.InferenceSession.create(join(options.models, options.det), {
+    intraOpNumThreads: MAX_THREADS,
+  })
+  const boxes = await new DetectionService(ort, model, { channelOrder: 'bgr' }).run(pixelsOf(small))
+  return boxes.map(({ points }) => points?.map(({ x, y }) => ({ x: x / scale, y: y / scale })) as Box)
+}
+
+function pixelsOf(canvas: Canvas) {
+  const { width, height, data } = canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height)
+  return new Image(width, height, 4, new Uint8Array(data.buffer))
+}
+
+/** Upright, and as high as the model wants it. */
+function cutLine(picture: Canvas, box: Box) {
+  const [start, end, , below] = isVertical(box) ? ([...box.slice(1), box[0]] as Box) : box
+  const scale = LINE_HEIGHT / distance(start, below)
+  const canvas = createCanvas(Math.ceil(distance(start, end) * scale), LINE_HEIGHT)
+  const context = canvas.getContext('2d')
+  context.imageSmoothingQuality = 'high'
+  context.scale(scale, scale)
+  context.rotate(-Math.atan2(end.y - start.y, end.x - start.x))
+  context.drawImage(picture, -start.x, -start.y)
+  return pixelsOf(canvas)
+}
+
+/** Several: the engine's own threads spend more time waiting for each other than such small work takes. */
+function startReaders({ height }: Canvas) {
+  const workerData = {
+    model: join(options.models, options.rec),
+    keys: join(options.models, options.keys),
+  }
+  const count = Math.min(MAX_THREADS, Math.ceil(height / HEIGHT_WORTH_A_READER))
+  return Array.from(
+    { length: count },
+    () => new Worker(join(import.meta.dirname, 'line-reader.mjs'), { workerData }),
+  )
+}
+
+async function readLines(pictures: Image[], readers: Worker[]) {
+  const lines: Line[] = []
+  let next = 0
+  const readOn = async (reader: Worker) => {
+    while (next < pictures.length) {
+      const n = next++
+      reader.postMessage(pictures[n])
+      lines[n] = (await once(reader, 'message'))[0]
+    }
+    await reader.terminate()
+  }
+  await Promise.all(readers.map(readOn))
+  return lines
+}
+
+function describeBox({ box, confidence }: Line & { box: Box }, n: number) {
+  const points = box.map(({ x, y }) => `[x: ${Math.round(x - MARGIN)}, y: ${Math.round(y - MARGIN)}]`)
+  return `TextBox[${n}](+padding)[score(${confidence.toFixed(6)}),${points.join(', ')}]`
+}

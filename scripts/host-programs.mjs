@@ -1,0 +1,40 @@
+// Threads and child processes of the host. Node.js can't start TypeScript, so each is bundled into one file, which the
+// build and the unit tests both use.
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { cacheFolder, root } from './project.mjs'
+
+export const hostProgramsFolder = join(cacheFolder, 'programs')
+
+/** The host finds each by its name, with `hostProgramPath`. */
+const programs = [
+  'main/library/disk/file-thread.ts',
+  'main/library/documents/pdf-thread.ts',
+  'main/ocr/line-reader.ts',
+  'main/ocr/recognizer.ts',
+]
+
+/** Packages stay outside the bundles: these load native code and workers from beside themselves. */
+export default async function buildHostPrograms() {
+  const { build } = await import('vite')
+  mkdirSync(hostProgramsFolder, { recursive: true })
+  await Promise.all(
+    programs.map(async (source) => {
+      const { output } = await build({
+        configFile: false,
+        root,
+        logLevel: 'warn',
+        build: {
+          ssr: source,
+          write: false,
+          target: 'node20',
+          rolldownOptions: { output: { codeSplitting: false } },
+        },
+      })
+      const path = join(hostProgramsFolder, `${basename(source, '.ts')}.mjs`)
+      // A test may be starting the old file at this moment.
+      writeFileSync(`${path}.${process.pid}`, output[0].code, { mode: 0o755 })
+      renameSync(`${path}.${process.pid}`, path)
+    }),
+  )
+}

@@ -1,0 +1,84 @@
+// A library with PDFs and what lies beside them, as an earlier run of the application would have left it.
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+export interface StoredDocument {
+  /** Also its title in the library. */
+  name: string
+  pdf: Buffer
+  annotations?: object[]
+}
+
+/** A PDF of `tests/fixtures`, by its name without the extension. */
+export const fixturePdf = (name: string): StoredDocument => ({
+  name,
+  pdf: readFileSync(join(import.meta.dirname, `fixtures/${name}.pdf`)),
+})
+
+export function writeLibrary(userData: string, documents: StoredDocument[]) {
+  const library = join(userData, 'Sivu.library')
+  const write = (path: string, content: Buffer | unknown) => {
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, Buffer.isBuffer(content) ? content : JSON.stringify(content))
+  }
+  const time = new Date().toISOString()
+  const records = documents.map(({ name, pdf }) => ({
+    ...{
+      fileId: name,
+      name,
+      path: `/pdf/${name}/${name}.pdf`,
+      ext: '.pdf',
+      classify: 'pdf',
+      size: pdf.length,
+    },
+    ...{ workspaceId: 'bench', folderId: '', tags: [], cTime: time, stat: { birthtime: time, mtime: time } },
+  }))
+  write(join(library, 'file.json'), records)
+  for (const { name, pdf, annotations } of documents) {
+    write(join(library, 'pdf', name, `${name}.pdf`), pdf)
+    if (annotations) write(join(library, 'pdf', name, 'annotations.json'), annotations)
+  }
+  write(join(userData, 'SivuData/workspace/workspace.json'), [
+    { workspaceId: 'bench', name: 'Bench', path: library, icon: '', describe: '', isCurrent: true },
+  ])
+}
+
+const COLORS = ['#ffd400', '#ff6666', '#5fb236', '#2ea8e5', '#a28ae5']
+const KINDS = ['highlight', 'ink', 'note', 'image', 'text', 'underline', 'highlight'] as const
+const LINE = 15 // points
+/** One grey pixel: to draw the true pictures is not what is measured. */
+const PICTURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNoAAAAggCBd81ytgAAAABJRU5ErkJggg=='
+
+/** All kinds in turn, spread evenly over the first pages. */
+export function makeAnnotations(fileId: string, count: number, pageCount: number): object[] {
+  return Array.from({ length: count }, (_, index) => {
+    const type = KINDS[index % KINDS.length] as (typeof KINDS)[number]
+    const pageIndex = Math.floor((index * pageCount) / count)
+    const place = index % Math.ceil(count / pageCount)
+    const [x, y] = [60 + ((place * 83) % 300), 780 - ((place * 31) % 680)]
+    const isPicture = type === 'ink' || type === 'image'
+    return {
+      ...{ id: `MARK${index}`, type, fileId, position: { pageIndex, ...shapeOf(type, x, y) } },
+      ...{ color: COLORS[index % COLORS.length], pageLabel: String(pageIndex + 1), authorName: '', tags: [] },
+      sortIndex: `${padded(pageIndex, 5)}|${padded(index, 6)}|${padded(842 - y, 5)}`,
+      text: isPicture || type === 'note' ? '' : `Marked words ${index}`,
+      comment: index % 5 ? '' : 'What a reader thinks of it',
+      ...{ dateCreated: '2026-01-01T10:00:00.000Z', dateModified: '2026-01-01T10:00:00.000Z' },
+      ...(isPicture && { image: PICTURE }),
+    }
+  })
+}
+
+const padded = (value: number, width: number) => String(value).padStart(width, '0')
+
+function shapeOf(type: (typeof KINDS)[number], x: number, y: number): object {
+  if (type === 'ink') {
+    const path = Array.from({ length: 120 }, (_, step) => [x + step, y + 12 * Math.sin(step / 8)]).flat()
+    return { width: 2, paths: [path] }
+  }
+  if (type === 'note') return { rects: [[x, y, x + 22, y + 22]] }
+  if (type === 'text') return { rects: [[x, y, x + 120, y + 18]], fontSize: 12, rotation: 0 }
+  if (type === 'image') return { rects: [[x, y - 60, x + 150, y]] }
+  return { rects: [0, 1, 2].map((line) => [x, y - 11 - line * LINE, x + 170, y - line * LINE]) }
+}

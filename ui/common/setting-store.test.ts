@@ -1,0 +1,110 @@
+// @vitest-environment jsdom
+import dayjs from 'dayjs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeHost } from '../dev/fake-host'
+import { eventBus } from './events'
+import { SettingStore } from './setting-store'
+import { storeMessage } from './texts'
+import type { SettingsRecord } from './types'
+
+let stored: SettingsRecord
+let answerChange: () => void
+let asked: ReturnType<typeof fakeHost>['asked']
+let said: ReturnType<typeof fakeHost>['said']
+let store: SettingStore
+
+beforeEach(() => {
+  stored = {
+    language: 'en',
+    qaRetrieval: { enabled: false, embedding: {}, rerank: { enabled: true, topN: 6 } },
+  }
+  const fake = fakeHost({
+    'setting.getSetting': () => stored,
+    'setting.changeLanguage': () => undefined,
+    'setting.changeSetting': () => new Promise((resolve) => (answerChange = () => resolve(stored))),
+    'setting.changeTheme': () => true,
+    'setting.changeTray': () => undefined,
+  })
+  asked = fake.asked
+  said = fake.said
+  store = new SettingStore(fake.host, fake.hostChannel)
+})
+
+const push = (settings: SettingsRecord) => store.handleMessage({ type: 'setting:change', ipcData: settings })
+
+test.each([
+  ['zh-CN', 'zh', '取消', 'zh', 'zh-Hans'],
+  [undefined, 'en', 'Cancel', 'en', 'en'],
+  ['ko', 'en', 'Cancel', 'en', 'en'],
+  ['zh_tw', 'zh_tw', '取消', 'zh-tw', 'zh-Hant'],
+  ['fr', 'fr', 'Cancel', 'en', 'en'],
+])('a stored language %s starts as %s', async (language, normalized, cancel, dates, page) => {
+  dayjs.locale('en')
+  stored = { language }
+  await store.initSetting()
+  expect(store.settings.language).toBe(normalized)
+  expect(asked.slice(1)).toEqual(language === normalized ? [] : [['setting.changeLanguage', normalized]])
+  expect(storeMessage('sivu17', '取消')).toBe(cancel)
+  expect([dayjs.locale(), document.documentElement.lang]).toEqual([dates, page])
+  expect(store.supportLangs.map((one) => one.value).sort()).toEqual(['en', 'ja', 'zh', 'zh_tw'])
+  expect(said).toEqual([])
+})
+
+test('a value that equals the stored one is not sent; another one changes the copy at once', async () => {
+  await store.initSetting()
+  const before = store.settings
+  store.updateSetting('qaRetrieval', structuredClone(stored.qaRetrieval))
+  expect(store.settings).toBe(before)
+  expect([asked.length, said.length]).toEqual([1, 0])
+
+  store.updateSetting('chatAgentID', 'tutor')
+  expect(store.settings.chatAgentID).toBe('tutor')
+  expect(asked.at(-1)).toEqual(['setting.changeSetting', 'chatAgentID', 'tutor'])
+  expect(said).toEqual([['send-to-translate-window', { type: 'update-settings', data: store.settings }]])
+})
+
+test('a push replaces the record, but not what is still on its way to the host', async () => {
+  await store.initSetting()
+  store.updateSetting('name', 'a')
+  store.updateSetting('name', 'ab')
+  await push({ language: 'zh-Hant', name: 'a', other: 1 })
+  expect(store.settings).toEqual({ language: 'zh_tw', name: 'ab', other: 1 })
+  answerChange()
+  await vi.waitFor(async () => {
+    await push({ language: 'en', name: 'host' })
+    expect(store.settings.name).toBe('host')
+  })
+  await store.handleMessage({ type: 'download-file-done', ipcData: { name: 'no' } })
+  expect(store.settings.name).toBe('host')
+})
+
+test('pushes are followed between the two calls of the root', () => {
+  const message = { type: 'setting:change', ipcData: { language: 'en', heard: true } }
+  eventBus.emit('renderer:message', message)
+  expect(store.settings.heard).toBeUndefined()
+  store.handleChangeSettingMessage()
+  eventBus.emit('renderer:message', message)
+  expect(store.settings.heard).toBe(true)
+  store.removeChangeSettingHandler()
+  eventBus.emit('renderer:message', { type: 'setting:change', ipcData: { language: 'en' } })
+  expect(store.settings.heard).toBe(true)
+})
+
+test('theme, tray and language have requests of their own', async () => {
+  await store.initSetting()
+  await store.changeTheme('dark')
+  store.changeTray(false)
+  expect(store.settings).toMatchObject({
+    themeSource: 'dark',
+    shouldUseDarkColors: true,
+    tray: { enabled: false },
+  })
+  expect(said).toHaveLength(1)
+  await store.changeLanguage('ja')
+  expect(said).toHaveLength(2)
+  expect(asked.slice(1)).toEqual([
+    ['setting.changeTheme', 'dark'],
+    ['setting.changeTray', { enabled: false }],
+    ['setting.changeLanguage', 'ja'],
+  ])
+})

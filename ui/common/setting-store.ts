@@ -1,0 +1,122 @@
+// The window's copy of the settings record, which the host owns, and the language that follows from it.
+import dayjs from 'dayjs'
+import 'dayjs/locale/ja'
+import 'dayjs/locale/zh'
+import 'dayjs/locale/zh-tw'
+import { compareStructural, makeObservable, observableRef, runInAction } from 'mobx'
+import { type EventPayload, eventBus } from './events'
+import type { HostChannel, Sivu } from './host'
+import {
+  getSupportedLanguages,
+  normalizeAppLanguage,
+  toDateLocaleLanguage,
+  toDocumentLanguage,
+} from './languages'
+import { instance } from './texts'
+import type { SettingsRecord, ThemeSource } from './types'
+
+export class SettingStore {
+  /** Replaced whole with every change, never changed in place. */
+  settings: SettingsRecord = {}
+  supportLangs = [{ value: 'en', label: 'English' }]
+
+  /** Values on their way to the host. A push that left before they arrived must not take them back. */
+  readonly #unanswered = new Map<string, unknown>()
+  readonly #host: Sivu
+  readonly #channel: HostChannel
+
+  constructor(host: Sivu, channel: HostChannel) {
+    this.#host = host
+    this.#channel = channel
+    makeObservable(this, { settings: observableRef, supportLangs: observableRef })
+  }
+
+  async initSetting() {
+    const stored = (await this.#host.setting.getSetting()) as SettingsRecord
+    const language = normalizeAppLanguage(stored.language)
+    if (stored.language !== language) await this.#host.setting.changeLanguage(language)
+    runInAction(() => {
+      this.settings = { ...stored, language }
+      this.supportLangs = getSupportedLanguages()
+    })
+    await applyLanguage(language)
+  }
+
+  handleChangeSettingMessage() {
+    eventBus.on('renderer:message', this.handleMessage)
+  }
+
+  removeChangeSettingHandler() {
+    eventBus.off('renderer:message', this.handleMessage)
+  }
+
+  handleMessage = async ({ type, ipcData }: EventPayload<'renderer:message'>) => {
+    if (type !== 'setting:change' || !ipcData) return
+    const stored = ipcData as SettingsRecord
+    const language = normalizeAppLanguage(stored.language)
+    this.#replace({ ...stored, language, ...Object.fromEntries(this.#unanswered) })
+    await applyLanguage(language)
+  }
+
+  /** Changes the copy at once and does not wait for the host. A value that equals the present one is not sent. */
+  updateSetting<Key extends string>(key: Key, value: SettingsRecord[Key]) {
+    if (compareStructural(this.settings[key], value)) return
+    this.#replace({ ...this.settings, [key]: value })
+    this.#unanswered.set(key, value)
+    const forget = () => {
+      if (this.#unanswered.get(key) === value) this.#unanswered.delete(key)
+    }
+    this.#host.setting.changeSetting(key, value).then(forget, (error) => {
+      forget()
+      console.error(`The setting "${key}" was not stored:`, error)
+    })
+    this.syncTranslateWindowSettings()
+  }
+
+  /** For forms with a button to save: the copy changes once the host has stored the value, and a failure is told. */
+  async storeSetting<Key extends string>(key: Key, value: SettingsRecord[Key]) {
+    await this.#host.setting.changeSetting(key, value)
+    this.#replace({ ...this.settings, [key]: value })
+    this.syncTranslateWindowSettings()
+  }
+
+  /** The window changes at once; whether the system is dark, only the host knows. */
+  async changeTheme(themeSource: ThemeSource) {
+    this.#replace({ ...this.settings, themeSource })
+    const shouldUseDarkColors = await this.#host.setting.changeTheme(themeSource)
+    this.#replace({ ...this.settings, shouldUseDarkColors })
+    this.syncTranslateWindowSettings()
+  }
+
+  changeTray(enabled: boolean) {
+    this.#replace({ ...this.settings, tray: { enabled } })
+    this.#host.setting
+      .changeTray({ enabled })
+      .catch((error) => console.error('The tray setting was not stored:', error))
+  }
+
+  async changeLanguage(code: string) {
+    const language = normalizeAppLanguage(code)
+    this.#replace({ ...this.settings, language })
+    await applyLanguage(language)
+    await this.#host.setting.changeLanguage(language)
+    this.syncTranslateWindowSettings()
+  }
+
+  /** The quick-translate window keeps a copy of its own. */
+  syncTranslateWindowSettings(data: SettingsRecord = this.settings) {
+    this.#channel.send('send-to-translate-window', { type: 'update-settings', data })
+  }
+
+  #replace(settings: SettingsRecord) {
+    runInAction(() => {
+      this.settings = settings
+    })
+  }
+}
+
+async function applyLanguage(language: string) {
+  await instance.changeLanguage(language)
+  document.documentElement.lang = toDocumentLanguage(language)
+  dayjs.locale(toDateLocaleLanguage(language))
+}

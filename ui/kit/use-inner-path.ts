@@ -1,0 +1,27 @@
+import { useEffect } from 'react'
+
+/** A step to an inner view of a page. */
+export interface PathItem {
+  label: string
+  onClick?(): void
+}
+
+/** What a frame with a breadcrumb hands to its pages. */
+export interface InnerViewProps {
+  /** Reports the path to the inner view that is shown; an empty one at the start view. */
+  onPathChange(path: PathItem[]): void
+  /** The page returns to its start view whenever this number changes. */
+  resetSignal: number
+}
+
+/** Names the view in the way that the settings show above it, for as long as it is there. */
+export function useInnerPath(
+  label: string,
+  onBack: () => void,
+  onPathChange: InnerViewProps['onPathChange'] | undefined,
+) {
+  useEffect(() => {
+    onPathChange?.([{ label, onClick: onBack }])
+    return () => onPathChange?.([])
+  }, [label, onBack, onPathChange])
+}

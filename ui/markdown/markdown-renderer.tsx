@@ -1,0 +1,100 @@
+import { Typography } from '@mantine/core'
+import { memo, useMemo } from 'react'
+import Markdown, { type Components } from 'react-markdown'
+import rehypeSanitize from 'rehype-sanitize'
+import remarkGfm from 'remark-gfm'
+import { cn } from '../common/class-names'
+import { extractMarkdownCodeBlock } from './code-block'
+import { useFormulas } from './formulas'
+import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
+import { MarkdownLink } from './markdown-link'
+import css from './markdown-renderer.module.css'
+import { madeOnce } from './syntax'
+
+const gfm = madeOnce(remarkGfm)
+
+export interface MarkdownRendererProps {
+  source: string
+  className?: string
+  /** Instead of the usual ones, by the name of the element. */
+  components?: Components
+  /** TeX between single and double dollar signs. */
+  enableMath?: boolean
+  /** For what comes from outside: keeps only harmless elements and attributes. */
+  sanitize?: boolean
+  /** Leaves HTML out, which otherwise shows as it is written. It never becomes elements. */
+  skipHtml?: boolean
+  /** Code can be copied and saved. */
+  codeBlockActions?: boolean
+  inlineCodeClassName?: string
+  codeBlockProps?: Omit<MarkdownCodeBlockProps, 'className' | 'children'>
+}
+
+/** Shows Markdown: answers, descriptions, pages to read. */
+export const MarkdownRenderer = memo(function MarkdownRenderer({
+  source,
+  className,
+  components,
+  enableMath = false,
+  sanitize = false,
+  skipHtml = false,
+  codeBlockActions = false,
+  inlineCodeClassName,
+  codeBlockProps,
+}: MarkdownRendererProps) {
+  const formulas = useFormulas(enableMath && source.includes('$'))
+  const plugins = useMemo(
+    () => ({
+      remarkPlugins: [gfm, ...(formulas?.remarkPlugins ?? [])],
+      // Formulas last: what they are made of is no element of a harmless text.
+      rehypePlugins: [...(sanitize ? [rehypeSanitize] : []), ...(formulas?.rehypePlugins ?? [])],
+    }),
+    [formulas, sanitize],
+  )
+  const renderers = useMemo(
+    () => ({
+      ...usualRenderers,
+      ...(codeBlockActions && codeRenderers(inlineCodeClassName, codeBlockProps)),
+      ...formulas?.components,
+      ...components,
+    }),
+    [codeBlockActions, inlineCodeClassName, codeBlockProps, formulas, components],
+  )
+  return (
+    <Typography className={cn(css.text, className)}>
+      <Markdown {...plugins} components={renderers} skipHtml={skipHtml}>
+        {source}
+      </Markdown>
+    </Typography>
+  )
+})
+
+const usualRenderers: Components = {
+  a: MarkdownLink,
+  // What is wider than the text can be scrolled.
+  table: ({ node: _, ...props }) => (
+    <div className={css.table}>
+      <table {...props} />
+    </div>
+  ),
+}
+
+function codeRenderers(
+  inlineClassName: string | undefined,
+  blockProps: MarkdownRendererProps['codeBlockProps'],
+): Components {
+  return {
+    pre({ node: _, children, ...props }) {
+      const block = extractMarkdownCodeBlock(children)
+      if (!block) return <pre {...props}>{children}</pre>
+      return (
+        <MarkdownCodeBlock {...blockProps} className={block.className}>
+          {block.code}
+        </MarkdownCodeBlock>
+      )
+    },
+    code: ({ node: _, className, ...props }) => (
+      <code className={cn(css.inlineCode, inlineClassName, className)} {...props} />
+    ),
+  }
+}

@@ -1,0 +1,104 @@
+// @vitest-environment jsdom
+import { notifications } from '@mantine/notifications'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type Answers, fakeHost } from '../dev/fake-host'
+import '../dev/test-dom'
+import type { MarkdownRendererProps } from '.'
+
+const answers: Answers = {}
+const fake = fakeHost(answers)
+globalThis.SIVU = fake.host
+const { KitProvider } = await import('../kit')
+const { MarkdownRenderer } = await import('.')
+
+beforeEach(() => {
+  fake.asked.length = 0
+})
+afterEach(() => {
+  notifications.clean()
+  cleanup()
+})
+
+function draw(source: string, props: Partial<MarkdownRendererProps> = {}) {
+  const { container } = render(
+    <KitProvider env="test">
+      <MarkdownRenderer source={source} {...props} />
+    </KitProvider>,
+  )
+  return container.querySelector('.mantine-Typography-root') as HTMLElement
+}
+
+const html = 'a <img src=x onerror=alert(1)> b'
+
+test.each<[name: string, source: string, props: Partial<MarkdownRendererProps>, html: RegExp]>([
+  ['HTML shows as text', html, {}, /a &lt;img src=x onerror=alert\(1\)&gt; b/],
+  ['sanitised text has no HTML', html, { sanitize: true }, /a {2}b/],
+  ['HTML can be left out', html, { skipHtml: true }, /a {2}b/],
+  ['a link that would run is dead', '[a](javascript:alert(1))', {}, /<span>a<\/span>/],
+  ['a file beside the text is no link', '[a](b.md)', {}, /<span>a<\/span>/],
+  ['links open outside', '[a](https://b.invalid/)', {}, /href="https:\/\/b.invalid\/" target="_blank"/],
+  ['dollar signs are only text', '$x$', {}, /<p>\$x\$<\/p>/],
+  ['tables', '|a|b|\n|-|-|\n|1|2|', {}, /<td>1<\/td><td>2<\/td>/],
+  ['code without actions', '```js\na\n```', {}, /<pre><code class="language-js">a\n<\/code><\/pre>/],
+])('%s', (_, source, props, expected) => {
+  expect(draw(source, props).innerHTML).toMatch(expected)
+})
+
+test('formulas are typeset, also in sanitised text, and a wrong one shows its source', async () => {
+  const text = draw('$x^2$, $\\f{a}{b}$\n\n$$x$$\n\n$$\n\\wrong\n$$', { enableMath: true, sanitize: true })
+  await vi.waitFor(() => expect(text.querySelectorAll('.katex')).toHaveLength(4))
+  expect(text.querySelectorAll('.katex-display')).toHaveLength(2)
+  expect(text.querySelector('[style*="color"]')?.textContent).toContain('\\wrong')
+})
+
+test.each([
+  ['Python', '/a/notes.PY', '/a/notes.PY', 'py'],
+  ['Python', '/a/notes', '/a/notes.py', 'py'],
+  ['', '/a/notes.md', '/a/notes.md.txt', 'txt'],
+  ['constructor', '/a/b.txt', '/a/b.txt', 'txt'],
+])('code in "%s" that is saved as %s is in %s', async (language, chosen, path, ext) => {
+  answers.openDialog = () => ({ path: chosen, name: '', extension: '' })
+  answers['file.saveExtFile'] = () => undefined
+  draw(`\`\`\`${language}\nprint()\n\`\`\``, { codeBlockActions: true })
+  screen.getByText(language || 'plaintext')
+  fireEvent.click(screen.getByRole('button', { name: 'Download' }))
+  await screen.findByText('Exported')
+  expect(fake.asked).toMatchObject([
+    ['openDialog', 'showSaveDialogSync', { defaultPath: `snippet.${ext}` }],
+    ['file.saveExtFile', path, { fileName: '', data: 'print()\n', ext }, true],
+  ])
+})
+
+test('what cannot be saved or copied is said; a cancelled dialog is not', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  answers['file.saveExtFile'] = () => Promise.reject(new Error('The disk is full'))
+  answers.openDialog = () => undefined
+  draw('```\na\n```', { codeBlockActions: true })
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+  press('Download')
+  await vi.waitFor(() => expect(fake.asked).toHaveLength(1))
+  press('Copy')
+  await screen.findByText('Copy failed')
+  expect(screen.queryByText('Export failed')).toBeNull()
+
+  answers.openDialog = () => ({ path: '/a/b', name: 'b', extension: '' })
+  press('Download')
+  await screen.findByText('The disk is full')
+
+  answers.copyToClipboard = () => undefined
+  press('Copy')
+  await screen.findByText('Copied')
+  expect(fake.asked.at(-1)).toEqual(['copyToClipboard', 'a\n'])
+})
+
+test("a caller's own renderer for blocks leaves the usual one for code in the line", () => {
+  const text = draw('`a`\n\n```\nb\n```', {
+    codeBlockActions: true,
+    inlineCodeClassName: 'mine',
+    components: { pre: () => <hr /> },
+  })
+  expect(text.querySelector('code')?.className).toMatch(/inlineCode.* mine/)
+  expect(text.querySelector('hr')).not.toBeNull()
+  expect(screen.queryByRole('button')).toBeNull()
+})

@@ -1,0 +1,4 @@
+// Where the window is and how it gets elsewhere, for the areas; the shell draws the result.
+export { HOME_PAGE, HOME_PARH } from './home-page'
+export { hasReader, navigateToReader } from './navigate-to-reader'
+export { type TabPage, tabsStore } from './tabs-store'

@@ -1,0 +1,106 @@
+import { Button, Textarea, TextInput } from '@mantine/core'
+import { FolderOpen, Plus, Trash2 } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { useStores } from '../../common/inject'
+import { storeMessage, useText } from '../../common/texts'
+import type { WorkspaceRecord } from '../../common/types'
+import { FormHead, FormRow, FormRows, IconButton, PageMark, SidebarRow, toast } from '../../kit'
+import { CreateWorkspaceDialog, IconField, useWorkspaceActions, WorkspaceSign } from '../../library'
+import css from './settings-page.module.css'
+
+/** In the settings: all workspaces, and what can be set for the chosen one. */
+export const SettingSpaceList = observer(function SettingSpaceList() {
+  const t = useText()
+  const { workspaceStore } = useStores()
+  const { remove } = useWorkspaceActions()
+  const [selectedId, setSelectedId] = useState(workspaceStore.spaceList[0]?.workspaceId)
+  const [isCreating, setCreating] = useState(false)
+  const selected = workspaceStore.getWorkspaceFromId(selectedId ?? '') ?? workspaceStore.curWorkspace
+  const showCreated = () => {
+    setSelectedId(workspaceStore.curWorkspace?.workspaceId)
+    toast.success(storeMessage('sivu1020', '创建成功'), storeMessage('sivu1021', '工作空间已创建'))
+  }
+  return (
+    <div className={css.page}>
+      <div className={css.list}>
+        <div>
+          {workspaceStore.spaceList.map((workspace) => (
+            <SidebarRow
+              key={workspace.workspaceId}
+              className={css.workspace}
+              icon={<WorkspaceSign icon={workspace.icon} />}
+              label={workspace.name}
+              title={workspace.name}
+              aria-current={workspace.workspaceId === selected?.workspaceId}
+              onClick={() => setSelectedId(workspace.workspaceId)}
+              actions={
+                <IconButton
+                  size="sm"
+                  label={t('sivu2316', '移除“{{name}}”', { name: workspace.name })}
+                  onClick={() => remove(workspace)}
+                >
+                  <Trash2 size={16} />
+                </IconButton>
+              }
+            />
+          ))}
+        </div>
+        <Button leftSection={<Plus size={16} />} onClick={() => setCreating(true)}>
+          {t('sivu1029', '新建空间')}
+        </Button>
+      </div>
+      {selected && <WorkspaceSettings key={selected.workspaceId} workspace={selected} />}
+      <CreateWorkspaceDialog opened={isCreating} onClose={() => setCreating(false)} onCreated={showCreated} />
+    </div>
+  )
+})
+
+/** Whatever is changed is stored at once, text with each letter. */
+function WorkspaceSettings({ workspace }: { workspace: WorkspaceRecord }) {
+  const t = useText()
+  const { change, openFolder } = useWorkspaceActions()
+  const { name, icon, path, describe } = workspace
+  return (
+    <section aria-label={t('sivu1030', '空间设置')}>
+      <FormHead title={t('sivu1030', '空间设置')} />
+      <FormRows>
+        <FormRow label={t('sivu1035', '空间名称')} htmlFor="workspace-name">
+          <div className={css.field}>
+            <TextInput
+              id="workspace-name"
+              value={name}
+              onChange={(event) => change(workspace, { name: event.currentTarget.value })}
+            />
+            <IconField
+              icon={icon}
+              fallback={<PageMark size={16} />}
+              onChange={(chosen) => change(workspace, { icon: chosen })}
+            />
+          </div>
+        </FormRow>
+        <FormRow label={t('sivu1036', '空间路径')} htmlFor="workspace-path">
+          <div className={css.field}>
+            <TextInput id="workspace-path" readOnly value={path} title={path} />
+            <IconButton
+              size="lg"
+              variant="default"
+              label={t('sivu127', '打开文件夹')}
+              onClick={() => openFolder(workspace)}
+            >
+              <FolderOpen size={16} />
+            </IconButton>
+          </div>
+        </FormRow>
+        <FormRow label={t('sivu1037', '空间描述')} htmlFor="workspace-describe">
+          <Textarea
+            id="workspace-describe"
+            rows={4}
+            value={describe ?? ''}
+            onChange={(event) => change(workspace, { describe: event.currentTarget.value })}
+          />
+        </FormRow>
+      </FormRows>
+    </section>
+  )
+}

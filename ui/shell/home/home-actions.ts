@@ -1,0 +1,20 @@
+// What one can begin with on the home page. A new feature is a line here.
+import { FileUp, type LucideIcon } from 'lucide-react'
+import type { Stores } from '../../common/inject'
+import type { TextPair } from '../../common/texts'
+
+export interface HomeAction {
+  icon: LucideIcon
+  title: TextPair
+  hint: TextPair
+  run(stores: Stores): unknown
+}
+
+export const homeActions: HomeAction[] = [
+  {
+    icon: FileUp,
+    title: ['sivu119', '导入文档'],
+    hint: ['sivu120', '支持文档、视频、音频等多种格式'],
+    run: ({ dataStore }) => dataStore.selectFile(),
+  },
+]
