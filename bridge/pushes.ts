@@ -1,5 +1,6 @@
 // What the host says without being asked: streams of pushes to a page, and one-way messages from a page.
 import type { ChatNotifications } from './ai'
+import type { PluginNotifications } from './plugins'
 import type {
   DeepLinkNavigation,
   DownloadProgress,
@@ -11,7 +12,7 @@ import type {
 } from './records'
 
 /** The general notification stream: type → data. A feature adds the types that it sends. */
-export interface Notifications extends ChatNotifications {
+export interface Notifications extends ChatNotifications, PluginNotifications {
   'setting:change': SettingsRecord
   'download-file-progress': DownloadProgress
   'download-file-done': {

@@ -304,21 +304,6 @@ export interface MediaSubtitleRenderProps {
   height?: number
 }
 
-// AI
-
-export interface PluginManifest {
-  pluginId: string
-  version: string
-  [key: string]: unknown
-}
-
-export interface PluginInstallReply {
-  success: boolean
-  pluginsConfig?: Map<string, PluginManifest>
-  plugin?: unknown
-  error?: unknown
-}
-
 // Dialogs
 
 export interface FileFilter {

@@ -1,0 +1,46 @@
+// What the host hands to a plugin's `getInstance`. Plugin authors read `docs/plugins.md`.
+
+/** ffprobe's JSON with `-show_format -show_streams`. It writes most numbers as text. */
+export interface MediaProbe {
+  format: { duration?: string; format_name?: string; [field: string]: unknown }
+  streams: {
+    codec_type?: string
+    codec_name?: string
+    sample_rate?: string
+    channels?: number
+    [field: string]: unknown
+  }[]
+}
+
+export interface FfmpegRunner {
+  /** Throws with ffmpeg's last words when it fails. Aborting the signal ends the process. */
+  run(args: string[], signal?: AbortSignal): Promise<void>
+  probe(path: string): Promise<MediaProbe>
+}
+
+export interface VoiceInfo {
+  /** The `file:` URL of the voice's reference sample; null when there is none. */
+  audioUrl: string | null
+  /** The transcript of that sample. */
+  refText?: string
+}
+
+/** The members that the host sets. They replace settings of the same name. */
+export interface PluginHostMembers {
+  /** The plugin's own folder, which outlasts updates and uninstalls. */
+  pluginDataDir: string
+  ffmpeg: FfmpegRunner
+  ffmpegPath: string
+  ffprobePath: string
+  path7za: string
+  /** Sends an event to the main window. Never throws. */
+  eventEmitter(type: string, data?: unknown): void
+  getSystemProxyConfig(): Promise<{ host: string; port: string } | null>
+  getVoiceInfoByValue(value: string): Promise<VoiceInfo>
+  /** The folder of the Whisper models, as the user has set it at this moment. */
+  getWhisperModelPath(): string
+}
+
+/** The plugin's stored settings, `httpAgent` when a proxy applies, and the host's members. */
+export type PluginContext<Settings = Record<string, unknown>> = Settings &
+  PluginHostMembers & { httpAgent?: unknown }
