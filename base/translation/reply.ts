@@ -1,0 +1,112 @@
+// Reads the translations out of a chat model's reply, whole or while it arrives.
+import { isRecord, textOf } from '../values'
+import { extractJSONFromText, parseJsonOrUndefined } from './extract-json'
+
+export interface TranslatedItem {
+  /** The text's position in the prompt. */
+  index: number
+  text: string
+}
+
+const THINK_START = '<think>'
+const THINK_END = '</think>'
+
+/**
+ * Returns the translations by their position among the `count` texts asked for. What the reply lacks or leaves empty
+ * is missing from the map. Of a reply that was cut off, the complete items count.
+ */
+export function readTranslationReply(reply: string, count: number): Map<number, string> {
+  const answer = withoutThinking(reply) ?? ''
+  const items = normalizeServiceTranslateResult(extractJSONFromText(answer))
+  if (!items.length) createServiceTranslateStreamParser((item) => items.push(item)).push(answer)
+  if (!items.length && count === 1) items.push({ index: 0, text: extractPlainTextFromResponse(answer) })
+  const valid = items.filter(
+    ({ index, text }) => text && Number.isInteger(index) && index >= 0 && index < count,
+  )
+  return new Map(valid.map(({ index, text }) => [index, text]))
+}
+
+/** Calls `onItem` for each object of the reply's array as soon as it is complete. Its text may be empty. */
+export function createServiceTranslateStreamParser(onItem: (item: TranslatedItem) => void) {
+  /** The reply's beginning, kept until it is clear that the model's thinking is over. */
+  let head: string | undefined = ''
+  let isInArray = false
+  let isInString = false
+  let isEscaped = false
+  let depth = 0
+  let object = ''
+
+  function scan(character: string) {
+    if (!isInArray) {
+      isInArray = character === '['
+      return
+    }
+    if (depth === 0 && character !== '{') return
+    object += character
+    if (isEscaped) isEscaped = false
+    else if (isInString && character === '\\') isEscaped = true
+    else if (character === '"') isInString = !isInString
+    else if (!isInString && character === '{') depth++
+    else if (!isInString && character === '}' && --depth === 0) endObject()
+  }
+
+  function endObject() {
+    const entry = parseJsonOrUndefined(object)
+    object = ''
+    if (isRecord(entry) && typeof entry.index === 'number')
+      onItem({ index: entry.index, text: textIn(entry) })
+  }
+
+  return {
+    push(delta: string) {
+      let text: string | undefined = delta
+      if (head !== undefined) {
+        head += delta
+        text = withoutThinking(head)
+        if (text === undefined) return
+        head = undefined
+      }
+      for (const character of text) scan(character)
+    },
+  }
+}
+
+/** Returns undefined while the text is, or may still become, an open block of thinking. */
+function withoutThinking(reply: string): string | undefined {
+  const text = reply.trimStart()
+  if (THINK_START.startsWith(text)) return undefined
+  if (!text.startsWith(THINK_START)) return text
+  const end = text.indexOf(THINK_END)
+  return end < 0 ? undefined : text.slice(end + THINK_END.length)
+}
+
+function normalizeServiceTranslateResult(value: unknown): TranslatedItem[] {
+  const entries = isRecord(value) ? value.data : value
+  if (!Array.isArray(entries)) return []
+  return entries.flatMap((entry: unknown, position) => {
+    if (typeof entry === 'string') return { index: position, text: entry.trim() }
+    if (!isRecord(entry)) return []
+    const index = Number(entry.index ?? position)
+    return { index: Number.isFinite(index) ? index : position, text: textIn(entry) }
+  })
+}
+
+const textIn = (entry: Record<string, unknown>) =>
+  textOf(entry.text ?? entry.translation ?? entry.translatedText)
+
+/** Unlike "[1] Melville" and "{v1} is small", which are texts. */
+const BEGINS_AS_JSON = /^(\[\s*([{"\]]|$)|\{\s*(["}]|$))/
+const IS_BRACKETED = /^(\[[\s\S]*\]|\{[\s\S]*\})$/
+
+/** Asked for one text, some models answer with its bare translation. */
+function extractPlainTextFromResponse(reply: string): string {
+  const fenced = /```(?:json|text)?\s*([\s\S]*?)```/i.exec(reply)?.[1]
+  const content = (fenced ?? reply).trim()
+  const value = parseJsonOrUndefined(content)
+  if (typeof value === 'string') return value.trim()
+  const isCutFence = content.startsWith('```')
+  const holdsCutArray = /\[\s*\{\s*"/.test(content)
+  return isCutFence || holdsCutArray || BEGINS_AS_JSON.test(content) || IS_BRACKETED.test(content)
+    ? ''
+    : content
+}

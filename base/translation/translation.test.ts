@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { findTranslationLanguage } from './languages'
+import { buildTranslationConstraints, buildTranslationPrompt, splitTranslateInputsByChars } from './prompt'
+import { createServiceTranslateStreamParser, readTranslationReply, type TranslatedItem } from './reply'
+
+test.each<[string, string, number, Record<number, string>]>([
+  ['items in any order', '[{"index":1,"text":"b"},{"index":"0","translation":"a"}]', 2, { 0: 'a', 1: 'b' }],
+  ['a fence after a preamble', 'Here:\n```json\n{"data":["a","b"]}\n```', 2, { 0: 'a', 1: 'b' }],
+  ['empty and unknown items', '[{"index":0,"text":" "},{"index":7,"text":"x"}]', 2, {}],
+  ['a cut reply', '[{"index":0,"text":"a \\" } [1]"},{"index":1,"text":"b', 2, { 0: 'a " } [1]' }],
+  ['the only item cut', '[{"index":0,"text":"鲸鱼', 1, {}],
+  ['the only item cut in a fence', '```json\n[{"index":0,"text":"鲸鱼', 1, {}],
+  ['a draft', '<think>[{"index":0,"text":"draft"}]</think>[{"index":1,"text":"b"}]', 2, { 1: 'b' }],
+  ['thinking without an end', '<think>[{"index":0,"text":"draft"}]', 1, {}],
+  ['plain text for one item', '[1] 鲸鱼', 1, { 0: '[1] 鲸鱼' }],
+  ['plain text for two items', '鲸鱼', 2, {}],
+])('reads a reply with %s', (_, reply, count, expected) => {
+  expect(Object.fromEntries(readTranslationReply(reply, count))).toEqual(expected)
+})
+
+test('the stream parser reports each item when it is complete, and none of the thinking', () => {
+  const items: TranslatedItem[] = []
+  const parser = createServiceTranslateStreamParser((item) => items.push(item))
+  for (const character of ' <think>[{"index":0,"text":"x"}]</think>[{"index":0,"text":"{a}"},{"index":1')
+    parser.push(character)
+  expect(items).toEqual([{ index: 0, text: '{a}' }])
+  parser.push(',"text":"b"}]')
+  expect(items).toHaveLength(2)
+})
+
+test('the prompt holds the constraints and ends with the numbered texts', () => {
+  const constraints = buildTranslationConstraints({ prompt: ' Be brief. ', glossary: 'whale => 鲸\r\n\n' })
+  const { system, user } = buildTranslationPrompt(['a', 'b'], { target: 'zh_cn', source: 'en', constraints })
+  expect(system).toContain('Target language: zh_cn. The source language is en.')
+  expect(user).toContain(
+    'Additional constraints:\nBe brief.\n\nTerminology glossary:\n- whale => 鲸\nWhen the',
+  )
+  expect(user.endsWith('Input:\n[{"index":0,"text":"a"},{"index":1,"text":"b"}]')).toBe(true)
+  expect(buildTranslationConstraints({ glossary: 'whale => 鲸', useGlossary: false })).toBe('')
+})
+
+test('batches keep the order and the budget, except for an item that exceeds it alone', () => {
+  const items = [26, 26, 200, 1].map((length) => ({ text: 'x'.repeat(length) }))
+  expect(splitTranslateInputsByChars(items, 100).map((batch) => batch.length)).toEqual([2, 1, 1])
+})
+
+test.each([
+  ['zh-CN', 'zh_cn'],
+  ['zh_tw', 'zh_tw'],
+  ['pt-BR', 'pt'],
+  ['German', 'de'],
+  ['tlh', undefined],
+])('finds the language %s', (given, code) => expect(findTranslationLanguage(given)?.code).toBe(code))
