@@ -1,6 +1,6 @@
 // What the other areas of the host use of the library.
 
-export { ffmpegPath, ffprobePath } from './assets/media'
+export { probeAudioDuration } from './assets/media'
 export { downloadToFile, type FileDownload } from './disk/download-to-file'
 export * from './disk/files'
 export {

@@ -3,6 +3,7 @@ import type { RequestGroup } from '../host'
 import { presetRequests } from './presets'
 import { retrievalRequests } from './retrieval'
 
+export * from './audio'
 export * from './services'
 
 export const pluginRequests: RequestGroup = () => ({ ...retrievalRequests, ...presetRequests })

@@ -1,14 +1,7 @@
 // What ffmpeg and ffprobe do for the library.
 import { basename, dirname, extname, join } from 'node:path'
 import type { DocumentPlace, VideoInfo } from '../../../bridge/records'
-import {
-  appLogger,
-  type Handlers,
-  pathExists,
-  placeFile,
-  readProcessOutput,
-  resolveResourcePath,
-} from '../../host'
+import { appLogger, ffmpeg, type Handlers, pathExists, placeFile } from '../../host'
 import { resolveWorkspaceFilePath } from '../disk/files'
 import { cleanFileName } from '../disk/host-files'
 import { ensureTempFolder } from '../disk/temp-files'
@@ -16,19 +9,8 @@ import { ensureTempFolder } from '../disk/temp-files'
 export const mediaRequests = {
   'file.mediaToWav': mediaToWav,
   'file.audioFileToWav': audioFileToWav,
-  'file.getAudioDuration': getAudioDuration,
+  'file.getAudioDuration': probeAudioDuration,
 } satisfies Handlers
-
-export const ffmpegPath = toolPath('ffmpeg')
-export const ffprobePath = toolPath('ffprobe')
-
-function toolPath(tool: string): string {
-  const name = process.platform === 'darwin' ? tool : `${tool}.exe`
-  return resolveResourcePath(
-    `../ffmpeg/${name}`,
-    `./resources/ffmpeg/${process.platform}/${process.arch}/${name}`,
-  )
-}
 
 /** The WAV file lies beside the media, where speech recognition looks for it. */
 async function mediaToWav({ path, workspaceId }: DocumentPlace): Promise<string> {
@@ -48,8 +30,9 @@ async function audioFileToWav(path: string): Promise<string> {
   return target
 }
 
-async function getAudioDuration(path: string): Promise<number> {
-  const { format } = await probe(path).catch(logged('获取音频时长失败:'))
+/** In seconds. */
+export async function probeAudioDuration(path: string): Promise<number> {
+  const { format } = await ffmpeg.probe(path).catch(logged('获取音频时长失败:'))
   const seconds = Number(format?.duration)
   if (!(seconds > 0)) throw new Error('无法获取音频时长')
   return seconds
@@ -61,7 +44,7 @@ const logged = (message: string) => (error: unknown) => {
 }
 
 export async function readVideoInfo(path: string): Promise<VideoInfo> {
-  const { format, streams } = await probe(path)
+  const { format, streams } = await ffmpeg.probe(path)
   return {
     duration: Number(format?.duration) || 0,
     bitrate: Number(format?.bit_rate) || 0,
@@ -72,21 +55,10 @@ export async function readVideoInfo(path: string): Promise<VideoInfo> {
 
 /** The picture at one second as PNG; empty for a video that is shorter. */
 export const readFrame = (video: string): Promise<Buffer> =>
-  run(ffmpegPath, ['-ss', '1', '-i', video, ...'-frames:v 1 -c:v png -f image2pipe -'.split(' ')])
+  ffmpeg.run(['-ss', '1', '-i', video, ...'-frames:v 1 -c:v png -f image2pipe -'.split(' ')])
 
 /** What speech recognition wants. */
 const SPEECH_FORMAT = '-vn -ar 16000 -ac 1 -c:a pcm_s16le -f wav'.split(' ')
 
 const convertToWav = (source: string, target: string): Promise<void> =>
-  placeFile(target, (path) => run(ffmpegPath, ['-i', source, ...SPEECH_FORMAT, path]))
-
-interface ProbedMedia {
-  /** Numbers come as text. */
-  format?: { duration?: string; bit_rate?: string; format_name?: string }
-  streams?: { codec_name?: string }[]
-}
-
-const probe = async (path: string): Promise<ProbedMedia> =>
-  JSON.parse(String(await run(ffprobePath, ['-show_format', '-show_streams', '-of', 'json', path])))
-
-const run = (program: string, args: string[]) => readProcessOutput(program, ['-v', 'error', ...args])
+  placeFile(target, (path) => ffmpeg.run(['-i', source, ...SPEECH_FORMAT, path]))

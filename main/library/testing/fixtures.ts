@@ -8,8 +8,7 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { afterEach, beforeEach, onTestFinished } from 'vitest'
 import yazl from 'yazl'
-import { defaultLibraryPath, resolveUserDataPath, workspaceListPath } from '../../host'
-import { ffmpegPath } from '../assets/media'
+import { defaultLibraryPath, ffmpegPath, resolveUserDataPath, workspaceListPath } from '../../host'
 
 /** Gives each test of the file an empty place of its own, with the library "Sivu.library" and a folder for sources. */
 export function temporaryLibrary() {

@@ -1,0 +1,4 @@
+export { probeAudioDuration } from '../../library'
+export { convertToWav } from './convert'
+export { mergeAudioSegments } from './merge'
+export { probeAudioSampleRate } from './probe'

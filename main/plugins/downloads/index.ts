@@ -1,0 +1,1 @@
+export { getWhisperModelPath } from './model-folder'
