@@ -2,16 +2,15 @@
 
 import { textOf } from '../../base/values'
 import type { ChatScene, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
-import { createUuid, type GroupContext, type Handlers } from '../host'
+import { createUuid, type GroupContext, type Handlers, notify } from '../host'
 import type { AppWindow } from '../platform'
-import { AnswerPushes } from './answer-pushes'
+import { AnswerPushes, RunningRequests } from '../plugins'
 import { reply } from './reply'
-import { RunningChats } from './running-chats'
 import { streamServiceChat } from './service-chat'
 import { resolveServiceRuntime } from './services'
 
 export const chatRequests = ({ window }: GroupContext) => {
-  const chats = new RunningChats()
+  const chats = new RunningRequests()
   // An answer that no page waits for any more would still be paid.
   for (const event of ['domReady', 'crashed', 'closed'] as const) window.on(event, () => chats.stopAll())
   return {
@@ -28,7 +27,7 @@ export const chatRequests = ({ window }: GroupContext) => {
 
 async function streamChat(
   window: AppWindow,
-  chats: RunningChats,
+  chats: RunningRequests,
   request: StreamChatRequest,
 ): Promise<StreamChatResult> {
   if (request.mode !== 'service') {
@@ -36,7 +35,8 @@ async function streamChat(
   }
   const signalId = textOf(request.signalId) || createUuid()
   const scene = sceneOf(request.scene)
-  const answer = new AnswerPushes(window, { chatId: signalId, scene, messageId: createUuid() })
+  const origin = { chatId: signalId, scene, messageId: createUuid() }
+  const answer = new AnswerPushes((progress) => notify(window, 'chat:progress', { ...origin, ...progress }))
   const result = (): StreamChatResult => {
     const { text } = answer
     return { success: true, text, message: text, signalId, mode: 'service', scene }

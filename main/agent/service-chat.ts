@@ -1,8 +1,15 @@
 // A question straight to a service, and its answer as it is being written.
 import type { Response } from 'node-fetch'
 import type { StreamChatRequest } from '../../bridge/ai'
-import { fetchService, jsonHeaders, receive, serviceEndpoint, withoutKey } from '../plugins'
-import { readAnswer } from './answer-stream'
+import {
+  chatCompletionText,
+  fetchService,
+  jsonHeaders,
+  readAnswer,
+  receive,
+  serviceEndpoint,
+  withoutKey,
+} from '../plugins'
 import { type Completion, composeMessages, toCompatibleForm } from './completion'
 import type { ServiceRuntime } from './services'
 
@@ -26,7 +33,7 @@ export async function* streamServiceChat(
   try {
     const { body } = await sendWithFallback(send, completion)
     if (!body) throw new Error('Provider stream body is empty.')
-    yield* readAnswer(receive(body))
+    yield* readAnswer(receive(body), chatCompletionText)
   } catch (error) {
     throw withoutKey(error, service.apiKey)
   }

@@ -1,20 +1,14 @@
-import type { ChatNotifications } from '../../bridge/ai'
-import { notify } from '../host'
-import type { AppWindow } from '../platform'
-
 /** Each push carries the whole text, and quick models send hundreds of pieces a second. Nobody sees 20 ms. */
 const PUSH_INTERVAL_MS = 20
 
-/** Tells the window how an answer grows. */
+/** Tells a window how an answer grows. Pieces that arrive in quick succession are joined into one push. */
 export class AnswerPushes {
   #text = ''
   #pending = ''
   #timer: NodeJS.Timeout | undefined
 
-  constructor(
-    private readonly window: AppWindow,
-    private readonly answer: Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene' | 'messageId'>,
-  ) {}
+  /** `message` is the text since the last push, `fullMessage` all text so far. */
+  constructor(private readonly send: (progress: { message: string; fullMessage: string }) => void) {}
 
   get text(): string {
     return this.#text
@@ -31,8 +25,7 @@ export class AnswerPushes {
   flush() {
     const message = this.#pending
     this.drop()
-    if (!message || this.window.isClosed) return
-    notify(this.window, 'chat:progress', { ...this.answer, message, fullMessage: this.#text })
+    if (message) this.send({ message, fullMessage: this.#text })
   }
 
   #flushDelayed() {

@@ -1,0 +1,78 @@
+// Reads an answer piece by piece from server-sent events, or whole from a plain JSON reply.
+import { isRecord } from '../../../base/values'
+import type { WireForm } from './wire-forms'
+
+const EVENT_PREFIX = 'data:'
+const LAST_PAYLOAD = '[DONE]'
+
+/** Throws the service's own words when it breaks off with an error or sends one instead of an answer. */
+export async function* readAnswer(
+  body: AsyncIterable<Uint8Array | string>,
+  form: WireForm,
+): AsyncGenerator<string> {
+  const linesBeforeEvents: string[] = []
+  let hasEvents = false
+  for await (const { line, isLast } of readLines(body)) {
+    const payload = parseEvent(line) ?? (isLast && hasEvents ? parseEmbeddedRecord(line) : undefined)
+    if (payload) {
+      hasEvents = true
+      const piece = readPayload(payload, form)
+      if (piece) yield piece
+    } else if (!hasEvents) linesBeforeEvents.push(line)
+  }
+  if (hasEvents) return
+  // Some services answer whole although they were asked to stream, and refuse so with status 200.
+  const whole = readWholeReply(linesBeforeEvents.join('\n'), form)
+  if (whole) yield whole
+}
+
+/** The last line is what follows the last line feed. */
+async function* readLines(body: AsyncIterable<Uint8Array | string>) {
+  const decoder = new TextDecoder()
+  let rest = ''
+  for await (const chunk of body) {
+    const text = typeof chunk === 'string' ? chunk : decoder.decode(chunk, { stream: true })
+    const lines = (rest + text).split('\n')
+    rest = lines.pop() ?? ''
+    for (const line of lines) yield { line: line.trim(), isLast: false }
+  }
+  yield { line: rest.trim(), isLast: true }
+}
+
+function parseEvent(line: string): Record<string, unknown> | undefined {
+  if (!line.startsWith(EVENT_PREFIX)) return undefined
+  const data = line.slice(EVENT_PREFIX.length).trim()
+  return data === LAST_PAYLOAD ? {} : parseRecord(data)
+}
+
+/** Some gateways send their last event without its prefix, or with other characters around it. */
+const parseEmbeddedRecord = (line: string) =>
+  parseRecord(line.slice(line.indexOf('{'), line.lastIndexOf('}') + 1))
+
+function parseRecord(json: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(json)
+    return isRecord(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function readPayload(payload: Record<string, unknown>, form: WireForm): string | undefined {
+  const text = form(payload)
+  if (!text && payload.error) throw new Error(errorText(payload.error))
+  return text
+}
+
+function readWholeReply(reply: string, form: WireForm): string {
+  const text = readPayload(parseRecord(reply) ?? {}, form)
+  if (text !== undefined) return text
+  const found = reply.trimStart().startsWith('<') ? 'a web page instead of an answer' : 'no answer'
+  throw new Error(`The service sent ${found}. Check its address.`)
+}
+
+function errorText(error: unknown): string {
+  if (typeof error === 'string') return error
+  const { message } = error as { message?: unknown }
+  return typeof message === 'string' && message ? message : JSON.stringify(error)
+}
