@@ -7,8 +7,11 @@ import { loadEpub } from './epub'
 import type { LoadedDocument } from './loaded-document'
 import { loadPdf } from './pdf'
 
-export async function loadDocuments(path: string): Promise<LoadedDocument[]> {
-  const documents = await load(path)
+/** With `extension`, the file is read as one of that kind whatever its name. */
+export async function loadDocuments(path: string, extension = extname(path)): Promise<LoadedDocument[]> {
+  const loader = loaders[extension]
+  if (!loader) throw new Error('Unsupported file format')
+  const documents = await loader(path)
   return documents.map((document) => ({
     ...document,
     pageContent: cleanDocumentText(document.pageContent),
@@ -24,10 +27,4 @@ const loaders: Record<string, (path: string) => Promise<LoadedDocument[]>> = {
   '.pdf': loadPdf,
   '.docx': async (path) => [await loadDocx(path)],
   '.epub': loadEpub,
-}
-
-async function load(path: string): Promise<LoadedDocument[]> {
-  const loader = loaders[extname(path)]
-  if (!loader) throw new Error('Unsupported file format')
-  return await loader(path)
 }

@@ -1,0 +1,43 @@
+// What a plugin's `chat` receives. The hosted service's clients take the same.
+
+export interface ChatMessage {
+  role: 'system' | 'user' | 'assistant'
+  content: string
+}
+
+/** A whole file, an attached text (its `fileName` is empty), or the passages found in one file. */
+export interface FileContext {
+  text: string
+  fileName: string
+}
+
+/** In tokens. They replace the limits that a client knows for the model. */
+export interface ModelLimits {
+  maxTokens?: number
+  maxOutputTokens?: number
+}
+
+export type PluginChatOptions = {
+  query: string
+  modelName?: string
+  /** The system prompt. */
+  prompt?: string
+  historyMessages?: ChatMessage[]
+  /** Texts that the user has attached. */
+  contexts?: string[]
+  /** Documents to read whole, by absolute path. */
+  files?: { filePath: string; fileName: string; fileId?: string }[]
+  /** The passages of `files` that match the question; empty when none were found. */
+  embeddings?: FileContext[]
+  temperature?: number
+  config?: ModelLimits & Record<string, unknown>
+  /** Takes each piece of the answer. Without it nothing is streamed. */
+  onChunk?: (piece: string) => void
+  signalId?: string
+}
+
+/** What `chat` returns instead of an answer when it was cancelled. */
+export const CHAT_ABORTED = 'aborted'
+
+/** What some clients stream as their last piece when they are cancelled. It is not shown. */
+export const CHAT_ENDED = '对话已终止'
