@@ -2,6 +2,7 @@
 import type { ChatNotifications } from './ai'
 import type { PluginNotifications } from './plugins'
 import type {
+  DamagedRecords,
   DeepLinkNavigation,
   DownloadProgress,
   LibraryFileRecord,
@@ -24,6 +25,7 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   }
   /** Of a large file, in percent; by the id that came with it. */
   'file-import-progress': { fileId: string; progress: number }
+  'records-kept-aside': DamagedRecords
   'from-translate-window': unknown
 }
 

@@ -171,6 +171,15 @@ export interface Conversation {
   [key: string]: unknown
 }
 
+/** Records of one list that could not be used as they were. */
+export interface DamagedRecords {
+  /** The file that holds them unchanged. */
+  copy: string
+  count: number
+  /** Of those that have a name or an id. */
+  names: string[]
+}
+
 /** The text in a picture. */
 export interface OcrResult {
   textBoxes: OcrTextBox[]

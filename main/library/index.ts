@@ -9,6 +9,8 @@ export {
   sanitizeFileName,
   sha256File,
 } from './disk/host-files'
+export { requireLibraryFolder } from './disk/library-presence'
+export { noteNewDocument } from './disk/new-documents'
 export { removeDocument } from './disk/remove-document'
 export { canLoadDocuments, type LoadedDocument, loadDocuments } from './documents'
 export { libraryRequests, workspaceRequests } from './register'

@@ -1,11 +1,19 @@
 // All that the window can ask about libraries, by the module that answers.
-import { appLogger, type GroupContext, type RequestGroup, readWorkspaceList, userDataFolder } from '../host'
+import {
+  appLogger,
+  type GroupContext,
+  notify,
+  type RequestGroup,
+  readWorkspaceList,
+  userDataFolder,
+} from '../host'
 import { imageLibraryRequests } from './assets/image-library'
 import { mediaRequests } from './assets/media'
 import { voiceAssetRequests } from './assets/voice-assets'
 import { fileRequests } from './disk/file-requests'
 import { hostFileRequests } from './disk/host-files'
 import { tempFileRequests } from './disk/temp-files'
+import { onRecordsKeptAside } from './disk/usable-records'
 import { exportFileRequests } from './export/export-file-dialog'
 import { exportNoteRequests } from './export/export-note'
 import { coverRequests } from './import/cover'
@@ -46,6 +54,7 @@ export const libraryRequests: RequestGroup = (context) => ({
 
 export const workspaceRequests: RequestGroup = (context) => {
   showFilesOfLibraries(context)
+  onRecordsKeptAside((records) => notify(context.window, 'records-kept-aside', records))
   // The lists that the window loads first must come from the library in which they will be stored.
   leaveMissingLibrary().catch((error) => appLogger.error('No other library could be chosen:', error))
   return { ...workspaceListRequests, ...folderRequests, ...workspacePackageRequests(context) }

@@ -2,7 +2,7 @@
 import { dirname } from 'node:path'
 import type { WorkspaceRecord } from '../../../bridge/records'
 import { appLogger } from '../diagnostics/logger'
-import { getAppPaths, workspaceListPath } from '../paths'
+import { defaultLibraryPath, getAppPaths, workspaceListPath } from '../paths'
 import { ensureFolder, readJson, writeJson } from '../store/json-file'
 import { createUuid } from '../uuid'
 
@@ -19,7 +19,8 @@ export async function initAppFolders() {
 async function createMissingFolders() {
   const { basePath: _, ...folders } = getAppPaths()
   for (const [name, { path, exist }] of Object.entries(folders)) {
-    if (exist) continue
+    // Any other library may lie on a drive that is not mounted; an empty folder in its place would pass for it.
+    if (exist || (name === 'library' && path !== defaultLibraryPath())) continue
     console.log(`create ${name} folder`, path)
     await ensureFolder(path)
   }

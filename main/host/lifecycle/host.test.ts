@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getAppPaths, settingsPath, workspaceListPath } from '../paths'
 import type { RequestGroup } from '../requests'
@@ -69,6 +69,15 @@ test('the first start creates all folders and one workspace before the window op
   expect(JSON.parse(readFileSync(workspaceListPath(), 'utf8'))).toEqual([
     expect.objectContaining({ name: 'SIVU AI', path: join(folder, 'Sivu.library'), isCurrent: true }),
   ])
+})
+
+test('no empty folder is made in the place of a library on a drive that is not mounted', async () => {
+  const path = join(folder, 'Away.library')
+  mkdirSync(dirname(workspaceListPath()), { recursive: true })
+  writeFileSync(workspaceListPath(), JSON.stringify([{ workspaceId: 'away', path, isCurrent: true }]))
+  start()
+  await startedWindow()
+  expect(existsSync(path)).toBe(false)
 })
 
 test('a request that comes before everything is in place waits for its handler', async () => {

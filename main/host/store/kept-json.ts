@@ -21,9 +21,12 @@ export async function readKeptJson<T>(path: string, fallback: T): Promise<T> {
   return loadKept(path, fallback)
 }
 
-/** `change` answers a new value and leaves the one that it is given as it is. */
-export const updateKeptJson = <T>(path: string, fallback: T, change: (value: T) => T): Promise<T> =>
-  updateJson(path, fallback, change, 0, loadKept)
+/** `change` returns a new value and leaves the one that it is given as it is. */
+export const updateKeptJson = <T>(
+  path: string,
+  fallback: T,
+  change: (value: T) => T | Promise<T>,
+): Promise<T> => updateJson(path, fallback, change, 0, loadKept)
 
 async function loadKept<T>(path: string, fallback: T): Promise<T> {
   const stamp = await stampOf(path)

@@ -6,6 +6,7 @@ import { loadDocuments } from '../documents'
 import { readWorkspaces } from '../workspaces/workspace-list'
 import { eraseFolder } from './erase'
 import { findWorkspaceFilePath, requireAbsolute, resolveInputPath, resolveWorkspaceFilePath } from './files'
+import { readInLibrary } from './library-presence'
 
 export const fileRequests = {
   'file.ensureDir': async (path) => {
@@ -55,7 +56,7 @@ export const fileRequests = {
 
 async function readLibraryFile(path: string, workspaceId?: string): Promise<Buffer | null> {
   const place = findWorkspaceFilePath(path, workspaceId)
-  return place ? readBytes(place.path) : null
+  return place ? readInLibrary(place.dataDest, () => readBytes(place.path)) : null
 }
 
 async function readBytes(path: string): Promise<Buffer | null> {

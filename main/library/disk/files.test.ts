@@ -16,7 +16,9 @@ function put(...paths: string[]) {
 }
 
 const list = (...paths: string[]) =>
-  updateLibraryFileIndex(place.library, () => paths.map((path) => ({ path }) as LibraryFileRecord))
+  updateLibraryFileIndex(place.library, () =>
+    paths.map((path) => ({ fileId: path, path }) as LibraryFileRecord),
+  )
 
 test('a record is found in its own library, else in the current one', () => {
   const [one, two] = [join(place.root, 'One.library'), join(place.root, 'Two.library')]
@@ -62,10 +64,10 @@ test.each([
 })
 
 test('documents in the root have side files of their own, and still read those that they once shared', async () => {
-  put('a.pdf', 'b.pdf', 'annotations.json', 'conversations.json')
-  expect(await readSideFile('/a.pdf', 'annotations.json')).toEqual(['stored'])
-  writeFileSync(sideFile('/a.pdf', 'annotations.json'), '["mine"]')
-  expect(await readSideFile('/a.pdf', 'annotations.json')).toEqual(['mine'])
-  expect(await readSideFile('/b.pdf', 'annotations.json')).toEqual(['stored'])
+  put('a.pdf', 'b.pdf', 'translates.json', 'conversations.json')
+  expect(await readSideFile('/a.pdf', 'translates.json')).toEqual(['stored'])
+  writeFileSync(sideFile('/a.pdf', 'translates.json'), '["mine"]')
+  expect(await readSideFile('/a.pdf', 'translates.json')).toEqual(['mine'])
+  expect(await readSideFile('/b.pdf', 'translates.json')).toEqual(['stored'])
   expect(await readSideFile('/a.pdf', 'conversations.json')).toBeNull() // those are the library's own
 })

@@ -1,7 +1,6 @@
 // Where the documents of a library lie, which class they belong to, and the index that lists them. Paths come from
 // records that were synced, imported or sent by a page: none of them leads out of its library.
 import { existsSync } from 'node:fs'
-import { access } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import type { Classify, LibraryFileRecord } from '../../../bridge/records'
 import {
@@ -9,10 +8,16 @@ import {
   entryOf,
   getWorkspaceLibraryPath,
   inside,
+  jsonSlices,
   readJson,
   readKeptJson,
+  replaceFile,
   updateKeptJson,
 } from '../../host'
+import { readInLibrary, requireLibraryFolder, writtenInLibrary } from './library-presence'
+import { flushNewDocuments } from './new-documents'
+import { listSchema, sideFileSchema } from './record-schemas'
+import { usableRecords } from './usable-records'
 
 /** The library folder of a workspace; of the current one without an id, or for an id that is not listed. */
 export const getLibraryPath = getWorkspaceLibraryPath
@@ -86,7 +91,7 @@ export const toLibraryRelative = (library: string, path: string) => sep + relati
 
 /** Makes a folder with those around it, but never the library: that may lie on a drive that is unplugged. */
 export async function ensureFolderIn(library: string, folder: string): Promise<void> {
-  await access(library)
+  await requireLibraryFolder(library)
   await ensureFolder(folder)
 }
 
@@ -114,15 +119,51 @@ const indexPath = (library: string) => join(library, 'file.json')
 
 export type FileIndex = readonly LibraryFileRecord[]
 
-/** Shared with other readers: never change it. */
-export const readLibraryFileIndex = (workspaceId?: string): Promise<FileIndex> =>
-  readKeptJson<FileIndex>(indexPath(getLibraryPath(workspaceId)), [])
+/** Shared with other readers: never change it. Throws when the library is missing. */
+export async function readLibraryFileIndex(workspaceId?: string): Promise<FileIndex> {
+  const library = getLibraryPath(workspaceId)
+  const path = indexPath(library)
+  return usableIndex(path, await readInLibrary(library, () => readKeptJson<unknown>(path, null)))
+}
+
+export function writeLibraryFileIndex(records: FileIndex, library = getLibraryPath()): Promise<void> {
+  const writing = replaceFile(indexPath(library), async () => {
+    await flushNewDocuments(library)
+    return jsonSlices(records, 0)
+  })
+  return writtenInLibrary(library, writing)
+}
 
 /** Reads, changes and writes in one step. The change returns a new list and leaves the one it is given alone. */
-export const updateLibraryFileIndex = (
+export function updateLibraryFileIndex(
   library: string,
   change: (records: FileIndex) => FileIndex,
-): Promise<FileIndex> => updateKeptJson<FileIndex>(indexPath(library), [], change)
+): Promise<FileIndex> {
+  const path = indexPath(library)
+  return updateKeptJson<FileIndex>(path, [], async (stored) => {
+    await requireLibraryFolder(library)
+    await flushNewDocuments(library)
+    return change(await usableIndex(path, stored))
+  })
+}
+
+const usableIndexes = new WeakMap<unknown[], FileIndex>()
+
+/** The file's content is cached, and so is the result of checking it. */
+async function usableIndex(path: string, stored: unknown): Promise<FileIndex> {
+  const known = Array.isArray(stored) && usableIndexes.get(stored)
+  if (known) return known
+  const index = await usableRecords<LibraryFileRecord>(path, stored, listSchema('file.json'))
+  if (Array.isArray(stored)) usableIndexes.set(stored, index)
+  return index
+}
+
+/** The usable records of a list in a library's root. Throws when the library is missing. */
+export async function readLibraryList<T>(library: string, name: string): Promise<T[]> {
+  const path = join(library, name)
+  const stored = await readInLibrary(library, () => readJson<unknown>(path, null))
+  return usableRecords<T>(path, stored, listSchema(name))
+}
 
 /**
  * The file beside a document that holds its annotations, chats and the like. Documents in the library's root share
@@ -134,7 +175,7 @@ export function sideFile(recordPath: string, name: string, workspaceId?: string)
   return dirPath === dataDest ? entryOf(dirPath, `${basename(path)}.${name}`) : plain
 }
 
-/** The parsed side file, or null when there is none. */
+/** The parsed side file, or null when there is none. Throws when the library is missing. */
 export async function readSideFile<T>(
   recordPath: string,
   name: string,
@@ -144,8 +185,11 @@ export async function readSideFile<T>(
   if (!place) return null
   const own = sideFile(recordPath, name, workspaceId)
   const shared = join(place.dirPath, name) // where older versions kept it for documents in the root
-  const content = await readJson<T | null>(own, null)
-  return content === null && own !== shared && !isLibraryList(name)
-    ? readJson<T | null>(shared, null)
-    : content
+  const content = await readInLibrary(place.dataDest, async () => {
+    const stored = await readJson<T | null>(own, null)
+    const mayBeShared = stored === null && own !== shared && !isLibraryList(name)
+    return mayBeShared ? readJson<T | null>(shared, null) : stored
+  })
+  const schema = sideFileSchema(recordPath, name)
+  return schema && content !== null ? ((await usableRecords(own, content, schema)) as T) : content
 }

@@ -1,6 +1,6 @@
 // Deleting a document for good. Records come from synced and imported lists, and documents may share a folder: only what
 // is this document's own goes.
-import { access, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { dirname, join, parse, relative, sep } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DocumentPlace } from '../../../bridge/records'
@@ -18,7 +18,6 @@ export async function removeDocument(record: DocumentPlace): Promise<void> {
   const { path, dataDest, dirPath } = resolveWorkspaceFilePath(record.path, record.workspaceId)
   const document = relative(dataDest, path)
   if (isLibraryList(document)) throw new Error(`"${record.path}" is no document`)
-  await access(dataDest) // on an unplugged drive nothing would be deleted
   const listed = await listedPlaces(await readLibraryFileIndex(record.workspaceId))
   if (listed.has(placeKey(document))) return
   const folder = relative(dataDest, dirPath)

@@ -1,7 +1,7 @@
 // Documents fetched from the network into the library, a few at a time, with their progress told to the window.
 import type { Stats } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Notifications } from '../../../bridge/pushes'
 import type { DownloadProgress, DownloadRequest, LibraryFileRecord } from '../../../bridge/records'
@@ -9,6 +9,7 @@ import { appLogger, notify, type RequestGroup } from '../../host'
 import { makeDocumentFolder } from '../disk/document-folder'
 import { getLibraryPath, updateLibraryFileIndex } from '../disk/files'
 import { sanitizeFileName } from '../disk/host-files'
+import { noteNewDocument } from '../disk/new-documents'
 import { downloadRemoteFile } from '../disk/remote-file'
 import { wholePercents } from '../disk/whole-percents'
 import { backUpDocument, createRecord, readFacts, workspaceOf, writeMetadata } from './stored-document'
@@ -115,6 +116,7 @@ export class DownloadQueue {
     const stats = await stat(path)
     const record = createRecord({ library, path, fileId, name, ext, stats })
     await writeMetadata(path, record)
+    noteNewDocument(library, dirname(path))
     await backUpDocument(path, library, sanitizeFileName(name + ext, BACKUP_NAME_LENGTH))
     const metadata = { ...record, ...(await readFacts(path, record.classify)) }
     if (getLibraryPath() !== library)

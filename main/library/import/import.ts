@@ -10,6 +10,7 @@ import { makeDocumentFolder } from '../disk/document-folder'
 import { type Call, callInThread, statInThread } from '../disk/file-work'
 import { classifyExtension, getLibraryPath, toLibraryRelative } from '../disk/files'
 import { type CopyOptions, copyInto } from '../disk/host-files'
+import { noteNewDocument } from '../disk/new-documents'
 import { zipEpubFolder } from '../documents/epub-package'
 import { createEpubCover, createMediaCover } from './cover'
 import {
@@ -70,6 +71,7 @@ async function saveFile(
   const reply = await describe(record, target, library, options.coverUrl)
   if (copying.signal?.aborted) await rm(folder, { recursive: true, force: true })
   copying.signal?.throwIfAborted()
+  noteNewDocument(library, folder)
   return reply
 }
 

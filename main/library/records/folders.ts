@@ -2,11 +2,14 @@
 import { rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { FolderRecord, LibraryFileRecord } from '../../../bridge/records'
-import { createUuid, entryOf, type Handlers, pathExists, readJson, updateJson, writeJson } from '../../host'
+import { createUuid, entryOf, type Handlers, pathExists, updateJson } from '../../host'
 import { refuseToErase } from '../disk/erase'
-import { readLibraryFileIndex, requireAbsolute, updateLibraryFileIndex } from '../disk/files'
+import { readLibraryFileIndex, readLibraryList, requireAbsolute, updateLibraryFileIndex } from '../disk/files'
+import { requireLibraryFolder } from '../disk/library-presence'
+import { listSchema } from '../disk/record-schemas'
+import { usableRecords } from '../disk/usable-records'
 import { currentWorkspace, findCurrentWorkspace, readWorkspaces } from '../workspaces/workspace-list'
-import { requireList } from './lists'
+import { writeList } from './lists'
 import { removeDocuments } from './trash'
 
 export const folderRequests = {
@@ -15,7 +18,7 @@ export const folderRequests = {
   'workspace.saveFolderData': async (list) => {
     const workspace = findCurrentWorkspace()
     if (!workspace) return undefined
-    await writeJson(folderFile(workspace.path), requireList(list))
+    await writeList(FOLDER_LIST, list, workspace.path)
     return true
   },
   'workspace.saveFolder': addFolder,
@@ -23,10 +26,18 @@ export const folderRequests = {
   'workspace.renameFolder': renameOnDisk,
 } satisfies Handlers
 
-const folderFile = (library: string) => join(library, 'folder.json')
+const FOLDER_LIST = 'folder.json'
 
 const readFolderData = async (workspace?: { path: string }): Promise<FolderRecord[]> =>
-  workspace ? readJson<FolderRecord[]>(folderFile(workspace.path), []) : []
+  workspace ? readLibraryList(workspace.path, FOLDER_LIST) : []
+
+function updateFolders(library: string, change: (folders: FolderRecord[]) => FolderRecord[]) {
+  const path = join(library, FOLDER_LIST)
+  return updateJson<FolderRecord[]>(path, [], async (stored) => {
+    await requireLibraryFolder(library)
+    return change(await usableRecords(path, stored, listSchema(FOLDER_LIST)))
+  })
+}
 
 /** The window names the new folder. */
 async function addFolder(parentId?: string): Promise<FolderRecord | undefined> {
@@ -41,7 +52,7 @@ async function addFolder(parentId?: string): Promise<FolderRecord | undefined> {
     workspaceId: workspace.workspaceId,
     cTime: Date.now(),
   }
-  await updateJson<FolderRecord[]>(folderFile(workspace.path), [], (folders) => {
+  await updateFolders(workspace.path, (folders) => {
     const parent = parentId ? folders.find((one) => one.folderId === parentId) : undefined
     if (parent) Object.assign(folder, { pid: parent.folderId, level: parent.level + 1 })
     return [folder, ...folders]
@@ -57,11 +68,7 @@ async function deleteFolder(folderId: string) {
   const { ids } = removeFolderSubtree(await readFolderData(workspace), folderId)
   // Both lists first: after a crash no document may be left in a folder that is gone, where nobody would find it.
   const removed = await unlistDocuments(library, workspaceId, ids)
-  const folderData = await updateJson<FolderRecord[]>(
-    folderFile(library),
-    [],
-    (folders) => removeFolderSubtree(folders, folderId).data,
-  )
+  const folderData = await updateFolders(library, (folders) => removeFolderSubtree(folders, folderId).data)
   await removeDocuments(removed.map(({ path }) => ({ path, workspaceId })))
   return { succuss: true as const, folderData, ids: [...ids] }
 }

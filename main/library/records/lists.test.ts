@@ -1,15 +1,18 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { missingLibraryError } from '../../../base/missing-library'
 import type { LibraryFileRecord, NoteData, Tag } from '../../../bridge/records'
+import type { RequestName } from '../../../bridge/requests'
 import { resolveUserDataPath } from '../../host'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
 
 const place = temporaryLibrary()
 
-const record = (fileId: string) => ({ fileId, path: `/pdf/${fileId}/${fileId}.pdf` }) as LibraryFileRecord
-const tag = (uuid: string) => ({ uuid }) as Tag
+const record = (fileId: string) =>
+  ({ fileId, name: fileId, classify: 'pdf', path: `/pdf/${fileId}/${fileId}.pdf` }) as LibraryFileRecord
+const tag = (uuid: string) => ({ uuid, text: uuid }) as Tag
 
 test('a library without lists answers empty ones; the list that came last is stored', async () => {
   expect(await ask('file.getData')).toEqual([])
@@ -28,19 +31,27 @@ test('a document is found by its id, also by a number', async () => {
 })
 
 test.each([
-  ['mindMapData.json', 'file.getMindMapData', false],
-  ['summaryData.json', 'file.getSummaryData', false],
-  ['tags.json', 'file.getTags', false],
-  ['trash/trash.json', 'file.getTrash', true],
-] as const)('the list of an older version moves into the library: %s', async (name, request, stays) => {
-  const old = resolveUserDataPath(`SivuData/${name}`)
-  mkdirSync(dirname(old), { recursive: true })
-  writeFileSync(old, '[["old",1]]')
-  expect(await ask(request)).toEqual([['old', 1]])
-  expect(existsSync(old)).toBe(stays)
-  writeFileSync(old, '[["older",1]]')
-  expect(await ask(request)).toEqual([['old', 1]])
-})
+  ['mindMapData.json', 'file.getMindMapData', false, ['old', 1]],
+  ['summaryData.json', 'file.getSummaryData', false, ['old', 1]],
+  ['tags.json', 'file.getTags', false, tag('old')],
+  [
+    'trash/trash.json',
+    'file.getTrash',
+    true,
+    { id: 'a', name: 'a', classify: 'pdf', originalData: record('a') },
+  ],
+] as const)(
+  'the list of an older version moves into the library: %s',
+  async (name, request, stays, entry) => {
+    const old = resolveUserDataPath(`SivuData/${name}`)
+    mkdirSync(dirname(old), { recursive: true })
+    writeFileSync(old, JSON.stringify([entry]))
+    expect(await ask(request)).toEqual([entry])
+    expect(existsSync(old)).toBe(stays)
+    writeFileSync(old, '[["older",1]]')
+    expect(await ask(request)).toEqual([entry])
+  },
+)
 
 test('the first tags that are saved take the place of the old ones', async () => {
   const old = resolveUserDataPath('SivuData/tags.json')
@@ -53,17 +64,28 @@ test('the first tags that are saved take the place of the old ones', async () =>
   expect(await ask('file.getTags')).toEqual([tag('b')])
 })
 
-test('on an unplugged drive nothing is read or written, until loading the documents chooses another library', async () => {
+test.each<[RequestName, ...unknown[]]>([
+  ['file.getData'],
+  ['file.getNoteData'],
+  ['file.getTrash'],
+  ['file.getTags'],
+  ['file.getWikiData'],
+  ['workspace.getFolderData'],
+  ['conversation.getGlobalConversations'],
+  ['conversation.getFileConversations', '/pdf/a/a.pdf'],
+  ['file.readFileData', '/pdf/a/a.pdf', 'annotations'],
+  ['file.readFileData', '', 'batchTasks'],
+  ['file.readFile', 'questions.json'],
+  ['file.updateData', []],
+  ['file.updateNoteData', []],
+  ['file.saveTags', []],
+  ['workspace.saveFolder'],
+])('a missing library is neither an empty one nor replaced by the next: %s', async (request, ...args) => {
   const [away, here] = [join(place.root, 'Away.library'), join(place.root, 'Here.library')]
   writeWorkspaces({ away, here })
-  writeFileSync(join(here, 'tags.json'), '[{"uuid":"here"}]')
   rmSync(away, { recursive: true })
-  expect(await ask('file.getTags')).toEqual([])
-  await expect(ask('file.saveTags', [tag('a')])).rejects.toThrow('ENOENT')
-  expect(existsSync(away)).toBe(false)
-  // The window asks for all of its lists at once.
-  const [, tags] = await Promise.all([ask('file.getData'), ask('file.getTags')])
-  expect(tags).toEqual([tag('here')])
+  await expect(ask(request, ...(args as never))).rejects.toThrow(missingLibraryError(away))
+  expect([existsSync(away), readdirSync(here)]).toEqual([false, []])
 })
 
 test('emptying the trash spares a document that was restored, and tells of one that it could not remove', async () => {

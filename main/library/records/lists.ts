@@ -14,17 +14,18 @@ import {
   updateJson,
   writeJson,
 } from '../../host'
-import { getLibraryPath, readLibraryFileIndex } from '../disk/files'
-import { currentLibrary, isLibrary, leaveMissingLibrary } from '../workspaces/workspace-list'
+import { getLibraryPath, readLibraryFileIndex, readLibraryList, writeLibraryFileIndex } from '../disk/files'
+import { writtenInLibrary } from '../disk/library-presence'
+import { currentLibrary, isLibrary } from '../workspaces/workspace-list'
 
 export const listRequests = {
   'file.getData': async (workspaceId) => {
-    if (!workspaceId) await leaveMissingLibrary()
+    await currentLibrary() // Another workspace may be about to become the current one.
     return (await readLibraryFileIndex(workspaceId)) as LibraryFileRecord[]
   },
   'file.updateData': async (list, library) => {
     if (library && !isLibrary(library)) throw new Error(`"${library}" is no library`)
-    await writeJson(join(library || getLibraryPath(), 'file.json'), requireList(list))
+    await writeLibraryFileIndex(requireList(list), library || undefined)
   },
   'file.getPdfFile': async (fileId) => {
     const file = (await readLibraryFileIndex()).find((record) => String(record.fileId) === String(fileId))
@@ -45,14 +46,14 @@ export const listRequests = {
   'file.saveTags': saveTags,
 } satisfies Handlers
 
-export const readList = async <T>(name: string): Promise<T[]> =>
-  (await readJson<T[] | null>(join(await currentLibrary(), name), null)) ?? []
+export const readList = async <T>(name: string): Promise<T[]> => readLibraryList(await currentLibrary(), name)
 
 /** Asks for the write at once, so that lists are stored in the order in which they came. */
-export const writeList = async (name: string, list: unknown): Promise<void> =>
-  writeJson(join(getLibraryPath(), name), requireList(list))
+export async function writeList(name: string, list: unknown[], library = getLibraryPath()): Promise<void> {
+  await writtenInLibrary(library, writeJson(join(library, name), requireList(list)))
+}
 
-export function requireList(list: unknown): unknown[] {
+export function requireList<T>(list: T[]): T[] {
   if (!Array.isArray(list)) throw new TypeError('A list was expected')
   return list
 }
@@ -80,13 +81,15 @@ export async function adoptOldList(name: string, old: string): Promise<boolean> 
 }
 
 /** A library without tags takes the old ones over, and therefore also away. */
-async function saveTags(list: unknown): Promise<void> {
-  const path = join(getLibraryPath(), 'tags.json')
+async function saveTags(list: unknown[]): Promise<void> {
+  const library = getLibraryPath()
+  const path = join(library, 'tags.json')
   const tags = requireList(list)
   let isFirst = false
-  await replaceFile(path, async () => {
+  const writing = replaceFile(path, async () => {
     isFirst = !(await pathExists(path))
     return jsonSlices(tags, 0)
   })
+  await writtenInLibrary(library, writing)
   if (isFirst) await rm(oldListPath('tags.json'), { force: true })
 }

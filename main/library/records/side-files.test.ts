@@ -10,6 +10,14 @@ const place = temporaryLibrary()
 const save = (target: string, parts: DataPart | DataPart[]) => ask('file.saveFileData', target, parts)
 const read = (target: string, names: string | string[]) => ask('file.readFileData', target, names)
 const document = '/pdf/a/a.pdf'
+const mark = {
+  id: 'm',
+  type: 'ink',
+  color: '',
+  sortIndex: '',
+  tags: [],
+  position: { pageIndex: 0, paths: [] },
+}
 
 beforeEach(() => {
   for (const id of ['a', 'b']) {
@@ -72,12 +80,12 @@ test('what belongs to a document lies beside it, in its own library', async () =
   writeWorkspaces({ current: place.library, other })
   mkdirSync(join(other, 'pdf/a'), { recursive: true })
   const path = document
-  await ask('file.updateAnnotations', [{ id: 1 }], path, 'other')
+  await ask('file.updateAnnotations', [mark], path, 'other')
   await ask('file.updateOcrContents', [[1, 'text']], { path, workspaceId: 'other' })
   await ask('file.saveTranslateWords', [{ word: 'a' }], path)
-  expect(await ask('file.getAnnotations', path, 'other')).toEqual([{ id: 1 }])
+  expect(await ask('file.getAnnotations', path, 'other')).toEqual([mark])
   expect(await ask('file.getAnnotations', path)).toEqual([])
-  expect(await ask('file.readFileData', path, 'annotations', 'other')).toEqual({ annotations: [{ id: 1 }] })
+  expect(await ask('file.readFileData', path, 'annotations', 'other')).toEqual({ annotations: [mark] })
   expect(await ask('file.getOcrContents', { path, workspaceId: 'other' })).toEqual([[1, 'text']])
   expect(await ask('file.getOcrContents', { path })).toBeNull()
   expect(await ask('file.getTranslateWords', path)).toEqual([{ word: 'a' }])

@@ -25,6 +25,7 @@ import {
   sideFile,
 } from '../disk/files'
 import { copyFileWithProgress } from '../disk/host-files'
+import { readInLibrary } from '../disk/library-presence'
 import { isLibraryFolder } from '../disk/remove-document'
 import { currentLibrary } from '../workspaces/workspace-list'
 
@@ -95,9 +96,14 @@ async function readParts(
     const file = partName(name)
     parts[name] = isDocument(target)
       ? await readSideFile(target, file, workspaceId)
-      : await readJson(entryOf(folderOf(target, library), file), null)
+      : await readRootPart(folderOf(target, library), file, library)
   }
   return parts
+}
+
+function readRootPart(folder: string, file: string, library: string): Promise<unknown> {
+  const read = () => readJson<unknown>(entryOf(folder, file), null)
+  return folder === library ? readInLibrary(library, read) : read()
 }
 
 const partName = (name: string, extension?: string) => `${requireName(name)}.${extension || 'json'}`

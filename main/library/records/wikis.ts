@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { OpenRecord } from '../../../bridge/records'
 import { appLogger, entryOf, type Handlers, readJson, removeFile, replaceFile } from '../../host'
 import { ensureFolderIn, getLibraryPath } from '../disk/files'
+import { readInLibrary } from '../disk/library-presence'
 import { currentLibrary } from '../workspaces/workspace-list'
 
 export const wikiRequests = {
@@ -30,8 +31,9 @@ const wikiFolder = (library = getLibraryPath()) => join(library, 'wiki-data')
 const wikiFile = (id: string) => `${entryOf(wikiFolder(), id)}.json`
 
 async function readWikis(): Promise<OpenRecord[]> {
-  const folder = wikiFolder(await currentLibrary())
-  const names = await readdir(folder).catch(() => [])
+  const library = await currentLibrary()
+  const folder = wikiFolder(library)
+  const names = await readInLibrary(library, () => readdir(folder).catch(() => []))
   const wikis: OpenRecord[] = []
   for (const name of names.filter((one) => /\.json$/i.test(one))) {
     try {

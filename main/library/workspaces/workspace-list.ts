@@ -32,9 +32,12 @@ export async function withFolder(workspaces: WorkspaceRecord[]): Promise<Workspa
   return workspaces.filter((_, index) => exist[index])
 }
 
-/** Without a current workspace: a record for the default library, which is stored nowhere. */
+/**
+ * Also when its folder is missing: no other library may pass for it. Without a current workspace, a record for the
+ * default library, which is stored nowhere.
+ */
 export const getCurrentWorkspaceRecord = async (): Promise<WorkspaceRecord> =>
-  (await listWorkspaces()).find((workspace) => workspace.isCurrent) ?? defaultWorkspace()
+  (await readWorkspaces()).find((workspace) => workspace.isCurrent) ?? defaultWorkspace()
 
 /** As it is stored, whether its folder is there or not. */
 export function findCurrentWorkspace(): WorkspaceRecord | undefined {
@@ -64,8 +67,8 @@ export const withCurrent = (workspaces: WorkspaceRecord[], workspaceId: string):
   workspaces.map((workspace) => ({ ...workspace, isCurrent: workspace.workspaceId === workspaceId }))
 
 /**
- * When the current library is missing, as on an unplugged drive, the next one becomes current. Only loading a window
- * does this: whoever has lists of the missing library on the screen must not store them in another.
+ * When the current library is missing, as on an unplugged drive, the next one becomes current. Only the host's start
+ * does this: a window that shows lists of the missing library would store them in the other one.
  */
 export async function leaveMissingLibrary(): Promise<void> {
   if (existsSync(getWorkspaceLibraryPath())) return

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { WorkspaceRecord } from '../../../bridge/records'
@@ -46,7 +54,7 @@ beforeEach(() => {
     ],
     'questions.json': ['one', 'two'],
     'settings.json': { a: 'theirs', b: 1 },
-    'tags.json': [{ uuid: 'theirs' }],
+    'tags.json': [{ uuid: 'theirs', text: '' }],
     'damaged.json': '{',
     'root.pdf': 'theirs',
     'root.pdf.annotations.json': ['theirs'],
@@ -88,21 +96,56 @@ test.each([
   expect(documents.map(({ fileId }) => fileId)).toEqual(['both', 'new', 'root', 'missing', 'hostile', 'list'])
   expect(documents[0]?.name).toBe('mine')
   expect(documents[1]?.workspaceId).toBe('To')
-  expect(read('folder.json')).toEqual([{ folderId: 'f', worspacePath: library('To'), workspaceId: 'From' }])
-  expect(read('noteData.json')).toEqual([{ noteId: 'a', title: 'mine' }, { noteId: 'b' }])
+  expect(read('folder.json')).toMatchObject([
+    { folderId: 'f', worspacePath: library('To'), workspaceId: 'From' },
+  ])
+  expect(read('noteData.json')).toMatchObject([{ noteId: 'a', title: 'mine' }, { noteId: 'b' }])
   expect(read('summaryData.json')).toEqual([
     ['a', 'mine'],
     ['b', 1],
   ])
   expect(read('questions.json')).toEqual(['two', 'one'])
   expect(read('settings.json')).toEqual({ a: 'mine', b: 1 })
-  expect(read('tags.json')).toEqual([{ uuid: 'mine' }, { uuid: 'theirs' }])
+  expect(read('tags.json')).toEqual([{ uuid: 'mine' }, { uuid: 'theirs', text: '' }])
   expect(read('pdf/both/both.pdf')).toBe('theirs')
   expect(read('pdf/new/deep/cover.png')).toBe('cover')
   expect(read('root.pdf')).toBe('theirs')
   expect(read('root.pdf.annotations.json')).toEqual(['theirs'])
   const absent = ['pdf/unlisted', 'note', 'damaged.json', 'pdf/new/link', 'pdf/missing']
   expect(absent.filter((name) => existsSync(join(library('To'), name)))).toEqual([])
+})
+
+test.each([
+  ['archive', importArchive],
+  ['folder', importFolder],
+])('an older copy in an %s takes nothing that was added to a document since', async (_, run) => {
+  const mark = (id: string, day: number, text: string) => ({ id, text, dateModified: `2026-01-0${day}` })
+  const chat = (chatId: string, day: number) => ({ chatId, updateTime: Date.UTC(2026, 0, day) })
+  const sideFiles = (marks: object[], chats: object[], content: string) => ({
+    ...{ 'pdf/both/annotations.json': marks, 'root.pdf.annotations.json': marks },
+    ...{ 'pdf/both/conversations.json': chats, 'pdf/both/content.json': [content] },
+  })
+  const [ours, theirs] = [
+    [mark('edited here', 2, 'new'), mark('edited there', 1, 'old'), mark('added here', 2, 'new')],
+    [mark('edited here', 1, 'old'), mark('edited there', 2, 'new'), mark('only there', 1, 'new')],
+  ]
+  put(library('To'), sideFiles(ours, [chat('a', 2), chat('b', 2)], 'new'))
+  put(library('From'), sideFiles(theirs, [chat('a', 1), chat('c', 1)], 'old'))
+  utimesSync(join(library('From'), 'pdf/both/content.json'), new Date(2020, 0), new Date(2020, 0))
+  await run()
+  const merged = [ours[0], theirs[1], ours[2], theirs[2]]
+  expect([read('pdf/both/annotations.json'), read('root.pdf.annotations.json')]).toEqual([merged, merged])
+  expect(read('pdf/both/conversations.json')).toEqual([chat('a', 2), chat('b', 2), chat('c', 1)])
+  expect(read('pdf/both/content.json')).toEqual(['new'])
+})
+
+test('damaged records of a package do not enter the lists, and are kept aside', async () => {
+  const damaged = [{ fileId: 'odd', name: { a: 1 }, mine: 1 }, null]
+  put(library('From'), { 'file.json': damaged })
+  await importFolder()
+  expect(read('file.json').slice(1)).toMatchObject([{ fileId: 'odd', name: '', mine: 1 }])
+  const [copy = ''] = readdirSync(library('To')).filter((name) => name.startsWith('file.json.damaged'))
+  expect(JSON.parse(read(copy))).toEqual(damaged)
 })
 
 test('what is no workspace changes nothing', async () => {

@@ -1,7 +1,7 @@
 // A whole workspace as a zip archive, to keep or to take into another workspace.
 
 import { cp, lstat, readdir, rm, stat } from 'node:fs/promises'
-import { basename, dirname, extname, join, relative, resolve } from 'node:path'
+import { basename, dirname, extname, join, resolve } from 'node:path'
 import { isRecord } from '../../../base/values'
 import type { FolderRecord, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
 import {
@@ -9,17 +9,19 @@ import {
   ensureFolder,
   entryOf,
   getAppPaths,
-  inside,
   loadJson,
-  pathExists,
   type RequestGroup,
   updateJson,
 } from '../../host'
 import type { Dialogs } from '../../platform'
 import { libraryLists } from '../disk/files'
 import { extractArchive } from '../disk/host-files'
+import { requireLibraryFolder } from '../disk/library-presence'
+import { flushNewDocuments } from '../disk/new-documents'
+import { listSchema } from '../disk/record-schemas'
+import { usableRecords } from '../disk/usable-records'
 import { zipFolder } from '../export/zip-folder'
-import { requireList } from '../records/lists'
+import { copyPackagedDocuments } from './packaged-documents'
 import { isLibrary } from './workspace-list'
 
 export const workspacePackageRequests: RequestGroup = ({ platform: { dialogs } }) => ({
@@ -29,6 +31,7 @@ export const workspacePackageRequests: RequestGroup = ({ platform: { dialogs } }
 
 async function exportWorkspace(dialogs: Dialogs, { name, path: library }: WorkspaceRecord) {
   requireLibrary(library)
+  await requireLibraryFolder(library)
   const path = await dialogs.save({
     title: 'Export Workspace',
     buttonLabel: 'Export',
@@ -80,6 +83,7 @@ async function stage(picked: string): Promise<string> {
 const copyFolder = (source: string, target: string) =>
   cp(source, target, {
     recursive: true,
+    preserveTimestamps: true, // They tell which of two side files is the newer one.
     filter: async (path) => !(await lstat(path)).isSymbolicLink(),
   })
 
@@ -98,43 +102,25 @@ async function readJsonFilesOfFolder(folder: string): Promise<Lists> {
   return lists
 }
 
-async function mergeIntoLibrary(
-  staged: string,
-  lists: Lists,
-  { path: library, workspaceId }: WorkspaceRecord,
-) {
-  const documents = requireList(lists['file.json'] ?? []) as LibraryFileRecord[]
-  const folders = requireList(lists['folder.json'] ?? []) as FolderRecord[]
+async function mergeIntoLibrary(staged: string, lists: Lists, target: WorkspaceRecord) {
+  const { path: library, workspaceId } = target
+  await requireLibraryFolder(library)
+  // All lists are checked before the first is written.
+  for (const [name, list] of Object.entries(lists)) {
+    const schema = listSchema(name)
+    if (schema) lists[name] = await usableRecords(join(library, name), list, schema)
+  }
+  const documents = (lists['file.json'] ?? []) as LibraryFileRecord[]
   for (const document of documents) document.workspaceId = workspaceId
-  for (const folder of folders) folder.worspacePath = library
-  const copied = await copyDocuments(staged, library, documents)
+  for (const folder of (lists['folder.json'] ?? []) as FolderRecord[]) folder.worspacePath = library
+  const copied = await copyPackagedDocuments(staged, library, documents)
+  await flushNewDocuments(library)
   for (const [name, list] of Object.entries(lists)) {
     if (copied.has(name)) continue
     await updateJson<unknown>(join(library, name), undefined, (known) =>
       known === undefined ? list : merge(known, list, libraryLists[name]),
     )
   }
-}
-
-/** Copies each document with what lies beside it. Returns the names of what came from the root. */
-async function copyDocuments(staged: string, library: string, documents: LibraryFileRecord[]) {
-  const folders = new Set<string>()
-  const rootDocuments: string[] = []
-  for (const { path } of documents) {
-    const source = path && inside(staged, path)
-    if (!source) continue
-    // The folder around a document in the root is the whole workspace.
-    if (dirname(source) === staged) rootDocuments.push(basename(source))
-    else folders.add(relative(staged, dirname(source)))
-  }
-  const rootFiles = (await readdir(staged)).filter(
-    (name) =>
-      !(name in libraryLists) && rootDocuments.some((document) => `${name}.`.startsWith(`${document}.`)),
-  )
-  for (const name of [...folders, ...rootFiles]) {
-    if (await pathExists(join(staged, name))) await copyFolder(join(staged, name), join(library, name))
-  }
-  return new Set(rootFiles)
 }
 
 /** What is there stays; what has a new key is added. */

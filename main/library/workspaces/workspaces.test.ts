@@ -14,6 +14,7 @@ import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records
 import { userDataFolder, workspaceListPath } from '../../host'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+import { leaveMissingLibrary } from './workspace-list'
 
 const place = temporaryLibrary()
 const save = (workspace: WorkspaceRecord) => ask('workspace.saveWorkspace', workspace)
@@ -97,10 +98,12 @@ test('only the folder of the very workspace is deleted, and never a vital one', 
   expect([library('B'), place.sources, userDataFolder()].every((path) => existsSync(path))).toBe(true)
 })
 
-test('loading the window leaves a library that is out of reach', async () => {
+test('only the start of the host leaves a library that is out of reach', async () => {
   writeWorkspaces({ A: library('A'), B: library('B'), C: library('C') })
   rmSync(library('A'), { recursive: true })
   expect(names(await getAll())).toBe('B C')
+  expect((await ask('workspace.getCurrentWorkspace')).name).toBe('A')
+  await leaveMissingLibrary()
   expect((await ask('workspace.getCurrentWorkspace')).name).toBe('B')
   expect(names(stored())).toBe('A B* C')
 })
@@ -123,7 +126,13 @@ test('folders stand in a tree; deleting one takes its documents along', async ()
   expect(deep).toMatchObject({ level: 2, pid: middle?.folderId, name: '', worspacePath: place.library })
   expect(await ask('workspace.getFolderData')).toEqual([other, deep, middle, top])
   const documents = [deep, other, undefined].map((folder, i) => ({
-    ...{ fileId: `${i}`, path: `/pdf/${i}/${i}.pdf`, folderId: folder?.folderId ?? '' },
+    ...{
+      fileId: `${i}`,
+      name: '',
+      classify: 'pdf',
+      path: `/pdf/${i}/${i}.pdf`,
+      folderId: folder?.folderId ?? '',
+    },
   })) as LibraryFileRecord[]
   await ask('file.updateData', documents)
   for (const { path } of documents) {

@@ -13,7 +13,6 @@ import { eraseLibrary } from '../disk/erase'
 import { requireAbsolute } from '../disk/files'
 import {
   getCurrentWorkspaceRecord,
-  leaveMissingLibrary,
   listWorkspaces,
   readWorkspaces,
   updateWorkspaceList,
@@ -23,10 +22,7 @@ import {
 
 export const workspaceListRequests = {
   'workspace.getWorkspace': listWorkspaces,
-  'workspace.getCurrentWorkspace': async () => {
-    await leaveMissingLibrary()
-    return getCurrentWorkspaceRecord()
-  },
+  'workspace.getCurrentWorkspace': getCurrentWorkspaceRecord,
   'workspace.saveWorkspace': saveWorkspace,
   'workspace.deleteWorkspace': deleteWorkspace,
   'workspace.checkSubFolder': (parent, path, countEqual = false) =>

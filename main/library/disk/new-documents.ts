@@ -1,0 +1,62 @@
+// A list must not name a document that a power cut could still take away. Forcing each document to disk as it arrives
+// would make large imports slow, so it is done for all new ones together, before the list is written.
+import { open, readdir } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { JobLimit } from '../../../base/job-limit'
+import { appLogger, readProcessOutput, syncFolder } from '../../host'
+
+/** From this number on, one flush of the whole file system is faster than one for each file. */
+const LARGE_BATCH_DOCUMENTS = 32
+
+const openFiles = new JobLimit(8)
+
+/** By library: the folders of documents that may still be in the system's cache only. */
+const unflushed = new Map<string, Set<string>>()
+
+/** Call it when the document is whole, and before anybody is told of it. */
+export function noteNewDocument(library: string, folder: string) {
+  unflushed.set(library, (unflushed.get(library) ?? new Set<string>()).add(folder))
+}
+
+/** Throws when a document cannot be written out; it is then tried again before the next list. */
+export async function flushNewDocuments(library: string): Promise<void> {
+  const folders = [...(unflushed.get(library) ?? [])]
+  if (!folders.length) return
+  const isFlushed = folders.length >= LARGE_BATCH_DOCUMENTS && (await flushFileSystem(library))
+  if (!isFlushed) await flushFolders(library, folders)
+  for (const folder of folders) unflushed.get(library)?.delete(folder)
+}
+
+/** Returns false where the system cannot do it: Node.js has no call for it, and only Linux has a program. */
+async function flushFileSystem(library: string): Promise<boolean> {
+  if (process.platform !== 'linux') return false
+  try {
+    await readProcessOutput('sync', ['-f', library])
+    return true
+  } catch (error) {
+    appLogger.warn('The file system of the library was not flushed as a whole:', error)
+    return false
+  }
+}
+
+async function flushFolders(library: string, folders: string[]) {
+  await Promise.all(folders.map((folder) => openFiles.run(() => flushFolder(folder))))
+  for (const parent of new Set([...folders.map(dirname), library])) await syncFolder(parent)
+}
+
+async function flushFolder(folder: string) {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(ignoreMissing)
+  for (const entry of entries ?? []) {
+    if (!entry.isFile()) continue
+    // Windows flushes only files that are open for writing.
+    const mode = process.platform === 'win32' ? 'r+' : 'r'
+    const file = await open(join(folder, entry.name), mode).catch(ignoreMissing)
+    await file?.sync().finally(() => file.close())
+  }
+  await syncFolder(folder)
+}
+
+/** The import was cancelled, or the file was a temporary one. */
+function ignoreMissing(error: NodeJS.ErrnoException): undefined {
+  if (error.code !== 'ENOENT') throw error
+}
