@@ -599,4 +599,11 @@ export const enLocale = {
   sivu2389: 'Go to page {{page}}',
   sivu2390: 'The whole document goes along with your next question',
   sivu2391: 'Show all',
+  sivu2500: "The workspace's folder is missing",
+  sivu2501: "“{{path}}” isn't there. Connect its drive or put the folder back, then try again.",
+  sivu2502: 'Damaged records: {{count}}',
+  sivu2503: 'Repaired or left out. The originals are kept in {{path}}',
+  sivu2504: 'Replace the text of this note?',
+  sivu2505: "A link wants to replace everything in “{{title}}”. This can't be undone.",
+  sivu2506: 'Replace',
 }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type WorkspaceList, WorkspaceSession } from './session'
 
 /** As the host does it: whatever arrives is written into the workspace that is current then. */
@@ -216,4 +216,43 @@ test('a list of one document is read when it is needed, follows reloads and goes
   await late
   await expect(session.change(chats, add('lost'))).rejects.toThrow('not loaded')
   expect([disk.lists.A?.chats, disk.lists.B?.chats]).toEqual([['synced'], undefined])
+})
+
+test('what could not be saved is sent again by a flush, and is in danger until then', async () => {
+  disk.broken.add('files')
+  await session.change(files, add('a3')).catch(() => {})
+  await session.flush()
+  expect(session.isInDanger).toBe(true)
+  disk.broken.clear()
+  await session.flush()
+  expect([session.isInDanger, disk.lists.A?.files]).toEqual([false, ['a3', 'a1', 'a2']])
+})
+
+test('what could not be saved is sent again after a while', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  disk.broken.add('files')
+  await session.change(files, add('a3')).catch(() => {})
+  disk.broken.clear()
+  vi.runOnlyPendingTimers()
+  await Promise.all(files.pendingSaves)
+  expect(disk.lists.A?.files).toEqual(['a3', 'a1', 'a2'])
+})
+
+test('changes are not replayed into another workspace that the host has made current by itself', async () => {
+  session.list({
+    name: 'current',
+    initial: '',
+    load: async () => disk.current,
+    save: vi.fn(),
+    workspaceOf: String,
+  })
+  await session.reload()
+  disk.broken.add('files')
+  await session.change(files, add('a3')).catch(() => {})
+  disk.broken.clear()
+  disk.current = 'B'
+  await session.reload()
+  await session.flush()
+  expect([files.value, disk.lists.B?.files]).toEqual([['b1'], ['b1']])
 })

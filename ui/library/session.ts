@@ -5,6 +5,7 @@
 // not if loading failed, and not between leaving one workspace and having loaded the next.
 import { observable, runInAction } from 'mobx'
 import { AfterPaint } from './after-paint'
+import type { Addition, Removal } from './list-move'
 import { type Change, type ListSource, markHandled, type Save, WorkspaceList } from './workspace-list'
 
 export type { WorkspaceList }
@@ -17,10 +18,14 @@ interface SessionPart {
   reload?(): unknown
   /** Ends what works for this workspace, before it is saved for the last time. */
   leave?(): void
+  /** Whether it holds something that could not be saved. */
+  isInDanger?(): boolean
 }
 
 /** Rounds of `flush`; an editor may save while others are being waited for, but not for ever. */
 const FLUSH_ROUNDS = 5
+/** Changes that could not be saved are sent again: the disk may have room by then. */
+const RETRY_MS = 10_000
 
 export class WorkspaceSession {
   readonly #lists = observable.array<WorkspaceList<unknown>>([], { deep: false })
@@ -35,6 +40,9 @@ export class WorkspaceSession {
   #changeCount = 0
   /** The load that counts; an earlier one that is still under way is forgotten. */
   #loading: Promise<void> | undefined
+  /** The workspace from which the lists were loaded. */
+  #workspace: string | undefined
+  #retryTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly painted: Pick<AfterPaint, 'next' | 'skip'> = new AfterPaint()) {}
 
@@ -84,18 +92,44 @@ export class WorkspaceSession {
   }
 
   /**
+   * Moves records between lists. All of it shows at once, but on the disk the records stay in the lists that they leave
+   * until the receiving ones are stored: a crash in between leaves them in both, never in neither.
+   */
+  async move(additions: [Addition, ...Addition[]], removals: Removal[]): Promise<void> {
+    const closed = [...additions, ...removals].find(({ list }) => !list.isOpen)?.list
+    if (closed) throw new Error(`"${closed.source.name}" is not loaded`, { cause: closed.failure })
+    const releases = removals.map(({ list, apply, addBack }) => {
+      list.apply({ apply, save: list.source.save, settle() {} })
+      return list.retain(addBack)
+    })
+    let removing: Promise<void>[] = []
+    let unstoredCount = additions.length
+    const onStored = () => {
+      if (--unstoredCount) return
+      for (const release of releases) release()
+      removing = removals.map(({ list }) => this.change(list, (records) => records))
+    }
+    await Promise.all(
+      additions.map(({ list, apply }) => this.#applyAndSend(list, apply, list.source.save, onStored)),
+    )
+    await Promise.all(removing)
+  }
+
+  /**
    * Shows what the host has already stored by itself. A list that was on its way meanwhile lacks it and would take it
    * off the disk again, and so may a list that is being loaded; only then it is sent once more.
    */
   adopt<T>(list: WorkspaceList<T>, apply: (list: T) => T) {
     const isBeingLoaded = this.#isSendingPaused && !this.#pendingSwitches
     if (!list.isOpen && !isBeingLoaded) return // the next load finds it on the disk
-    if (isBeingLoaded || list.isUnsaved) this.#applyAndSend(list, apply, list.source.save)
+    if (isBeingLoaded || list.isUnsaved || list.pendingSaves.size)
+      this.#applyAndSend(list, apply, list.source.save)
     else list.show(apply(list.value))
   }
 
-  /** Saves everything that waits for it. Fails when a part fails; lists that fail stay unsaved. */
+  /** Saves everything that waits for it. What has failed is tried again. Throws when a part fails; lists that fail stay unsaved. */
   async flush() {
+    this.#resendFailed()
     for (let round = 0, before = -1; round < FLUSH_ROUNDS && before !== this.#changeCount; round++) {
       before = this.#changeCount
       const flushes = [...this.#parts].map((part) => part.flush?.())
@@ -123,8 +157,7 @@ export class WorkspaceSession {
     this.#refuseWhileHostWrites() // which may have begun meanwhile
     this.#pendingSwitches++
     this.#loading = undefined
-    for (const list of this.#lists) list.close()
-    this.#drop([...this.#documentLists])
+    this.#closeLists()
   }
 
   /** At the start, and after `leave`: loads the lists of the workspace that is now current on the host. */
@@ -164,15 +197,40 @@ export class WorkspaceSession {
     return this.#lists.filter((list) => list.failure)
   }
 
-  #applyAndSend<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T>): Promise<void> {
+  /** Whether something could not be saved, and would be lost with the window. */
+  get isInDanger(): boolean {
+    return this.failed.some((list) => list.isUnsaved) || [...this.#parts].some((part) => part.isInDanger?.())
+  }
+
+  #applyAndSend<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T>, onStored?: () => void) {
     this.#changeCount++
-    return markHandled(
-      new Promise((resolve) => {
-        const change: Change<T> = { apply, save, settle: resolve }
-        list.apply(change)
-        if (!this.#isSendingPaused) list.send(change)
-      }),
-    )
+    const saving = new Promise<void>((resolve) => {
+      const change: Change<T> = { apply, save, settle: resolve, onStored }
+      list.apply(change)
+      if (!this.#isSendingPaused) list.send(change)
+    })
+    saving.catch(() => this.#retryLater())
+    return saving
+  }
+
+  #retryLater() {
+    this.#retryTimer ??= setTimeout(() => {
+      this.#retryTimer = undefined
+      if (!this.#lists.some((list) => list.isUnsaved)) return
+      this.#resendFailed()
+      this.#retryLater()
+    }, RETRY_MS)
+  }
+
+  #resendFailed() {
+    if (this.#isSendingPaused) return
+    for (const list of this.failed) if (!list.pendingSaves.size) list.sendUnsaved()
+  }
+
+  #closeLists() {
+    this.#workspace = undefined
+    for (const list of this.#lists) list.close()
+    this.#drop([...this.#documentLists])
   }
 
   #drop(lists: WorkspaceList<unknown>[]) {
@@ -198,11 +256,25 @@ export class WorkspaceSession {
 
     // In one step, so that no screen ever sees the folders of one workspace with the documents of another.
     runInAction(() => {
-      for (const [index, load] of loads.entries()) lists[index]?.applyLoad(load)
+      this.#noteWorkspace(lists, loads)
+      for (const [index, list] of lists.entries()) {
+        const load = loads[index]
+        if (load && this.#lists.includes(list)) list.applyLoad(load)
+      }
     })
     this.#isSendingPaused = this.#activeHostWrites > 0
     if (!this.#isSendingPaused) for (const list of lists) list.sendUnsaved()
     await this.#reloadParts()
+  }
+
+  /** When the host has made another workspace current by itself, the changes of the earlier one must not go there. */
+  #noteWorkspace(lists: WorkspaceList<unknown>[], loads: PromiseSettledResult<unknown>[]) {
+    for (const [index, load] of loads.entries()) {
+      const workspace = load.status === 'fulfilled' && lists[index]?.source.workspaceOf?.(load.value)
+      if (!workspace) continue
+      if (this.#workspace && workspace !== this.#workspace) this.#closeLists()
+      this.#workspace = workspace
+    }
   }
 
   /** One part that fails must keep neither the others nor the window from going on. */

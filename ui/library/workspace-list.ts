@@ -11,6 +11,8 @@ export interface ListSource<T> {
   initial: T
   load(): Promise<T>
   save: Save<T>
+  /** For the one list that tells which workspace the host has answered for. */
+  workspaceOf?(list: T): string | undefined
 }
 
 export type Save<T> = (list: T) => Promise<unknown>
@@ -20,6 +22,8 @@ export interface Change<T> {
   save: Save<T>
   /** Called with the answer to its first sending, also when that had to wait. */
   settle(sending: Promise<void>): void
+  /** Called when the host has stored it, however many tries that took. */
+  onStored?(): void
 }
 
 /** What screens read: `value`, observable and replaced whole. Changed only through the session. */
@@ -37,6 +41,8 @@ export class WorkspaceList<T> {
   #generation = 0
   /** Changes that follow each other quickly go out together. */
   #nextSave: Promise<unknown> | undefined
+  /** Each adds records that have left the list on the screen but must stay on the disk for now. */
+  readonly #retained = new Set<(list: T) => T>()
   /** Without what is changed while the list is being loaded. */
   #unsent: T
 
@@ -68,6 +74,12 @@ export class WorkspaceList<T> {
     const sending = this.#send(change).finally(() => this.pendingSaves.delete(sending))
     this.pendingSaves.add(sending)
     change.settle(markHandled(sending))
+  }
+
+  /** Every list that is sent passes through `addBack`, until the returned function is called. */
+  retain(addBack: (list: T) => T): () => void {
+    this.#retained.add(addBack)
+    return () => this.#retained.delete(addBack)
   }
 
   sendUnsaved() {
@@ -112,6 +124,7 @@ export class WorkspaceList<T> {
     this.#isOfLeftWorkspace = true
     this.#generation++
     this.#nextSave = undefined
+    this.#retained.clear()
     this.#settleUnsaved(new Error(`The workspace was left before "${this.source.name}" was saved`))
     this.#unsaved = []
   }
@@ -130,8 +143,9 @@ export class WorkspaceList<T> {
       throw error
     }
     // The list carried all changes up to this one.
-    this.#unsaved.splice(0, this.#unsaved.indexOf(change) + 1)
+    const stored = this.#unsaved.splice(0, this.#unsaved.indexOf(change) + 1)
     if (!this.isUnsaved) this.#fail(undefined)
+    for (const { onStored } of stored) onStored?.()
   }
 
   #save(save: Save<T>): Promise<unknown> {
@@ -147,7 +161,7 @@ export class WorkspaceList<T> {
     if (generation !== this.#generation)
       throw new Error(`The workspace was left before "${this.source.name}" was sent`)
     if (save === this.source.save) this.#nextSave = undefined
-    await save(this.#unsent)
+    await save([...this.#retained].reduce((list, addBack) => addBack(list), this.#unsent))
   }
 
   #fail(failure: Error | undefined) {

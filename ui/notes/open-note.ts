@@ -60,7 +60,11 @@ export class OpenNote {
     const { dataStore, workspaceStore } = this.#stores
     const ends = [
       reaction(() => [dataStore.noteData, workspaceStore.curWorkspace], this.#followList),
-      this.#session.register({ flush: this.save, reload: this.save }),
+      this.#session.register({
+        flush: this.save,
+        reload: this.save,
+        isInDanger: () => this.#changed !== undefined && !dataStore.areNotesOpen,
+      }),
     ]
     return () => {
       this.#saveQuietly()

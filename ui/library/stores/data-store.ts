@@ -4,6 +4,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx'
 import { eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import type {
+  DamagedRecords,
   DeepLinkNavigation,
   DownloadProgress,
   LibraryFileRecord,
@@ -13,6 +14,7 @@ import type {
   TrashEntry,
 } from '../../common/types'
 import { isBlankNoteData } from '../../rich-text'
+import { reportDamagedRecords } from '../damaged-records'
 import { type DownloadItem, Downloads, type FinishedDownload } from '../import/downloads'
 import { FileImport, type ImportSource } from '../import/file-import'
 import type { ImportQueue } from '../import/import-queue'
@@ -22,7 +24,7 @@ import type { WorkspaceList, WorkspaceSession } from '../session'
 import { Arrivals, toListed, withFirst } from './arrivals'
 import { currentWorkspace, type LibraryLists } from './library-lists'
 import { changesBetween, withSavedNote } from './notes'
-import { LibraryTrash } from './trash'
+import type { LibraryTrash } from './trash'
 
 interface AnnotatedFile extends LibraryFileRecord {
   annotations: OpenRecord[]
@@ -51,11 +53,11 @@ export class DataStore {
   readonly #linkImport: LinkImport
   readonly #downloads: Downloads
 
-  constructor(host: Sivu, session: WorkspaceSession, lists: LibraryLists) {
+  constructor(host: Sivu, session: WorkspaceSession, lists: LibraryLists, trash: LibraryTrash) {
     this.#host = host
     this.#session = session
     this.#lists = lists
-    this.#trash = new LibraryTrash(host, session, lists)
+    this.#trash = trash
     this.#arrivals = new Arrivals(host, session, lists)
     this.#intake = new Intake(host)
     this.#fileImport = new FileImport(host, session, lists, this.#arrivals, this.#intake)
@@ -311,6 +313,9 @@ export class DataStore {
         this.importQueue.get(fileId)?.report(progress)
         break
       }
+      case 'records-kept-aside':
+        reportDamagedRecords(data as DamagedRecords)
+        break
       case 'agent:file-stored':
         this.#showStoredFile((data as { file?: LibraryFileRecord }).file)
     }

@@ -4,6 +4,7 @@ import { DataStore } from './data-store'
 import { createLibraryLists } from './library-lists'
 import { SyncStore } from './sync-store'
 import { TagStore } from './tag-store'
+import { LibraryTrash } from './trash'
 import { WorkspaceStore } from './workspace-store'
 
 export type { DataStore } from './data-store'
@@ -16,10 +17,11 @@ export type { FolderListType, WorkspaceStore } from './workspace-store'
 
 export function createLibraryStores(host: Sivu, session: WorkspaceSession) {
   const lists = createLibraryLists(session, host)
-  const dataStore = new DataStore(host, session, lists)
+  const trash = new LibraryTrash(host, session, lists)
+  const dataStore = new DataStore(host, session, lists, trash)
   return {
     dataStore,
-    workspaceStore: new WorkspaceStore(host, session, lists),
+    workspaceStore: new WorkspaceStore(host, session, lists, trash),
     tagStore: new TagStore(session, lists, dataStore),
     syncStore: new SyncStore(host, session, lists),
   }

@@ -22,8 +22,10 @@ export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
       initial: { all: [], current: undefined },
       load: async () => {
         const [all, current] = await Promise.all([workspace.getWorkspace(), workspace.getCurrentWorkspace()])
-        return { all, current }
+        // The host lists only workspaces whose folder is there, which the current one's may not be.
+        return { all: all.some(({ path }) => path === current.path) ? all : [current, ...all], current }
       },
+      workspaceOf: ({ current }) => current?.path,
       save: () => Promise.reject(new Error('Workspaces are saved one by one')),
     }),
     folders: session.list<FolderRecord[]>({

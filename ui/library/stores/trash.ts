@@ -6,32 +6,37 @@ import { removeFolder } from '../../common/folders'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { FolderRecord, LibraryFileRecord, TrashEntry } from '../../common/types'
+import { addition, removal } from '../list-move'
 import type { WorkspaceSession } from '../session'
+import { markHandled } from '../workspace-list'
 import type { LibraryLists } from './library-lists'
 
 export class LibraryTrash {
+  readonly #moves = new Set<Promise<void>>()
+
   constructor(
     private readonly host: Sivu,
     private readonly session: WorkspaceSession,
     private readonly lists: LibraryLists,
-  ) {}
+  ) {
+    session.register({ reload: () => this.#settleDoubles() })
+  }
 
   /** `folderIds` are the folders that a folder entry takes along. */
   async moveIn(entries: TrashEntry[], folderIds: ReadonlySet<string> = new Set()) {
     this.#requireOpen()
+    const { files, trash, folders } = this.lists
     const ids = new Set(entries.filter((entry) => !isFolderEntry(entry)).map(({ id }) => id))
     const takesFolders = entries.some(isFolderEntry)
     const isTaken = ({ fileId, folderId }: LibraryFileRecord) =>
       ids.has(fileId) || (takesFolders && !!folderId && folderIds.has(folderId))
 
-    const { files, trash } = this.lists
     const closed = files.value.filter(({ fileId }) => ids.has(fileId)).map(readerAddress)
-    const changes = [
-      this.session.change(files, (list) => list.filter((file) => !isTaken(file))),
-      this.session.change(trash, (list) => [...entries, ...without(list, entries)]),
-    ]
+    const removals = [removal(files, 'fileId', isTaken)]
+    if (takesFolders) removals.push(removal(folders, 'folderId', ({ folderId }) => folderIds.has(folderId)))
+    const moving = this.#move([addition(trash, (list) => [...entries, ...without(list, entries)])], removals)
     if (closed.length) eventBus.emit('need:change:tab', closed)
-    await Promise.all(changes)
+    await moving
   }
 
   /** The folder with all folders and documents in it, as one entry. */
@@ -43,17 +48,15 @@ export class LibraryTrash {
       ...{ id, name, classify: 'folders', cTime, workspaceId, icon },
       ...{ originalData: folder, folders, files },
     }
-    await Promise.all([
-      this.moveIn([entry], ids),
-      this.session.change(this.lists.folders, (list) => list.filter(({ folderId }) => !ids.has(folderId))),
-    ])
+    await this.moveIn([entry], ids)
   }
 
   async restore(entries: TrashEntry[]) {
     this.#requireOpen()
     const { files, trash, folders } = this.lists
-    if (!trash.value.length) return
     const restored = this.#stored(entries)
+    if (!restored.length) return
+    const restoredIds = new Set(restored.map(({ id }) => id))
     const restoredFolders = restored.flatMap((entry) => entry.folders ?? [])
     const folderIds = new Set([...folders.value, ...restoredFolders].map(({ folderId }) => folderId))
     // The last one that is restored stands first, as if each had been added on its own.
@@ -61,14 +64,35 @@ export class LibraryTrash {
       .toReversed()
       .flatMap(documentsOf)
       .map((file) => inKnownFolder(file, folderIds))
-    await Promise.all([
-      this.session.change(files, (list) => {
-        const live = new Set(list.map(({ fileId }) => fileId))
-        return [...documents.filter(({ fileId }) => !live.has(fileId)), ...list]
-      }),
-      this.session.change(trash, (list) => without(list, restored)),
-      this.session.change(folders, (list) => withRestored(list, restoredFolders)),
-    ])
+    await this.#move(
+      [
+        addition(files, (list) => {
+          const live = new Set(list.map(({ fileId }) => fileId))
+          return [...documents.filter(({ fileId }) => !live.has(fileId)), ...list]
+        }),
+        addition(folders, (list) => withRestored(list, restoredFolders)),
+      ],
+      [removal(trash, 'id', ({ id }) => restoredIds.has(id))],
+    )
+  }
+
+  /**
+   * A move that was interrupted leaves its records both in the library and in the trash. They stay in the library, where
+   * emptying the trash cannot cost them; a folder of which only a part is there comes back whole.
+   */
+  #settleDoubles() {
+    const { files, trash, folders } = this.lists
+    if (![files, trash, folders].every((list) => list.isOpen) || !trash.value.length) return
+    const liveFiles = new Map(files.value.map((file) => [file.fileId, file]))
+    const liveFolders = new Set(folders.value.map(({ folderId }) => folderId))
+    const isLive = (entry: TrashEntry) => {
+      if (!isFolderEntry(entry)) return liveFiles.has(entry.id)
+      const isInPlace = ({ fileId, folderId }: LibraryFileRecord) =>
+        liveFiles.get(fileId)?.folderId === folderId
+      return liveFolders.has(entry.id) || documentsOf(entry).some((file) => file.folderId && isInPlace(file))
+    }
+    // The window need not wait for the write; a failure shows in its notice.
+    markHandled(this.restore(trash.value.filter(isLive)))
   }
 
   /** Deletes for good. Returns whether all files are gone from the disk. */
@@ -76,6 +100,8 @@ export class LibraryTrash {
     this.#requireOpen()
     const { files, trash, folders } = this.lists
     if (!trash.value.length) return true
+    // The host keeps the files of a document that its stored list still names.
+    if (this.#moves.size) await Promise.allSettled(this.#moves)
     const erased = this.#stored(entries)
     const liveFolders = new Set(folders.value.map(({ folderId }) => folderId))
     const folderIds = erased
@@ -124,6 +150,12 @@ export class LibraryTrash {
       )
     }
     await this.eraseFolders(folderIds)
+  }
+
+  #move(...steps: Parameters<WorkspaceSession['move']>): Promise<void> {
+    const moving = this.session.move(...steps).finally(() => this.#moves.delete(moving))
+    this.#moves.add(moving)
+    return moving
   }
 
   /** The entries as they lie in the trash; those that don't are left alone. */

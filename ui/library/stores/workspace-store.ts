@@ -6,7 +6,7 @@ import type { FolderRecord, WorkspaceRecord } from '../../common/types'
 import type { WorkspaceSession } from '../session'
 import { buildFolderTree, type FolderNode } from './folder-tree'
 import type { LibraryLists } from './library-lists'
-import { LibraryTrash } from './trash'
+import type { LibraryTrash } from './trash'
 import { readCopy, writeCopy } from './workspace-copy'
 
 /** The list of the sidebar from which the shown folder was opened. */
@@ -24,11 +24,11 @@ export class WorkspaceStore {
   readonly #lists: LibraryLists
   readonly #trash: LibraryTrash
 
-  constructor(host: Sivu, session: WorkspaceSession, lists: LibraryLists) {
+  constructor(host: Sivu, session: WorkspaceSession, lists: LibraryLists, trash: LibraryTrash) {
     this.#host = host
     this.#session = session
     this.#lists = lists
-    this.#trash = new LibraryTrash(host, session, lists)
+    this.#trash = trash
     makeObservable(this, {
       selectFolderType: observableRef,
       importing: observableRef,

@@ -12,6 +12,7 @@ export class AnnotationStores {
     session.register({
       flush: () => all((store) => store.flush()),
       reload: () => all((store) => store.mergeFromDisk()),
+      isInDanger: () => this.areInDanger,
     })
   }
 

@@ -32,7 +32,10 @@ export const annotationSource = (
 ): AnnotationSource => ({
   read: () => readPart(file, 'annotations'),
   write: (list) => dataStore.updateAnnotations(list as object[] as OpenRecord[], file),
-  exists: () => host.file.fileExist(file),
+  exists: async () => {
+    await readPart(file, 'annotations') // Throws while the whole library is missing: the document may come back.
+    return host.file.fileExist(file)
+  },
   onSaveFailure,
 })
 

@@ -53,9 +53,6 @@ interface Settings {
 
 const annotationStores = new AnnotationStores(session)
 const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
-window.addEventListener('beforeunload', (event) => {
-  if (annotationStores.areInDanger) event.preventDefault() // the browser then asks whether to stay
-})
 requestIdleCallback(() => prepareFrame(viewerPage)) // this code is loaded before a document is asked for
 
 export class OpenDocument {

@@ -2,7 +2,7 @@ import { useMediaQuery } from '@mantine/hooks'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { customEvents, eventBus, useBusEvent } from '../../common/events'
-import { SidebarFrame } from '../../kit'
+import { PageBoundary, SidebarFrame } from '../../kit'
 import { ImportPanel, SessionNotice } from '../../library'
 import { tabsStore } from '../../navigation'
 import { useDeepLinks } from '../deep-link'
@@ -17,7 +17,11 @@ import { NavActions } from './nav-actions'
 import { ReaderContainers } from './reader-containers'
 
 /** As long as nothing about them changes, changing the page draws neither anew. */
-const sidebar = <AppSidebar />
+const sidebar = (
+  <PageBoundary>
+    <AppSidebar />
+  </PageBoundary>
+)
 
 /** The frame of the window: the sidebar, the title bar with the tabs, the page below it, and the panel beside that. */
 export const MainLayout = observer(() => {

@@ -46,7 +46,10 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     performance.mark('window-ready')
     hostChannel.send('window-ready')
     host.app.actionTrack('App Opened').catch((error) => console.error('Usage event not sent:', error))
-    const saveAll = () => session.flush()
+    const saveAll = (event: Event) => {
+      if (session.isInDanger) event.preventDefault() // The browser then asks whether to stay.
+      session.flush().catch((error) => console.error('Not everything was saved at closing:', error))
+    }
     const closing = ['beforeunload', 'pagehide'] // the first has more time, but not every way of closing brings it
     for (const event of closing) window.addEventListener(event, saveAll)
     const idle = requestIdleCallback(loadPages)

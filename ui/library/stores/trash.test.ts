@@ -1,0 +1,92 @@
+// @vitest-environment jsdom
+// The host may die between any two writes of a move to or from the trash.
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { FolderRecord, LibraryFileRecord } from '../../common/types'
+import { type Answers, fakeHost } from '../../dev/fake-host'
+import { FakeLibrary } from '../../dev/fake-library'
+import { WorkspaceSession } from '../session'
+import { createLibraryStores, toTrashEntry } from '.'
+
+type Stores = Awaited<ReturnType<typeof open>>
+
+const WRITES = ['file.updateData', 'file.saveTrash', 'workspace.saveFolderData'] as const
+
+const folder = { folderId: 'folder', name: '', pid: '', level: 0 } as FolderRecord
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+
+async function open(answers: Answers) {
+  const session = new WorkspaceSession({ next: () => Promise.resolve(), skip() {} })
+  const stores = createLibraryStores(fakeHost(answers).host, session)
+  await stores.dataStore.initData()
+  return { ...stores, session }
+}
+
+function createLibrary() {
+  const library = new FakeLibrary('A')
+  library.shelf().folders = [folder]
+  library.addFiles('A', { fileId: 'loose' }, { fileId: 'filed', folderId: 'folder' })
+  return library
+}
+
+const trashDocument = ({ dataStore }: Stores) =>
+  dataStore.deleteFile([toTrashEntry(dataStore.getFileData('loose') as LibraryFileRecord)])
+const trashFolder = ({ workspaceStore }: Stores) => workspaceStore.softDeleteFolder(folder)
+const restoreAll = ({ dataStore }: Stores) => dataStore.revertFile(dataStore.trashData)
+const nothing = async () => {}
+
+/** Each document and folder once for every place in which it is. */
+function everything(library: FakeLibrary) {
+  const { files, folders, trash } = library.shelf()
+  const trashed = trash.flatMap((entry) => [entry.id, ...(entry.files ?? []).map(({ fileId }) => fileId)])
+  return [...files.map(({ fileId }) => fileId), ...folders.map(({ folderId }) => folderId), ...trashed].sort()
+}
+
+test.each<[string, (stores: Stores) => Promise<unknown>, (stores: Stores) => Promise<unknown>]>([
+  ['a document into the trash', nothing, trashDocument],
+  ['a folder into the trash', nothing, trashFolder],
+  ['a document back', trashDocument, restoreAll],
+  ['a folder back', trashFolder, restoreAll],
+  ['both ways at once', trashFolder, (stores) => Promise.all([restoreAll(stores), trashDocument(stores)])],
+  [
+    'with another change of the list',
+    nothing,
+    (stores) =>
+      Promise.all([trashDocument(stores), stores.dataStore.updateFileData({ readTime: 1 }, 'filed')]),
+  ],
+])(
+  'whichever writes are lost, everything is in exactly one place afterwards: %s',
+  async (_, prepare, move) => {
+    // Each bit of `lost` says whether one of the first writes is lost.
+    for (let lost = 0; lost < 2 ** 5; lost++) {
+      const library = createLibrary()
+      await prepare(await open(library.answers))
+      let writeCount = 0
+      const failing = WRITES.map((name) => [
+        name,
+        (list: never) => {
+          if (lost & (1 << writeCount++)) throw new Error('The host is gone')
+          return library.answers[name]?.(list)
+        },
+      ])
+      await move(await open({ ...library.answers, ...Object.fromEntries(failing) })).catch(() => {})
+      await new Promise((resolve) => setTimeout(resolve)) // The other writes of a failed move end too.
+
+      await (await open(library.answers)).session.flush()
+      expect(everything(library), `lost writes: ${lost.toString(2)}`).toEqual(['filed', 'folder', 'loose'])
+    }
+  },
+)
+
+test('a move that failed is completed when its lists can be stored again', async () => {
+  const library = createLibrary()
+  const saveTrash = vi.fn(library.answers['file.saveTrash']).mockRejectedValueOnce(new Error('Disk full'))
+  const stores = await open({ ...library.answers, 'file.saveTrash': saveTrash })
+  await expect(trashDocument(stores)).rejects.toThrow('Disk full')
+  expect(library.shelf().files).toHaveLength(2)
+  await stores.session.flush()
+  expect(library.shelf()).toMatchObject({ files: [{ fileId: 'filed' }], trash: [{ id: 'loose' }] })
+})
