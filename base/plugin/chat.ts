@@ -41,3 +41,8 @@ export const CHAT_ABORTED = 'aborted'
 
 /** What some clients stream as their last piece when they are cancelled. It is not shown. */
 export const CHAT_ENDED = '对话已终止'
+
+/** A failed chat writes its error into its stream, as a piece that begins with this text. */
+export const ERROR_MARK = '\n\nError:'
+
+export const isErrorResponse = (text: string): boolean => text.startsWith(ERROR_MARK)

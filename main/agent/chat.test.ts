@@ -11,7 +11,7 @@ import { chatRequests } from './chat'
 ownUserData()
 const KEY = 'sk-of-the-user'
 const models = ['plain', 'slow', 'late', 'reason', 'empty', 'error-mid', 'cut', 'cut-quiet', 'e400', 'e401']
-const moreModels = ['e429', 'e500', 'ok-error', 'ok-json', 'strict']
+const moreModels = ['e429', 'e500', 'ok-error', 'ok-json', 'ok-empty', 'ok-html', 'strict']
 
 let service: Awaited<ReturnType<typeof startChatService>>
 let window: FakeWindow
@@ -90,6 +90,8 @@ test.each([
   ['e429', 'slow down'],
   ['e500', 'Provider request failed (502): <html>'],
   ['ok-error', 'quota used up'],
+  ['ok-empty', 'The service sent no answer'],
+  ['ok-html', 'The service sent a web page instead of an answer'],
 ])('%s: the failure says why, without the key', async (model, message) => {
   await expect(ask(model)).rejects.toThrow(message)
   expect(await service.log()).toHaveLength(1)

@@ -10,6 +10,7 @@ export interface ServiceLogEntry {
   method: string
   url: string
   auth?: string
+  accept?: string
   body: { model?: string; messages?: { role: string; content: unknown }[]; [key: string]: unknown } | null
   end: 'open' | 'answered' | 'closed by client or cut'
   /** From then to its end. */

@@ -17,6 +17,7 @@ export async function requestEmbeddings(
   modelId: string,
   texts: string[],
   inputType: 'document' | 'query' = 'document',
+  signal?: AbortSignal,
 ): Promise<Embedding[]> {
   const input = texts.filter(Boolean)
   if (input.length === 0) return []
@@ -26,6 +27,7 @@ export async function requestEmbeddings(
     body: { model: modelId, input, input_type: inputType, encoding_format: 'float' },
     timeoutMs: TIMEOUT_MS,
     failure: 'Embedding request failed',
+    signal,
   })
   const embeddings = listItems(answer)
     .map(readEmbedding)

@@ -12,6 +12,7 @@ export interface ProviderRequest {
   timeoutMs: number
   /** Begins the message of a refusal. */
   failure: string
+  signal?: AbortSignal
 }
 
 /** {} for an answer that is no JSON record. */
@@ -31,7 +32,7 @@ export async function askProvider(request: ProviderRequest): Promise<OpenRecord>
   }
 }
 
-async function post({ service, path, body, timeoutMs }: ProviderRequest): Promise<Response> {
+async function post({ service, path, body, timeoutMs, signal }: ProviderRequest): Promise<Response> {
   const timeout = new AbortController()
   const timer = setTimeout(() => timeout.abort(), timeoutMs)
   try {
@@ -39,7 +40,7 @@ async function post({ service, path, body, timeoutMs }: ProviderRequest): Promis
       method: 'POST',
       headers: jsonHeaders(service.apiKey),
       body: JSON.stringify(body),
-      signal: timeout.signal,
+      signal: signal ? AbortSignal.any([signal, timeout.signal]) : timeout.signal,
     })
   } catch (error) {
     if (timeout.signal.aborted) throw new Error(`Request timed out after ${timeoutMs}ms`, { cause: error })

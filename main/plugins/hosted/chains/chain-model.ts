@@ -38,8 +38,3 @@ export const cancellation = (message = 'Operation cancelled by user'): Error =>
 export function throwIfCancelled(signal?: AbortSignal) {
   if (signal?.aborted) throw cancellation()
 }
-
-/** A failed chat writes its error into its stream after this text. */
-export const ERROR_MARK = '\n\nError:'
-
-export const isErrorResponse = (text: string): boolean => text.startsWith(ERROR_MARK)

@@ -1,8 +1,8 @@
 // Answers a question over files by sending them whole, in as many batches as the model's context requires.
-import type { ChatMessage } from '../../../../base/plugin/chat'
+import { type ChatMessage, isErrorResponse } from '../../../../base/plugin/chat'
 import { constructBatchPrompt, constructBatchQuery, constructFinalQuery } from '../prompts/batches'
 import { fileBlock } from '../prompts/questions'
-import { type Ask, isErrorResponse, systemMessage, userMessage } from './chain-model'
+import { type Ask, systemMessage, userMessage } from './chain-model'
 import type { ChainChatContext } from './chat-context'
 import { groupByTokens, sumTokens } from './tokens'
 

@@ -1,9 +1,9 @@
 // Answers a question over a long file, or over many retrieved passages, page by page. A final call merges the answers.
 import { cutText } from '../../../../base/cut-text'
-import type { FileContext } from '../../../../base/plugin/chat'
+import { type FileContext, isErrorResponse } from '../../../../base/plugin/chat'
 import { constructPageQuery, constructSummaryQuery, pageLabel } from '../prompts/pages'
 import { fileBlock } from '../prompts/questions'
-import { type Ask, isErrorResponse, systemMessage, userMessage } from './chain-model'
+import { type Ask, systemMessage, userMessage } from './chain-model'
 import type { ChainChatContext } from './chat-context'
 import { countTokens, groupByTokens, sumTokens } from './tokens'
 

@@ -1,13 +1,12 @@
 // The hosted service's Gemini interface. Its key travels in the address, so no address may reach a log or an error.
 import type { Response } from 'node-fetch'
 import { z } from 'zod'
-import { CHAT_ENDED, type ChatMessage, type ModelLimits } from '../../../../base/plugin/chat'
+import { CHAT_ENDED, type ChatMessage, isErrorResponse, type ModelLimits } from '../../../../base/plugin/chat'
 import { geminiText, readAnswer } from '../../answers'
 import { jsonHeaders } from '../../services'
 import {
   type ChainRequest,
   DEFAULT_TEMPERATURE,
-  isErrorResponse,
   systemMessage,
   throwIfCancelled,
   userMessage,

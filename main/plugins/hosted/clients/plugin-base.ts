@@ -2,7 +2,12 @@
 // supplies the transport and its way to answer a question over documents.
 import type { RequestInit, Response } from 'node-fetch'
 import { JobLimit } from '../../../../base/job-limit'
-import { CHAT_ABORTED, type ChatMessage, type PluginChatOptions } from '../../../../base/plugin/chat'
+import {
+  CHAT_ABORTED,
+  type ChatMessage,
+  ERROR_MARK,
+  type PluginChatOptions,
+} from '../../../../base/plugin/chat'
 import { messageOf } from '../../../../base/values'
 import { appLogger } from '../../../host'
 import { RunningRequests } from '../../answers'
@@ -15,7 +20,6 @@ import {
   type ChainRequest,
   cancellation,
   DEFAULT_TEMPERATURE,
-  ERROR_MARK,
   systemMessage,
   throwIfCancelled,
   userMessage,
