@@ -8,6 +8,7 @@ import { cacheFolder, fingerprint, isProgram, isStamped, root, stamp } from './p
 const sources = [
   'base',
   'bridge',
+  'engines',
   'main',
   'ui',
   'locales',
@@ -26,7 +27,12 @@ export function buildIfChanged() {
   if (status !== 0) process.exit(1) // the build has said why
 }
 
-const mark = () => fingerprint(sources.map((path) => join(root, path)))
+/** The packages in `resources` are made by the build itself. */
+const mark = () =>
+  fingerprint(
+    sources.map((path) => join(root, path)),
+    (path) => !path.endsWith('.zevar'),
+  )
 const isBuilt = () => existsSync(dist) && isStamped('build', mark())
 
 async function build() {
@@ -34,6 +40,7 @@ async function build() {
   // Tests and Vite's own tools set another one, with which React is built several times slower.
   process.env.NODE_ENV = 'production'
   const { build: viteBuild } = await import('vite')
+  const { packEngines } = await import('./engines.mjs')
   const folder = join(cacheFolder, `build-${process.pid}`)
   const common = { logLevel: 'warn' }
   try {
@@ -52,6 +59,7 @@ async function build() {
       viteBuild({ ...common, ...forNode('main/index.ts', join(folder, 'main')) }),
       viteBuild({ ...common, ...forNode('main/hand-over.ts', join(folder, 'main')) }),
       buildHostPrograms(),
+      packEngines(),
     ])
     cpSync(hostProgramsFolder, join(folder, 'programs'), { recursive: true })
     cpSync(join(folder, 'window/pdf-viewer'), join(folder, 'apps/pdfjs'), { recursive: true }) // for the static server

@@ -1,4 +1,5 @@
-// What comes from the system: a browser that draws the windows, ffmpeg for media, 7-Zip for archives, and fonts.
+// What comes from the system: a browser that draws the windows, ffmpeg for media, 7-Zip for archives, fonts, and the
+// programs behind the engines.
 import { execFileSync, spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, realpathSync, rmSync, statSync, symlinkSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
@@ -46,6 +47,22 @@ const programs = [
     debianPackage: 'fonts-noto-color-emoji',
     advice: 'install Noto Color Emoji',
   },
+  {
+    name: 'Fonts for translated PDFs',
+    isReady: () => hasFontFor('hi') && hasFontFor('th') && hasFontFor('ug'),
+    debianPackage: 'fonts-noto-core',
+    advice: 'install the Noto fonts',
+  },
+  onPath('yt-dlp'),
+  onPath('pocketsphinx_continuous', 'pocketsphinx'),
+  {
+    name: "PocketSphinx's English model",
+    isReady: () => platform !== 'linux' || existsSync('/usr/share/pocketsphinx/model/en-us'),
+    debianPackage: 'pocketsphinx-en-us',
+    advice: 'install pocketsphinx-en-us',
+  },
+  // Other systems have voices of their own.
+  ...(platform === 'linux' ? [onPath('flite'), onPath('espeak-ng')] : []),
 ]
 
 /** Only the full set-up gets these. */

@@ -26,9 +26,10 @@ export function stamp(name, mark) {
 }
 
 /** Changes with any file below the paths; links are not followed. Sizes and times tell, not contents: that costs a few milliseconds. */
-export function fingerprint(paths) {
+export function fingerprint(paths, isIncluded = () => true) {
   const hash = createHash('sha1')
   const add = (path) => {
+    if (!isIncluded(path)) return
     const facts = lstatSync(path, { throwIfNoEntry: false })
     if (facts?.isDirectory()) for (const name of readdirSync(path).sort()) add(join(path, name))
     else hash.update(`${path} ${facts?.size} ${facts?.mtimeMs}\n`)

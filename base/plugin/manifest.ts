@@ -26,6 +26,7 @@ export interface PluginManifest {
   pluginId: string
   version: string
   title?: string
+  titleLangs?: LocalizedText
   description?: string
   descriptionLangs?: LocalizedText
   /** "tts", "translation", "asr", "pdfTranslate", "pdfParse", several joined by commas, or empty. */

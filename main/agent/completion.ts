@@ -21,7 +21,9 @@ export function composeMessages(request: StreamChatRequest): ChatRequestMessage[
     .filter((message) => typeof message?.content === 'string' || Array.isArray(message?.content))
     .map(({ role, content }) => ({ role, content }))
   const question = conversation.findLast(({ role }) => role === 'user')
-  const instructions = [systemRules(messageText(question?.content)), textOf(request.system)]
+  // The rule to reply in the question's language would undo a translation.
+  const rules = request.scene === 'translation' ? '' : systemRules(messageText(question?.content))
+  const instructions = [rules, textOf(request.system)]
   const messages = [
     ...instructions.filter(Boolean).map((content) => ({ role: 'system' as const, content })),
     ...conversation,

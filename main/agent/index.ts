@@ -3,6 +3,8 @@ import type { RequestGroup } from '../host'
 import { chatRequests } from './chat'
 import { serviceRequests } from './services'
 
+export { aiServices } from './services-for-plugins'
+
 export const agentRequests: RequestGroup = (context) => ({
   ...serviceRequests,
   ...chatRequests(context),

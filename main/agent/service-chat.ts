@@ -1,5 +1,6 @@
 // A question straight to a service, and its answer as it is being written.
 import type { Response } from 'node-fetch'
+import type { ServiceRefusal } from '../../base/plugin/host-tools'
 import type { StreamChatRequest } from '../../bridge/ai'
 import {
   chatCompletionText,
@@ -62,5 +63,8 @@ async function sendWithFallback(
 
 const errorBody = (response: Response): Promise<string> => response.text().catch(() => '')
 
-const requestError = ({ status, statusText }: Response, text: string) =>
-  new Error(`Provider request failed (${status}): ${text || statusText}`)
+const requestError = ({ status, statusText, headers }: Response, text: string): Error & ServiceRefusal =>
+  Object.assign(new Error(`Provider request failed (${status}): ${text || statusText}`), {
+    status,
+    retryAfter: headers.get('retry-after') ?? undefined,
+  })

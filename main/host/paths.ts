@@ -1,5 +1,6 @@
 // Where everything lies. Nothing here is cached: folders come and go, and so does the current workspace.
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import type { WorkspaceRecord } from '../../bridge/records'
@@ -47,6 +48,16 @@ export const resolveResourcePath = (packaged: string, development: string) =>
 /** A thread or child process of our own, by its name in `scripts/host-programs.mjs`. */
 export const hostProgramPath = (name: string) =>
   resolveResourcePath(`../programs/${name}.mjs`, `node_modules/.cache/sivu/programs/${name}.mjs`)
+
+/** The folder of one of the application's npm packages. Not `require.resolve`: a package need not export its root. */
+export function resolveLibrary(name: string): string {
+  const parents = createRequire(import.meta.url).resolve.paths(name) ?? []
+  const folder = parents
+    .map((parent) => join(parent, name))
+    .find((path) => existsSync(join(path, 'package.json')))
+  if (!folder) throw new Error(`The library ${name} is not installed`)
+  return folder
+}
 
 export const applicationIcon = resolveResourcePath(
   '../window/icons/blue_icon.png',

@@ -2,4 +2,6 @@
 import type { RequestGroup } from '../host'
 import { recognizeImageText } from './recognize'
 
+export { recognizeImage } from './recognize'
+
 export const ocrRequests: RequestGroup = () => ({ 'app.ocr': recognizeImageText })

@@ -9,17 +9,22 @@ export const program = `${folder}/${platform === 'darwin' ? 'BatchOcr' : 'RapidO
 
 const VISION_ACCESS_CODE = '271828' // the program asks for one
 
-export const runVisionOcr = (image: string) => run(['--img', image, '--code', VISION_ACCESS_CODE])
+export const runVisionOcr = (image: string, signal?: AbortSignal) =>
+  run(['--img', image, '--code', VISION_ACCESS_CODE], signal)
 
-export const runRapidOcr = (image: string) =>
-  run([
-    ...['--models', folder, '--det', 'det.onnx', '--rec', 'rec.onnx', '--cls', 'cls.onnx'],
-    ...['--keys', 'ppocr_keys_v1.txt', '--image', image],
-  ])
+export const runRapidOcr = (image: string, signal?: AbortSignal) =>
+  run(
+    [
+      ...['--models', folder, '--det', 'det.onnx', '--rec', 'rec.onnx', '--cls', 'cls.onnx'],
+      ...['--keys', 'ppocr_keys_v1.txt', '--image', image],
+    ],
+    signal,
+  )
 
-async function run(args: string[]): Promise<string> {
+async function run(args: string[], abort?: AbortSignal): Promise<string> {
   if (!(await pathExists(program))) throw new Error(`Executable does not exist: ${program}`)
   const { code, signal, stdout, stderr } = await runProcess(program, args, {
+    signal: abort,
     // Our own is a script of Node.js, which a desktop's starter may not have on its search path.
     env: { ...env, PATH: [dirname(execPath), env.PATH].filter(Boolean).join(delimiter) },
   })

@@ -8,7 +8,7 @@ import { runRapidOcr, runVisionOcr } from './programs'
 
 /** Takes a data URL, or the path of a picture. Returns "" when recognition failed; the log then tells why. */
 export async function recognizeImageText(image: string): Promise<OcrResult | ''> {
-  if (!image.startsWith('data:image')) return recognize(resolve(image))
+  if (!image.startsWith('data:image')) return recognize(image)
   const path = temporaryPicture()
   const remove = () => rmSync(path, { force: true })
   process.once('exit', remove) // who quits doesn't wait for the end of a recognition
@@ -22,14 +22,20 @@ export async function recognizeImageText(image: string): Promise<OcrResult | ''>
   }
 }
 
+/** Throws when recognition is missing or fails. */
+export async function recognizeImage(path: string, signal?: AbortSignal): Promise<OcrResult> {
+  return isMac()
+    ? parseVisionOcrOutput(await runVisionOcr(resolve(path), signal))
+    : parseRapidOcrOutput(await runRapidOcr(resolve(path), signal))
+}
+
+const isMac = () => process.platform === 'darwin'
+
 async function recognize(path: string): Promise<OcrResult | ''> {
-  const isMac = process.platform === 'darwin'
   try {
-    return isMac
-      ? parseVisionOcrOutput(await runVisionOcr(path))
-      : parseRapidOcrOutput(await runRapidOcr(path))
+    return await recognizeImage(path)
   } catch (error) {
-    appLogger.error(`${isMac ? 'vision' : 'paddle'} ocr error: `, { error, context: systemContext() })
+    appLogger.error(`${isMac() ? 'vision' : 'paddle'} ocr error: `, { error, context: systemContext() })
     return ''
   }
 }

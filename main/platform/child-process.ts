@@ -5,22 +5,9 @@ import type { Socket } from 'node:net'
 import { basename } from 'node:path'
 import type { Writable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
+import type { ProcessOptions, ProcessResult } from '../../base/plugin/host-tools'
 
-export interface ProcessOptions {
-  /** Kills the program and all of its descendants. */
-  signal?: AbortSignal
-  cwd?: string
-  env?: NodeJS.ProcessEnv
-}
-
-export interface ProcessResult {
-  /** Null when the program was killed; `signal` then says by what. */
-  code: number | null
-  signal: NodeJS.Signals | null
-  stdout: Buffer
-  /** Only its end: a damaged input can fill megabytes with warnings. */
-  stderr: string
-}
+export type { ProcessOptions, ProcessResult }
 
 const MAX_STDERR_CHARS = 4000
 

@@ -1,5 +1,6 @@
 // The way to a service: through the user's proxy, but straight to what runs on this machine.
 import type { RequestInit, Response } from 'node-fetch'
+import type { ServiceRefusal } from '../../../base/plugin/host-tools'
 import { fetchWithAgent, resolveProxyAgent } from '../../host'
 
 /** Has no time limit of its own: local models may think for minutes. */
@@ -35,7 +36,8 @@ function failWithReason(error: Error & { code?: string }): never {
 /** Some services repeat the key that they refuse. The cause, which holds it too, is then left out. */
 export function withoutKey(error: unknown, key: string): unknown {
   if (!(error instanceof Error) || !key || !error.message.includes(key)) return error
-  return new Error(error.message.replaceAll(key, '***'))
+  const { status, retryAfter } = error as Partial<ServiceRefusal>
+  return Object.assign(new Error(error.message.replaceAll(key, '***')), status && { status, retryAfter })
 }
 
 /** The address of one of the interfaces below the address that the user has entered. */

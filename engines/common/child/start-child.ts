@@ -1,0 +1,32 @@
+import { join } from 'node:path'
+import type { Job } from '../jobs'
+import { programFailure } from '../programs'
+import { Channel, type Operations } from './channel'
+
+const MAX_STDERR_CHARS = 4000
+
+/** The build makes a child resolve the libraries that it borrows from beside this one. */
+const ANCHOR_LIBRARY = 'pdfjs-host'
+
+export interface Child<Served extends Operations> {
+  /** An argument may be a function: the child gets an asynchronous one that calls it here. */
+  call<Name extends keyof Served & string>(
+    name: Name,
+    ...args: Parameters<Served[Name]>
+  ): Promise<Awaited<ReturnType<Served[Name]>>>
+}
+
+/** Starts the engine's `NAME.child.ts`, for work that would block the host. The process ends with the job. */
+export function startChild<Served extends Operations>({ context, signal }: Job, name: string): Child<Served> {
+  const script = join(__dirname, `${name}.child.js`)
+  const anchor = join(context.resolveLibrary(ANCHOR_LIBRARY), 'package.json')
+  const child = context.startProcess(process.execPath, [script, anchor], { signal })
+  const channel = new Channel(child.stdout, child.stdin)
+  let stderr = ''
+  child.stderr.setEncoding('utf8').on('data', (text: string) => {
+    stderr = (stderr + text).slice(-MAX_STDERR_CHARS)
+  })
+  child.on('error', (error) => channel.close(error))
+  child.on('close', (code, signal) => channel.close(programFailure(name, { code, signal, stderr })))
+  return { call: (operation, ...args) => channel.call(operation, args) as Promise<never> }
+}

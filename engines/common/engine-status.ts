@@ -1,0 +1,39 @@
+// What the operation `describeEngines` returns, for the screen's `EngineTable`.
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { EngineContext } from './context'
+import { findProgram, installAdvice, type Program } from './programs'
+import type { Text } from './text'
+
+export interface EngineStatus {
+  name: string
+  licence: string
+  /** Empty when it is there but tells none; absent when it is missing. */
+  version?: string
+  /** How to get a missing engine, or a warning about one that was found. */
+  advice?: Text
+}
+
+const VERSION_TIMEOUT_MS = 10_000
+
+/** The version is the first dotted number that the program prints for "--version". */
+export async function describeProgram(context: EngineContext, program: Program): Promise<EngineStatus> {
+  const { name, licence } = program
+  const path = await findProgram(program)
+  if (!path) return { name, licence, advice: installAdvice(program) }
+  const { stdout } = await context.runProcess(path, ['--version'], {
+    signal: AbortSignal.timeout(VERSION_TIMEOUT_MS),
+  })
+  return { name, licence, version: String(stdout).match(/\d+(\.\d+)+/)?.[0] ?? '' }
+}
+
+/** For one of the application's npm packages. */
+export async function describeLibrary(
+  context: EngineContext,
+  name: string,
+  library: string,
+): Promise<EngineStatus> {
+  const path = join(context.resolveLibrary(library), 'package.json')
+  const { version, license } = JSON.parse(await readFile(path, 'utf8'))
+  return { name, version, licence: license }
+}

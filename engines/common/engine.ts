@@ -1,0 +1,36 @@
+// The instance that the host gets of every engine.
+import { mapValues } from 'es-toolkit'
+import type { EngineContext } from './context'
+import { CancelledError, explainError } from './errors'
+import { cancelAllJobs, cancelJob, removeAbandonedJobs } from './jobs'
+import { inLanguage } from './text'
+
+/** The options come from the window or the agent, so an operation parses them. */
+type Operation = (context: EngineContext, options: unknown) => unknown
+
+/** Returns the module's `getInstance`. It adds the cancel operations, and puts failures into the interface language. */
+export const defineEngine =
+  <Name extends string>(operations: Record<Name, Operation>) =>
+  async (context: EngineContext) => {
+    await explained(context, () => removeAbandonedJobs(context))
+    return {
+      ...mapValues(
+        operations,
+        (operation) => (options?: unknown) => explained(context, () => operation(context, options ?? {})),
+      ),
+      cancel: cancelJob,
+      cancelProcess: cancelJob,
+      cancelRequest: cancelJob,
+      cancelAllProcesses: cancelAllJobs,
+      cancelAllRequests: cancelAllJobs,
+    }
+  }
+
+async function explained(context: EngineContext, work: () => unknown): Promise<unknown> {
+  try {
+    return await work()
+  } catch (error) {
+    if (error instanceof CancelledError) throw error
+    throw new Error(inLanguage(explainError(error), context.getLanguage()), { cause: error })
+  }
+}

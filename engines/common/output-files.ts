@@ -1,0 +1,68 @@
+// Results are made in the job's folder and moved to their place when they are whole.
+import { randomUUID } from 'node:crypto'
+import { copyFile, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { Job } from './jobs'
+
+const MAX_NAME_BYTES = 200 // File systems allow 255, and callers add endings.
+const DEFAULT_OUTPUT_LIFETIME_MS = 24 * 60 * 60 * 1000
+
+/** Moves a finished file to `target`, replacing an earlier one in one step. Returns `target`. */
+export async function placeOutput(job: Job, finished: string, target: string): Promise<string> {
+  await mkdir(dirname(target), { recursive: true })
+  job.signal.throwIfAborted()
+  try {
+    await rename(finished, target)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
+    await copyToOtherDisk(job, finished, target)
+  }
+  return target
+}
+
+export async function writeOutput(job: Job, target: string, content: string | Uint8Array): Promise<string> {
+  const finished = join(job.folder, randomUUID())
+  await writeFile(finished, content)
+  return placeOutput(job, finished, target)
+}
+
+/** A path that nobody has, for a caller who names none. What lies there is removed after a day. */
+export async function defaultOutputPath({ context }: Job, extension = ''): Promise<string> {
+  const folder = join(context.pluginDataDir, 'output')
+  await removeOlderThan(folder, DEFAULT_OUTPUT_LIFETIME_MS)
+  return join(folder, randomUUID() + extension)
+}
+
+export async function removeOlderThan(folder: string, ageMs: number): Promise<void> {
+  await mkdir(folder, { recursive: true })
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name)
+    const facts = await stat(path).catch(() => undefined) // Another job may just have removed it.
+    if (facts && Date.now() - facts.mtimeMs > ageMs) await rm(path, { recursive: true, force: true })
+  }
+}
+
+/** Makes one file name, valid on every system, of a text from a site, a document or a model. */
+export function plainName(text: string | undefined, fallback: string): string {
+  const cleaned = (text ?? '').replace(/[\p{Cc}/\\:*?"<>|\s]+/gu, ' ').replace(/^[. ]+/, '')
+  const { read } = new TextEncoder().encodeInto(cleaned, new Uint8Array(MAX_NAME_BYTES))
+  const name = cleaned.slice(0, read).replace(/[. ]+$/, '')
+  return /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(name) ? `_${name}` : name || fallback
+}
+
+export const isFile = async (path: string): Promise<boolean> =>
+  stat(path).then(
+    (facts) => facts.isFile(),
+    () => false,
+  )
+
+async function copyToOtherDisk(job: Job, finished: string, target: string) {
+  const beside = join(dirname(target), `.${randomUUID()}.part`)
+  try {
+    await copyFile(finished, beside)
+    job.signal.throwIfAborted()
+    await rename(beside, target)
+  } finally {
+    await rm(beside, { force: true })
+  }
+}

@@ -1,0 +1,78 @@
+// What every engine's screen stands on: the window's props, texts, calls of the engine, and its settings.
+import { type ComponentType, createContext, use, useEffect, useState } from 'react'
+import { messageOf } from '../../../base/values'
+import { inLanguage, type Text } from '../text'
+
+export type Reply<T> = { success: true; data: T } | { success: false; error?: { message?: string } }
+
+type Settings = Record<string, unknown>
+
+/** Those that engines use; `docs/plugins.md` lists all. */
+export interface ScreenProps<Preload = unknown> {
+  lang: string
+  pluginConfig?: Settings
+  updateData(settings: Settings): unknown
+  /** The window's bridge. A screen that needs it declares the part that it calls. */
+  preload: Preload
+  pluginAPI: {
+    plugin: { exec(operation: string, options?: unknown): Promise<Reply<unknown>> }
+    file: Record<'openFile' | 'openFolder', (options?: { title?: string }) => Promise<{ path?: string }>>
+  }
+}
+
+const ScreenContext = createContext<ScreenProps | null>(null)
+
+/** A `screen.tsx` exports the result as default. */
+export const defineScreen = (Content: ComponentType) =>
+  function EngineScreen(props: ScreenProps) {
+    return (
+      <ScreenContext value={props}>
+        <div style={{ display: 'grid', gap: 'var(--mantine-spacing-xl)' }}>
+          <Content />
+        </div>
+      </ScreenContext>
+    )
+  }
+
+export const useScreen = <Preload,>() => use(ScreenContext) as ScreenProps<Preload>
+
+export function useText(): (text: Text) => string {
+  const { lang } = useScreen()
+  return (text) => inLanguage(text, lang)
+}
+
+/** `save` keeps the other settings. The engine finds them as members of its context. */
+export function useSettings<Own extends Settings>() {
+  const { pluginConfig, updateData } = useScreen()
+  const settings = (pluginConfig ?? {}) as Partial<Own>
+  return {
+    settings,
+    save: async (changes: Partial<Own>) => void (await updateData({ ...settings, ...changes })),
+  }
+}
+
+/** Calls one of the engine's operations, and again on `reload`. The last result stays meanwhile. */
+export function useOperation<T>(operation: string) {
+  const { pluginAPI } = useScreen()
+  const [state, setState] = useState<{ data?: T; error?: string }>({})
+  const [round, setRound] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round is the request to call again
+  useEffect(() => {
+    let isCurrent = true
+    pluginAPI.plugin
+      .exec(operation, { needAgent: false })
+      .then((reply) => ({ data: succeeded(reply).data as T }))
+      .catch((error) => ({ error: messageOf(error) }))
+      .then((next) => isCurrent && setState(next))
+    return () => {
+      isCurrent = false
+    }
+  }, [pluginAPI, operation, round])
+  return { ...state, reload: () => setRound((last) => last + 1) }
+}
+
+/** Returns a reply that says success, and throws the error of any other. */
+export function succeeded<R extends { success: boolean; error?: { message?: string } }>(reply: R) {
+  if (!reply.success) throw new Error(reply.error?.message)
+  return reply as R & { success: true }
+}

@@ -1,0 +1,69 @@
+// An engine as it is shipped, bundled, with the host's real tools. Call `ownUserData()` at the top of the test file.
+import { execFile } from 'node:child_process'
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { once } from 'es-toolkit'
+import { aiServices } from '../../../main/agent'
+import {
+  ffmpeg,
+  ffmpegPath,
+  ffprobePath,
+  resolveLibrary,
+  runProcess,
+  startProcess,
+  userDataFolder,
+} from '../../../main/host'
+import { recognizeImage } from '../../../main/ocr'
+import type { EngineContext } from '../context'
+
+export interface TestEngine {
+  call<T = unknown>(operation: string, ...args: unknown[]): Promise<T>
+  events: { type: string; data: unknown }[]
+  /** The ids of the processes that it started with `startProcess`. */
+  processIds: number[]
+  dataFolder: string
+}
+
+/** A new, empty folder that is removed after the test file. */
+export const scratchFolder = () => mkdtempSync(join(userDataFolder(), 'scratch-'))
+
+/** Returns a function that makes an instance. It takes settings, and members of the context to be replaced. */
+export function engineLoader(name: string) {
+  const load = once(async () => {
+    const folder = scratchFolder()
+    await promisify(execFile)(process.execPath, ['scripts/engines.mjs', name, folder])
+    return createRequire(import.meta.url)(join(folder, 'index.js'))
+  })
+  return async (settings: Partial<EngineContext> = {}): Promise<TestEngine> => {
+    const engine = { events: [], processIds: [], dataFolder: scratchFolder() }
+    const instance = await (await load()).getInstance({ ...testContext(engine), ...settings })
+    return { ...engine, call: async (operation, ...args) => instance[operation](...args) }
+  }
+}
+
+function testContext({ events, processIds, dataFolder }: Omit<TestEngine, 'call'>) {
+  const modelFolder = join(dataFolder, 'models')
+  mkdirSync(modelFolder)
+  return {
+    pluginDataDir: dataFolder,
+    ffmpeg,
+    ffmpegPath,
+    ffprobePath,
+    eventEmitter: (type: string, data: unknown) => void events.push({ type, data }),
+    getSystemProxyConfig: async () => null,
+    getVoiceInfoByValue: async () => ({ audioUrl: null }),
+    getWhisperModelPath: () => modelFolder,
+    getLanguage: () => 'en',
+    resolveLibrary,
+    recognizeImage,
+    aiServices,
+    runProcess,
+    startProcess(...call: Parameters<typeof startProcess>) {
+      const child = startProcess(...call)
+      if (child.pid) processIds.push(child.pid)
+      return child
+    },
+  }
+}

@@ -1,0 +1,51 @@
+// How each of the system's speech programs is made to speak a text into a file.
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { deburr } from 'es-toolkit'
+import type { Job } from '../common/jobs'
+import { type Program, requireProgram, runProgram } from '../common/programs'
+import { powerShellArgs, type Voice } from './voices'
+
+export const FLITE: Program = { name: 'Flite', command: 'flite', licence: 'BSD', debianPackages: 'flite' }
+
+export const ESPEAK: Program = {
+  name: 'eSpeak NG',
+  command: 'espeak-ng',
+  licence: 'GPL-3.0-or-later',
+  debianPackages: 'espeak-ng',
+}
+
+const SPEAK_SAPI =
+  '$job = Get-Content -Raw -Encoding UTF8 text.txt | ConvertFrom-Json; $speaker.SelectVoice($job.name); $speaker.SetOutputToWaveFile($job.path); $speaker.Speak($job.text); $speaker.Dispose()'
+
+export async function speakWith(job: Job, { engine, name }: Voice, text: string, path: string) {
+  const file = join(job.folder, 'text.txt')
+  const run = async (program: string, args: string[], content: string) => {
+    await writeFile(file, content)
+    await runProgram(job, program, args)
+  }
+  switch (engine) {
+    case 'flite':
+      return run(await requireProgram(FLITE), ['-voice', name, '-f', file, '-o', path], toAscii(text))
+    case 'espeak':
+      return run(
+        await requireProgram(ESPEAK),
+        ['-v', name, '-b', '1', '-f', file, '-w', path],
+        noCommands(text),
+      )
+    case 'say':
+      return run('say', ['-v', name, '-f', file, '--data-format=LEI16@22050', '-o', path], noCommands(text))
+    case 'sapi':
+      return run('powershell', powerShellArgs(SPEAK_SAPI), JSON.stringify({ name, path, text }))
+  }
+}
+
+/** Flite reads bytes, so an accent or a curly apostrophe would break its word apart. */
+const toAscii = (text: string) =>
+  deburr(text)
+    .replace(/[‘’]/g, "'")
+    .replace(/[–—]/g, ', ')
+    .replace(/[^\n -~]/g, ' ')
+
+/** Both programs take "[[…]]" as commands, and eSpeak a control character too. */
+const noCommands = (text: string) => text.replace(/\[{2,}|\]{2,}|[^\P{Cc}\n]/gu, ' ')

@@ -1,0 +1,65 @@
+// The user's AI services as plugins reach them: address, key and proxy are added here, and no key gets out.
+import type { AiServices } from '../../base/plugin/host-tools'
+import type { AgentService } from '../../bridge/ai'
+import {
+  fetchService,
+  getChatModels,
+  isServiceUsable,
+  listServices,
+  OLLAMA,
+  serviceEndpoint,
+  withoutKey,
+} from '../plugins'
+import { streamServiceChat } from './service-chat'
+import { listAgentServices, resolveServiceRuntime } from './services'
+
+export const aiServices: AiServices = {
+  async list() {
+    const services = (await listAgentServices()).filter(
+      (service) => isConfigured(service) && (service.id !== OLLAMA || service.available),
+    )
+    return services.map((service) => ({
+      id: service.id,
+      name: service.name,
+      chatModels: getChatModels(service).map(({ id, name }) => ({ id, name })),
+    }))
+  },
+
+  async fetch(serviceId, path, init = {}) {
+    const service = (await listServices()).find(({ id }) => id === serviceId)
+    if (!service || !isConfigured(service)) {
+      throw new Error(`Service "${service?.name ?? serviceId}" is currently unavailable.`)
+    }
+    if (!path.startsWith('/')) throw new Error('The path must begin with "/"') // Else it could name another host.
+    const { apiKey, sdkBaseURL } = service
+    const url = serviceEndpoint(sdkBaseURL.replace(/\/chat\/completions\/*$/, ''), path)
+    const headers = { ...init.headers, ...(apiKey && { Authorization: `Bearer ${apiKey}` }) }
+    try {
+      const { method, body, signal } = init
+      const response = await fetchService(url, { method, body, signal, headers })
+      const content = Buffer.from(await response.arrayBuffer())
+      // Some services repeat the key that they refuse.
+      const shown = response.ok || !apiKey ? content : String(content).replaceAll(apiKey, '***')
+      return new Response(content.length ? shown : null, {
+        status: response.status,
+        statusText: response.statusText,
+        headers: [...response.headers],
+      })
+    } catch (error) {
+      throw withoutKey(error, apiKey)
+    }
+  },
+
+  async complete(
+    { serviceId, modelId, system, messages, temperature },
+    signal = new AbortController().signal,
+  ) {
+    const runtime = await resolveServiceRuntime(serviceId, modelId)
+    const request = { scene: 'translation', system, messages, temperature } as const
+    let reply = ''
+    for await (const piece of streamServiceChat(runtime, request, signal)) reply += piece
+    return reply
+  },
+}
+
+const isConfigured = (service: AgentService) => service.sdkBaseURL !== '' && isServiceUsable(service)

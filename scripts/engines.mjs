@@ -1,0 +1,135 @@
+// Bundles the folders of `engines/` and packs them as built-in plugins. `docs/engines.md` tells what a folder holds.
+// Tests get one engine unpacked with: node scripts/engines.mjs NAME FOLDER
+import { createHash } from 'node:crypto'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { packPlugin } from './pack-plugin.mjs'
+import { cacheFolder, isProgram, isStamped, root, stamp } from './project.mjs'
+
+const enginesFolder = join(root, 'engines')
+const packagesFolder = join(root, 'resources/AIPlugins')
+
+const VERSION_PREFIX = '3.0.'
+const VERSION_EPOCH_MS = Date.UTC(2026, 0)
+const MAX_PACKAGE_BYTES = 2_000_000
+const ICON_PIXELS = 128
+
+/** Too large to bundle, or native. Only a child process may import them: see `startChild`. */
+const BORROWED_LIBRARIES = /^(pdfjs-host|@napi-rs\/canvas|@cantoo\/pdf-lib)(\/|$)/
+const RESOLVE_FROM_APPLICATION = `require = require('node:module').createRequire(process.argv[2]);`
+
+export async function packEngines() {
+  const names = readdirSync(enginesFolder).filter((name) =>
+    existsSync(join(enginesFolder, name, 'manifest.ts')),
+  )
+  await Promise.all(names.map(packEngine))
+}
+
+/** A package whose content is the same keeps its file and version, so users don't install it again. */
+async function packEngine(name) {
+  const folder = join(cacheFolder, `engine-${name}-${process.pid}`)
+  try {
+    const manifest = await bundleEngine(name, folder)
+    const digest = digestOf(folder)
+    const earlier = readdirSync(packagesFolder).filter((file) => file.startsWith(`${manifest.pluginId}@`))
+    if (earlier.some((file) => isStamped(`engine-${name}`, `${file} ${digest}`))) return
+
+    writeManifest(folder, { ...manifest, version: nextVersion(earlier) })
+    const path = await packPlugin(folder, packagesFolder)
+    for (const file of earlier) rmSync(join(packagesFolder, file))
+    if (readFileSync(path).length > MAX_PACKAGE_BYTES) {
+      throw new Error(`${basename(path)} is too large: borrow its libraries from the application.`)
+    }
+    stamp(`engine-${name}`, `${basename(path)} ${digest}`)
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+/**
+ * A built-in package is installed only when its version is new. Packages aren't in git, so a fresh checkout can't know
+ * which version a user has: the clock, in minutes, is what keeps the number rising.
+ */
+function nextVersion(earlierFiles) {
+  const earlier = earlierFiles.map((file) => Number(file.match(/(\d+)\.zevar$/)?.[1] ?? 0))
+  const minutes = Math.floor((Date.now() - VERSION_EPOCH_MS) / 60_000)
+  return VERSION_PREFIX + Math.max(minutes, Math.max(0, ...earlier) + 1)
+}
+
+function digestOf(folder) {
+  const hash = createHash('sha256')
+  for (const name of readdirSync(folder).sort()) hash.update(name).update(readFileSync(join(folder, name)))
+  return hash.digest('hex')
+}
+
+async function bundleEngine(name, folder) {
+  const source = (file) => join(enginesFolder, name, file)
+  const write = async (file, content) => writeFileSync(join(folder, file), await content)
+  const children = readdirSync(source('')).filter((file) => file.endsWith('.child.ts'))
+  mkdirSync(folder, { recursive: true })
+  const [manifest] = await Promise.all([
+    evaluateManifest(source('manifest.ts')),
+    write('index.js', bundleForHost(source('index.ts'))),
+    write('components.js', bundleScreen(source('screen.tsx'))),
+    write('icon.png', drawIcon(source('icon.svg'))),
+    ...children.map((file) => write(file.replace(/ts$/, 'js'), bundleChild(source(file)))),
+  ])
+  writeManifest(folder, { ...manifest, version: `${VERSION_PREFIX}0` })
+  writeFileSync(join(folder, 'package.json'), '{ "type": "commonjs" }\n')
+  cpSync(source('agent.capability.json'), join(folder, 'agent.capability.json'))
+  return manifest
+}
+
+const writeManifest = (folder, manifest) =>
+  writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifest, null, 2))
+
+async function evaluateManifest(input) {
+  const code = await bundle(input, { platform: 'node' }, { format: 'esm' })
+  return (await import(`data:text/javascript,${encodeURIComponent(code)}`)).default
+}
+
+function bundleForHost(input) {
+  const external = (id) => {
+    if (BORROWED_LIBRARIES.test(id)) throw new Error(`${input} reaches ${id}, which only a child may import.`)
+    return false
+  }
+  return bundle(input, { platform: 'node', external })
+}
+
+const bundleChild = (input) =>
+  bundle(
+    input,
+    { platform: 'node', external: BORROWED_LIBRARIES },
+    { intro: RESOLVE_FROM_APPLICATION, dynamicImportInCjs: false },
+  )
+
+const bundleScreen = (input) =>
+  bundle(input, {
+    platform: 'browser',
+    external: ['react', 'react-dom'],
+    transform: { define: { 'process.env.NODE_ENV': '"production"' } },
+  })
+
+async function bundle(input, options, outputOptions) {
+  const { build } = await import('rolldown')
+  const { output } = await build({
+    input,
+    cwd: root,
+    write: false,
+    ...options,
+    output: { format: 'cjs', exports: 'named', codeSplitting: false, comments: false, ...outputOptions },
+  })
+  return output[0].code
+}
+
+async function drawIcon(path) {
+  const { createCanvas, loadImage } = await import('@napi-rs/canvas')
+  const canvas = createCanvas(ICON_PIXELS, ICON_PIXELS)
+  canvas.getContext('2d').drawImage(await loadImage(readFileSync(path)), 0, 0, ICON_PIXELS, ICON_PIXELS)
+  return canvas.encode('png')
+}
+
+if (isProgram(import.meta.url)) {
+  const [name, folder] = process.argv.slice(2)
+  await (name ? bundleEngine(name, folder) : packEngines())
+}

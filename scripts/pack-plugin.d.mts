@@ -1,0 +1,5 @@
+export function packPlugin(
+  folder: string,
+  outputFolder?: string,
+  options?: { level?: number },
+): Promise<string>
