@@ -19,8 +19,8 @@ const BORROWED_LIBRARIES = /^(pdfjs-host|@napi-rs\/canvas|@cantoo\/pdf-lib)(\/|$
 const RESOLVE_FROM_APPLICATION = `require = require('node:module').createRequire(process.argv[2]);`
 
 export async function packEngines() {
-  const names = readdirSync(enginesFolder).filter((name) =>
-    existsSync(join(enginesFolder, name, 'manifest.ts')),
+  const names = readdirSync(enginesFolder).filter(
+    (name) => name !== 'common' && existsSync(join(enginesFolder, name, 'manifest.ts')),
   )
   await Promise.all(names.map(packEngine))
 }
