@@ -12,6 +12,7 @@ export default defineConfig({
     env: {
       // The host then finds its outside programs in the working folder, as under a development server.
       SIVU_DEV_SERVER: 'http://localhost:5173',
+      SIVU_BUILTIN_PLUGINS: join(tmpdir(), 'sivu-no-builtin-plugins'),
       SIVU_USER_DATA: join(tmpdir(), `sivu-unit-tests-${process.pid}`),
     },
   },

@@ -361,6 +361,9 @@ export const channelRequests = {
   'clear-temp-dir': request<[]>(),
   'add-image-to-library': request<[path: string], { success: boolean; path?: string; message?: string }>(),
   'get-image-library': request<[], string[]>(),
+  'set-agent-info': request<[presets: AgentPresetCategory[]]>(),
+  'set-plugin-settings': request<[settings: OpenRecord], OpenRecord>(),
+  'get-plugin-settings': request<[], OpenRecord>(),
   'get-graphics-card': request<[], string>(),
   'get-machine-id': request<[], string>(),
   /** The absolute path of a file that was picked in or dropped on the page; see `getPathForFile`. */

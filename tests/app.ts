@@ -19,14 +19,21 @@ import { RunningApp, type StartOptions } from './running-app'
 /**
  * Resolves once the main window has loaded its stores. `userData` is the folder of an earlier start; else a new one.
  * `documents` are in the library from the start, which is much faster than importing them.
+ * `builtinPlugins` is a folder of built-in plugin packages, or "real" for the application's own; by default there are none.
  */
 export async function startApp({
   userData = mkdtempSync(join(inject('userDataFolders'), 'data-')),
   documents,
+  builtinPlugins = join(userData, 'no-builtin-plugins'),
   ...options
-}: StartOptions & { userData?: string; documents?: StoredDocument[] } = {}): Promise<RunningApp> {
+}: StartOptions & {
+  userData?: string
+  documents?: StoredDocument[]
+  builtinPlugins?: string
+} = {}): Promise<RunningApp> {
   if (documents) writeLibrary(userData, documents)
-  const app = new RunningApp(inject('applicationFolder'), userData, options)
+  const env = { SIVU_BUILTIN_PLUGINS: builtinPlugins === 'real' ? '' : builtinPlugins, ...options.env }
+  const app = new RunningApp(inject('applicationFolder'), userData, { ...options, env })
   const test = TestRunner.getCurrentTest()
   if (test) {
     onTestFinished(async () => {

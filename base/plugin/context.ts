@@ -2,19 +2,13 @@
 
 /** ffprobe's JSON with `-show_format -show_streams`. It writes most numbers as text. */
 export interface MediaProbe {
-  format: { duration?: string; format_name?: string; [field: string]: unknown }
-  streams: {
-    codec_type?: string
-    codec_name?: string
-    sample_rate?: string
-    channels?: number
-    [field: string]: unknown
-  }[]
+  format: { duration?: string; bit_rate?: string; format_name?: string }
+  streams: { codec_type?: string; codec_name?: string; sample_rate?: string; channels?: number }[]
 }
 
 export interface FfmpegRunner {
-  /** Throws with ffmpeg's last words when it fails. Aborting the signal ends the process. */
-  run(args: string[], signal?: AbortSignal): Promise<void>
+  /** Returns the standard output, and throws the error output when ffmpeg fails. Aborting the signal ends the process. */
+  run(args: readonly string[], signal?: AbortSignal): Promise<Uint8Array>
   probe(path: string): Promise<MediaProbe>
 }
 

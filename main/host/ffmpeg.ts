@@ -1,13 +1,8 @@
 // Runs the ffmpeg and ffprobe programs that come with the application.
 import { resolve } from 'node:path'
+import type { MediaProbe } from '../../base/plugin/context'
 import { readProcessOutput } from '../platform'
 import { resolveResourcePath } from './paths'
-
-/** The part of ffprobe's JSON that the host reads. Most numbers come as text. */
-export interface ProbedMedia {
-  format?: { duration?: string; bit_rate?: string; format_name?: string }
-  streams?: { codec_type?: string; codec_name?: string; sample_rate?: string; channels?: number }[]
-}
 
 export const ffmpegPath = toolPath('ffmpeg')
 export const ffprobePath = toolPath('ffprobe')
@@ -18,7 +13,7 @@ export const ffmpeg = {
   run: (args: readonly string[], signal?: AbortSignal): Promise<Buffer> =>
     readProcessOutput(ffmpegPath, ['-v', 'error', ...args], { signal }),
 
-  async probe(path: string): Promise<ProbedMedia> {
+  async probe(path: string): Promise<MediaProbe> {
     const args = ['-v', 'error', '-show_format', '-show_streams', '-of', 'json', resolve(path)]
     return JSON.parse(String(await readProcessOutput(ffprobePath, args)))
   },

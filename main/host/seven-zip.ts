@@ -1,7 +1,7 @@
 // Archives are packed and unpacked by the 7-Zip program that comes with the application.
 
 import { resolve } from 'node:path'
-import { startProcess } from '../platform'
+import { readProcessOutput, startProcess } from '../platform'
 import { resolveResourcePath } from './paths'
 
 const programName = process.platform === 'darwin' ? '7za' : '7za.exe'
@@ -62,6 +62,10 @@ export async function unzipWith7z(
     throw error
   }
 }
+
+/** Returns the content of one file of the archive; no bytes when it holds none of that name. */
+export const readFrom7z = (archive: string, name: string): Promise<Buffer> =>
+  readProcessOutput(sevenZipPath, ['e', '-so', LITERAL_NAMES, '--', resolve(archive), name])
 
 export async function extractWith7z(
   archive: string,

@@ -1,6 +1,7 @@
 // What the other areas of the host use of the library.
 
 export { probeAudioDuration } from './assets/media'
+export { readVoiceAssets } from './assets/voice-assets'
 export { downloadToFile, type FileDownload } from './disk/download-to-file'
 export * from './disk/files'
 export {
@@ -9,8 +10,10 @@ export {
   sanitizeFileName,
   sha256File,
 } from './disk/host-files'
+export * from './disk/host-paths'
 export { requireLibraryFolder } from './disk/library-presence'
 export { noteNewDocument } from './disk/new-documents'
+export { fetchRemoteJson } from './disk/remote-file'
 export { removeDocument } from './disk/remove-document'
 export { canLoadDocuments, type LoadedDocument, loadDocuments } from './documents'
 export { libraryRequests, workspaceRequests } from './register'

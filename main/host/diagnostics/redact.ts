@@ -12,6 +12,20 @@ function copy(value: unknown, isSecret: boolean): unknown {
   )
 }
 
+/** Returns the texts that `redactSecrets` would mask. */
+export function findSecrets(value: unknown): string[] {
+  const secrets: string[] = []
+  const seen = new Set<unknown>()
+  const visit = (inner: unknown, isSecret: boolean) => {
+    if (typeof inner === 'string' && inner && isSecret) secrets.push(inner)
+    if (!(Array.isArray(inner) || isPlainObject(inner)) || seen.has(inner)) return
+    seen.add(inner)
+    for (const [key, item] of Object.entries(inner)) visit(item, isSecret || isSecretKey(key))
+  }
+  visit(value, false)
+  return secrets
+}
+
 const isSecretKey = (key: string) => SECRET_KEY.test(key.replace(/[-_]/g, ''))
 
 function isPlainObject(value: unknown): value is Record<string, unknown> {

@@ -30,6 +30,10 @@ const latestRelease = `${updateRepositoryOwner}/${updateRepositoryName}/releases
 export const releaseApiUrl = `https://api.github.com/repos/${latestRelease}`
 export const releasePageUrl = `https://github.com/${latestRelease}`
 
+/** True for the default of a service that nobody has named, and for any address below it. It is never contacted. */
+export const isUnnamedEndpoint = (url: string): boolean =>
+  URL.canParse(url) && new URL(url).hostname === UNNAMED_SERVICE
+
 export function normalizeEndpointUrl(configured: unknown, fallback: string): string {
   const text = typeof configured === 'string' ? configured.trim() : ''
   return (text || fallback).replace(/\/+$/, '')

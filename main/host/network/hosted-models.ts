@@ -3,7 +3,7 @@
 import { appLogger } from '../diagnostics/logger'
 import { systemContext } from '../diagnostics/system-context'
 import type { RequestGroup } from '../requests'
-import { hostedServiceApiUrl } from './endpoints'
+import { hostedServiceApiUrl, isUnnamedEndpoint } from './endpoints'
 import { fetchWithAgent } from './http'
 import { getProxyAgent } from './proxy'
 
@@ -20,6 +20,7 @@ export const hostedModelRequests: RequestGroup = () => ({
 })
 
 export async function getHostedModelList(): Promise<HostedModelList | null> {
+  if (isUnnamedEndpoint(hostedServiceApiUrl)) return null
   try {
     const agent = getProxyAgent()
     const response = await fetchWithAgent(`${hostedServiceApiUrl}/users/models`, {

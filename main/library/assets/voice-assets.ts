@@ -17,7 +17,7 @@ export const voiceAssetRequests = {
   'file.saveTTSVoiceAsset': async ({ data, fileName }) =>
     saveBytes(await ensureVoiceFolder(), data, fileName, `voice-${Date.now()}.webm`),
   'file.importTTSVoiceAsset': ({ sourcePath, fileName }) => importVoice(sourcePath, fileName),
-  'file.readTTSVoiceAssetsManifest': readManifest,
+  'file.readTTSVoiceAssetsManifest': readVoiceAssets,
   'file.writeTTSVoiceAssetsManifest': ({ assets }) => writeManifest(assets),
 } satisfies Handlers
 
@@ -41,7 +41,7 @@ async function importVoice(sourcePath: string, name?: string): Promise<VoiceAsse
   return { path, fileName }
 }
 
-async function readManifest(): Promise<OpenRecord[]> {
+export async function readVoiceAssets(): Promise<OpenRecord[]> {
   const manifest = await readJson<unknown>(join(await ensureVoiceFolder(), MANIFEST), []).catch(() => [])
   return Array.isArray(manifest) ? manifest : []
 }

@@ -3,7 +3,7 @@ import { createWriteStream } from 'node:fs'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { RequestInit, Response } from 'node-fetch'
-import { fetchWithAgent, getProxyAgent, placeFile } from '../../host'
+import { appLogger, fetchWithAgent, getProxyAgent, placeFile } from '../../host'
 
 export const downloadRemoteFile = (url: string, target: string, options?: FetchOptions): Promise<void> =>
   placeFile(target, (path) => fetchInto(url, path, options))
@@ -85,4 +85,16 @@ async function receive(
     }
   }
   await pipeline((body ?? Readable.from([])) as Readable, count, createWriteStream(path), { signal })
+}
+
+export async function fetchRemoteJson(url: string, request?: RequestInit): Promise<unknown> {
+  try {
+    const response = await fetchWithAgent(url, request)
+    if (response.ok) return await response.json()
+    ;(response.body as Readable | null)?.destroy()
+    throw new Error(`HTTP request failed with status ${response.status}`)
+  } catch (error) {
+    appLogger.warn('Error reading remote JSON:', error)
+    throw error
+  }
 }

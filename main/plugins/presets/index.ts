@@ -16,14 +16,25 @@ import { mergeAgentInfo } from './merge-agent-info'
 export const presetRequests = {
   'plugin.getAgentInfo': readPresets,
   'plugin.setAgentConfig': async (presets) => {
-    if (!Array.isArray(presets)) throw new Error('The presets are no list')
-    await writeJson(filePath(), presets, 2)
+    await writePresets(presets)
     return presets
   },
+  'set-agent-info': writePresets,
 } satisfies Handlers
 
 const filePath = () => join(getAppPaths().aiPlugin.path, 'agent.json')
 const curatedPath = resolveResourcePath('../AIPlugins/agent.json', './resources/AIPlugins/agent.json')
+
+/** Returns the stored presets as they are, without the curated ones that they lack; null when there are none. */
+export async function readStoredPresets(): Promise<AgentPresetCategory[] | null> {
+  await settled(filePath())
+  return loadOwn(filePath(), null)
+}
+
+async function writePresets(presets: AgentPresetCategory[]): Promise<void> {
+  if (!Array.isArray(presets)) throw new Error('The presets are no list')
+  await writeJson(filePath(), presets, 2)
+}
 
 async function readPresets(): Promise<AgentPresetCategory[]> {
   const curated = JSON.parse(await readFile(curatedPath, 'utf8')) as AgentPresetCategory[]

@@ -1,3 +1,4 @@
+import { isNewerVersion } from '../../../base/versions'
 import { type AgentPreset, type AgentPresetCategory, OWN_PRESET_AUTHOR } from '../../../bridge/ai'
 
 /** The user's presets with what the curated ones have in addition, or newer. Neither list is changed. */
@@ -29,25 +30,9 @@ function mergePreset(presets: AgentPreset[], curated: AgentPreset): boolean {
   const own = presets[at]
   if (!own) presets.push(curated)
   else if (own.author === OWN_PRESET_AUTHOR) return false
-  else if (isNewerAgentVersion(curated.version, own.version)) presets[at] = { ...own, ...curated }
+  else if (isNewerVersion(curated.version, own.version)) presets[at] = { ...own, ...curated }
   else return false
   return true
 }
 
 const hasId = (id: string) => (one: { id?: unknown } | null) => String(one?.id ?? '') === String(id ?? '')
-
-function isNewerAgentVersion(version: string | undefined, than: string | undefined): boolean {
-  const parts = partsOf(version)
-  const others = partsOf(than)
-  const length = Math.max(parts.length, others.length)
-  for (let i = 0; i < length; i++) {
-    const difference = (parts[i] ?? 0) - (others[i] ?? 0)
-    if (difference !== 0) return difference > 0
-  }
-  return false
-}
-
-const partsOf = (version: string | undefined): number[] =>
-  String(version || '0.0.0')
-    .split('.')
-    .map((part) => Number.parseInt(part, 10) || 0)

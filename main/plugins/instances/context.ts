@@ -1,0 +1,28 @@
+import type { PluginContext } from '../../../base/plugin/context'
+import type { InstalledPlugin } from '../../../bridge/plugins'
+import type { OpenRecord } from '../../../bridge/records'
+import { ffmpeg, ffmpegPath, ffprobePath, getSystemProxyConfig, sevenZipPath } from '../../host'
+import type { AppWindow } from '../../platform'
+import { getWhisperModelPath } from '../downloads'
+import { createEventEmitter } from './events'
+import { secretsOf } from './secrets'
+import { getVoiceInfoByValue } from './voices'
+
+/** What a plugin's `getInstance` gets. The host's members come last, so that no setting replaces them. */
+export const createPluginContext = (
+  window: AppWindow,
+  plugin: InstalledPlugin,
+  configuration: OpenRecord,
+  pluginDataDir: string,
+): PluginContext => ({
+  ...configuration,
+  pluginDataDir,
+  ffmpeg,
+  ffmpegPath,
+  ffprobePath,
+  path7za: sevenZipPath,
+  eventEmitter: createEventEmitter(window, plugin.pluginId, secretsOf(configuration)),
+  getSystemProxyConfig,
+  getVoiceInfoByValue: (value) => getVoiceInfoByValue(plugin, value),
+  getWhisperModelPath,
+})

@@ -1,0 +1,45 @@
+// Carries a plugin's events to the main window.
+import { cloneDeepWith } from 'es-toolkit'
+import { isRecord } from '../../../base/values'
+import { pluginStream } from '../../../bridge/pushes'
+import { encode } from '../../../bridge/wire/encoding'
+import { appLogger, notify, push } from '../../host'
+import type { AppWindow } from '../../platform'
+import { maskSecrets } from './secrets'
+
+const DOWNLOADER_ID = 'Ytdlp'
+
+/** The returned function never throws into the plugin: an event that can't be sent is logged and dropped. */
+export const createEventEmitter =
+  (window: AppWindow, pluginId: string, secrets: string[]) => (type: string, data?: unknown) => {
+    try {
+      const isError = type.includes('error')
+      const shown = isError ? withoutSecrets(data, secrets) : data
+      if (isError) appLogger.error('plugin:event', { type, data: shown }, pluginId)
+      encode(shown) // A push to a page that is still loading is encoded later, where nobody could catch the error.
+      send(window, pluginId, type, shown)
+    } catch (error) {
+      appLogger.warn(`Dropped the plugin event ${String(type)}:`, error, pluginId)
+    }
+  }
+
+function send(window: AppWindow, pluginId: string, type: string, data: unknown) {
+  const fields = isRecord(data) ? data : {}
+  push(window, pluginStream(pluginId), { type, data })
+  if (pluginId === DOWNLOADER_ID && /(^|:)progress$/.test(type))
+    notify(window, 'ytdlp:progress', { ...fields, signalId: fields.uuid ?? fields.signalId })
+  if (type.startsWith('stream:')) {
+    const { signalId, chunk, fullText, text } = fields
+    console.log(`[plugin:${pluginId}] ${type}`, { signalId, chunk, fullText, text })
+  }
+}
+
+const withoutSecrets = (data: unknown, secrets: string[]): unknown =>
+  cloneDeepWith(data, (value) => {
+    if (typeof value === 'string') return maskSecrets(value, secrets)
+    if (!(value instanceof Error)) return undefined
+    return Object.assign(new Error(maskSecrets(value.message, secrets)), {
+      name: value.name,
+      stack: maskSecrets(value.stack ?? '', secrets),
+    })
+  })

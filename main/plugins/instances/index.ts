@@ -1,0 +1,59 @@
+// How the rest of the host gets at a plugin.
+import type { PluginInstance } from '../../../base/plugin/instance'
+import type { OpenRecord } from '../../../bridge/records'
+import { getProxyAgent, readEncryptedPluginConfig } from '../../host'
+import { getPluginManager } from '../manager'
+
+/** Plugin id → the JSON of the stored settings with which its instance was last made. */
+const pluginInstanceCache = new Map<string, string>()
+
+/**
+ * Returns the plugin's instance. A new one is made when its stored settings have changed, and for every call with a
+ * `configuration` of its own. Its events go to the main window.
+ */
+export async function loadConfiguredPlugin(
+  pluginId: string,
+  configuration?: OpenRecord,
+): Promise<PluginInstance> {
+  const manager = getPluginManager()
+  if (!manager) throw new Error(`Plugin ${pluginId} not found`)
+  const section = configuration ?? (await readEncryptedPluginConfig(pluginId)) ?? {}
+  const force = configuration !== undefined || noteSettings(pluginId, section)
+  const httpAgent = getProxyAgent()
+  return manager.getPluginInstance(pluginId, { ...section, ...(httpAgent && { httpAgent }) }, force)
+}
+
+/** Returns whether they differ from those noted last. */
+function noteSettings(pluginId: string, section: OpenRecord): boolean {
+  const json = JSON.stringify(section)
+  const hasChanged = pluginInstanceCache.get(pluginId) !== json
+  pluginInstanceCache.set(pluginId, json)
+  return hasChanged
+}
+
+/**
+ * For stopping and cancelling: returns the current instance and the replaced ones that still run a call or a service.
+ * It loads the plugin only when there is none, since new settings that fail to load must not prevent a stop.
+ */
+export async function getPluginInstances(pluginId: string): Promise<PluginInstance[]> {
+  const live = getPluginManager()?.instances.all(pluginId) ?? []
+  return live.length ? live : [await loadConfiguredPlugin(pluginId)]
+}
+
+/**
+ * Makes the call on all of `getPluginInstances` at once. Returns the first result that is neither false nor absent;
+ * without one it throws the first error, or returns the current instance's result.
+ */
+export async function callPluginInstances(
+  pluginId: string,
+  call: (instance: PluginInstance) => unknown,
+): Promise<unknown> {
+  const instances = await getPluginInstances(pluginId)
+  const outcomes = await Promise.allSettled(instances.map(async (instance) => call(instance)))
+  const results = outcomes.flatMap((outcome) => (outcome.status === 'fulfilled' ? [outcome.value] : []))
+  const accepted = results.find((result) => result !== false && result !== undefined)
+  if (accepted !== undefined) return accepted
+  const failure = outcomes.find((outcome) => outcome.status === 'rejected')
+  if (failure) throw failure.reason
+  return results[0]
+}

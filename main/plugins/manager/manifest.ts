@@ -1,0 +1,112 @@
+// The rules for manifests: what is valid, what the catalogue lends, and on which systems a plugin runs.
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { omit, pickBy, uniq } from 'es-toolkit'
+import { z } from 'zod'
+import { isRecord } from '../../../base/values'
+import type { PluginManifest } from '../../../bridge/plugins'
+import { PluginError, pathExists } from '../../host'
+import { builtinPlugins } from '../catalogue'
+
+export const MANIFEST_FILE = 'manifest.json'
+
+const PLATFORMS = ['win32', 'darwin', 'linux']
+
+/** They name files that the window loads, so no package and no server may set them. */
+const HOST_FIELDS = ['localIcon', 'componentPath', 'pluginDir', 'isInstalled']
+
+/** A field of the wrong type counts as not set; it doesn't cost the whole plugin. */
+const lenient = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
+const text = lenient(z.string())
+const flag = lenient(z.boolean())
+const words = lenient(z.array(z.unknown()).transform((list) => list.filter((one) => typeof one === 'string')))
+
+const manifestSchema = z.looseObject({
+  // The id and the version name folders.
+  pluginId: z.string().regex(/^[A-Za-z0-9][\w-]*$/),
+  version: z.string().regex(/^\d[\d.]*$/),
+  title: text,
+  description: text,
+  category: text,
+  categoryName: text,
+  main: text,
+  platforms: words,
+  features: words,
+  link: text,
+  winLink: text,
+  macLink: text,
+  fileHash: text,
+  winFileHash: text,
+  macFileHash: text,
+  forceUpdate: flag,
+  needModel: flag,
+  cloneVoice: flag,
+  provider: lenient(z.looseObject({ value: z.string(), label: z.string() })),
+  voices: lenient(z.array(z.looseObject({ value: z.string() }))),
+  configuration: lenient(z.array(z.looseObject({ key: z.string() }))),
+  author: text,
+})
+
+/** Returns undefined for what is no valid manifest. */
+export function toManifest(record: unknown): PluginManifest | undefined {
+  return isRecord(record) ? manifestSchema.safeParse(omit(record, HOST_FIELDS)).data : undefined
+}
+
+export function parseManifest(record: unknown): PluginManifest {
+  const manifest = toManifest(record)
+  if (!manifest) throw invalidManifest()
+  return manifest
+}
+
+export const invalidManifest = () => new PluginError('system', 'INVALID_MANIFEST', 'Invalid manifest')
+
+/** Where the name of the folder or package has given the `version`, that holds over the manifest's own. */
+export function parseManifestText(json: string, version?: string): PluginManifest {
+  if (!json.trim()) throw new PluginError('system', 'MANIFEST_NOT_FOUND', 'Manifest not found')
+  let record: unknown
+  try {
+    record = JSON.parse(json.trim()) // Trimming also removes a byte order mark.
+  } catch {
+    throw invalidManifest()
+  }
+  return parseManifest(version && isRecord(record) ? { ...record, version } : record)
+}
+
+/** Returns the folder's manifest as stored, without the catalogue's fields. */
+export async function readManifest(folder: string, version?: string): Promise<PluginManifest> {
+  const path = join(folder, MANIFEST_FILE)
+  return parseManifestText((await pathExists(path)) ? await readFile(path, 'utf8') : '', version)
+}
+
+/** Lays the manifest over the catalogue entry of its id. A description that is no text hides the catalogue's. */
+export function mergeManifestWithBuiltin(manifest: PluginManifest): PluginManifest {
+  const entry = builtinPlugins.find(({ pluginId }) => pluginId === manifest.pluginId)
+  const { descriptionLangs: _, ...merged } = { ...entry, ...manifest }
+  const own = isRecord(manifest.descriptionLangs) ? manifest.descriptionLangs : {}
+  const descriptionLangs = pickBy({ ...entry?.descriptionLangs, ...own }, (one) => typeof one === 'string')
+  return Object.keys(descriptionLangs).length ? { ...merged, descriptionLangs } : merged
+}
+
+const supportedPlatforms = ({ platforms = [] }: PluginManifest) =>
+  uniq(platforms).filter((platform) => PLATFORMS.includes(platform))
+
+export const isPlatformSupported = (manifest: PluginManifest): boolean =>
+  supportedPlatforms(manifest).includes(process.platform)
+
+export function assertPlatformSupported(manifest: PluginManifest) {
+  if (isPlatformSupported(manifest)) return
+  const { pluginId } = manifest
+  const supported = supportedPlatforms(manifest).join(', ')
+  const message = `Plugin ${pluginId} is not supported on ${process.platform}. Supported platforms: ${supported}`
+  throw new PluginError(pluginId, 'PLATFORM_NOT_SUPPORTED', message)
+}
+
+/** Returns the address and the digest of the entry's package for this system; "" for what it lacks. */
+export function packageOf(entry: PluginManifest): { link: string; digest: string } {
+  const forSystem = (mac?: string, windows?: string) =>
+    (process.platform === 'darwin' && mac) || (process.platform === 'win32' && windows)
+  return {
+    link: forSystem(entry.macLink, entry.winLink) || entry.link || '',
+    digest: forSystem(entry.macFileHash, entry.winFileHash) || entry.fileHash || '',
+  }
+}

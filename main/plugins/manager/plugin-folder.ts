@@ -1,0 +1,151 @@
+// The plugin folder on disk. A version folder, "<id>@<version>", appears and disappears only by a rename, so that it
+// is whole whenever the host is killed. Folders in work have no "@" in their names.
+import { mkdir, readdir, rename } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
+import { isNewerVersion } from '../../../base/versions'
+import type { InstalledPlugin, PluginManifest } from '../../../bridge/plugins'
+import { appLogger, createUuid, ensureFolder, entryOf, pathExists, removeInside } from '../../host'
+import { isPlatformSupported, MANIFEST_FILE, mergeManifestWithBuiltin, readManifest } from './manifest'
+import { forgetModulesBelow } from './modules'
+
+const WORK_PREFIX = '_install_'
+/** A folder that makes way for another of the same version: "_replaced_<id>_<version>". */
+const REPLACED = /^_replaced_(.+)_([\d.]+)$/
+
+const versionInName = (name: string) => /@([\d.]+)$/.exec(name)?.[1]
+
+/** Takes the name of a version folder, or of a package without its extension. */
+export function parsePluginDirVersion(name: string): string {
+  const version = versionInName(name)
+  if (!version) throw new Error(`Invalid plugin name format: ${name}`)
+  return version
+}
+
+export class PluginFolder {
+  readonly path: string
+
+  constructor(path: string) {
+    this.path = resolve(path)
+  }
+
+  dataFolder(pluginId: string): string {
+    return entryOf(this.path, pluginId)
+  }
+
+  /** Returns the newest version of each plugin that runs on this system. */
+  async readInstalled(): Promise<InstalledPlugin[]> {
+    await ensureFolder(this.path)
+    const newest = new Map<string, InstalledPlugin>()
+    for (const name of await this.#versionFolders()) {
+      try {
+        const plugin = await this.#readVersionFolder(name)
+        const other = plugin && newest.get(plugin.pluginId)
+        if (plugin && !isNewerVersion(other?.version, plugin.version)) newest.set(plugin.pluginId, plugin)
+      } catch (error) {
+        appLogger.error(`Error loading config for plugin ${name}:`, error)
+      }
+    }
+    return [...newest.values()]
+  }
+
+  /** Lends `work` an empty folder, and removes it afterwards unless it was placed. */
+  async withWorkFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
+    const name = WORK_PREFIX + createUuid()
+    await mkdir(join(this.path, name), { recursive: true })
+    try {
+      return await work(join(this.path, name))
+    } finally {
+      await this.#removeLeftover(name)
+    }
+  }
+
+  /** Turns a work folder into the version folder of the manifest, and returns the plugin's record. */
+  async place(workFolder: string, manifest: PluginManifest): Promise<InstalledPlugin> {
+    const { pluginId, version } = manifest
+    const target = entryOf(this.path, `${pluginId}@${version}`)
+    if (!(await pathExists(target))) {
+      await rename(workFolder, target)
+      return toInstalledPlugin(target, manifest)
+    }
+    const replaced = join(this.path, `_replaced_${pluginId}_${version}`)
+    await rename(target, replaced)
+    await rename(workFolder, target).catch(async (error) => {
+      await rename(replaced, target)
+      throw error
+    })
+    await this.removeVersionFolder(replaced)
+    return toInstalledPlugin(target, manifest)
+  }
+
+  async removeVersionFolder(folder: string): Promise<void> {
+    if (!(await pathExists(folder))) return
+    forgetModulesBelow(folder)
+    const name = WORK_PREFIX + createUuid()
+    await rename(entryOf(this.path, basename(folder)), join(this.path, name))
+    await this.#removeLeftover(name)
+  }
+
+  /** Never throws. Folders of newer versions stay. */
+  async removeOlderVersions(pluginId: string, keptVersion: string): Promise<void> {
+    const names = await this.#versionFolders().catch((error) => {
+      appLogger.error(`Failed to remove old plugins for ${pluginId}:`, error)
+      return []
+    })
+    for (const name of names.filter((one) => one.startsWith(`${pluginId}@`))) {
+      try {
+        if (isNewerVersion(keptVersion, parsePluginDirVersion(name)))
+          await this.removeVersionFolder(join(this.path, name))
+      } catch (error) {
+        appLogger.error(`Failed to remove old plugin directory ${name}:`, error)
+      }
+    }
+  }
+
+  /** Clears up after a host that was killed during an install. No install may be running. */
+  async removeLeftovers(): Promise<void> {
+    for (const name of await readdir(this.path)) {
+      const [, pluginId, version] = REPLACED.exec(name) ?? []
+      const original = join(this.path, `${pluginId}@${version}`)
+      if (pluginId && !(await pathExists(original))) await rename(join(this.path, name), original)
+      else if (pluginId || name.startsWith(WORK_PREFIX)) await this.#removeLeftover(name)
+    }
+  }
+
+  async #versionFolders(): Promise<string[]> {
+    const entries = await readdir(this.path, { withFileTypes: true })
+    return entries.filter((entry) => entry.isDirectory() && entry.name.includes('@')).map(({ name }) => name)
+  }
+
+  async #readVersionFolder(name: string): Promise<InstalledPlugin | undefined> {
+    const folder = join(this.path, name)
+    if (!(await pathExists(join(folder, MANIFEST_FILE)))) {
+      await removeInside(this.path, name)
+      return undefined
+    }
+    const plugin = await toInstalledPlugin(folder, await readManifest(folder, versionInName(name)))
+    if (isPlatformSupported(plugin)) return plugin
+    appLogger.info(`[plugin-manager] Skip plugin config for ${plugin.pluginId}: unsupported platform`)
+    return undefined
+  }
+
+  /** What can't be deleted now does no harm, and the next start tries again. */
+  #removeLeftover(name: string): Promise<void> {
+    return removeInside(this.path, name).catch((error) => appLogger.warn(`Failed to remove ${name}:`, error))
+  }
+}
+
+/** Returns the record of the installed table for a version folder. */
+export async function toInstalledPlugin(
+  pluginDir: string,
+  manifest: PluginManifest,
+): Promise<InstalledPlugin> {
+  const localIcon = join(pluginDir, 'icon.png')
+  const componentPath = join(pluginDir, 'components.js')
+  return {
+    ...mergeManifestWithBuiltin(manifest),
+    ...((await pathExists(localIcon)) && { localIcon }),
+    ...((await pathExists(componentPath)) && { componentPath }),
+    pluginDir,
+    isInstalled: true,
+  }
+}

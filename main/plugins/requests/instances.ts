@@ -1,0 +1,83 @@
+// The requests that only forward to a plugin's instance.
+import type { PluginInstance } from '../../../base/plugin/instance'
+import { isRecord } from '../../../base/values'
+import type { IpcResult, OpenRecord } from '../../../bridge/records'
+import { encode } from '../../../bridge/wire/encoding'
+import { type Handlers, redactSecrets, resolveProxyAgent } from '../../host'
+import { callPluginInstances, getPluginInstances, loadConfiguredPlugin } from '../instances'
+import { getPluginManager } from '../manager'
+import { callOperation } from './operations'
+import { fullError, shortError } from './replies'
+
+export const instanceRequests = {
+  'plugin.loadPlugin': async (pluginId, configuration) => {
+    try {
+      await loadConfiguredPlugin(pluginId, configuration ?? undefined)
+      return { success: true }
+    } catch (error) {
+      return shortError(error, 'Failed to load plugin')
+    }
+  },
+  'plugin.exec': exec,
+  'plugin.getPluginModels': async (pluginId) => {
+    try {
+      return { success: true, data: await callOperation(await loadConfiguredPlugin(pluginId), 'modelLists') }
+    } catch (error) {
+      return fullError(error, '模型列表获取失败')
+    }
+  },
+  'plugin.startPluginService': async (pluginId) => {
+    try {
+      return await callOperation(await loadConfiguredPlugin(pluginId), 'startService')
+    } catch (error) {
+      return fullError(error, '服务启动失败')
+    }
+  },
+  'plugin.stopPluginService': async (pluginId) => {
+    try {
+      // Any instance that fails to stop may be the one whose service runs.
+      const instances = await getPluginInstances(pluginId)
+      await Promise.all(instances.map((instance) => callOperation(instance, 'stopService')))
+      return { success: true, data: '服务停止成功' }
+    } catch (error) {
+      return fullError(error, '服务停止失败')
+    }
+  },
+  'plugin.checkServiceStart': checkService,
+} satisfies Handlers
+
+async function exec(pluginId: string, method: string, given?: OpenRecord | string): Promise<IpcResult> {
+  try {
+    const { needAgent = true, ...options } = parseOptions(given)
+    console.log('[plugin:exec][request]', pluginId, method, JSON.stringify(redactSecrets(options)))
+    const call = async (instance: PluginInstance) => {
+      const agent = needAgent ? await resolveProxyAgent() : undefined
+      return callOperation(instance, method, { ...options, ...(agent && { agent, httpAgent: agent }) })
+    }
+    const data = method.startsWith('cancel')
+      ? await callPluginInstances(pluginId, call)
+      : await call(await loadConfiguredPlugin(pluginId))
+    encode(data) // Throws for what can't cross the bridge, while that can still become this request's error.
+    return { success: true, data }
+  } catch (error) {
+    return shortError(error, 'Plugin exec failed')
+  }
+}
+
+function parseOptions(given: OpenRecord | string | undefined): OpenRecord {
+  let options: unknown = given
+  try {
+    if (typeof given === 'string') options = JSON.parse(given || '{}')
+  } catch {
+    // The parser's own message quotes the text, which may hold a key.
+    throw new Error('The options are not valid JSON')
+  }
+  return isRecord(options) ? options : {}
+}
+
+/** An instance that was replaced knows best whether the service that it started still runs. */
+async function checkService(pluginId: string): Promise<unknown> {
+  const instance =
+    getPluginManager()?.instances.withStartedService(pluginId) ?? (await loadConfiguredPlugin(pluginId))
+  return callOperation(instance, 'checkService')
+}

@@ -1,0 +1,206 @@
+// A plugin for tests, with every operation that the host calls. With `hold` in a job's options or in the plugin's
+// settings, the job reports progress and then waits for a cancel or for `release`; with `fail` it throws that text.
+const { spawn } = require('node:child_process')
+const { randomUUID } = require('node:crypto')
+const { once } = require('node:events')
+const { copyFileSync, existsSync, mkdirSync, readdirSync, writeFileSync } = require('node:fs')
+const { createServer } = require('node:net')
+const { basename, dirname, join } = require('node:path')
+const Jobs = require('./jobs.js')
+const version = require('./version.js')
+
+class Probe {
+  #id = randomUUID()
+  #jobs = new Jobs()
+  #children = []
+  #server
+  #context
+
+  constructor(context) {
+    this.#context = context
+  }
+
+  // For `exec`
+
+  plainValue = 'no method'
+
+  nothing() {}
+
+  describe() {
+    const settings = Object.entries(this.#context).filter(
+      ([, value]) => typeof value !== 'function' && typeof value !== 'object',
+    )
+    return { version, instanceId: this.#id, jobs: this.#jobs.ids, context: Object.fromEntries(settings) }
+  }
+
+  echo({ agent, httpAgent, ...options }) {
+    return { ...options, hasAgent: Boolean(agent && httpAgent) }
+  }
+
+  emit({ type, data }) {
+    this.#context.eventEmitter(type, data)
+  }
+
+  /** Calls a function of the context by its name. */
+  callContext({ name, args = [] }) {
+    return this.#context[name](...args)
+  }
+
+  async work(options) {
+    await this.#run(options.signalId, options)
+    return 'done'
+  }
+
+  release({ signalId }) {
+    return this.#jobs.release(signalId)
+  }
+
+  returnFunction() {
+    return { callback() {} }
+  }
+
+  throwInTimer() {
+    setTimeout(() => {
+      throw new Error('The probe threw in a timer')
+    })
+  }
+
+  /** Returns the process id of a child that runs until it is killed. */
+  startChild() {
+    const child = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], { stdio: 'ignore' })
+    this.#children.push(child)
+    return child.pid
+  }
+
+  // Models and the service
+
+  modelLists() {
+    const folder = this.#context.getWhisperModelPath()
+    const names = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.bin')) : []
+    return { models: names.map((id) => ({ id, name: id, status: 'downloaded' })) }
+  }
+
+  async startService() {
+    this.#server = createServer((socket) => socket.end(version)).listen(0, '127.0.0.1')
+    await once(this.#server, 'listening')
+    return { success: true, port: this.#server.address().port }
+  }
+
+  stopService() {
+    this.#server?.close()
+    this.#server = undefined
+  }
+
+  checkService() {
+    return Boolean(this.#server)
+  }
+
+  // Jobs
+
+  /** Translates a document when the options name an output folder, else a text. */
+  async translate(options) {
+    const { signalId, outputPath, onProgress, onChunk } = options
+    if (!outputPath) {
+      const text = JSON.stringify(options.text ?? options.texts ?? '').toUpperCase()
+      onChunk?.(text)
+      await this.#run(signalId, options)
+      return JSON.parse(text)
+    }
+    onProgress?.({ percentage: 50 })
+    await this.#run(signalId, options)
+    mkdirSync(outputPath, { recursive: true })
+    const [dualPath, monoPath] = ['dual.pdf', 'mono.pdf'].map((name) => join(outputPath, name))
+    for (const path of [dualPath, monoPath]) copyFileSync(options.filePath ?? options.inputPath, path)
+    return { dualPath, monoPath }
+  }
+
+  async convert(options) {
+    const { signalId, inputFiles, outputDir, onProgress } = options
+    onProgress?.({ statusCode: 2, progress: 50 })
+    await this.#run(signalId, options)
+    mkdirSync(outputDir, { recursive: true })
+    const mdPath = join(outputDir, 'full.md')
+    writeFileSync(mdPath, `# ${basename(inputFiles[0])}\n`)
+    return { success: true, mdPath }
+  }
+
+  async chat(options) {
+    options.onChunk?.('You asked: ')
+    try {
+      await this.#run(options.signalId, options)
+    } catch (error) {
+      if (error.message === 'Cancelled') return 'aborted'
+      throw error
+    }
+    options.onChunk?.(options.query)
+    return `You asked: ${options.query}`
+  }
+
+  /** One second of a sine wave. */
+  async synthesize(options) {
+    options.onProgress?.({ stage: 'processing', message: 50 })
+    await this.#run(options.signalId, options)
+    const path =
+      options.outputPath ??
+      join(this.#context.pluginDataDir, `${randomUUID()}.${options.fileFormat ?? 'wav'}`)
+    mkdirSync(dirname(path), { recursive: true })
+    await this.#context.ffmpeg.run(['-y', '-f', 'lavfi', '-i', 'sine=duration=1:sample_rate=24000', path])
+    return path
+  }
+
+  analyze(options) {
+    const url = options.url ?? options
+    return { success: true, data: { url, title: 'A probe video', localFilename: 'A probe video' } }
+  }
+
+  async downloadVideo(options) {
+    const { uuid, destination, filename } = options
+    this.#context.eventEmitter('download:progress', { uuid, percentage: 50 })
+    await this.#run(uuid, options)
+    mkdirSync(destination, { recursive: true })
+    const path = join(destination, `${filename}.mp4`)
+    await this.#context.ffmpeg.run(['-y', '-f', 'lavfi', '-i', 'color=size=64x64:duration=1', path])
+    return { success: true, path }
+  }
+
+  downloadSubtitle({ outputPath }) {
+    mkdirSync(outputPath, { recursive: true })
+    const path = join(outputPath, 'subtitle.srt')
+    writeFileSync(path, '1\n00:00:00,000 --> 00:00:01,000\nHello\n')
+    return { success: true, path, title: 'A probe video', pureTexts: 'Hello' }
+  }
+
+  // Cancelling
+
+  cancelRequest(typeOrId, id = typeOrId) {
+    return this.#jobs.cancel(id)
+  }
+
+  cancelProcess(job) {
+    return this.#jobs.cancel(job)
+  }
+
+  cancel(job) {
+    return this.#jobs.cancel(job)
+  }
+
+  cancelAllRequests() {
+    this.#jobs.cancelAll()
+    if (this.#context.hangOnCancel) return new Promise(() => {})
+  }
+
+  cancelAllProcesses() {
+    for (const child of this.#children.splice(0)) child.kill('SIGKILL')
+  }
+
+  async #run(id, options) {
+    const { hold, fail } = { ...this.#context, ...options }
+    if (hold) await this.#jobs.hold(id)
+    if (fail) throw new Error(fail)
+  }
+}
+
+exports.getInstance = async (context) => {
+  if (context.failToStart) throw new Error(context.failToStart)
+  return new Probe(context)
+}
