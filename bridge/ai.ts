@@ -178,8 +178,8 @@ interface ChatPush {
 
 /** On the general notification stream, while a question is being answered. */
 export interface ChatNotifications {
-  /** `message` is the new piece, `fullMessage` all text so far. */
-  'chat:progress': ChatPush & { message: string; fullMessage: string }
+  /** `message` is the new piece, `fullMessage` all text so far. A plugin's chat has `from` instead of a scene. */
+  'chat:progress': Partial<ChatPush> & { chatId: string; message: string; fullMessage: string; from?: string }
   'chat:thinking': ChatPush & { delta: string; fullReasoning: string }
   /** `tasks` is the whole list as it stands. */
   'chat:task-state': ChatPush & { sessionId: string; tasks: AgentTaskState[] }

@@ -1,7 +1,8 @@
 // The records of the plugin requests and their pushes.
+import type { ModelLimits, PluginChatOptions } from '../base/plugin/chat'
 import type { InstalledPlugin, PluginManifest } from '../base/plugin/manifest'
 import type { AgentPresetCategory } from './ai'
-import type { Failure, OpenRecord } from './records'
+import type { DocumentPlace, Failure, OpenRecord } from './records'
 
 export type * from '../base/plugin/manifest'
 
@@ -34,6 +35,41 @@ export interface PluginsConfig {
   mainConfig: InstalledPlugins
   config: PluginSettings
   aiAgentConfig: AgentPresetCategory[] | null
+}
+
+// Chats
+
+/** The choice of service and model. Further fields are passed on to the plugin. */
+export interface PluginChatConfig extends ModelLimits, OpenRecord {
+  serviceId?: string
+  modelId?: string
+  embeddingServiceId?: string
+  embeddingModelId?: string
+}
+
+export interface PluginChatRequest
+  extends Pick<
+    PluginChatOptions,
+    'query' | 'modelName' | 'prompt' | 'historyMessages' | 'contexts' | 'temperature'
+  > {
+  fileList?: (DocumentPlace & { name: string; fileId: string })[]
+  config?: PluginChatConfig
+  /** The caller's tag, which comes back in each push. */
+  from?: string
+}
+
+export type PluginChatReply = { success: true; data: string; chatId: string; contextUsed: true } | Failure
+
+export interface PluginExplainRequest
+  extends Pick<PluginChatRequest, 'query' | 'modelName' | 'prompt' | 'config'> {
+  signalId: string
+}
+
+export interface PluginStopRequest {
+  pluginId: string
+  /** The kind of request to stop, such as "chat" or "translate". */
+  type?: string
+  signalId: string
 }
 
 // Pushes

@@ -17,11 +17,15 @@ import type {
 } from './ai'
 import type {
   OnlinePluginList,
+  PluginChatReply,
+  PluginChatRequest,
+  PluginExplainRequest,
   PluginInstallReply,
   PluginInstallResult,
   PluginList,
   PluginManifest,
   PluginSettings,
+  PluginStopRequest,
   PluginsConfig,
 } from './plugins'
 import type {
@@ -123,8 +127,8 @@ export const requests = {
     [file: RetrievalFile, options?: { maxChars?: number }],
     IpcResult<DocumentContext>
   >(),
-  'plugin.chat': request<[pluginId: string, chat: OpenRecord, signalId: string], OpenRecord>(),
-  'plugin.stopChat': request<[chat: { pluginId: string; type?: string; signalId: string }]>(),
+  'plugin.chat': request<[pluginId: string, chat: PluginChatRequest, signalId: string], PluginChatReply>(),
+  'plugin.stopChat': request<[request: PluginStopRequest]>(),
   'plugin.translate': request<[pluginId: string, translation: OpenRecord, stream?: OpenRecord], OpenRecord>(),
   'plugin.pluginTranslate': request<[pluginId: string, translation: OpenRecord], OpenRecord>(),
   'plugin.localParsePdf': request<[pluginId: string, parse: OpenRecord], OpenRecord>(),
@@ -132,7 +136,10 @@ export const requests = {
   'plugin.stopTranslate': request<[pluginId: string, signalId: string]>(),
   'plugin.loadPlugin': request<[pluginId: string, configuration?: OpenRecord], { success: true } | Failure>(),
   'plugin.exec': request<[pluginId: string, method: string, options?: OpenRecord | string], IpcResult>(),
-  'plugin.explain': request<[pluginId: string, chat: OpenRecord, mode?: string], OpenRecord>(),
+  'plugin.explain': request<
+    [pluginId: string, chat: PluginExplainRequest, target?: string],
+    IpcResult<string>
+  >(),
   'plugin.getPluginsConfig': request<[], PluginsConfig>(),
   'plugin.setPluginsConfig': request<[config: PluginSettings], PluginSettings>(),
   'plugin.setAgentConfig': request<[presets: AgentPresetCategory[]], AgentPresetCategory[]>(),

@@ -6,14 +6,11 @@ import { requestGroups } from './request-groups'
 /** Those of features to come. A feature that answers its requests takes them away here. */
 const unanswered = [
   'app.checkForUpdates',
-  'plugin.chat',
-  'plugin.stopChat',
   'plugin.translate',
   'plugin.pluginTranslate',
   'plugin.localParsePdf',
   'plugin.cancelLocalParsePdf',
   'plugin.stopTranslate',
-  'plugin.explain',
   'plugin.ttsGenerate',
   'plugin.ttsCancel',
   'plugin.ttsParagraphSynthesis',

@@ -1,5 +1,6 @@
 // Plugins, AI services, and the documents that questions to them rest on.
 import type { RequestGroup } from '../host'
+import { chatRequests } from './chat'
 import { createPluginContext } from './instances/context'
 import { createPluginManager } from './manager'
 import { presetRequests } from './presets'
@@ -18,6 +19,7 @@ export const pluginRequests: RequestGroup = ({ platform, window }) => {
   return {
     ...managementRequests(manager, platform, window),
     ...instanceRequests,
+    ...chatRequests(window),
     ...retrievalRequests,
     ...presetRequests,
   }

@@ -130,7 +130,7 @@ export class ChatRuns {
   ) {
     const run = this.#runs.get(piece.chatId)
     if (!run || (piece.scene && piece.scene !== run.scope.scene)) return
-    if (this.#endedStreams.has(piece.messageId)) return
+    if (piece.messageId && this.#endedStreams.has(piece.messageId)) return
     run.streamId ??= piece.messageId
     if (!add(run)) return
     this.#unshown.add(run)

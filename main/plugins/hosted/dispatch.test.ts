@@ -21,7 +21,6 @@ const { HostedChatClient } = await import('./clients/hosted-chat-client')
 
 afterAll(() => service.stop())
 beforeEach(async () => {
-  vi.stubEnv('SIVU_API_URL', baseURL)
   vi.stubEnv('SIVU_API_KEY', KEY)
   vi.stubEnv('SIVU_API_BEARER_KEY', BEARER_KEY)
   await service.clearLog()
@@ -46,8 +45,8 @@ test.each([
   expect(hostedProviderOf(pluginId)).toBe(provider)
 })
 
-test.each(['SIVU_API_URL', 'SIVU_API_KEY'])('nothing is sent without %s', async (variable) => {
-  vi.stubEnv(variable, '')
+test('nothing is sent without a key', async () => {
+  vi.stubEnv('SIVU_API_KEY', '')
   const refusal = { success: false, error: 'No API data found' }
   expect(await hostedServiceCall({ provider: 'gpt', query: 'Why?' }, 'chat')).toEqual(refusal)
   expect(hostedServiceCancel({ provider: 'gpt', type: 'chat' })).toEqual(refusal)

@@ -50,6 +50,11 @@ export class HostedChatClient extends PluginBase<HostedChatConfig> {
     })
   }
 
+  /** This interface has no embedding models. */
+  async embedding(): Promise<never[]> {
+    return []
+  }
+
   protected makeRequest(request: ChainRequest, signal?: AbortSignal): Promise<Response> {
     return this.#call('chat/completions', { method: 'POST', body: JSON.stringify(request), signal })
   }

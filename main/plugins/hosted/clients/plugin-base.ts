@@ -1,5 +1,6 @@
 // What the two clients of the hosted service share: the operations, and stopping them by kind and id. A subclass
 // supplies the transport and its way to answer a question over documents.
+import { escapeRegExp } from 'es-toolkit'
 import type { RequestInit, Response } from 'node-fetch'
 import { JobLimit } from '../../../../base/job-limit'
 import {
@@ -142,7 +143,7 @@ export abstract class PluginBase<Config extends ClientConfig = ClientConfig> imp
     } catch (error) {
       if (error instanceof Error && error.name === 'AbortError') throw error
       // The original error is not kept as the cause: it may name the address, which holds Gemini's key.
-      const message = this.secrets.reduce((text, key) => text.replaceAll(key, '***'), messageOf(error))
+      const message = this.#withoutSecrets(messageOf(error))
       appLogger.error(`Hosted ${operation} request failed:`, message)
       throw new Error(message)
     }
@@ -150,12 +151,10 @@ export abstract class PluginBase<Config extends ClientConfig = ClientConfig> imp
 
   protected async send(path: string, options: RequestInit): Promise<Response> {
     if (options.signal?.aborted) throw cancellation('abort request')
-    const url = this.config.baseURL + path
     try {
-      return await fetchService(url, options)
+      return await fetchService(this.config.baseURL + path, options)
     } catch (error) {
-      if (options.signal?.aborted) throw cancellation()
-      throw new Error(messageOf(error).replaceAll(url, 'the hosted service'))
+      throw options.signal?.aborted ? cancellation() : error
     }
   }
 
@@ -179,6 +178,12 @@ export abstract class PluginBase<Config extends ClientConfig = ClientConfig> imp
   protected askFor({ modelName, temperature, config, signal, onChunk }: Chat): Ask {
     const settings = { model: modelName, temperature, max_output_tokens: config?.maxOutputTokens }
     return (messages) => this.complete({ ...settings, messages }, { signal, onChunk })
+  }
+
+  #withoutSecrets(message: string): string {
+    const address = new RegExp(`${escapeRegExp(this.config.baseURL)}\\S*`, 'g')
+    const text = message.replace(address, 'the hosted service')
+    return this.secrets.reduce((masked, key) => masked.replaceAll(key, '***'), text)
   }
 
   async #runDocumentChain(type: DocumentChainType, options: DocumentChainOptions): Promise<string> {
