@@ -16,6 +16,10 @@ export class Emitter<Events> {
     this.#listeners.get(name)?.delete(listener)
   }
 
+  removeAllListeners() {
+    this.#listeners.clear()
+  }
+
   /** Calls the listeners before it returns, in the order in which they were added. */
   emit<Name extends keyof Events>(name: Name, payload: Events[Name]) {
     for (const listener of [...(this.#listeners.get(name) ?? [])]) {

@@ -16,10 +16,19 @@ import type {
   StreamChatResult,
 } from './ai'
 import type {
+  DocumentTranslateReply,
+  DocumentTranslateRequest,
+  MediaAnalysis,
+  MediaDownloadReply,
+  MediaDownloadRequest,
+  ModelEntry,
+  ModelReply,
   OnlinePluginList,
   PluginChatReply,
   PluginChatRequest,
   PluginExplainRequest,
+  PdfParseRequest,
+  PdfParseResult,
   PluginInstallReply,
   PluginInstallResult,
   PluginList,
@@ -27,6 +36,12 @@ import type {
   PluginSettings,
   PluginStopRequest,
   PluginsConfig,
+  PluginTranslateReply,
+  PluginTranslateRequest,
+  TranslateStreamOptions,
+  TTSGenerateReply,
+  TTSGenerateRequest,
+  TTSParagraphSynthesisOptions,
 } from './plugins'
 import type {
   BackupResult,
@@ -129,10 +144,19 @@ export const requests = {
   >(),
   'plugin.chat': request<[pluginId: string, chat: PluginChatRequest, signalId: string], PluginChatReply>(),
   'plugin.stopChat': request<[request: PluginStopRequest]>(),
-  'plugin.translate': request<[pluginId: string, translation: OpenRecord, stream?: OpenRecord], OpenRecord>(),
-  'plugin.pluginTranslate': request<[pluginId: string, translation: OpenRecord], OpenRecord>(),
-  'plugin.localParsePdf': request<[pluginId: string, parse: OpenRecord], OpenRecord>(),
-  'plugin.cancelLocalParsePdf': request<[pluginId: string, signalId: string], OpenRecord>(),
+  'plugin.translate': request<
+    [pluginId: string, translation: PluginTranslateRequest, stream?: TranslateStreamOptions],
+    PluginTranslateReply
+  >(),
+  'plugin.pluginTranslate': request<
+    [pluginId: string, translation: DocumentTranslateRequest],
+    DocumentTranslateReply
+  >(),
+  'plugin.localParsePdf': request<
+    [pluginId: string, parse: PdfParseRequest],
+    { success: true; data: PdfParseResult }
+  >(),
+  'plugin.cancelLocalParsePdf': request<[pluginId: string, signalId: string], IpcResult>(),
   'plugin.stopTranslate': request<[pluginId: string, signalId: string]>(),
   'plugin.loadPlugin': request<[pluginId: string, configuration?: OpenRecord], { success: true } | Failure>(),
   'plugin.exec': request<[pluginId: string, method: string, options?: OpenRecord | string], IpcResult>(),
@@ -147,26 +171,35 @@ export const requests = {
   'plugin.cancelPluginUpdate': request<[pluginId: string], boolean>(),
   'plugin.uninstallAIPlugin': request<[pluginId: string], Extract<PluginInstallResult, { success: true }>>(),
   'plugin.importAIPlugin': request<[], PluginInstallReply | undefined>(),
-  'plugin.ttsGenerate': request<[pluginId: string, speech: OpenRecord], OpenRecord>(),
+  'plugin.ttsGenerate': request<[pluginId: string, speech: TTSGenerateRequest], TTSGenerateReply>(),
   'plugin.ttsCancel': request<[pluginId: string, signalId: string], unknown>(),
-  'plugin.ttsParagraphSynthesis': request<
-    [parts: unknown[], file: { fileName: string; fileFormat: string }],
-    unknown
-  >(),
+  'plugin.ttsParagraphSynthesis': request<[paths: string[], file: TTSParagraphSynthesisOptions], string>(),
   'plugin.ttsCancelParagraphSynthesis': request<[signalId: string], unknown>(),
-  'plugin.downloadWhisperModel': request<[model: { value: string; downloadLink: string }], OpenRecord>(),
-  'plugin.cancelWhisperModelDownload': request<[taskId: string, fileName: string], OpenRecord>(),
-  'plugin.getWhisperModelPath': request<[], OpenRecord>(),
-  'plugin.getWhisperDefaultPath': request<[], OpenRecord>(),
-  'plugin.checkWhisperModelExists': request<[fileName: string], OpenRecord>(),
-  'plugin.moveWhisperModels': request<[folder: string], OpenRecord>(),
-  'plugin.deleteWhisperModel': request<[fileName: string], OpenRecord>(),
-  'plugin.getYtdlpDownloadInfo': request<[url: string], OpenRecord>(),
-  'plugin.ytdlpDownloadVideo': request<
-    [video: { url: string; localFilename: string; thumbnail?: string; uuid: string }],
-    OpenRecord
+  'plugin.downloadWhisperModel': request<
+    [model: ModelEntry],
+    ModelReply<{ taskId: string; message: string }>
   >(),
-  'plugin.ytdlpCancelDownload': request<[uuid: string], OpenRecord>(),
+  'plugin.cancelWhisperModelDownload': request<
+    [taskId: string, fileName: string],
+    { success: boolean; message: string } | Failure
+  >(),
+  'plugin.getWhisperModelPath': request<[], { success: true; data: string }>(),
+  'plugin.getWhisperDefaultPath': request<[], { success: true; data: string }>(),
+  'plugin.checkWhisperModelExists': request<
+    [fileName: string],
+    ModelReply<{ exists: boolean; path: string }>
+  >(),
+  'plugin.moveWhisperModels': request<
+    [folder: string],
+    ModelReply<{ message: string; movedCount: number }>
+  >(),
+  'plugin.deleteWhisperModel': request<[fileName: string], ModelReply<{ message: string }>>(),
+  'plugin.getYtdlpDownloadInfo': request<[url: string], IpcResult<MediaAnalysis>>(),
+  'plugin.ytdlpDownloadVideo': request<[video: MediaDownloadRequest], MediaDownloadReply>(),
+  'plugin.ytdlpCancelDownload': request<
+    [uuid: string],
+    { success: true } | { success: false; error: string }
+  >(),
 
   'agent.listSkills': request<[workspacePath?: string], IpcResult<OpenRecord[]>>(),
   'agent.getSkillRoots': request<[], IpcResult<OpenRecord>>(),

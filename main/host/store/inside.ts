@@ -12,10 +12,12 @@ export function inside(base: string, path: string): string | undefined {
 
 /** Fails for what cannot name a single file or folder, or leads elsewhere. */
 export function requireName(name: string): string {
-  const isName = typeof name === 'string' && basename(name) === name && inside(sep, name) !== undefined
-  if (!isName || !name.trim()) throw new Error(`"${name}" is no name for a file or folder`)
+  if (!isPlainName(name)) throw new Error(`"${name}" is no name for a file or folder`)
   return name
 }
+
+export const isPlainName = (name: unknown): name is string =>
+  typeof name === 'string' && name.trim() !== '' && basename(name) === name && inside(sep, name) !== undefined
 
 /** What `base` directly holds under a name. */
 export const entryOf = (base: string, name: string): string => join(base, requireName(name))

@@ -2,44 +2,45 @@
 import { createWriteStream } from 'node:fs'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import type { RequestInit, Response } from 'node-fetch'
 import { appLogger, fetchWithAgent, getProxyAgent, placeFile } from '../../host'
+import type { Headers, RequestInit, Response } from 'node-fetch'
 
 export const downloadRemoteFile = (url: string, target: string, options?: FetchOptions): Promise<void> =>
   placeFile(target, (path) => fetchInto(url, path, options))
 
 interface FetchOptions {
   signal?: AbortSignal
-  /** Headers, or another agent than that of the user's proxy setting. */
-  request?: RequestInit
+  /**
+   * Headers, or another agent than that of the user's proxy setting. A function is called again for each redirect, and
+   * its result alone decides on the agent.
+   */
+  request?: RequestInit | ((url: string) => Promise<RequestInit>)
   /** How long the server may take to answer. */
   answerTimeoutMs?: number
-  onStart?(): void
+  /** Appends to the `offset` bytes that the file holds. When the server sends the whole file, it starts over. */
+  resume?: { offset: number; validator: string | undefined }
+  onStart?(headers: Headers): void
   /** `total` is 0 when the server doesn't say it. */
   onProgress?(received: number, total: number): void
 }
 
 const SILENCE_TIMEOUT_MS = 30_000
+const PARTIAL_CONTENT = 206
 
-/** Leaves what it has received in the file when it fails. */
+/** Leaves what it has received in the file when it fails. A silent server fails it with a "TimeoutError". */
 export async function fetchInto(url: string, path: string, options: FetchOptions = {}): Promise<void> {
-  const { signal, request, answerTimeoutMs = SILENCE_TIMEOUT_MS, onStart, onProgress } = options
+  const { signal, answerTimeoutMs = SILENCE_TIMEOUT_MS, onStart, onProgress } = options
   const silence = new AbortController()
-  const expire = () => silence.abort(new Error('The server has stopped answering'))
+  const expire = () => silence.abort(new DOMException('The server has stopped answering', 'TimeoutError'))
   let timer = setTimeout(expire, answerTimeoutMs)
   const stop = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal
   try {
-    const agent = getProxyAgent()
-    const response = await follow(url, {
-      redirect: 'manual',
-      ...(agent && { agent }),
-      ...request,
-      signal: stop,
-    })
+    const response = await follow(url, options, stop)
     clearTimeout(timer)
     timer = setTimeout(expire, SILENCE_TIMEOUT_MS)
-    onStart?.()
-    await receive(response, path, stop, (received, total) => {
+    onStart?.(response.headers)
+    const offset = response.status === PARTIAL_CONTENT ? (options.resume?.offset ?? 0) : 0
+    await receive(response, { path, offset }, stop, (received, total) => {
       timer.refresh()
       onProgress?.(received, total)
     })
@@ -52,13 +53,13 @@ export async function fetchInto(url: string, path: string, options: FetchOptions
 
 const MAX_REDIRECTS = 5
 
-/** Returns the first response that is no redirect; fails unless that is a 200. */
-async function follow(address: string, request: RequestInit): Promise<Response> {
+/** Returns the first response that is no redirect; fails unless it holds the file or its requested rest. */
+async function follow(address: string, options: FetchOptions, signal: AbortSignal): Promise<Response> {
   let url = address.trim()
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     if (!/^https?:\/\//i.test(url)) throw new Error('Invalid remote file url')
-    const response = await fetchWithAgent(url, request)
-    if (response.status === 200) return response
+    const response = await fetchWithAgent(url, { ...(await requestFor(url, options)), signal })
+    if (response.status === 200 || isRequestedRest(response, options)) return response
     ;(response.body as Readable | null)?.destroy()
     const location = response.headers.get('location')
     const isRedirect = response.status >= 300 && response.status < 400 && location
@@ -68,15 +69,32 @@ async function follow(address: string, request: RequestInit): Promise<Response> 
   throw new Error('Too many redirects while downloading remote file')
 }
 
+async function requestFor(url: string, { request, resume }: FetchOptions): Promise<RequestInit> {
+  const agent = getProxyAgent()
+  const own = typeof request === 'function' ? await request(url) : { ...(agent && { agent }), ...request }
+  const range = resume && {
+    Range: `bytes=${resume.offset}-`,
+    ...(resume.validator && { 'If-Range': resume.validator }),
+  }
+  return { redirect: 'manual', ...own, headers: { ...own.headers, ...range } as RequestInit['headers'] }
+}
+
+function isRequestedRest({ status, headers }: Response, { resume }: FetchOptions): boolean {
+  const range = /^bytes (\d+)-(\d+)\/(\d+)$/.exec(headers.get('content-range') ?? '')
+  if (status !== PARTIAL_CONTENT || !range) return false
+  return Number(range[1]) === resume?.offset && Number(range[2]) + 1 === Number(range[3])
+}
+
 async function receive(
   { headers, body }: Response,
-  path: string,
+  { path, offset }: { path: string; offset: number },
   signal: AbortSignal,
   onProgress: (received: number, total: number) => void,
 ) {
   // The length of a compressed body says nothing about the file that it unpacks to.
-  const total = headers.has('content-encoding') ? 0 : Number(headers.get('content-length')) || 0
-  let received = 0
+  const length = headers.has('content-encoding') ? 0 : Number(headers.get('content-length')) || 0
+  const total = length && offset + length
+  let received = offset
   const count = async function* (chunks: AsyncIterable<Uint8Array>) {
     for await (const chunk of chunks) {
       received += chunk.length
@@ -84,7 +102,8 @@ async function receive(
       yield chunk
     }
   }
-  await pipeline((body ?? Readable.from([])) as Readable, count, createWriteStream(path), { signal })
+  const file = createWriteStream(path, { flags: offset ? 'a' : 'w' })
+  await pipeline((body ?? Readable.from([])) as Readable, count, file, { signal })
 }
 
 export async function fetchRemoteJson(url: string, request?: RequestInit): Promise<unknown> {
