@@ -84,7 +84,7 @@ export interface PluginFile {
 /** Further fields reach the plugin unread. */
 export interface PluginTranslateRequest {
   inputs: { text: string }[]
-  targetLanguage?: string
+  targetLanguage: string
   /** "auto" by default. The three names below stand in for it, in their order. */
   sourceLanguage?: string
   sourceLang?: string
@@ -107,7 +107,7 @@ export interface TranslateStreamOptions {
 
 /** `data` holds one output for each input. A failure has no `error` when the translator returned nothing. */
 export type PluginTranslateReply =
-  { success: true; data: unknown[] } | { success: false; error?: Failure['error'] }
+  { success: true; data: unknown[] | string } | { success: false; error?: Failure['error'] }
 
 export interface DocumentTranslateRequest {
   fileData: PluginFile

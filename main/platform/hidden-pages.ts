@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { promiseWithTimeout } from '../../base/timeout'
 import { Browser } from './chromium/browser'
 import type { Connection } from './chromium/connection'
 import type { Session } from './chromium/session'
@@ -92,7 +93,8 @@ class HeadlessPage implements HiddenPage {
     const loaded = new Promise<void>((resolve) => session.on('Page.loadEventFired', () => resolve()))
     const { errorText } = await session.send('Page.navigate', { url })
     if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`)
-    await withTimeout(loaded, LOAD_TIMEOUT_MS, `${url} has not finished loading`)
+    const tooLate = `${url} has not finished loading after ${LOAD_TIMEOUT_MS / 1000} s`
+    await promiseWithTimeout(loaded, LOAD_TIMEOUT_MS, tooLate)
   }
 
   async run<T>(source: string): Promise<T> {
@@ -148,12 +150,4 @@ async function createPage(connection: Connection, browserContextId: string, opti
     userAgent && session.send('Emulation.setUserAgentOverride', { userAgent }),
   ])
   return session
-}
-
-async function withTimeout<T>(result: Promise<T>, ms: number, message: string): Promise<T> {
-  let timer: NodeJS.Timeout | undefined
-  const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error(`${message} after ${ms / 1000} s`)), ms)
-  })
-  return Promise.race([result, late]).finally(() => clearTimeout(timer))
 }

@@ -6,20 +6,39 @@ import { createPluginManager } from './manager'
 import { presetRequests } from './presets'
 import { instanceRequests } from './requests/instances'
 import { managementRequests } from './requests/management'
+import { mediaDownloadRequests } from './requests/media-downloads'
+import { pdfParseRequests } from './requests/pdf-parse'
+import { speechRequests } from './requests/speech'
+import { speechModelRequests } from './requests/speech-models'
+import { translationRequests } from './requests/translation'
 import { retrievalRequests } from './retrieval'
 
 export * from './answers'
 export * from './audio'
+export {
+  cancelYtdlpDownload,
+  downloadModel,
+  ytdlpAnalyze,
+  ytdlpDownloadSubtitles,
+  ytdlpDownloadVideo,
+} from './downloads'
 export { callPluginInstances, getPluginInstances, loadConfiguredPlugin } from './instances'
 export { getPluginManager, getPluginsConfig } from './manager'
+export { runTtsGenerate } from './requests/speech'
 export * from './services'
 
-export const pluginRequests: RequestGroup = ({ platform, window }) => {
+export const pluginRequests: RequestGroup = (context) => {
+  const { platform, window } = context
   const manager = createPluginManager((...instance) => createPluginContext(window, ...instance))
   return {
     ...managementRequests(manager, platform, window),
     ...instanceRequests,
     ...chatRequests(window),
+    ...translationRequests(context),
+    ...pdfParseRequests(context),
+    ...speechRequests(context),
+    ...speechModelRequests(context),
+    ...mediaDownloadRequests,
     ...retrievalRequests,
     ...presetRequests,
   }

@@ -2,8 +2,8 @@
 import { createWriteStream } from 'node:fs'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { appLogger, fetchWithAgent, getProxyAgent, placeFile } from '../../host'
 import type { Headers, RequestInit, Response } from 'node-fetch'
+import { appLogger, fetchWithAgent, getProxyAgent, placeFile } from '../../host'
 
 export const downloadRemoteFile = (url: string, target: string, options?: FetchOptions): Promise<void> =>
   placeFile(target, (path) => fetchInto(url, path, options))

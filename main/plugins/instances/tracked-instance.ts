@@ -1,4 +1,5 @@
 import type { PluginInstance } from '../../../base/plugin/instance'
+import { isRecord } from '../../../base/values'
 import { maskError, secretsOf } from './secrets'
 
 /** Watches the calls on a plugin's instance, so that no caller has to report what it has started. */
@@ -37,6 +38,8 @@ export class TrackedInstance {
     try {
       const result = await operation()
       if (name === 'stopService') this.isServiceStarted = false
+      if (isRecord(result) && result.success === false && result.error)
+        return { ...result, error: maskError(result.error, [...this.secrets, ...secretsOf(args)]) }
       return result
     } catch (error) {
       if (name === 'startService') this.isServiceStarted = wasStarted

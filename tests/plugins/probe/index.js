@@ -101,10 +101,10 @@ class Probe {
   async translate(options) {
     const { signalId, outputPath, onProgress, onChunk } = options
     if (!outputPath) {
-      const text = JSON.stringify(options.text ?? options.texts ?? '').toUpperCase()
-      onChunk?.(text)
+      const outputs = options.inputs.map(({ text }) => text.toUpperCase())
+      for (const output of outputs) onChunk?.(output)
       await this.#run(signalId, options)
-      return JSON.parse(text)
+      return outputs
     }
     onProgress?.({ percentage: 50 })
     await this.#run(signalId, options)
@@ -149,8 +149,7 @@ class Probe {
   }
 
   analyze(options) {
-    const url = options.url ?? options
-    return { success: true, data: { url, title: 'A probe video', localFilename: 'A probe video' } }
+    return { url: options.url, title: 'A probe video', localFilename: 'A probe video' }
   }
 
   async downloadVideo(options) {

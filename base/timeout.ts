@@ -1,0 +1,9 @@
+/** Throws the message when the time runs out; the work itself goes on. A limit of 0 or less means no limit. */
+export async function promiseWithTimeout<T>(result: T | Promise<T>, ms: number, message: string): Promise<T> {
+  if (ms <= 0) return result
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error(message)), ms)
+  })
+  return Promise.race([result, late]).finally(() => clearTimeout(timer))
+}

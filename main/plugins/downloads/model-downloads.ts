@@ -1,0 +1,104 @@
+// Downloads of speech-recognition models into the model folder. The caller knows which models exist, and where.
+import { rm } from 'node:fs/promises'
+import { Emitter } from '../../../base/emitter'
+import type { ModelDownloadNotifications, ModelEntry } from '../../../bridge/plugins'
+import { ensureFolder, entryOf } from '../../host'
+import { type DownloadManager, downloadManager } from './download-manager'
+import { getWhisperModelPath } from './model-folder'
+import { PARTIAL_SUFFIX } from './transfer'
+
+const START_TIMEOUT_MS = 300_000
+const RETRY_COUNT = 3
+
+type Outcome = { filePath: string } | { error: string }
+
+interface ModelDownload {
+  taskId: string
+  outcome: Promise<Outcome>
+}
+
+export class ModelDownloads {
+  readonly events = new Emitter<ModelDownloadNotifications>()
+  /** By target file. */
+  readonly #running = new Map<string, ModelDownload>()
+
+  constructor(private readonly manager: DownloadManager) {}
+
+  /** Returns the task's id while the download runs on. A model that is being downloaded keeps its task. */
+  async start(entry: ModelEntry): Promise<string> {
+    return (await this.#findOrStart(entry)).taskId
+  }
+
+  /** Returns the model's path once it is complete, and throws when the download fails or is cancelled. */
+  async download(entry: ModelEntry): Promise<string> {
+    const outcome = await (await this.#findOrStart(entry)).outcome
+    if ('error' in outcome) throw new Error(outcome.error)
+    return outcome.filePath
+  }
+
+  /** Deletes the model too, even a finished one. Returns whether the task was known. */
+  async cancel(taskId: string, fileName: string): Promise<boolean> {
+    const wasKnown = await this.manager.cancelDownload(taskId)
+    const path = entryOf(getWhisperModelPath(), fileName)
+    // A killed host leaves a partial file that no task knows.
+    if (!this.#running.has(path)) await rm(path + PARTIAL_SUFFIX, { force: true })
+    await rm(path, { force: true })
+    return wasKnown
+  }
+
+  async #findOrStart({ value, downloadLink }: ModelEntry): Promise<ModelDownload> {
+    const folder = getWhisperModelPath()
+    const path = entryOf(folder, value)
+    if (!/^https?:\/\//i.test(downloadLink)) throw new Error('The model has no download link')
+    await ensureFolder(folder)
+    const running = this.#running.get(path)
+    if (running) return running
+
+    const taskId = this.manager.addDownload({
+      url: downloadLink,
+      savePath: folder,
+      filename: value,
+      bypassProxy: false,
+      timeout: START_TIMEOUT_MS,
+      retryCount: RETRY_COUNT,
+    })
+    const download = { taskId, outcome: this.#follow(taskId, value, path) }
+    this.#running.set(path, download)
+    return download
+  }
+
+  #follow(taskId: string, modelValue: string, filePath: string): Promise<Outcome> {
+    return new Promise((resolve) => {
+      const finish = (outcome: Outcome) => {
+        for (const dispose of disposers) dispose()
+        this.#running.delete(filePath)
+        resolve(outcome)
+      }
+      const { events } = this.manager
+      const disposers = [
+        events.on('task-progress', (progress) => {
+          if (progress.taskId === taskId)
+            this.events.emit('model-download:progress', { modelValue, ...progress })
+        }),
+        events.on('task-completed', ({ id }) => {
+          if (id !== taskId) return
+          finish({ filePath })
+          this.events.emit('model-download:completed', { modelValue, filePath })
+        }),
+        events.on('task-failed', ({ task, message }) => {
+          if (task.id !== taskId) return
+          finish({ error: message })
+          this.events.emit('model-download:failed', { modelValue, error: message })
+        }),
+        events.on('task-cancelled', ({ id }) => {
+          if (id === taskId) finish({ error: 'Download cancelled' })
+        }),
+      ]
+    })
+  }
+}
+
+export const modelDownloads = new ModelDownloads(downloadManager)
+
+/** The window gets the same pushes as for a download that it has started itself. */
+export const downloadModel = (entry: ModelEntry): Promise<string> => modelDownloads.download(entry)

@@ -1,0 +1,98 @@
+// The bytes of one download. They grow in a partial file, which takes the target's name once it is complete.
+import { rename, rm, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { Headers, RequestInit } from 'node-fetch'
+import { toError } from '../../../base/values'
+import { appLogger, ensureFolder, resolveProxyAgent } from '../../host'
+import { fetchInto } from '../../library'
+import { isLoopback } from '../services'
+import type { DownloadConfig } from './download-task'
+
+export const PARTIAL_SUFFIX = '.downloading'
+
+const INTERRUPTED = '下载被中断'
+
+export class Transfer {
+  received = 0
+  /** 0 when the server doesn't say it. */
+  total = 0
+  /** Whether the server accepts byte ranges. */
+  canResume = false
+  /** Lets the server notice that the file has changed since its first part was sent. */
+  #validator: string | undefined
+  readonly #partial: string
+
+  constructor(private readonly config: DownloadConfig) {
+    this.#partial = config.savePath + PARTIAL_SUFFIX
+  }
+
+  /** One attempt. It continues after the bytes of earlier attempts when the server allows that. */
+  async run(signal: AbortSignal): Promise<void> {
+    signal.throwIfAborted()
+    let hasStarted = false
+    try {
+      await ensureFolder(dirname(this.#partial))
+      const offset = await this.#resumeOffset()
+      await fetchInto(this.config.url, this.#partial, {
+        signal,
+        request: (url) => this.#requestFor(url),
+        answerTimeoutMs: this.config.timeout,
+        resume: offset ? { offset, validator: this.#validator } : undefined,
+        onStart: (headers) => {
+          hasStarted = true
+          this.#noteRangeSupport(headers)
+        },
+        onProgress: (received, total) => {
+          this.received = received
+          this.total = total
+        },
+      })
+      const { size } = await stat(this.#partial)
+      if (this.total && size !== this.total) throw new Error(`Received ${size} of ${this.total} bytes`)
+      signal.throwIfAborted()
+      await rename(this.#partial, this.config.savePath)
+    } catch (error) {
+      throw new Error(describeFailure(toError(error), hasStarted), { cause: error })
+    }
+  }
+
+  /** Never throws. */
+  async discard(): Promise<void> {
+    this.canResume = false
+    await rm(this.#partial, { force: true }).catch((error) =>
+      appLogger.warn('Failed to delete a partial download:', error),
+    )
+  }
+
+  /** The file's size counts, since an aborted attempt may not have written all that it received. */
+  async #resumeOffset(): Promise<number> {
+    if (!this.canResume) return 0
+    const { size } = await stat(this.#partial).catch(() => ({ size: 0 }))
+    return size < this.total ? size : 0
+  }
+
+  async #requestFor(url: string): Promise<RequestInit> {
+    const { bypassProxy, headers } = this.config
+    const agent = bypassProxy || isLoopback(url) ? undefined : await resolveProxyAgent()
+    return {
+      // Lengths and ranges of a compressed body don't count the file's bytes.
+      headers: { 'Accept-Encoding': 'identity', ...(url === this.config.url.trim() && headers) },
+      ...(agent && { agent }),
+    }
+  }
+
+  #noteRangeSupport(headers: Headers) {
+    this.canResume = headers.get('accept-ranges') === 'bytes' || headers.has('content-range')
+    const etag = headers.get('etag')
+    const strongEtag = etag?.startsWith('W/') ? null : etag // "If-Range" doesn't allow weak tags.
+    this.#validator = strongEtag ?? headers.get('last-modified') ?? undefined
+  }
+}
+
+function describeFailure(error: Error & { syscall?: string }, hasStarted: boolean): string {
+  const isDiskError = ['open', 'write', 'rename'].includes(error.syscall ?? '')
+  if (hasStarted && !isDiskError) return INTERRUPTED
+  if (error.name === 'TimeoutError') return '下载启动超时'
+  // The address in front of the reason may hold a token.
+  return `下载失败: ${error.message.replace(/^.*?, reason: */s, '')}`
+}

@@ -1,0 +1,105 @@
+// The host's calls on the downloader plugin. Its progress reaches the window through the plugin's own events.
+import type { PluginInstance } from '../../../base/plugin/instance'
+import { promiseWithTimeout } from '../../../base/timeout'
+import { isRecord, messageOf } from '../../../base/values'
+import type { DownloadedVideo, MediaAnalysis } from '../../../bridge/plugins'
+import { readEncryptedPluginConfig, resolveProxyAgent } from '../../host'
+import { callPluginInstances, loadConfiguredPlugin } from '../instances'
+import { errorTextOf, requireSuccess } from '../instances/results'
+import { getDownloaderProxyUrl } from './downloader-proxy'
+import { cleanDownloadUrl, INVALID_URL, isUrlText } from './media-sites'
+
+const PLUGIN_ID = 'Ytdlp'
+const ANALYSIS_TIMEOUT_MS = 30_000
+
+export interface VideoDownload {
+  url: string
+  /** The folder. */
+  destination: string
+  filename?: string
+  quality?: string
+  uuid?: string
+  thumbnail?: string
+}
+
+export interface SubtitleDownload {
+  url: string
+  outputDir: string
+  lang?: string
+  formats?: string[]
+}
+
+export type SubtitleResult =
+  | { success: true; path: unknown; title: unknown; jsonSubs: unknown; pureTexts: unknown }
+  | { success: false; error: string }
+
+export async function ytdlpAnalyze(url: string, timeoutMs = ANALYSIS_TIMEOUT_MS): Promise<MediaAnalysis> {
+  if (!isUrlText(url)) throw new Error(INVALID_URL)
+  const plugin = await getYtdlpPlugin()
+  if (typeof plugin.analyze !== 'function') throw new Error('Ytdlp plugin does not implement analyze()')
+  const analysis = plugin.analyze(await sourceOptions(url))
+  // The shape of an analysis is the plugin's own.
+  return (await promiseWithTimeout(
+    analysis,
+    timeoutMs,
+    `Request timed out after ${timeoutMs}ms`,
+  )) as MediaAnalysis
+}
+
+export async function ytdlpDownloadVideo(download: VideoDownload): Promise<DownloadedVideo> {
+  const { url, filename, destination, quality, uuid, thumbnail } = download
+  if (!isUrlText(url)) throw new Error(INVALID_URL)
+  const source = await sourceOptions(url)
+  const plugin = await getYtdlpPlugin()
+  if (typeof plugin.downloadVideo !== 'function')
+    throw new Error('Ytdlp plugin does not implement downloadVideo()')
+  const options = { ...source, filename, destination, outputPath: destination, quality, uuid }
+  const answer = requireSuccess(await plugin.downloadVideo(options), 'Ytdlp plugin download failed')
+  const path = pickDownloadedFilePath(answer)
+  if (!path) throw new Error('No download file generated')
+  return { path, thumbnail: isRecord(answer) && isText(answer.thumbnail) ? answer.thumbnail : thumbnail }
+}
+
+/** Never throws. */
+export async function ytdlpDownloadSubtitles(download: SubtitleDownload): Promise<SubtitleResult> {
+  const { url, outputDir, lang, formats = ['vtt', 'srt'] } = download
+  if (!isUrlText(url)) return { success: false, error: 'Invalid URL' }
+  if (!outputDir) return { success: false, error: 'No output directory specified' }
+  try {
+    const plugin = await getYtdlpPlugin()
+    const operation = plugin.downloadSubtitle ?? plugin.downloadSubtitles
+    if (typeof operation !== 'function')
+      return { success: false, error: 'Ytdlp plugin does not implement subtitle download method' }
+    const outputs = { outputPath: outputDir, lang, formats, generateJson: true, generateTxt: true }
+    const answer = await operation.call(plugin, { ...(await sourceOptions(url)), ...outputs })
+    const result = isRecord(answer) ? answer : {}
+    if (!result.success) return { success: false, error: errorTextOf(result) || 'Subtitle download failed' }
+    const { path, data, title, jsonSubs, pureTexts } = result
+    return { success: true, path: path || data, title, jsonSubs, pureTexts }
+  } catch (error) {
+    return { success: false, error: messageOf(error) }
+  }
+}
+
+/** Each download runs on an instance of its own, so all of them are asked. */
+export async function cancelYtdlpDownload(uuid: string): Promise<void> {
+  if (uuid) await callPluginInstances(PLUGIN_ID, (plugin) => plugin.cancel?.({ uuid }))
+}
+
+/** Every call makes a new instance. Its context brings `ffmpegPath` and `getSystemProxyConfig`. */
+export const getYtdlpPlugin = async (): Promise<PluginInstance> =>
+  loadConfiguredPlugin(PLUGIN_ID, { ...(await readEncryptedPluginConfig(PLUGIN_ID)) })
+
+export function pickDownloadedFilePath(answer: unknown): string | undefined {
+  if (!isRecord(answer)) return lastText(answer)
+  return isText(answer.path) ? answer.path : lastText(answer.data)
+}
+
+const sourceOptions = async (url: string) => ({
+  url: cleanDownloadUrl(url),
+  proxy: getDownloaderProxyUrl(await resolveProxyAgent()),
+})
+
+const isText = (value: unknown) => typeof value === 'string'
+
+const lastText = (value: unknown): string | undefined => [value].flat().findLast(isText)

@@ -1,0 +1,26 @@
+import { dirname, resolve } from 'node:path'
+import { textOf } from '../../../base/values'
+import type { PluginFile } from '../../../bridge/plugins'
+import { isStrictlyInside } from '../../host'
+import { resolveWorkspaceFilePath, toLibraryRelative } from '../../library'
+
+export interface FileLocation {
+  path: string
+  /** The folder that holds the file. */
+  dirPath: string
+  /** The library folder; for an outside file, the file's own folder. */
+  dataDest: string
+  isExternal: boolean
+}
+
+export function resolveFileLocation(file: PluginFile | undefined): FileLocation {
+  if (!file?.path) throw new Error('缺少文件路径')
+  if (textOf(file.workspaceId))
+    return { ...resolveWorkspaceFilePath(file.path, file.workspaceId), isExternal: false }
+  const path = resolve(file.path)
+  return { path, dirPath: dirname(path), dataDest: dirname(path), isExternal: true }
+}
+
+/** A path that lies elsewhere, or is empty, stays as it is. */
+export const relativeToLibrary = ({ dataDest }: FileLocation, path: string): string =>
+  path && isStrictlyInside(dataDest, path) ? toLibraryRelative(dataDest, path) : path

@@ -1,0 +1,117 @@
+// Speech synthesis by a plugin: earlier outputs are reused, new ones are brought down to the requested rate.
+import { rm } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import type { PluginInstance } from '../../../base/plugin/instance'
+import { normalizeRequestError } from '../../../base/request-error'
+import { messageOf } from '../../../base/values'
+import type { GeneratedSpeech, TTSGenerateReply, TTSGenerateRequest } from '../../../bridge/plugins'
+import {
+  appLogger,
+  ensureFolder,
+  getAppPaths,
+  isPlainName,
+  pathExists,
+  type RequestGroup,
+  requireName,
+} from '../../host'
+import type { AppWindow } from '../../platform'
+import { convertToWav, mergeAudioSegments, probeAudioSampleRate } from '../audio'
+import { callPluginInstances, loadConfiguredPlugin } from '../instances'
+import { requireSuccess } from '../instances/results'
+import { getPluginsConfig } from '../manager'
+import { callOperation } from './operations'
+import { progressPusher } from './progress'
+
+const FAILED = '语音生成失败'
+const DEFAULT_FORMAT = 'wav'
+
+interface Speaker {
+  plugin: PluginInstance
+  /** Gets the progress. */
+  win: AppWindow
+}
+
+export const speechRequests: RequestGroup = ({ window }) => ({
+  async 'plugin.ttsGenerate'(pluginId, request): Promise<TTSGenerateReply> {
+    const plugin = await loadConfiguredPlugin(pluginId)
+    try {
+      return (await findPluginOutput(pluginId, request)) ?? (await generate({ plugin, win: window }, request))
+    } catch (error) {
+      appLogger.error('tts-generate failed:', error, pluginId)
+      return { success: false, error: normalizeRequestError(messageOf(error), FAILED) }
+    }
+  },
+
+  'plugin.ttsCancel'(pluginId, signalId) {
+    appLogger.info('tts-cancel', { pluginId, signalId })
+    return callPluginInstances(pluginId, (plugin) => callOperation(plugin, 'cancelProcess', signalId))
+  },
+
+  async 'plugin.ttsParagraphSynthesis'(paths, { fileName, fileFormat }) {
+    return mergeAudioSegments(paths, join(await ensureSpeechFolder(), audioFileName(fileName, fileFormat)))
+  },
+})
+
+/** Throws when the plugin fails, or what it has written is no audio. */
+export async function runTtsGenerate(
+  { plugin, win }: Speaker,
+  request: TTSGenerateRequest,
+): Promise<GeneratedSpeech> {
+  const { signalId, newFile } = request
+  appLogger.info('tts-generate start', { signalId })
+  const onProgress = progressPusher(win, 'tts:progress', (report) => ({ ...report, signalId }))
+  const path = requireSuccess(await callOperation(plugin, 'synthesize', { ...request, onProgress }), FAILED)
+  if (typeof path !== 'string' || !path) throw new Error(FAILED)
+  return { success: true, data: await limitSampleRate(path, request), newFile }
+}
+
+/** Plugins keep ready-made samples in the folder "temp" of their package. */
+async function findPluginOutput(
+  pluginId: string,
+  { newFile, fileName, voice, speed, fileFormat = DEFAULT_FORMAT }: TTSGenerateRequest,
+): Promise<GeneratedSpeech | undefined> {
+  const pluginDir = (await getPluginsConfig()).get(pluginId)?.pluginDir
+  const name = `${fileName || `${voice}_${speed}`}.${fileFormat}`
+  if (newFile || !pluginDir || !isPlainName(name)) return undefined
+  const path = join(pluginDir, 'temp', name)
+  return (await pathExists(path)) ? { success: true, data: path, newFile: false } : undefined
+}
+
+async function generate(speaker: Speaker, request: TTSGenerateRequest): Promise<GeneratedSpeech> {
+  const { fileName, fileFormat, outputDir, useCache, newFile } = request
+  if (fileFormat) requireName(fileFormat)
+  const speechFolder = await ensureSpeechFolder()
+  if (!fileName) return runTtsGenerate(speaker, request)
+
+  const outputPath = resolve(outputDir || speechFolder, audioFileName(fileName, fileFormat))
+  if (useCache && (await pathExists(outputPath))) return { success: true, data: outputPath, newFile }
+  await ensureFolder(dirname(outputPath))
+  await rm(outputPath, { force: true })
+  try {
+    return await runTtsGenerate(speaker, { ...request, outputPath })
+  } catch (error) {
+    await rm(outputPath, { force: true }) // The next request with `useCache` would return the half-written file.
+    throw error
+  }
+}
+
+async function limitSampleRate(path: string, request: TTSGenerateRequest): Promise<string> {
+  const { fileName, fileFormat } = request
+  const wantedRate = Number(request.sampleRate)
+  const actualRate = await probeAudioSampleRate(path)
+  if (!(wantedRate > 0) || actualRate <= wantedRate) return path
+
+  const target = resolve(dirname(path), audioFileName(fileName || basename(path), fileFormat))
+  await convertToWav(path, target, wantedRate, fileFormat || DEFAULT_FORMAT)
+  if (target !== resolve(path)) await rm(path)
+  return target
+}
+
+async function ensureSpeechFolder(): Promise<string> {
+  const folder = join(getAppPaths().temp.path, 'tts')
+  await ensureFolder(folder)
+  return folder
+}
+
+const audioFileName = (name: string, format: string | undefined) =>
+  `${requireName(name)}.${requireName(format || DEFAULT_FORMAT)}`

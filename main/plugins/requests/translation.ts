@@ -1,0 +1,96 @@
+// Translates texts with a plugin or the hosted service, and whole documents with a plugin.
+import { mkdir, rm } from 'node:fs/promises'
+import { isRecord, textOf } from '../../../base/values'
+import type {
+  DocumentTranslateReply,
+  DocumentTranslateRequest,
+  PluginTranslateReply,
+  PluginTranslateRequest,
+  TranslateStreamOptions,
+} from '../../../bridge/plugins'
+import { appLogger, entryOf, getProxyAgent, type RequestGroup } from '../../host'
+import { requireAbsolute, requireLibraryFolder } from '../../library'
+import type { AppWindow } from '../../platform'
+import { hostedProviderOf, hostedServiceCall, hostedServiceCancel } from '../hosted'
+import { callPluginInstances, loadConfiguredPlugin } from '../instances'
+import { requireSuccess } from '../instances/results'
+import { relativeToLibrary, resolveFileLocation } from './file-location'
+import { callOperation } from './operations'
+import { progressPusher, pushOrDrop } from './progress'
+import { fullError, shortError } from './replies'
+
+const FAILED = '翻译失败'
+
+export const translationRequests: RequestGroup = ({ window }) => ({
+  'plugin.translate': (pluginId, request, stream) => translateTexts(window, pluginId, request, stream),
+  'plugin.pluginTranslate': (pluginId, request) => translateDocument(window, pluginId, request),
+
+  async 'plugin.stopTranslate'(pluginId, signalId) {
+    appLogger.info('stopPluginTranslate', { pluginId, signalId })
+    const provider = hostedProviderOf(pluginId)
+    if (provider) await hostedServiceCancel({ provider, type: 'translate', signalId })
+    else await callPluginInstances(pluginId, (plugin) => callOperation(plugin, 'cancelRequest', signalId))
+  },
+})
+
+async function translateTexts(
+  window: AppWindow,
+  pluginId: string,
+  request: PluginTranslateRequest,
+  stream: TranslateStreamOptions | undefined,
+): Promise<PluginTranslateReply> {
+  try {
+    const { sourceLanguage, sourceLang, formLanguage, fromLanguage, ...fields } = request
+    const onChunk = (message: unknown) =>
+      pushOrDrop(window, 'translate:progress', () => ({ message, ...stream }))
+    const options = {
+      ...fields,
+      sourceLanguage: textOf(sourceLanguage || sourceLang || formLanguage || fromLanguage) || 'auto',
+      httpAgent: getProxyAgent(),
+      ...(stream?.isStream && { onChunk }),
+    }
+    const provider = hostedProviderOf(pluginId)
+    const outputs = provider
+      ? await hostedServiceCall({ ...options, provider }, 'translate')
+      : await callOperation(await loadConfiguredPlugin(pluginId), 'translate', options)
+    const hasOutput = (Array.isArray(outputs) || typeof outputs === 'string') && outputs.length > 0
+    return hasOutput ? { success: true, data: outputs } : { success: false }
+  } catch (error) {
+    return fullError(error, FAILED)
+  }
+}
+
+async function translateDocument(
+  window: AppWindow,
+  pluginId: string,
+  { fileData, ...request }: DocumentTranslateRequest,
+): Promise<DocumentTranslateReply> {
+  const { translateId, signalId, outputPath } = request
+  const location = resolveFileLocation(fileData)
+  const folder = entryOf(outputPath ? requireAbsolute(outputPath) : location.dirPath, translateId)
+  const plugin = await loadConfiguredPlugin(pluginId)
+  if (!location.isExternal) await requireLibraryFolder(location.dataDest)
+  const isNewFolder = (await mkdir(folder, { recursive: true })) !== undefined
+
+  const onProgress = progressPusher(window, 'plugin:translate:progress', (report) => ({
+    fileId: fileData.fileId,
+    translateId,
+    ...report,
+    type: 'translatePlugin' as const,
+    signalId,
+  }))
+  try {
+    const options = { filePath: location.path, ...request, outputPath: folder, compare: true, onProgress }
+    const answer = requireSuccess(await callOperation(plugin, 'translate', options), FAILED)
+    const { dualPath, monoPath } = isRecord(answer) ? answer : {}
+    if (!textOf(dualPath) && !textOf(monoPath)) throw new Error(FAILED)
+
+    const isAbsPath = Boolean(outputPath) || location.isExternal
+    const stored = (path: unknown) => (isAbsPath ? textOf(path) : relativeToLibrary(location, textOf(path)))
+    return { success: true, signalId, data: { dual: stored(dualPath), single: stored(monoPath), isAbsPath } }
+  } catch (error) {
+    // A folder that was there before holds an earlier translation.
+    if (isNewFolder) await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+    return shortError(error, FAILED)
+  }
+}
