@@ -30,6 +30,49 @@ describe.each(['Sivu/gpt', 'Sivu/gemini'])('%s', (pluginId) => {
       { pluginId, request, stops },
     )
 
+  const translate = (modelName: string) =>
+    app().page.evaluate(
+      async ({ pluginId, modelName }) => {
+        const lines: unknown[] = []
+        SIVU.handleMessage((_event, { type, data }) => {
+          if (type === 'translate:progress') lines.push((data as { message: unknown }).message)
+        }, 'test')
+        const request = {
+          inputs: [{ text: 'one' }, { text: 'two' }],
+          targetLanguage: 'zh',
+          modelName,
+          signalId: 'page',
+        }
+        return { reply: await SIVU.plugin.translate(pluginId, request, { isStream: true }), lines }
+      },
+      { pluginId, modelName },
+    )
+
+  test('translates lines that arrive out of order', async () => {
+    expect(await translate('plain')).toEqual({
+      reply: { success: true, data: [{ text: '译：one' }, { text: '译：two' }] },
+      lines: [
+        { index: 1, text: '译：two', isComplete: false },
+        { index: 0, text: '译：one', isComplete: true },
+      ],
+    })
+  })
+
+  test('returns no source text for a translation that broke or was stopped', async () => {
+    expect((await translate('cut')).reply).toMatchObject({
+      success: false,
+      error: { message: 'The connection broke' },
+    })
+    await service.clearLog()
+    const stopped = translate('slow')
+    await expect.poll(() => service.log()).toHaveLength(1)
+    await app().page.evaluate(
+      (pluginId) => SIVU.plugin.stopChat({ pluginId, type: 'translate', signalId: 'page' }),
+      pluginId,
+    )
+    expect((await stopped).reply).toEqual({ success: false })
+  })
+
   test('answers a question over files that are larger than the context', async () => {
     const fileList = ['whale', 'engine'].map((word) => ({ fileId: word, name: word, path: `/${word}.txt` }))
     for (const { path, name } of fileList)
