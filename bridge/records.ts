@@ -37,6 +37,15 @@ export interface BackupSetting {
   nextBackupTime?: number
 }
 
+export interface WebdavProfile {
+  id: string
+  name: string
+  url: string
+  username: string
+  password: string
+  isDefault: boolean
+}
+
 export interface RetrievalSetting {
   enabled: boolean
   embedding: { serviceId?: string; modelId?: string }
@@ -51,6 +60,7 @@ export interface SettingsRecord {
   tray?: { enabled: boolean }
   proxy?: ProxySetting
   backup?: BackupSetting
+  webdav?: WebdavProfile[]
   whisper?: { path?: string }
   qaRetrieval?: RetrievalSetting
   agentSkill?: { userRoot: string; useCodexLibrary: boolean }

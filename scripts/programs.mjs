@@ -68,8 +68,25 @@ const programs = [
 /** Only the full set-up gets these. */
 const testPrograms = [onPath('pdftotext', 'poppler-utils'), onPath('qpdf')]
 
+/** The servers that the sync is tested against. */
+const webdavServers = [
+  onPath('rclone'),
+  atPath('/usr/sbin/apache2', 'apache2-bin'),
+  atPath('/usr/sbin/nginx', 'nginx-light'),
+  atPath('/usr/lib/nginx/modules/ngx_http_dav_ext_module.so', 'libnginx-mod-http-dav-ext'),
+]
+
 export const installPrograms = () => installMissing(programs)
-export const installTestPrograms = () => installMissing(testPrograms)
+export const installTestPrograms = () => installMissing([...testPrograms, ...webdavServers])
+
+function atPath(path, debianPackage) {
+  return {
+    name: path,
+    isReady: () => existsSync(path),
+    debianPackage,
+    advice: `install Debian's ${debianPackage}`,
+  }
+}
 
 function onPath(program, debianPackage = program) {
   return {

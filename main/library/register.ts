@@ -12,6 +12,7 @@ import { mediaRequests } from './assets/media'
 import { voiceAssetRequests } from './assets/voice-assets'
 import { fileRequests } from './disk/file-requests'
 import { hostFileRequests } from './disk/host-files'
+import { removeExpiredReplaced } from './disk/replaced-files'
 import { tempFileRequests } from './disk/temp-files'
 import { onRecordsKeptAside } from './disk/usable-records'
 import { exportFileRequests } from './export/export-file-dialog'
@@ -55,9 +56,17 @@ export const libraryRequests: RequestGroup = (context) => ({
 export const workspaceRequests: RequestGroup = (context) => {
   showFilesOfLibraries(context)
   onRecordsKeptAside((records) => notify(context.window, 'records-kept-aside', records))
+  setTimeout(removeOldVersions, CLEAN_UP_DELAY_MS).unref()
   // The lists that the window loads first must come from the library in which they will be stored.
   leaveMissingLibrary().catch((error) => appLogger.error('No other library could be chosen:', error))
   return { ...workspaceListRequests, ...folderRequests, ...workspacePackageRequests(context) }
+}
+
+const CLEAN_UP_DELAY_MS = 10_000 // The start has the disk to itself.
+
+async function removeOldVersions() {
+  for (const root of [userDataFolder(), ...readWorkspaceList().map(({ path }) => path)])
+    await removeExpiredReplaced(root)
 }
 
 /** Pages may load the documents of every listed library, and what lies with the user's data. */

@@ -103,8 +103,8 @@ export class SettingStore {
     this.syncTranslateWindowSettings()
   }
 
-  /** The quick-translate window keeps a copy of its own. */
-  syncTranslateWindowSettings(data: SettingsRecord = this.settings) {
+  /** The quick-translate window keeps a copy of its own, without the WebDAV accounts and their passwords. */
+  syncTranslateWindowSettings({ webdav: _, ...data }: SettingsRecord = this.settings) {
     this.#channel.send('send-to-translate-window', { type: 'update-settings', data })
   }
 

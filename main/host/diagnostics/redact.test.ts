@@ -8,6 +8,7 @@ test('every text under a secret key is masked, however deep, and nothing else ch
     'X-Api-Key': ['sk-3', ''],
     list: [{ accessToken: '', Authorization: { scheme: 'Bearer', value: 'x' }, name: 'a' }],
     usage: { tokens: { prompt: 5 }, maxTokens: 6 },
+    urls: ['https://ann:p@ss@dav.example/a@b', 'https://dav.example/a@b'],
   }
   expect(redactSecrets(record)).toEqual({
     apiKey: '***',
@@ -15,6 +16,7 @@ test('every text under a secret key is masked, however deep, and nothing else ch
     'X-Api-Key': ['***', ''],
     list: [{ accessToken: '', Authorization: { scheme: '***', value: '***' }, name: 'a' }],
     usage: { tokens: { prompt: 5 }, maxTokens: 6 },
+    urls: ['https://***@dav.example/a@b', 'https://dav.example/a@b'],
   })
   expect(redactSecrets(undefined)).toBeUndefined()
 })

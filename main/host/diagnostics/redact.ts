@@ -1,10 +1,11 @@
 const SECRET_KEY = /apikey|token|authorization|password|secret/i
+const ADDRESS_LOGIN = /:\/\/[^/\n]*@/g
 
 /** A copy for the log, in which every text under a secret-like key is masked. Counts of tokens stay readable. */
 export const redactSecrets = (value: unknown): unknown => copy(value, false)
 
 function copy(value: unknown, isSecret: boolean): unknown {
-  if (typeof value === 'string') return isSecret && value ? '***' : value
+  if (typeof value === 'string') return isSecret && value ? '***' : value.replace(ADDRESS_LOGIN, '://***@')
   if (Array.isArray(value)) return value.map((item) => copy(item, isSecret))
   if (!isPlainObject(value)) return value
   return Object.fromEntries(

@@ -46,6 +46,19 @@ test('the file takes the place of the defaults as a whole', () => {
   expect(readSetting()).toEqual({ themeSource: 'dark' })
 })
 
+test('WebDAV passwords are enciphered in the file, also one inside an address, and plain ones still read', async () => {
+  const profile = { id: 'a', name: 'A', url: 'https://dav.example/x', username: 'ann', isDefault: true }
+  writeFileSync(settingsPath(), JSON.stringify({ webdav: [{ ...profile, password: 'plain 密码' }] }))
+  loadSettings()
+  const inAddress = { ...profile, url: 'https://ann:hidden%2F@@dav.example/x', username: '', password: '' }
+  await storeSetting('webdav', [...(readSetting('webdav') ?? []), inAddress])
+  expect(readFileSync(settingsPath(), 'utf8')).not.toMatch(/plain|hidden/)
+  loadSettings()
+  expect(readSetting('webdav')).toEqual(
+    ['plain 密码', 'hidden/@'].map((password) => ({ ...profile, password })),
+  )
+})
+
 test('an unknown theme is dropped, and the rest is kept', () => {
   vi.spyOn(console, 'error').mockReturnValue()
   writeFileSync(settingsPath(), '{"themeSource":"blue","language":"ja"}')

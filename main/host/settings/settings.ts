@@ -7,6 +7,7 @@ import type { SettingsRecord } from '../../../bridge/records'
 import { appLogger } from '../diagnostics/logger'
 import { resolveUserDataPath, settingsPath } from '../paths'
 import { writeJson } from '../store/json-file'
+import { protectPasswords, revealPasswords } from './stored-passwords'
 
 export const defaultSettings: SettingsRecord = {
   themeSource: 'system',
@@ -31,7 +32,7 @@ export const storeSetting = (key: string, value: unknown): Promise<SettingsRecor
 export async function storeSettings(changes: SettingsRecord): Promise<SettingsRecord> {
   record = { ...record, ...changes }
   for (const listener of listeners) listener(record)
-  await writeJson(settingsPath(), record, 2)
+  await writeJson(settingsPath(), protectPasswords(record), 2)
   return record
 }
 
@@ -68,7 +69,7 @@ function readRecord(path: string): SettingsRecord | undefined {
   if (!existsSync(path)) return undefined
   try {
     const content: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    if (isRecord(content)) return withKnownTheme(content)
+    if (isRecord(content)) return revealPasswords(withKnownTheme(content))
     appLogger.error(`${path} holds no settings; it is kept under another name`)
   } catch (error) {
     // A parser's message quotes the text, and the text may hold passwords.

@@ -112,6 +112,13 @@ export async function loadJson<T>(path: string, fallback: T): Promise<T> {
   }
 }
 
+/** A damaged file counts as missing: `loadJson` has put it aside. */
+export const loadUnlessDamaged = <T>(path: string, fallback: T): Promise<T> =>
+  loadJson(path, fallback).catch((error) => {
+    if (error instanceof SyntaxError) return fallback
+    throw error
+  })
+
 /** The copy is named by the time of the damage, so that one copy is made however often the file is read. */
 export async function putAside(path: string): Promise<void> {
   const { mtimeMs } = await stat(path)

@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import yazl from 'yazl'
 import { placeFile } from '../../host'
 import { classifyExtension } from '../disk/files'
+import { REPLACED_FOLDER } from '../disk/replaced-files'
 
 /** What the folder holds stands at the archive's root. Links are left out: they may lead to any file of the user's. */
 export async function zipFolder(folder: string, target: string): Promise<void> {
@@ -16,6 +17,7 @@ export async function zipFolder(folder: string, target: string): Promise<void> {
   for (const file of files) {
     if (file === target) continue
     const name = relative(folder, file).replaceAll(sep, '/')
+    if (name.startsWith(`${REPLACED_FOLDER}/`)) continue
     // Opened when its turn comes, and read without a size: the user goes on working meanwhile.
     zip.addReadStreamLazy(name, { compress: isText(file) }, (add) => add(null, createReadStream(file)))
   }

@@ -7,6 +7,7 @@ import type { LibraryFileRecord, OpenRecord } from '../../../bridge/records'
 import { appLogger, inside, loadJson, pathExists, placeFile, updateJson } from '../../host'
 import { ensureFolderIn, isLibraryList } from '../disk/files'
 import { noteNewDocument } from '../disk/new-documents'
+import { changeTimeOf } from '../records/change-time'
 
 /** Side files that are merged record by record, each with the field that tells its records apart. */
 const ID_FIELDS = { 'annotations.json': 'id', 'conversations.json': 'chatId' }
@@ -93,6 +94,3 @@ function mergeByDate(known: unknown[], incoming: OpenRecord[], idField: string):
   })
   return [...kept, ...added.values()]
 }
-
-const changeTimeOf = ({ dateModified, updateTime, dateCreated }: OpenRecord): number =>
-  new Date((dateModified ?? updateTime ?? dateCreated) as string | number).getTime() || 0

@@ -11,6 +11,8 @@ import {
 } from '../../host'
 import { eraseLibrary } from '../disk/erase'
 import { requireAbsolute } from '../disk/files'
+import { dropLedgers } from '../sync/state-files'
+import { runLibraryJob } from './library-jobs'
 import {
   getCurrentWorkspaceRecord,
   listWorkspaces,
@@ -61,10 +63,9 @@ async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRec
     const deleted = findWorkspace(workspaces, workspace)
     if (deleted?.path !== workspace.path) throw new Error(`"${workspace.path}" is no workspace's library`)
     const others = workspaces.filter((one) => one !== deleted)
-    await eraseLibrary(
-      deleted.path,
-      others.map(({ path }) => path),
-    )
+    const otherLibraries = others.map(({ path }) => path)
+    await runLibraryJob(deleted.path, 'deletion', () => eraseLibrary(deleted.path, otherLibraries))
+    await dropLedgers(deleted.path)
     return await updateWorkspaceList((list) => withoutWorkspace(list, workspace))
   } catch (error) {
     appLogger.error('Failed to delete a workspace:', error)

@@ -5,7 +5,7 @@ import type { AgentPresetCategory } from '../../../bridge/ai'
 import {
   getAppPaths,
   type Handlers,
-  loadJson,
+  loadUnlessDamaged,
   resolveResourcePath,
   settled,
   updateJson,
@@ -28,7 +28,7 @@ const curatedPath = resolveResourcePath('../AIPlugins/agent.json', './resources/
 /** Returns the stored presets as they are, without the curated ones that they lack; null when there are none. */
 export async function readStoredPresets(): Promise<AgentPresetCategory[] | null> {
   await settled(filePath())
-  return loadOwn(filePath(), null)
+  return loadUnlessDamaged(filePath(), null)
 }
 
 async function writePresets(presets: AgentPresetCategory[]): Promise<void> {
@@ -40,14 +40,13 @@ async function readPresets(): Promise<AgentPresetCategory[]> {
   const curated = JSON.parse(await readFile(curatedPath, 'utf8')) as AgentPresetCategory[]
   const path = filePath()
   await settled(path)
-  const { data, changed } = mergeAgentInfo(curated, await loadOwn(path, []))
+  const { data, changed } = mergeAgentInfo(curated, await loadUnlessDamaged(path, []))
   if (!changed) return data
-  return updateJson<AgentPresetCategory[]>(path, [], (own) => mergeAgentInfo(curated, own).data, 2, loadOwn)
+  return updateJson<AgentPresetCategory[]>(
+    path,
+    [],
+    (own) => mergeAgentInfo(curated, own).data,
+    2,
+    loadUnlessDamaged,
+  )
 }
-
-/** A damaged file counts as missing: `loadJson` has put it aside. */
-const loadOwn = <T>(path: string, missing: T): Promise<T> =>
-  loadJson(path, missing).catch((error) => {
-    if (error instanceof SyntaxError) return missing
-    throw error
-  })

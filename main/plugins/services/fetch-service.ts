@@ -1,18 +1,13 @@
 // The way to a service: through the user's proxy, but straight to what runs on this machine.
 import type { RequestInit, Response } from 'node-fetch'
 import type { ServiceRefusal } from '../../../base/plugin/host-tools'
-import { fetchWithAgent, resolveProxyAgent } from '../../host'
+import { fetchWithAgent, isLoopback, resolveProxyAgent } from '../../host'
 
 /** Has no time limit of its own: local models may think for minutes. */
 export async function fetchService(url: string, options: RequestInit): Promise<Response> {
   const agent = isLoopback(url) ? undefined : await resolveProxyAgent()
   // Compressed, an answer that grows would arrive in lumps.
   return fetchWithAgent(url, { ...options, compress: false, ...(agent && { agent }) }).catch(failWithReason)
-}
-
-export function isLoopback(url: string): boolean {
-  const hostname = URL.canParse(url) ? new URL(url).hostname : ''
-  return /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
 }
 
 /** The body of an answer as it comes in. */

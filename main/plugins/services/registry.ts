@@ -6,16 +6,18 @@ import {
   appLogger,
   ensureFolder,
   getAppPaths,
+  isProtected,
   loadJson,
+  protectKey,
   putAside,
   readEncryptedPluginConfig,
+  revealKey,
   settled,
   updateJson,
 } from '../../host'
 import { defaultServices, isDefaultService } from './default-services'
 import { getServiceAvailability } from './models'
 import { normalizeService, slugifyServiceId } from './normalize-service'
-import { isProtected, protectKey, revealKey } from './stored-key'
 
 const VERSION = '2.0.0'
 

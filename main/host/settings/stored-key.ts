@@ -1,5 +1,5 @@
-// Keys lie enciphered in the file of services. Earlier versions stored them as they are.
-import { decryptText, encryptText } from '../../host'
+// Keys and passwords are enciphered in stored files. Earlier versions stored them as they are.
+import { decryptText, encryptText } from './encrypted-json'
 
 const MARK = 'enciphered:'
 
