@@ -408,6 +408,8 @@ export const channelRequests = {
   'get-machine-id': request<[], string>(),
   /** The absolute path of a file that was picked in or dropped on the page; see `getPathForFile`. */
   'get-file-path': request<[slot: string], string | undefined>(),
+  /** Compiles the plugin's settings screen as a CommonJS module body. Returns its slot in the page's global scope. */
+  'compile-plugin-screen': request<[pluginId: string], string>(),
 }
 
 /** Second names of requests that callers know under two spellings. */

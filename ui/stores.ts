@@ -3,17 +3,20 @@ import { createChatStores } from './chat'
 import { host, hostChannel } from './common/host'
 import { SettingStore } from './common/setting-store'
 import { createLibraryStores, session } from './library'
-import { PluginStore } from './plugins'
+import { PluginStore, PushRouter } from './plugins'
 
 const settingStore = new SettingStore(host, hostChannel)
-const pluginStore = new PluginStore(host, settingStore)
+const pluginStore = new PluginStore(host, hostChannel, settingStore)
 const libraryStores = createLibraryStores(host, session)
+const chatStores = createChatStores(host, session, libraryStores.dataStore, settingStore, pluginStore)
+const hasConversation = (chatId: string) => Boolean(chatStores.conversationStore.getConversation(chatId))
 
 export const stores = {
   settingStore,
   pluginStore,
   ...libraryStores,
-  ...createChatStores(host, session, libraryStores.dataStore, settingStore, pluginStore),
+  ...chatStores,
+  pushRouter: new PushRouter(host, pluginStore, hasConversation),
 }
 
 type AllStores = typeof stores

@@ -76,6 +76,12 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     return path || undefined
   }
 
+  async defineFunction(slot: string, parameters: string[], body: string) {
+    // The line feed ends a comment on the body's last line; `void` keeps the function out of the reply.
+    const source = `function (${parameters.join(', ')}) {${body}\n}`
+    await this.page.evaluate(`void (globalThis[${JSON.stringify(slot)}] = ${source})`)
+  }
+
   webView(frameElementId: string): Promise<WebView> {
     return this.webViews.open(frameElementId)
   }

@@ -165,6 +165,12 @@ it('gives the path of a picked file, and none for one made in memory', async () 
   ]).toEqual([path, undefined, undefined])
 })
 
+it('compiles a function for the page without running it, and throws on a syntax error', async () => {
+  await window.defineFunction('add', ['a', 'b'], 'return a + b // a last comment')
+  expect(await page.evaluate('add(1, 2)')).toBe(3)
+  await expect(window.defineFunction('broken', [], 'export default 1')).rejects.toThrow('SyntaxError')
+})
+
 it('draws the pages in the chosen theme', async () => {
   const { theme } = desktop.platform
   const changes: boolean[] = []

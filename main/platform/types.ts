@@ -94,6 +94,11 @@ export interface AppWindow {
   close(): Promise<void>
   /** The path of a picked or dropped file that the page holds in the named slot of its global scope. */
   pathOfFile(slot: string): Promise<string | undefined>
+  /**
+   * Compiles a function in the page, whose content policy forbids it to do that itself, and leaves it in the named slot
+   * of the page's global scope. Throws on a syntax error.
+   */
+  defineFunction(slot: string, parameters: string[], body: string): Promise<void>
   /** Takes over the empty frame with this id in the page and shows outside pages in it. */
   webView(frameElementId: string): Promise<WebView>
   on<Event extends keyof WindowEvents>(event: Event, listener: (detail: WindowEvents[Event]) => void): Dispose

@@ -12,6 +12,7 @@ import { speechRequests } from './requests/speech'
 import { speechModelRequests } from './requests/speech-models'
 import { translationRequests } from './requests/translation'
 import { retrievalRequests } from './retrieval'
+import { screenRequests } from './screens'
 
 export * from './answers'
 export * from './audio'
@@ -33,6 +34,7 @@ export const pluginRequests: RequestGroup = (context) => {
   return {
     ...managementRequests(manager, platform, window),
     ...instanceRequests,
+    ...screenRequests(context),
     ...chatRequests(window),
     ...translationRequests(context),
     ...pdfParseRequests(context),

@@ -7,6 +7,7 @@ import { FakeLibrary } from '../dev/fake-library'
 import { WorkspaceSession } from '../library/session'
 import { createLibraryStores, toTrashEntry } from '../library/stores'
 import { PluginStore } from '../plugins/plugin-store'
+import { PushRouter } from '../plugins/push-router'
 import { ServiceChoice } from './service-choice'
 import { ConversationSession } from './session'
 import { createChatStores } from './stores'
@@ -30,6 +31,8 @@ class Window {
   readonly session = new WorkspaceSession()
   readonly libraryStores = createLibraryStores(this.bridge.host, this.session)
   readonly settingStore = new SettingStore(this.bridge.host, this.bridge.hostChannel)
+  readonly pluginStore = new PluginStore(this.bridge.host, this.bridge.hostChannel, this.settingStore)
+  readonly pushRouter = new PushRouter(this.bridge.host, this.pluginStore, () => false)
   readonly stores = {
     ...this.libraryStores,
     ...createChatStores(
@@ -37,7 +40,7 @@ class Window {
       this.session,
       this.libraryStores.dataStore,
       this.settingStore,
-      new PluginStore(this.bridge.host, this.settingStore),
+      this.pluginStore,
     ),
   }
 

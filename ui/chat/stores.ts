@@ -4,7 +4,6 @@ import type { DataStore, WorkspaceSession } from '../library'
 import type { PluginStore } from '../plugins'
 import { ConversationStore } from './conversations'
 import { PresetChoice } from './presets/preset-choice'
-import { PushRouter } from './push-router'
 import { QuestionStore } from './questions'
 import { ChatRuns } from './runs'
 
@@ -21,6 +20,5 @@ export function createChatStores(
     chatRuns: new ChatRuns(host, session, conversationStore, dataStore),
     questionStore: new QuestionStore(host, session),
     presetChoice: new PresetChoice(settingStore, pluginStore),
-    pushRouter: new PushRouter(host, (chatId) => Boolean(conversationStore.getConversation(chatId))),
   }
 }

@@ -4,6 +4,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { Emitter } from '../../base/emitter'
 import type { TransientAnnotation } from '../../base/pdf/types'
 import type { ChatNotifications } from '../../bridge/ai'
+import type { Notifications } from '../../bridge/pushes'
 import type { RichTextDocument } from './rich-text-types'
 import type { DownloadProgress, LibraryFileRecord, OpenRecord, SyncProgressEvent } from './types'
 
@@ -100,8 +101,20 @@ interface Payloads {
   'update:available': null
   'check:update:done': string
   'agent:services:updated': OpenRecord
-  'plugin:update:failed': { pluginId: string; error: unknown }
+  'plugin:update:failed': { pluginId: string; error: string }
   'plugin:update:completed': { pluginId: string }
+  /** The id of the plugin whose settings were saved. */
+  'update:plugin:config': string
+  'model:download:completed': Notifications['model-download:completed']
+  'tts:progress': Notifications['tts:progress']
+  'translate:progress': Notifications['translate:progress']
+  /** Those pieces of a plugin's translation that are text. */
+  'translate:stream': Pick<
+    Notifications['translate:progress'],
+    'fileId' | 'signalId' | 'translateId' | 'fullMessage'
+  > & { message: string }
+  /** As the quick-translate window sends it. */
+  'update:translate:history': unknown
   /** The id of the deleted tag. */
   'remove:complete:tag': string
   'update:download:file:progress': DownloadProgress

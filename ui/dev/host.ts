@@ -5,6 +5,7 @@ import type { SettingsRecord, ThemeSource } from '../common/types'
 import { FakeChats } from './fake-chats'
 import { fakeHost } from './fake-host'
 import { FakeLibrary } from './fake-library'
+import { FakePlugins, installed, listed } from './fake-plugins'
 import { FakeServices } from './fake-services'
 import { answerWithSample } from './sample-answer'
 import { fill } from './sample-library'
@@ -27,6 +28,7 @@ if (!globalThis.SIVU) {
     ...library.answers,
     ...new FakeChats(library, answerWithSample).answers((stream, message) => fake.push(stream, message)),
     ...sampleServices().answers,
+    ...samplePlugins().answers,
     'setting.getSetting': (key) => (key ? settings[key] : settings),
     'setting.changeSetting'(key, value) {
       change({ [key]: value })
@@ -44,13 +46,24 @@ if (!globalThis.SIVU) {
     'setting.testProxy': () => 123,
     'setting.refreshProxy': () => null,
     'app.getCurrentVersion': () => '1.0.1',
-    'app.actionTrack': () => undefined,
     'app.startServer': () => '',
     openDialog: () => ({ path: '/home/reader', name: 'reader', extension: '' }),
     'app.exportLogs': (path) => path,
   })
   globalThis.SIVU = fake.host
   globalThis.hostChannel = fake.hostChannel
+}
+
+function samplePlugins() {
+  const plugins = new FakePlugins()
+  const parser = {
+    title: 'PDF to Markdown',
+    category: 'pdfParse',
+    description: 'Turns papers and scans into text.',
+  }
+  plugins.installed = [installed('Parser', parser)]
+  plugins.list = [listed('Parser', { ...parser, version: '1.0.11' }), listed('Voices', { category: 'tts' })]
+  return plugins
 }
 
 function sampleServices() {

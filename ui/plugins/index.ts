@@ -1,7 +1,23 @@
 // What other areas may use of plugins and prompt presets.
 import { PageCode } from '../kit'
 
+export * from './models'
+export { PdfParsePluginSelector } from './pickers/pdf-parse-plugin-selector'
+export { type PdfParsePluginSelection, usePdfParsePluginSelection } from './pickers/pdf-parse-selection'
+export { PluginLogo } from './pickers/plugin-logo'
+export { type PluginOptionAction, PluginOptionSelector } from './pickers/plugin-option-selector'
+export * from './pickers/service-options'
+export * from './plugin-records'
 export { PluginStore } from './plugin-store'
+export { runPluginUpdate } from './plugin-update'
+export type { ProviderModel, ProviderModelGroup } from './providers'
+export { PushRouter } from './push-router'
+export { errorTextOf, unwrapPluginExecData } from './replies'
 
 /** A page of the settings; the chat shows it too, to choose from. */
 export const presetPage = new PageCode(async () => (await import('./presets/setting-agent')).SettingAgent)
+
+/** Draws the settings screen that a plugin brings. */
+export const pluginDetailPage = new PageCode(
+  async () => (await import('./screen/plugin-detail-view')).PluginDetailView,
+)

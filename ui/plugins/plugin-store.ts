@@ -1,40 +1,176 @@
-// The prompts that can go before a chat. The host keeps them; the window holds all of them and sends them back whole.
-import { computed, makeObservable, observableRef, runInAction } from 'mobx'
+// The installed plugins with their settings, the list of those that can be installed, and the prompt presets.
+import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
+import { JobLimit } from '../../base/job-limit'
+import { isRecord } from '../../base/values'
 import type { AgentPreset, AgentPresetCategory } from '../../bridge/ai'
-import type { Sivu } from '../common/host'
+import type { InstalledPlugins, PluginList, PluginManifest, PluginSettings } from '../../bridge/plugins'
+import { customEvents, eventBus } from '../common/events'
+import type { HostChannel, Sivu } from '../common/host'
 import type { SettingStore } from '../common/setting-store'
 import { storeMessage } from '../common/texts'
+import type { OpenRecord } from '../common/types'
 import { toast } from '../kit'
+import { runPluginUpdate } from './plugin-update'
 import { inLanguage, type PresetLibrary, toLibrary } from './presets/preset-library'
+import { fieldAt, type ProviderModelGroup, providerGroupOf } from './providers'
 
 export class PluginStore {
-  /** Replaced whole with every change, never changed in place. */
+  // These four are replaced whole with every change, never changed in place.
+  mainConfig: InstalledPlugins = new Map()
+  /** One entry for each plugin id, and the reserved entries `disablePlugins` and `newModels`. */
+  pluginConfig: PluginSettings = {}
+  onlinePluginList: PluginManifest[] = []
   aiAgentConfig: PresetLibrary = []
-  /** Before that nobody can say that a preset is gone. */
-  isLoaded = false
-  readonly #host: Sivu
-  readonly #settings: Pick<SettingStore, 'settings'>
-  #loading: Promise<void> | undefined
+  /** Until then nobody can say that a preset is gone. */
+  arePresetsLoaded = false
+  /** The percentage of each running update, by plugin id; negative while the size is unknown. */
+  readonly updateProgress = observable.map<string, number>()
 
-  constructor(host: Sivu, settings: Pick<SettingStore, 'settings'>) {
+  readonly #host: Sivu
+  readonly #channel: HostChannel
+  readonly #settings: Pick<SettingStore, 'settings'>
+  /** The host stores the settings of all plugins as one record, so reads and changes must not overlap. */
+  readonly #configQueue = new JobLimit(1)
+  #presetsLoading: Promise<void> | undefined
+  #pluginListRequestVersion = 0
+
+  constructor(host: Sivu, channel: HostChannel, settings: Pick<SettingStore, 'settings'>) {
     this.#host = host
+    this.#channel = channel
     this.#settings = settings
-    makeObservable(this, { aiAgentConfig: observableRef, isLoaded: observableRef, presets: computed })
+    makeObservable(this, {
+      mainConfig: observableRef,
+      pluginConfig: observableRef,
+      onlinePluginList: observableRef,
+      aiAgentConfig: observableRef,
+      arePresetsLoaded: observableRef,
+      presets: computed,
+    })
   }
 
-  /** The host is asked once; after a failure the next call asks again. */
-  load(): Promise<void> {
-    this.#loading ??= this.#host.plugin.getAgentInfo().then(
-      (stored) => this.#show(toLibrary(stored)),
+  async initData() {
+    await this.initPluginsConfig()
+    await this.getOnlinePluginList()
+  }
+
+  // Installed plugins and their settings
+
+  /** The presets show as soon as they arrive: the installed table may have to wait for packages to be unpacked. */
+  async initPluginsConfig() {
+    const loadInstalled = async () => {
+      const { mainConfig, config } = await this.#host.plugin.getPluginsConfig()
+      runInAction(() => {
+        this.mainConfig = mainConfig ?? new Map()
+        this.pluginConfig = config ?? {}
+      })
+    }
+    await Promise.all([this.#configQueue.run(loadInstalled), this.loadPresets()])
+  }
+
+  /** Replaces the plugin's settings. */
+  async updatePluginConfig(pluginId: string, config: OpenRecord) {
+    await this.#changeConfig(pluginId, () => config)
+  }
+
+  /** Changes some of the plugin's settings. Returns the stored settings of all plugins. */
+  mergePluginConfig(pluginId: string, changes: OpenRecord): Promise<PluginSettings> {
+    return this.#changeConfig(pluginId, (stored) => ({ ...stored, ...changes }))
+  }
+
+  /** Returns the plugin's settings as they are stored once all earlier changes are done. */
+  readPluginConfig(pluginId: string): Promise<OpenRecord> {
+    return this.#configQueue.run(async () =>
+      entryOf((await this.#host.plugin.getPluginsConfig()).config, pluginId),
+    )
+  }
+
+  isDisabled(pluginId: string): boolean {
+    return Boolean(entryOf(this.pluginConfig, 'disablePlugins')[pluginId])
+  }
+
+  /** Returns null for a plugin that is not installed. */
+  getPluginField(pluginId: string, path: string[]): unknown {
+    const manifest = this.mainConfig.get(pluginId)
+    return manifest ? fieldAt(manifest, path) : null
+  }
+
+  getPluginProviders(feature?: string, modelType?: string): ProviderModelGroup[] {
+    const addedModels = entryOf(this.pluginConfig, 'newModels')
+    return [...this.mainConfig.values()]
+      .filter(
+        ({ pluginId, features }) => !this.isDisabled(pluginId) && (!feature || features?.includes(feature)),
+      )
+      .map((manifest) => providerGroupOf(manifest, { feature, modelType, addedModels }))
+  }
+
+  // Installing and removing
+
+  /** Resolves with the local list in place; the server's list replaces it when it arrives. Never rejects. */
+  async getOnlinePluginList() {
+    const version = ++this.#pluginListRequestVersion
+    await this.#applyList('local', version, this.#host.plugin.getLocalPluginList())
+    void this.#applyList('online', version, this.#host.plugin.getOnlinePluginList())
+  }
+
+  /** Returns nothing when the user cancelled the dialog. */
+  async importPlugin() {
+    const reply = await this.#host.plugin.importAIPlugin()
+    if (reply?.success) {
+      this.#setMainConfig(reply.pluginsConfig)
+      this.notifyTranslateWindowRefreshSources()
+    }
+    return reply
+  }
+
+  async uninstallPlugin(pluginId: string) {
+    const { success } = await this.#host.plugin.uninstallAIPlugin(pluginId)
+    if (!success) return
+    this.#setMainConfig(new Map([...this.mainConfig].filter(([id]) => id !== pluginId)))
+    this.notifyTranslateWindowRefreshSources()
+  }
+
+  /**
+   * Starts to install the listed version and returns the id, or "" for a plugin that is not listed. The outcome is
+   * announced as `plugin:update:completed` or `plugin:update:failed`.
+   */
+  updatePlugin(pluginId: string): string {
+    const manifest = this.onlinePluginList.find((entry) => entry.pluginId === pluginId)
+    if (!manifest) return ''
+    if (this.updateProgress.has(pluginId)) return pluginId
+    runInAction(() => this.updateProgress.set(pluginId, 0))
+    runPluginUpdate(manifest, {
+      host: this.#host,
+      channel: this.#channel,
+      onMainConfigUpdated: (installed) => this.#setMainConfig(installed),
+    })
+      .catch((error) => console.warn(`The plugin ${pluginId} was not updated:`, error))
+      .finally(() => runInAction(() => this.updateProgress.delete(pluginId)))
+    return pluginId
+  }
+
+  setUpdateProgress(pluginId: string, percentage: number) {
+    if (this.updateProgress.has(pluginId)) runInAction(() => this.updateProgress.set(pluginId, percentage))
+  }
+
+  notifyTranslateWindowRefreshSources() {
+    this.#channel.send('send-to-translate-window', { type: 'refresh-translate-sources', data: null })
+  }
+
+  // Prompt presets
+
+  /** The host is asked once, since only this store changes the presets. After a failure the next call asks again. */
+  loadPresets(): Promise<void> {
+    this.#presetsLoading ??= this.#host.plugin.getAgentInfo().then(
+      (stored) => this.#setPresets(toLibrary(stored)),
       (error) => {
-        this.#loading = undefined
+        this.#presetsLoading = undefined
         throw error
       },
     )
-    return this.#loading
+    return this.#presetsLoading
   }
 
-  /** In their order, as the user reads them. */
+  /** In their order, in the user's language. */
   get presets(): AgentPreset[] {
     const { language = 'en' } = this.#settings.settings
     return this.aiAgentConfig.flatMap(({ icon, agents }) =>
@@ -48,17 +184,64 @@ export class PluginStore {
 
   /** Shows at once. The next change sends again what could not be stored. */
   setAiAgentConfig(library: PresetLibrary) {
-    this.#show(library)
+    this.#setPresets(library)
     this.#host.plugin.setAgentConfig(library as AgentPresetCategory[]).catch((error: Error) => {
       console.error('The presets were not stored:', error)
       toast.error(storeMessage('sivu243', '保存失败'), error.message)
     })
   }
 
-  #show(library: PresetLibrary) {
-    runInAction(() => {
-      this.aiAgentConfig = library
-      this.isLoaded = true
+  /** Starts from what is stored, never from this store's copy, which may be stale or not loaded yet. */
+  #changeConfig(pluginId: string, change: (stored: OpenRecord) => OpenRecord): Promise<PluginSettings> {
+    return this.#configQueue.run(async () => {
+      const { config } = await this.#host.plugin.getPluginsConfig()
+      const saved = await this.#host.plugin.setPluginsConfig({
+        ...config,
+        [pluginId]: change(entryOf(config, pluginId)),
+      })
+      runInAction(() => {
+        this.pluginConfig = structuredClone(saved)
+      })
+      this.#channel.send('send-to-translate-window', {
+        type: 'update-plugin-config',
+        data: { pluginId, data: saved },
+      })
+      eventBus.emit(customEvents.updatePluginConfig, pluginId)
+      return saved
     })
   }
+
+  async #applyList(source: 'local' | 'online', version: number, request: Promise<PluginList>) {
+    try {
+      const { success, data } = await request
+      if (version !== this.#pluginListRequestVersion) return
+      if (!success || !Array.isArray(data)) {
+        console.warn(`[pluginStore][getOnlinePluginList][${source}][invalid-response]`)
+        return
+      }
+      runInAction(() => {
+        this.onlinePluginList = data
+      })
+    } catch (error) {
+      console.error(`[pluginStore][getOnlinePluginList][${source}][failed]`, error)
+    }
+  }
+
+  #setMainConfig(installed: InstalledPlugins) {
+    runInAction(() => {
+      this.mainConfig = installed
+    })
+  }
+
+  #setPresets(library: PresetLibrary) {
+    runInAction(() => {
+      this.aiAgentConfig = library
+      this.arePresetsLoaded = true
+    })
+  }
+}
+
+function entryOf(settings: PluginSettings | undefined, key: string): OpenRecord {
+  const entry = settings?.[key]
+  return isRecord(entry) ? entry : {}
 }

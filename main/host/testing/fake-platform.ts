@@ -36,6 +36,7 @@ export class FakeWindow implements AppWindow {
   async pathOfFile(slot: string) {
     return `/picked/${slot}`
   }
+  defineFunction: AppWindow['defineFunction'] = missing
   bounds = missing
   setBounds = missing
   webView = missing

@@ -20,7 +20,7 @@ async function open(chatAgentID?: string) {
   const { host, hostChannel } = fakeHost(answers)
   const settings = new SettingStore(host, hostChannel)
   if (chatAgentID) settings.updateSetting('chatAgentID', chatAgentID)
-  const store = new PluginStore(host, settings)
+  const store = new PluginStore(host, hostChannel, settings)
   const choice = new PresetChoice(settings, store)
   const disconnect = choice.connect()
   return { answers, choice, disconnect, settings, store }

@@ -31,13 +31,13 @@ export class PresetChoice {
 
   /** Ends when the preset for the next question is known. Without the presets questions go out as they are. */
   async load() {
-    await this.#presets.load().catch((error) => console.error('The presets could not be read:', error))
+    await this.#presets.loadPresets().catch((error) => console.error('The presets could not be read:', error))
   }
 
   /** Forgets the choice when its preset is deleted. Returns its disposer. */
   connect(): () => void {
     return reaction(
-      () => this.#presets.isLoaded && this.#chosenId !== '' && !this.presetFor('service'),
+      () => this.#presets.arePresetsLoaded && this.#chosenId !== '' && !this.presetFor('service'),
       (isGone) => {
         if (isGone) this.choose()
       },

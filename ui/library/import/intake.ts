@@ -1,8 +1,10 @@
 // From a file on the disk to a complete record: the host copies the file, the window draws its cover and makes the document
 // that the editor of Markdown files works on. Listing the record is left to others.
+
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord, WorkspaceRecord } from '../../common/types'
+import { trackAction } from '../../common/usage'
 import { storeMarkdownContent } from './markdown-content'
 
 export interface ImportOptions {
@@ -23,7 +25,7 @@ export class Intake {
 
   /** `id` becomes the document's, unless it is taken. The host tells by it how far the copy is. */
   async store(path: string, id: string, workspace: WorkspaceRecord, options: ImportOptions = {}) {
-    this.host.app.actionTrack('Create File').catch((error) => console.error('Usage event not sent:', error))
+    trackAction(this.host, 'Create File')
     const { fileName, coverUrl, link, templateId } = options
     const { name: worspaceName, workspaceId } = workspace
     const reply = await this.host.file.saveFile(path, id, { fileName, coverUrl, worspaceName, workspaceId })

@@ -56,7 +56,7 @@ afterEach(() => {
 })
 
 async function open(props: Parameters<typeof SettingAgent>[0] = {}) {
-  const pluginStore = new PluginStore(fake.host, stores.settingStore)
+  const pluginStore = new PluginStore(fake.host, fake.hostChannel, stores.settingStore)
   render(
     <KitProvider env="test">
       <StoresProvider value={{ ...stores, pluginStore }}>

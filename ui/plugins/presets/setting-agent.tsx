@@ -41,12 +41,12 @@ export const SettingAgent = observer(function SettingAgent({
 
   const load = useCallback(() => {
     setFailure(undefined)
-    pluginStore.load().catch(setFailure)
+    pluginStore.loadPresets().catch(setFailure)
   }, [pluginStore])
   useEffect(load, [load])
 
   if (failure) return <LoadFailure error={failure} onRetry={load} />
-  if (!pluginStore.isLoaded) return <LoadingLines />
+  if (!pluginStore.arePresetsLoaded) return <LoadingLines />
   if (view.name === 'editor') {
     return (
       <PresetEditor

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
 import type { Stores } from '../../common/inject'
+import { trackAction } from '../../common/usage'
 import { session } from '../../library'
 import { HOME_PAGE } from '../../navigation'
 import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
@@ -45,7 +46,8 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     stores.settingStore.handleChangeSettingMessage()
     performance.mark('window-ready')
     hostChannel.send('window-ready')
-    host.app.actionTrack('App Opened').catch((error) => console.error('Usage event not sent:', error))
+    trackAction(host, 'App Opened')
+    stores.pluginStore.initData().catch((error) => console.error('The plugins were not loaded:', error))
     const saveAll = (event: Event) => {
       if (session.isInDanger) event.preventDefault() // The browser then asks whether to stay.
       session.flush().catch((error) => console.error('Not everything was saved at closing:', error))

@@ -1,0 +1,31 @@
+// The host's half of a plugin's settings screen. The window names a plugin, never code or a path.
+import { randomUUID } from 'node:crypto'
+import { readFile, realpath, stat } from 'node:fs/promises'
+import type { InstalledPlugin } from '../../../bridge/plugins'
+import { isStrictlyInside } from '../../host'
+import type { AppWindow } from '../../platform'
+
+/** Escaped as JSON the source can grow sixfold, and a message of 100 MiB breaks the browser's pipe for good. */
+const MAX_SCREEN_BYTES = 16 * 1024 * 1024
+
+/** Returns the slot of the page's global scope that holds the screen's file as a CommonJS module body. */
+export async function compileScreen(
+  window: Pick<AppWindow, 'defineFunction'>,
+  plugin: InstalledPlugin | undefined,
+): Promise<string> {
+  const source = await readScreen(plugin)
+  const slot = `sivu-screen-${randomUUID()}`
+  await window.defineFunction(slot, ['require', 'exports', 'module'], source)
+  return slot
+}
+
+async function readScreen(plugin: InstalledPlugin | undefined): Promise<string> {
+  if (!plugin) throw new Error('Plugin not installed')
+  const { pluginId, pluginDir, componentPath } = plugin
+  if (!componentPath) throw new Error(`The plugin ${pluginId} has no screen`)
+  const [folder, path] = await Promise.all([realpath(pluginDir), realpath(componentPath)])
+  if (!isStrictlyInside(folder, path)) throw new Error(`The screen of ${pluginId} lies outside its folder`)
+  if ((await stat(path)).size > MAX_SCREEN_BYTES)
+    throw new Error(`The screen of ${pluginId} is larger than 16 MB`)
+  return readFile(path, 'utf8')
+}

@@ -1,0 +1,13 @@
+// Usage events. Nothing waits for them, and a failure concerns only the log.
+import type { Sivu } from './host'
+import type { OpenRecord } from './types'
+
+export function trackAction(host: Pick<Sivu, 'app'>, ...event: [name: string, properties?: OpenRecord]) {
+  host.app.actionTrack(...event).catch(logFailure)
+}
+
+export function trackPage(host: Pick<Sivu, 'app'>, page: string) {
+  host.app.pageTrack(page).catch(logFailure)
+}
+
+const logFailure = (error: unknown) => console.error('Usage event not sent:', error)

@@ -1,0 +1,32 @@
+import { Puzzle } from 'lucide-react'
+import { useState } from 'react'
+import { textOf } from '../../../base/values'
+import { cn } from '../../common/class-names'
+import { type PluginRecord, resolvePluginIconUrl } from '../plugin-records'
+import css from './plugin-logo.module.css'
+
+interface PluginLogoProps {
+  plugin: PluginRecord | undefined
+  className?: string
+}
+
+/** The plugin's picture; a puzzle piece when it has none, or the picture fails to load. */
+export function PluginLogo({ plugin = {}, className }: PluginLogoProps) {
+  const url = resolvePluginIconUrl(plugin)
+  const [failedUrl, setFailedUrl] = useState<string>()
+  return (
+    <span className={cn(css.logo, className)} aria-hidden>
+      {url && url !== failedUrl ? (
+        <img
+          src={url}
+          alt={textOf(plugin.title) || textOf(plugin.name) || plugin.pluginId || 'plugin'}
+          crossOrigin={plugin.localIcon ? undefined : 'anonymous'}
+          draggable={false}
+          onError={() => setFailedUrl(url)}
+        />
+      ) : (
+        <Puzzle size={16} />
+      )}
+    </span>
+  )
+}

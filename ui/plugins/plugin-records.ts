@@ -1,0 +1,62 @@
+// Reading a plugin's record: the manifest of an installed one, or an entry of the plugin list.
+import { textOf } from '../../base/values'
+import type { LocalizedText, PluginManifest } from '../../bridge/plugins'
+import { getLocalFileUrl } from '../common/addresses'
+import { host } from '../common/host'
+
+export type PluginRecord = Partial<PluginManifest>
+
+const PLATFORMS = ['win32', 'darwin', 'linux']
+
+export const getPluginId = (record: PluginRecord) => textOf(record.pluginId) || textOf(record.provider?.value)
+
+/** The name in lists of providers. */
+export const getPluginLabel = (record: PluginRecord) =>
+  textOf(record.provider?.label) || textOf(record.title) || getPluginId(record)
+
+/** The name on the plugin page. */
+export const getPluginTitle = (record: PluginRecord, language: string) =>
+  localized(record.titleLangs, language) || textOf(record.title) || textOf(record.name) || getPluginId(record)
+
+export const getPluginDescription = (record: PluginRecord, language: string) =>
+  localized(record.descriptionLangs, language) || textOf(record.description)
+
+export const getPluginCategories = (record: PluginRecord): string[] =>
+  textOf(record.category)
+    .split(',')
+    .map((category) => category.trim().toLowerCase())
+    .filter(Boolean)
+
+export const hasPluginCategory = (record: PluginRecord, category: string) =>
+  getPluginCategories(record).includes(category.trim().toLowerCase())
+
+/** Whether the plugin recognises speech. Its categories decide; only without any, its features do. */
+export function isAsrPluginService({ category, categories, features, capabilities }: PluginRecord): boolean {
+  const named = wordsOf(category, categories)
+  if (named.length) return named.some((word) => word.includes('asr'))
+  return wordsOf(features, capabilities).some((word) => /asr|speech|transcript/.test(word))
+}
+
+export const isPluginSupportedOnPlatform = (record: PluginRecord, platform: string) =>
+  PLATFORMS.includes(platform) && platformsOf(record).includes(platform)
+
+/** A record that names no platform is offered on all. */
+export const supportsCurrentPlatform = (record: PluginRecord) =>
+  platformsOf(record).length === 0 || isPluginSupportedOnPlatform(record, host.platform)
+
+export const resolvePluginIconUrl = ({ localIcon, icon }: PluginRecord) =>
+  getLocalFileUrl(textOf(localIcon)) || textOf(icon).replaceAll('@', '%40')
+
+function localized(texts: LocalizedText | undefined, language: string): string {
+  const candidates = language === 'zh_tw' ? [language, 'zh', 'en'] : [language, 'en']
+  return candidates.map((code) => textOf(texts?.[code])).find(Boolean) ?? ''
+}
+
+const wordsOf = (...values: unknown[]) =>
+  values
+    .flat()
+    .map((value) => textOf(value).toLowerCase())
+    .filter(Boolean)
+
+const platformsOf = ({ platforms }: PluginRecord) =>
+  Array.isArray(platforms) ? platforms.filter(Boolean) : []

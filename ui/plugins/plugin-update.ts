@@ -1,0 +1,34 @@
+import { toError } from '../../base/values'
+import type { InstalledPlugins, PluginManifest } from '../../bridge/plugins'
+import { customEvents, eventBus } from '../common/events'
+import type { HostChannel, Sivu } from '../common/host'
+import { storeMessage } from '../common/texts'
+import { trackAction } from '../common/usage'
+import { errorTextOf } from './replies'
+
+export interface PluginUpdateContext {
+  host: Sivu
+  channel: HostChannel
+  onMainConfigUpdated(installed: InstalledPlugins): void
+}
+
+/** Installs an entry of the plugin list. A failure is announced on the event bus, then thrown. */
+export async function runPluginUpdate(
+  manifest: PluginManifest,
+  { host, channel, onMainConfigUpdated }: PluginUpdateContext,
+) {
+  const { pluginId } = manifest
+  trackAction(host, `${pluginId}-pluginUpdate`, { fileClassify: 'other' })
+  const reply = await host.plugin
+    .updateAIPlugin(manifest)
+    .catch((error) => ({ success: false as const, error: toError(error) }))
+  if (!reply.success) {
+    const error = errorTextOf(reply.error) || storeMessage('sivu1369', '插件更新失败')
+    eventBus.emit(customEvents.pluginUpdateFailed, { pluginId, error })
+    throw new Error(error, { cause: reply.error })
+  }
+  onMainConfigUpdated(reply.pluginsConfig)
+  channel.send('send-to-translate-window', { type: 'update-main-config', data: reply.pluginsConfig })
+  eventBus.emit(customEvents.pluginUpdateCompleted, { pluginId })
+  return reply
+}

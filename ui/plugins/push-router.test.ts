@@ -1,0 +1,65 @@
+import { afterEach, expect, onTestFinished, test } from 'vitest'
+import { customEvents, type EventName, eventBus } from '../common/events'
+import { fakeHost } from '../dev/fake-host'
+import { PushRouter } from './push-router'
+
+const heard: string[] = []
+const hear = ({ message }: { message: string }) => heard.push(message)
+eventBus.on(customEvents.updateChat, hear)
+afterEach(() => heard.splice(0))
+
+function route(hasConversation = (_: string) => false) {
+  const { host, push } = fakeHost()
+  const router = new PushRouter(host, { setUpdateProgress() {} }, hasConversation)
+  const say = (message: string, chatId = 'chat', scene = 'global_chat') =>
+    push('renderer-message', {
+      type: 'chat:progress',
+      data: { chatId, scene, message, fullMessage: message },
+    })
+  return { router, say, push }
+}
+
+test('pieces reach those who listen; an error that a service writes into its text does not', () => {
+  const { say } = route()
+  for (const message of ['Hello', '\n\nError: overloaded', 'Error: a word like others']) say(message)
+  expect(heard).toEqual(['Hello', 'Error: a word like others'])
+})
+
+test('requests of chats are known by their ids, translations are not', () => {
+  const { router, say } = route((chatId) => chatId === 'stored')
+  say('', 'translation', 'translation')
+  for (let index = 0; index <= 500; index++) say('', `chat ${index}`)
+  const ids = ['translation', 'chat 0', 'chat 1', 'chat 500', 'stored']
+  expect(ids.filter(router.isChatSignal)).toEqual(['chat 1', 'chat 500', 'stored'])
+})
+
+const piece = { fileId: 'f', signalId: 's', translateId: 't' }
+
+test.each<[string, unknown, Partial<Record<EventName, unknown>>]>([
+  ['chat:thinking', { chatId: 'c', scene: 'other' }, { 'update:chat:thinking': { chatId: 'c' } }],
+  [
+    'translate:progress',
+    { ...piece, message: 'Hi' },
+    {
+      'translate:stream': { ...piece, message: 'Hi', fullMessage: 'Hi' },
+      'translate:progress': { ...piece, message: 'Hi' },
+    },
+  ],
+  ['translate:progress', { message: { index: 1 } }, { 'translate:progress': { message: { index: 1 } } }],
+  ['tts:progress', { signalId: 's' }, { 'tts:progress': { signalId: 's' } }],
+  ['model-download:completed', { modelValue: 'm' }, { 'model:download:completed': { modelValue: 'm' } }],
+  [
+    'from-translate-window',
+    { type: 'show-setting', data: { tab: 'proxy' } },
+    { 'show:setting': { tab: 'proxy' } },
+  ],
+  ['from-translate-window', { type: 'update-translate-history', data: 1 }, { 'update:translate:history': 1 }],
+  ['from-translate-window', { type: 'other', data: 1 }, {}],
+])('the push %s %j becomes its events', (type, data, expected) => {
+  const events: Record<string, unknown> = {}
+  for (const name of Object.values(customEvents)) {
+    onTestFinished(eventBus.on(name as EventName, (payload) => Object.assign(events, { [name]: payload })))
+  }
+  route().push('renderer-message', { type, data })
+  expect(events).toEqual(expected)
+})

@@ -1,0 +1,89 @@
+// Turns the host's pushes about plugin and AI work into events of the window. A new kind of push is a line in the table.
+import { isRecord } from '../../base/values'
+import type { ChatNotifications } from '../../bridge/ai'
+import type { Notifications } from '../../bridge/pushes'
+import { customEvents, type EventPayload, eventBus } from '../common/events'
+import type { Sivu } from '../common/host'
+import type { PluginStore } from './plugin-store'
+
+const PUSH_KEY = 'PluginMessage'
+const MAX_KNOWN_SIGNALS = 500
+const CHAT_SCENES = ['global_chat', 'file_chat', 'translation'] as const
+
+/** Some services write an error into the text; the request fails by itself. */
+const ERROR_PIECE = '\n\nError:'
+
+type Routes = { [Type in keyof Notifications]?: (data: Notifications[Type]) => void }
+type ChatPush = Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene'>
+
+export class PushRouter {
+  /** The ids of chat requests, oldest first. What agents do for a chat goes on under its id. */
+  readonly #knownChatSignals = new Set<string>()
+  readonly #store: Pick<PluginStore, 'setUpdateProgress'>
+  readonly #hasConversation: (chatId: string) => boolean
+  readonly #routes: Routes = {
+    'chat:progress': (piece) => {
+      if (piece.message.startsWith(ERROR_PIECE)) return
+      eventBus.emit(customEvents.updateChat, this.#noteChat(piece))
+    },
+    'chat:thinking': (piece) => eventBus.emit(customEvents.updateChatThinking, this.#noteChat(piece)),
+    'chat:task-state': (piece) => eventBus.emit(customEvents.updateChatTask, this.#noteChat(piece)),
+    'translate:progress': emitTranslationPiece,
+    'tts:progress': (progress) => eventBus.emit(customEvents.ttsProgress, progress),
+    'model-download:completed': (model) => eventBus.emit(customEvents.modelDownloadCompleted, model),
+    'plugin-update:progress': ({ pluginId, percentage }) =>
+      this.#store.setUpdateProgress(pluginId, Number(percentage)),
+    'from-translate-window': emitTranslateWindowMessage,
+  }
+
+  constructor(
+    host: Pick<Sivu, 'handleMessage'>,
+    store: Pick<PluginStore, 'setUpdateProgress'>,
+    hasConversation: (chatId: string) => boolean,
+  ) {
+    this.#store = store
+    this.#hasConversation = hasConversation
+    host.handleMessage((_event, { type, data }) => {
+      const route = this.#routes[type as keyof Notifications] as ((data: unknown) => void) | undefined
+      route?.(data)
+    }, PUSH_KEY)
+  }
+
+  /** Tells work that belongs to a chat from the tasks that the user started. */
+  isChatSignal = (signalId: string): boolean => {
+    const id = signalId.trim()
+    if (id && this.#hasConversation(id)) this.#remember(id)
+    return this.#knownChatSignals.has(id)
+  }
+
+  /** Remembers the chat's id, and returns the push without a scene that the window doesn't know. */
+  #noteChat<Push extends ChatPush>(push: Push): Push {
+    const scene = CHAT_SCENES.find((known) => known === push.scene?.trim())
+    if (scene !== 'translation') this.#remember(push.chatId?.trim())
+    return { ...push, scene }
+  }
+
+  #remember(chatId: string | undefined) {
+    if (!chatId || this.#knownChatSignals.has(chatId)) return
+    const [oldest] = this.#knownChatSignals
+    if (oldest && this.#knownChatSignals.size >= MAX_KNOWN_SIGNALS) this.#knownChatSignals.delete(oldest)
+    this.#knownChatSignals.add(chatId)
+  }
+}
+
+function emitTranslationPiece(piece: Notifications['translate:progress']) {
+  const { fileId, signalId, translateId, message, fullMessage = message } = piece
+  if (typeof message === 'string') {
+    eventBus.emit(customEvents.translateStream, { fileId, signalId, translateId, message, fullMessage })
+  }
+  eventBus.emit(customEvents.translateProgress, piece)
+}
+
+function emitTranslateWindowMessage(message: unknown) {
+  if (!isRecord(message)) return
+  if (message.type === 'show-setting') {
+    eventBus.emit(customEvents.showSetting, message.data as EventPayload<'show:setting'>)
+  } else if (message.type === 'update-translate-history') {
+    eventBus.emit(customEvents.updateTranslateHistory, message.data)
+  }
+}
