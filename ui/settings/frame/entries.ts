@@ -41,6 +41,11 @@ export const settingEntries: SettingEntry[] = [
     icon: Sparkles,
     tabs: [
       {
+        value: 'aiPlugin',
+        label: ['sivu910', '插件中心'],
+        page: new PageCode(async () => (await import('../plugins/plugin-management')).PluginManagement),
+      },
+      {
         value: 'agentService',
         label: ['sivu911', 'LLMs'],
         page: new PageCode(

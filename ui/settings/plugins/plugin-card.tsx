@@ -1,0 +1,145 @@
+import { Button, Progress, UnstyledButton } from '@mantine/core'
+import { clamp } from 'es-toolkit'
+import { CircleCheck, Cloud, Trash2 } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useRef, useState } from 'react'
+import { messageOf } from '../../../base/values'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { confirm, IconButton, titleWhenCut, toast } from '../../kit'
+import { getPluginDescription, getPluginTitle, PluginLogo } from '../../plugins'
+import type { PluginEntry } from './plugin-entries'
+import css from './plugins.module.css'
+
+interface PluginCardProps {
+  plugin: PluginEntry
+  language: string
+  /** It was asked for, or its screen was just left: it takes the focus. */
+  isSelected: boolean
+  onSelect(): void
+}
+
+export const PluginCard = observer(function PluginCard({
+  plugin,
+  language,
+  isSelected,
+  onSelect,
+}: PluginCardProps) {
+  const t = useText()
+  const { pluginStore } = useStores()
+  const title = getPluginTitle(plugin, language)
+  const percentage = pluginStore.updateProgress.get(plugin.pluginId)
+  const opener = useRef<HTMLButtonElement>(null)
+  const focusCard = () => opener.current?.focus()
+  useEffect(() => {
+    // A card that comes back while the user types a search must leave the focus in the field.
+    if (isSelected && !(document.activeElement instanceof HTMLInputElement)) opener.current?.focus()
+  }, [isSelected])
+
+  return (
+    <article
+      className={css.card}
+      aria-label={title}
+      data-has-screen={Boolean(plugin.componentPath) || undefined}
+    >
+      <UnstyledButton
+        ref={opener}
+        className={css.opener}
+        data-autofocus={isSelected || undefined}
+        onClick={onSelect}
+      >
+        <span className={css.top}>
+          <PluginLogo className={css.avatar} plugin={plugin.isOnline ? undefined : plugin} />
+          <span className={css.name}>
+            <b {...titleWhenCut}>{title}</b>
+            <small>
+              v{plugin.version || '0.0.0'}
+              {plugin.needUpdate && ` → v${plugin.newVersion}`}
+            </small>
+          </span>
+          {plugin.needUpdate && <i className={css.newer} title={t('sivu2435', '有可用更新')} />}
+        </span>
+        <span className={css.description} {...titleWhenCut}>
+          {getPluginDescription(plugin, language)}
+        </span>
+      </UnstyledButton>
+      <div className={css.foot}>
+        <span className={css.status}>
+          {plugin.isOnline ? <Cloud size={14} /> : <CircleCheck size={14} color="var(--success)" />}
+          {plugin.isOnline ? t('sivu518', '未安装') : t('sivu113', '已安装')}
+        </span>
+        {percentage === undefined ? (
+          <CardActions plugin={plugin} title={title} onStart={focusCard} />
+        ) : (
+          <UpdateProgress
+            percentage={percentage}
+            label={plugin.isOnline ? t('sivu118', '安装') : t('sivu1082', '更新')}
+          />
+        )}
+      </div>
+    </article>
+  )
+})
+
+interface CardActionsProps {
+  plugin: PluginEntry
+  title: string
+  /** The pressed button is about to vanish, and the focus with it. */
+  onStart(): void
+}
+
+function CardActions({ plugin: { pluginId, isOnline, needUpdate }, title, onStart }: CardActionsProps) {
+  const t = useText()
+  const { pluginStore } = useStores()
+  const [isUninstalling, setUninstalling] = useState(false)
+
+  function update() {
+    onStart()
+    pluginStore.updatePlugin(pluginId)
+  }
+
+  async function uninstall() {
+    onStart()
+    const isConfirmed = await confirm({
+      title: t('sivu2433', '卸载 {{name}}？', { name: title }),
+      text: t('sivu2434', '它的设置和已下载的模型会保留。'),
+      action: t('sivu1083', '卸载'),
+    })
+    if (!isConfirmed) return
+    setUninstalling(true)
+    try {
+      await pluginStore.uninstallPlugin(pluginId)
+    } catch (error) {
+      const failed = t('sivu1064', '卸载失败')
+      toast.error(failed, messageOf(error) || failed)
+    } finally {
+      setUninstalling(false)
+    }
+  }
+
+  return (
+    <span className={css.actions}>
+      {!isOnline && (
+        <IconButton size="sm" label={t('sivu1083', '卸载')} loading={isUninstalling} onClick={uninstall}>
+          <Trash2 size={16} />
+        </IconButton>
+      )}
+      {(isOnline || needUpdate) && (
+        <Button size="xs" disabled={isUninstalling} onClick={update}>
+          {isOnline ? t('sivu118', '安装') : t('sivu1082', '更新')}
+        </Button>
+      )}
+    </span>
+  )
+}
+
+/** A negative percentage means that the size is unknown. */
+function UpdateProgress({ percentage, label }: { percentage: number; label: string }) {
+  const value = percentage < 0 ? undefined : clamp(Math.round(percentage) || 0, 0, 100)
+  return (
+    <span className={css.progress} role="progressbar" aria-label={label} aria-valuenow={value}>
+      <Progress value={value ?? 100} animated={value === undefined} aria-hidden />
+      {value !== undefined && `${value}%`}
+    </span>
+  )
+}
