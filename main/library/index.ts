@@ -2,6 +2,7 @@
 
 export { probeAudioDuration } from './assets/media'
 export { readVoiceAssets } from './assets/voice-assets'
+export { saveDataUrlPng } from './disk/data-url-image'
 export { downloadToFile, type FileDownload } from './disk/download-to-file'
 export * from './disk/files'
 export {

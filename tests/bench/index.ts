@@ -12,6 +12,7 @@ import { measurePdf } from './pdf'
 import { measureMarks } from './pdf-marks'
 import { measureMemory } from './pdf-memory'
 import { measureScan } from './pdf-scan'
+import { measurePlugins } from './plugins'
 import { measureRetrieval, measureTextbook } from './retrieval'
 import { measureStart } from './start'
 import { measureWire } from './wire'
@@ -32,6 +33,7 @@ const whenNamed: Record<string, Measure> = {
   scan: measureScan,
   marks: measureMarks,
   memory: measureMemory,
+  plugins: measurePlugins,
   textbook: measureTextbook,
 }
 

@@ -1,11 +1,10 @@
 // Carries a plugin's events to the main window.
-import { cloneDeepWith } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
 import { pluginStream } from '../../../bridge/pushes'
 import { encode } from '../../../bridge/wire/encoding'
 import { appLogger, notify, push } from '../../host'
 import type { AppWindow } from '../../platform'
-import { maskSecrets } from './secrets'
+import { withoutSecrets } from './secrets'
 
 const DOWNLOADER_ID = 'Ytdlp'
 
@@ -33,13 +32,3 @@ function send(window: AppWindow, pluginId: string, type: string, data: unknown) 
     console.log(`[plugin:${pluginId}] ${type}`, { signalId, chunk, fullText, text })
   }
 }
-
-const withoutSecrets = (data: unknown, secrets: string[]): unknown =>
-  cloneDeepWith(data, (value) => {
-    if (typeof value === 'string') return maskSecrets(value, secrets)
-    if (!(value instanceof Error)) return undefined
-    return Object.assign(new Error(maskSecrets(value.message, secrets)), {
-      name: value.name,
-      stack: maskSecrets(value.stack ?? '', secrets),
-    })
-  })

@@ -58,7 +58,6 @@ export class LiveInstances {
   async drop(pluginId: string, module?: PluginModule): Promise<void> {
     const instances = this.#of(pluginId)
     this.#held.delete(pluginId)
-    for (const instance of instances) this.#busy.delete(instance)
     const steps = [() => module?.cancelAllRequests?.(), ...instances.flatMap(stopSteps)]
     // The steps don't wait for each other: one that hangs must not leave a child process running.
     await Promise.all(
@@ -68,6 +67,7 @@ export class LiveInstances {
         ),
       ),
     )
+    for (const instance of instances) this.#busy.delete(instance)
   }
 
   async dispose(): Promise<void> {

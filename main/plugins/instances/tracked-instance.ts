@@ -1,6 +1,6 @@
 import type { PluginInstance } from '../../../base/plugin/instance'
 import { isRecord } from '../../../base/values'
-import { maskError, secretsOf } from './secrets'
+import { maskError, secretsOf, withoutSecrets } from './secrets'
 
 /** Watches the calls on a plugin's instance, so that no caller has to report what it has started. */
 export class TrackedInstance {
@@ -33,17 +33,16 @@ export class TrackedInstance {
   async #call(name: string | symbol, operation: () => unknown, args: unknown[]): Promise<unknown> {
     const wasStarted = this.isServiceStarted
     if (name === 'startService') this.isServiceStarted = true // A quit during the start must stop it too.
+    const secrets = () => [...this.secrets, ...secretsOf(args)]
     this.#runningCalls++
     this.busy.add(this)
     try {
       const result = await operation()
       if (name === 'stopService') this.isServiceStarted = false
-      if (isRecord(result) && result.success === false && result.error)
-        return { ...result, error: maskError(result.error, [...this.secrets, ...secretsOf(args)]) }
-      return result
+      return isRecord(result) && result.success === false ? withoutSecrets(result, secrets()) : result
     } catch (error) {
       if (name === 'startService') this.isServiceStarted = wasStarted
-      throw maskError(error, [...this.secrets, ...secretsOf(args)])
+      throw maskError(error, secrets())
     } finally {
       if (--this.#runningCalls === 0 && !this.isServiceStarted) this.busy.delete(this)
     }

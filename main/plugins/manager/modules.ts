@@ -24,11 +24,15 @@ export function findMainModule(folder: string, { pluginId, main }: PluginManifes
 
 /** Loads one file of the folder afresh. */
 export function loadScript(folder: string, path: string): unknown {
-  // Node.js looks upwards for the kind of a ".js" file, and may find a package of ES modules there.
-  const marker = join(folder, 'package.json')
-  if (!existsSync(marker)) writeFileSync(marker, '{ "type": "commonjs" }\n', { flush: true })
+  markAsCommonJs(folder)
   delete nodeRequire.cache[realpathSync(path)]
   return nodeRequire(path)
+}
+
+/** Node.js looks upwards for the kind of a ".js" file, and may find a package of ES modules there. */
+export function markAsCommonJs(folder: string) {
+  const marker = join(folder, 'package.json')
+  if (!existsSync(marker)) writeFileSync(marker, '{ "type": "commonjs" }\n')
 }
 
 export function forgetModulesBelow(folder: string) {

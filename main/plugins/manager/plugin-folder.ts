@@ -6,7 +6,7 @@ import { isNewerVersion } from '../../../base/versions'
 import type { InstalledPlugin, PluginManifest } from '../../../bridge/plugins'
 import { appLogger, createUuid, ensureFolder, entryOf, pathExists, removeInside } from '../../host'
 import { isPlatformSupported, MANIFEST_FILE, mergeManifestWithBuiltin, readManifest } from './manifest'
-import { forgetModulesBelow } from './modules'
+import { forgetModulesBelow, markAsCommonJs } from './modules'
 
 const WORK_PREFIX = '_install_'
 /** A folder that makes way for another of the same version: "_replaced_<id>_<version>". */
@@ -63,6 +63,7 @@ export class PluginFolder {
   async place(workFolder: string, manifest: PluginManifest): Promise<InstalledPlugin> {
     const { pluginId, version } = manifest
     const target = entryOf(this.path, `${pluginId}@${version}`)
+    markAsCommonJs(workFolder)
     if (!(await pathExists(target))) {
       await rename(workFolder, target)
       return toInstalledPlugin(target, manifest)

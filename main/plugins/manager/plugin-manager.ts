@@ -1,6 +1,7 @@
 // The plugin manager: it prepares the plugin folder at start, and hands each operation to the part that does it.
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { noop } from 'es-toolkit'
 import type { PluginContext } from '../../../base/plugin/context'
 import type { PluginInstance, PluginModule } from '../../../base/plugin/instance'
 import { messageOf, toError } from '../../../base/values'
@@ -78,8 +79,9 @@ export class PluginManager extends ManagerEvents {
     this.#builtins = new BuiltinPackages(options.buildInPluginDir)
     this.#downloads = new PackageDownloads(this.#folder.path)
     this.#installer = new Installer(this.#folder, this.#table, this.#builtins, this.#downloads, this)
-    this.#ready = this.#init().catch((error) => appLogger.error('Failed to initialize PluginManager:', error))
-    this.forcedUpdates = this.#ready.then(() => this.#installForcedUpdates())
+    const init = this.#init()
+    this.#ready = init.catch((error) => appLogger.error('Failed to initialize PluginManager:', error))
+    this.forcedUpdates = init.then(() => this.#installForcedUpdates(), noop)
   }
 
   /** Ends the downloads, and the work and services of all instances. */

@@ -1,0 +1,55 @@
+// For tests: the plugin requests of a host that has just started, on a desktop that shows nothing.
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { onTestFinished, vi } from 'vitest'
+import type { RequestAnswer, RequestName, SentArgs } from '../../../bridge/requests'
+import { appLogger, getAppPaths, type Handler, resolveUserDataPath } from '../../host'
+import { FakePlatform } from '../../host/testing/fake-platform'
+import { pluginRequests } from '..'
+import { PluginManager } from '../manager'
+
+/** A new empty folder inside the test file's user data. */
+export const newFolder = () => mkdtempSync(resolveUserDataPath('folder-'))
+
+/** Works on the current user data, so a second call is a restart. The host ends with the test. */
+export async function startPluginHost(builtinPlugins = newFolder()) {
+  await PluginManager.current?.dispose()
+  PluginManager.resetInstance()
+  vi.stubEnv('SIVU_BUILTIN_PLUGINS', builtinPlugins)
+  const platform = new FakePlatform()
+  const window = await platform.windows.open({ page: '', title: '', size: { width: 1, height: 1 } })
+  const handlers = pluginRequests({ platform, window })
+  const manager = PluginManager.getInstance()
+  onTestFinished(() => manager.dispose())
+  await manager.getPluginsConfig()
+
+  async function ask<Name extends RequestName>(
+    name: Name,
+    ...args: SentArgs<Name>
+  ): Promise<RequestAnswer<Name>> {
+    return (handlers[name] as Handler<Name>)(...args)
+  }
+
+  /** Returns the result of a plugin's method, and throws the request's error. */
+  async function exec<Result>(method: string, options = {}, pluginId = 'Probe'): Promise<Result> {
+    const reply = await ask('plugin.exec', pluginId, method, { needAgent: false, ...options })
+    if (!reply.success) throw new Error(reply.error.message)
+    return reply.data as Result
+  }
+
+  const describeProbe = (pluginId?: string) => exec<ProbeState>('describe', {}, pluginId)
+  return { manager, platform, window, ask, exec, describeProbe, pluginFolder: getAppPaths().aiPlugin.path }
+}
+
+export interface ProbeState {
+  version: string
+  instanceId: string
+  jobs: string[]
+  context: Record<string, unknown>
+}
+
+export const readLogs = (): string =>
+  appLogger
+    .getLogFiles()
+    .map((name) => readFileSync(join(appLogger.folder, name), 'utf8'))
+    .join('')
