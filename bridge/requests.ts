@@ -401,6 +401,8 @@ export const channelRequests = {
   'clear-temp-dir': request<[]>(),
   'add-image-to-library': request<[path: string], { success: boolean; path?: string; message?: string }>(),
   'get-image-library': request<[], string[]>(),
+  /** Answers what the plugin's `startService` returns. */
+  'start-api-server': request<[], unknown>(),
   'set-agent-info': request<[presets: AgentPresetCategory[]]>(),
   'set-plugin-settings': request<[settings: OpenRecord], OpenRecord>(),
   'get-plugin-settings': request<[], OpenRecord>(),

@@ -3,10 +3,12 @@ import { RequestTable } from './host/requests'
 import { FakePlatform } from './host/testing/fake-platform'
 import { requestGroups } from './request-groups'
 
+/** The bridge has this function, but no window code calls it and the host doesn't answer it. */
+const withoutHandler = ['plugin.ttsCancelParagraphSynthesis']
+
 /** Those of features to come. A feature that answers its requests takes them away here. */
 const unanswered = [
   'app.checkForUpdates',
-  'plugin.ttsCancelParagraphSynthesis',
   'agent.listSkills',
   'agent.getSkillRoots',
   'agent.installSkill',
@@ -44,5 +46,5 @@ test('every request has one handler, but those of features to come have none yet
   const window = await platform.windows.open({ page: '', title: '', size: { width: 1, height: 1 } })
   const table = new RequestTable()
   for (const group of requestGroups) table.add(group({ platform, window }))
-  expect(table.unanswered).toEqual(unanswered)
+  expect(table.unanswered.toSorted()).toEqual([...withoutHandler, ...unanswered].sort())
 })

@@ -4,6 +4,7 @@ import { chatRequests } from './chat'
 import { createPluginContext } from './instances/context'
 import { createPluginManager } from './manager'
 import { presetRequests } from './presets'
+import { apiServerRequests } from './requests/api-server'
 import { instanceRequests } from './requests/instances'
 import { managementRequests } from './requests/management'
 import { mediaDownloadRequests } from './requests/media-downloads'
@@ -34,6 +35,7 @@ export const pluginRequests: RequestGroup = (context) => {
   return {
     ...managementRequests(manager, platform, window),
     ...instanceRequests,
+    ...apiServerRequests(context),
     ...screenRequests(context),
     ...chatRequests(window),
     ...translationRequests(context),

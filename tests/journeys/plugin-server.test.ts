@@ -60,7 +60,7 @@ test('a plugin is installed and updated, and outlasts a wrong digest, a cancel, 
 
   const percentages = await app.page.evaluateHandle(() => {
     const heard: string[] = []
-    SIVU.handleMessage(({ type, data }) => {
+    SIVU.handleMessage((_, { type, data }) => {
       if (type === 'plugin-update:progress') heard.push((data as { percentage: string }).percentage)
     }, 'journey')
     return heard
