@@ -94,6 +94,7 @@ const forNode = (input, outDir) => ({
     noExternal: true,
     external: [
       'pdfjs-host', // loads its worker from beside itself, and a native canvas
+      '@napi-rs/canvas', // native
       'bufferutil', // native, and only tried for by `ws`
       'utf-8-validate',
     ],
