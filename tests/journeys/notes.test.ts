@@ -72,3 +72,18 @@ test('a passage leads back to its place, and pictures come from nowhere unasked'
   await page.getByRole('button', { name: '—— geometry' }).first().click()
   await passage.waitFor()
 })
+
+test('links from other programs make a note, add to it from the clipboard, and replace it only when allowed', async () => {
+  const app = await startApp({ args: ['sivu://new?title=Diary&content=**First**'] })
+  const { page } = app
+  const shown = () => text(page).innerText()
+  await expect.poll(shown).toMatch(/^Diary\s+First\s*$/)
+
+  await page.evaluate(() => SIVU.copyToClipboard('Copied'))
+  await app.startAgain('sivu://daily?clipboard')
+  await expect.poll(shown).toMatch(/^Diary\s+First\s+Copied\s*$/)
+
+  await app.startAgain('sivu://notes?overwrite=true&content=Other')
+  await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).click()
+  await expect.poll(shown).toMatch(/^Diary\s+Other\s*$/)
+})

@@ -9,6 +9,7 @@ const { navigate, navigateToReader, error } = vi.hoisted(() => ({
 }))
 vi.mock('../common/navigate', () => ({ navigate }))
 vi.mock('../navigation/navigate-to-reader', () => ({ navigateToReader }))
+vi.mock('../notes', () => ({ isNoteRoute: () => false }))
 vi.mock('../kit', () => ({ toast: { error } }))
 
 import { handleDeepLink } from './deep-link'

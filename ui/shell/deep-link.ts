@@ -1,6 +1,7 @@
 // Links of the form sivu://… from other programs, and those that the application's own menus copy.
 import { reaction } from 'mobx'
 import { useEffect } from 'react'
+import { messageOf } from '../../base/values'
 import type { Stores } from '../common/inject'
 import { useStores } from '../common/inject'
 import { navigate } from '../common/navigate'
@@ -8,6 +9,7 @@ import { storeMessage } from '../common/texts'
 import type { DeepLinkNavigation } from '../common/types'
 import { toast } from '../kit'
 import { HOME_PARH, navigateToReader } from '../navigation'
+import { followNoteLink, isNoteRoute } from '../notes'
 
 type Library = Pick<Stores, 'dataStore' | 'workspaceStore'>
 
@@ -24,10 +26,12 @@ export function useDeepLinks() {
   }, [dataStore, workspaceStore])
 }
 
-/** What a link leads to is told by its parameters. One that leads to nothing known has opened the window, that is all. */
-export async function handleDeepLink({ params }: DeepLinkNavigation, library: Library) {
+/** What a link leads to is told by its parameters, or by the route of a note. One that leads to nothing known has opened the window, that is all. */
+export async function handleDeepLink(link: DeepLinkNavigation, library: Library) {
+  const { route, params } = link
   if (params.fileId) await openDocument(params, library)
   else if (params.folderId) openFolder(params.folderId, library)
+  else if (isNoteRoute(route)) await followNoteLink(link, library).catch(reportUnsavedNote)
 }
 
 async function openDocument(params: Record<string, string>, { dataStore, workspaceStore }: Library) {
@@ -54,6 +58,11 @@ function openFolder(folderId: string, { workspaceStore }: Library) {
   }
   const title = folder.name || storeMessage('sivu106', '未命名')
   navigate(`${HOME_PARH}/home/${folderId}`, { state: { target: 'homeFolder', title, folderId } })
+}
+
+function reportUnsavedNote(error: unknown) {
+  console.error('The note of a link was not stored:', error)
+  toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
 }
 
 /** The reader gets the link's parameters, but no link may say what its tab is. */
