@@ -8,6 +8,7 @@ import { Author, dateOf } from './authorship'
 import css from './comment-thread.module.css'
 import { addComment, deleteComment, editComment, getAnnotationComments } from './comments'
 import { EditCommentPopover } from './edit-comment-popover'
+import { useSaveOnClose } from './use-save-on-close'
 
 interface CommentThreadProps {
   annotation: AnnotationRecord
@@ -30,7 +31,7 @@ export function CommentThread({
 }: CommentThreadProps) {
   const t = useText()
   const [draft, setDraft] = useState('')
-  const [editedKey, edit] = useState<string>()
+  const [edited, edit] = useState<{ key: string; text: string }>()
   const [showsAll, showAll] = useState(false)
   if (showsAll && !isSelected) showAll(false)
 
@@ -41,6 +42,16 @@ export function CommentThread({
     edit(undefined)
     if (change) onUpdate([change])
   }
+  useSaveOnClose(() => {
+    const original = thread.find((comment) => getCommentKey(comment) === edited?.key)
+    const isEdited = original && edited && edited.text.trim() !== '' && edited.text !== original.text
+    const editing = isEdited ? editComment(annotation, original, edited.text, author) : undefined
+    const { comment = annotation.comment, comments = annotation.comments } = editing ?? {}
+    const change = draft.trim() ? addComment({ ...annotation, comment, comments }, draft, author) : editing
+    if (!change) return
+    send(change)
+    setDraft('')
+  })
   const entry = (comment?: AnnotationComment) =>
     comment && (
       <Comment
@@ -48,14 +59,14 @@ export function CommentThread({
         comment={comment}
         showsDate={isSelected || thread.length > 1}
         mayEdit={isSelected && !readOnly && canEditAuthoredItem(comment.authorName, author)}
-        isEdited={getCommentKey(comment) === editedKey}
-        onEdit={() => edit(getCommentKey(comment))}
+        editedText={getCommentKey(comment) === edited?.key ? edited.text : undefined}
+        onEdit={(text) => edit({ key: getCommentKey(comment), text })}
         onCancel={() => edit(undefined)}
         onSave={(text) => send(editComment(annotation, comment, text, author))}
         onDelete={() => send(deleteComment(annotation, comment, author))}
       />
     )
-  const hasBox = !readOnly && editedKey === undefined && (isSelected || draft !== '')
+  const hasBox = !readOnly && !edited && (isSelected || draft !== '')
 
   return (
     <>
@@ -86,8 +97,9 @@ interface CommentProps {
   comment: AnnotationComment
   showsDate: boolean
   mayEdit: boolean
-  isEdited: boolean
-  onEdit(): void
+  /** Undefined while it is not being edited. */
+  editedText: string | undefined
+  onEdit(text: string): void
   onCancel(): void
   onSave(text: string): void
   onDelete(): void
@@ -97,28 +109,23 @@ function Comment({
   comment,
   showsDate,
   mayEdit,
-  isEdited,
+  editedText,
   onEdit,
   onCancel,
   onSave,
   onDelete,
 }: CommentProps) {
-  const [text, setText] = useState(comment.text)
   const { authorName, isAuthorNameAuthoritative, modified, dateCreated } = comment
-  if (isEdited) {
+  if (editedText !== undefined) {
     return (
       <CommentField
         autoFocus
-        text={text}
-        onChange={setText}
+        text={editedText}
+        onChange={onEdit}
         onCancel={onCancel}
-        onSave={() => onSave(text)}
+        onSave={() => onSave(editedText)}
       />
     )
-  }
-  const startEditing = () => {
-    setText(comment.text)
-    onEdit()
   }
   return (
     <div className={css.comment}>
@@ -127,7 +134,9 @@ function Comment({
         <div className={css.head}>
           {authorName && <Author name={authorName} isCertain={isAuthorNameAuthoritative} />}
           {dateOf(modified || dateCreated)}
-          {mayEdit && <EditCommentPopover editComment={startEditing} deleteComment={onDelete} />}
+          {mayEdit && (
+            <EditCommentPopover editComment={() => onEdit(comment.text)} deleteComment={onDelete} />
+          )}
         </div>
       )}
     </div>
