@@ -111,7 +111,7 @@ const Tools = ({ isHidden, children }: { isHidden: boolean; children: ReactNode 
 function DeleteButton({ onClick }: { onClick(): void }) {
   const t = useText()
   return (
-    <IconButton label={t('sivu18', '删除')} onClick={onClick}>
+    <IconButton ignoresDoubleClick label={t('sivu18', '删除')} onClick={onClick}>
       <Trash2 size={16} />
     </IconButton>
   )

@@ -88,7 +88,7 @@ function Row({ conversation, isShown, isRenamed, onShow, onRename, onRenamed, on
       <IconButton size="sm" label={t('sivu159', '重命名')} onClick={onRename}>
         <Pencil size={14} />
       </IconButton>
-      <IconButton size="sm" color="red" label={t('sivu18', '删除')} onClick={onDelete}>
+      <IconButton ignoresDoubleClick size="sm" color="red" label={t('sivu18', '删除')} onClick={onDelete}>
         <Trash2 size={14} />
       </IconButton>
     </ChoiceRow>

@@ -76,7 +76,13 @@ const HistoryList = observer(({ session, search, onClose }: HistoryListProps) =>
           isChosen={conversation.chatId === session.chatId}
           onChoose={() => show(conversation)}
         >
-          <IconButton size="sm" color="red" label={t('sivu18', '删除')} onClick={() => remove(conversation)}>
+          <IconButton
+            ignoresDoubleClick
+            size="sm"
+            color="red"
+            label={t('sivu18', '删除')}
+            onClick={() => remove(conversation)}
+          >
             <Trash2 size={14} />
           </IconButton>
         </ChoiceRow>

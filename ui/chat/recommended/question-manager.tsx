@@ -90,7 +90,13 @@ const QuestionList = observer(() => {
               <GripVertical size={14} />
             </IconButton>
             <span title={text}>{text}</span>
-            <IconButton size="sm" color="red" label={t('sivu18', '删除')} onClick={() => remove(index)}>
+            <IconButton
+              ignoresDoubleClick
+              size="sm"
+              color="red"
+              label={t('sivu18', '删除')}
+              onClick={() => remove(index)}
+            >
               <Trash2 size={14} />
             </IconButton>
           </li>

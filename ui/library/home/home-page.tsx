@@ -23,6 +23,7 @@ export const HomePage = perWorkspace(
     const [isList, setList] = useState(false)
     const [filters, setFilters] = useState(noFilters)
     const { isOver, dropProps } = useDocumentDrop(folderId)
+    if (dataStore.areFilesUnknown) return null // The window's notice says why; "No documents" would be untrue.
     return (
       <div className={css.page} data-over={isOver || undefined} {...dropProps}>
         {isList ? (

@@ -91,10 +91,14 @@ function ActionsCell({ file, t, actions }: CellProps) {
       <IconButton label={t('sivu127', '打开文件夹')} onClick={() => actions.openFolder(file)}>
         <FolderOpen size={16} />
       </IconButton>
-      <IconButton label={t(...favouriteText(file))} onClick={() => actions.toggleFavourite(file)}>
+      <IconButton
+        ignoresDoubleClick
+        label={t(...favouriteText(file))}
+        onClick={() => actions.toggleFavourite(file)}
+      >
         <StarSign size={16} />
       </IconButton>
-      <IconButton label={t('sivu18', '删除')} onClick={() => actions.moveToTrash(file)}>
+      <IconButton ignoresDoubleClick label={t('sivu18', '删除')} onClick={() => actions.moveToTrash(file)}>
         <Trash2 size={16} />
       </IconButton>
     </div>

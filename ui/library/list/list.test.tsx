@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import '../../dev/test-dom'
@@ -109,6 +110,17 @@ test('a name is changed in its row, unless it stays the same', async () => {
   rename('Walden', ' Life in the Woods ')
   expect(stores.dataStore.getFileData('Walden')?.name).toBe('Life in the Woods')
   await waitFor(() => expect(writes()).toBe(1))
+})
+
+test('neither a double click on the bin nor a held key takes the row that moves up', () => {
+  const Observed = observer(Documents)
+  show(<Observed />)
+  for (const [index, name] of ['Opticks', 'Letters'].entries()) {
+    act(() => row(name).focus())
+    fireEvent.click(within(row(name)).getByRole('button', { name: 'Delete' }), { detail: index + 1 })
+  }
+  fireEvent.keyDown(row('Letters'), { key: 'Delete', repeat: true })
+  expect(stores.dataStore.trashData.map(({ id }) => id)).toEqual(['Opticks'])
 })
 
 test('a search that finds nothing can be taken back', async () => {

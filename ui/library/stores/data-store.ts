@@ -77,6 +77,12 @@ export class DataStore {
     return this.#lists.files.value
   }
 
+  /** Whether the list is empty only because it could not be loaded. */
+  get areFilesUnknown(): boolean {
+    const { isOpen, failure, value } = this.#lists.files
+    return !isOpen && failure !== undefined && !value.length
+  }
+
   get trashData(): TrashEntry[] {
     return this.#lists.trash.value
   }

@@ -45,7 +45,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     goTo(next)
     return true
   }
-  const act = ({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent) => {
+  const act = ({ key, shiftKey, ctrlKey, metaKey, repeat }: KeyboardEvent) => {
     const isCommand = ctrlKey || metaKey
     const record = records[active]
     const ticked = selection.records
@@ -54,7 +54,8 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     else if (key === 'a' && isCommand) selection.selectAll()
     else if (key === 'Escape' && ticked.length) selection.clear()
     else if (key === 'Enter' && onOpen) onOpen(record)
-    else if (onDelete && (key === 'Delete' || (key === 'Backspace' && isCommand)))
+    // A key that is held a moment too long would go on to the rows that move up.
+    else if (onDelete && !repeat && (key === 'Delete' || (key === 'Backspace' && isCommand)))
       onDelete(ticked.length ? ticked : [record])
     else return false
     return true

@@ -85,10 +85,10 @@ export const trashColumns = (sources: RowSources) => {
 function Actions({ entry, t, restore, erase }: RowSources & { entry: TrashEntry }) {
   return (
     <div className={css.actions}>
-      <IconButton label={t('sivu346', '回撤')} onClick={() => restore([entry])}>
+      <IconButton ignoresDoubleClick label={t('sivu346', '回撤')} onClick={() => restore([entry])}>
         <Undo2 size={16} />
       </IconButton>
-      <IconButton color="red" label={t('sivu18', '删除')} onClick={() => erase([entry])}>
+      <IconButton ignoresDoubleClick color="red" label={t('sivu18', '删除')} onClick={() => erase([entry])}>
         <Trash2 size={16} />
       </IconButton>
     </div>

@@ -31,7 +31,12 @@ export function ProxyList({ entries, onSelect, onDelete }: ProxyListProps) {
             </>
           }
         />
-        <IconButton size="sm" label={`${t('sivu18', '删除')} ${address}`} onClick={() => onDelete(entry)}>
+        <IconButton
+          ignoresDoubleClick
+          size="sm"
+          label={`${t('sivu18', '删除')} ${address}`}
+          onClick={() => onDelete(entry)}
+        >
           <Trash2 size={16} />
         </IconButton>
       </div>
