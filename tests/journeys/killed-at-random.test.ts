@@ -1,0 +1,156 @@
+// The host is killed while everything changes at once. What it has acknowledged is there at the next start, and nothing
+// that was on its way to or from the trash is lost or doubled.
+import { randomInt, randomUUID } from 'node:crypto'
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { JSHandle } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { LibraryFileRecord, OpenRecord } from '../../bridge/records'
+import { startApp } from '../app'
+import { fixturePdf, makeAnnotations } from '../pdf-library'
+import type { RunningApp } from '../running-app'
+import { storesOf, type WindowStores } from '../window-stores'
+
+const KILLS = 6
+const LATEST_KILL_MS = 400
+
+type Stores = JSHandle<WindowStores>
+
+/** What the host has acknowledged. */
+class Ledger {
+  /** Of documents and folders; "either" while a move has not been answered. */
+  readonly places = new Map<string, 'library' | 'trash' | 'either'>()
+  /** Documents in folders, by their folder. They are wherever that is. */
+  readonly filed = new Map<string, string>()
+  readonly notes: string[] = []
+  readonly chats: string[] = []
+  readonly marks: OpenRecord[] = []
+}
+
+test('every acknowledged change outlives the host, killed at random moments', async () => {
+  const ledger = new Ledger()
+  let app = await startApp({ documents: [fixturePdf('geometry')] })
+  const source = join(app.userData, 'source.md')
+  writeFileSync(source, '# Source')
+  for (let kill = 0; kill < KILLS; kill++) {
+    await changeUntilKilled(app, changesOf(await storesOf(app.page), ledger, source))
+    app = await startApp({ userData: app.userData })
+    await expectLedger(app, ledger)
+  }
+})
+
+/** Each kind of change goes on by itself, one after the other; the kill comes when each has been made at least once. */
+async function changeUntilKilled(app: RunningApp, changes: (() => Promise<unknown>)[]) {
+  await Promise.all(changes.map((change) => change()))
+  const running = changes.map(async (change) => {
+    try {
+      for (;;) await change()
+    } catch (error) {
+      if (!app.host.killed) throw error
+    }
+  })
+  const kill = wait(randomInt(LATEST_KILL_MS)).then(() => app.host.kill('SIGKILL'))
+  await Promise.all([kill, app.ended, ...running])
+  await expect.poll(() => app.browser.isConnected()).toBe(false)
+}
+
+function changesOf(stores: Stores, ledger: Ledger, source: string) {
+  const importInto = (folderId: string) =>
+    stores.evaluate(
+      async ({ dataStore }, { path, folderId }) =>
+        String((await dataStore.createFile({ path }, folderId))?.fileId),
+      { path: source, folderId },
+    )
+
+  /** Makes a document or folder now and then, and otherwise moves one of its own to or from the trash. */
+  const mover = (create: () => Promise<string>) => {
+    const own: string[] = []
+    return async () => {
+      if (!own.length || randomInt(5) === 0) own.push(await create())
+      await move(stores, ledger, own[randomInt(own.length)] as string)
+    }
+  }
+  const createDocument = () => importInto('')
+  const createFolder = async () => {
+    const folderId = await stores.evaluate(async ({ workspaceStore }) =>
+      String((await workspaceStore.addFolder())?.folderId),
+    )
+    ledger.places.set(folderId, 'library')
+    ledger.filed.set(await importInto(folderId), folderId)
+    return folderId
+  }
+
+  const writeNote = async () => {
+    const noteId = randomUUID()
+    const note = { noteId, title: noteId, content: { type: 'doc' }, createTime: 0, updateTime: 0 }
+    await stores.evaluate(({ dataStore }, note) => dataStore.updateNote(note), note)
+    ledger.notes.push(noteId)
+  }
+  const chat = async () => {
+    const chatId = randomUUID()
+    await stores.evaluate(({ conversationStore }, chatId) => {
+      const messages = [{ role: 'user' as const, content: 'Why?', messageId: chatId }]
+      return conversationStore.upsertConversation({ scene: 'global_chat' }, chatId, { messages })
+    }, chatId)
+    ledger.chats.push(chatId)
+  }
+  const mark = async () => {
+    const added = { ...makeAnnotations('geometry', 1, 1)[0], id: randomUUID() }
+    await stores.evaluate(
+      ({ dataStore }, marks) =>
+        dataStore.updateAnnotations(marks, dataStore.getFileData('geometry') as LibraryFileRecord),
+      [...ledger.marks, added],
+    )
+    ledger.marks.push(added)
+  }
+  return [mover(createDocument), mover(createDocument), mover(createFolder), writeNote, chat, mark]
+}
+
+async function move(stores: Stores, ledger: Ledger, id: string) {
+  ledger.places.set(id, 'either')
+  const place = await stores.evaluate(async ({ dataStore, workspaceStore }, id) => {
+    const [file, folder] = [dataStore.getFileData(id), workspaceStore.getFolder(id)]
+    if (folder) await workspaceStore.softDeleteFolder(folder)
+    else if (file)
+      await dataStore.deleteFile([
+        { id, name: '', classify: 'md', cTime: 0, workspaceId: '', originalData: file },
+      ])
+    else await dataStore.revertFile(dataStore.trashData.filter((entry) => entry.id === id))
+    return folder || file ? 'trash' : 'library'
+  }, id)
+  ledger.places.set(id, place)
+}
+
+async function expectLedger(app: RunningApp, ledger: Ledger) {
+  const found = await (await storesOf(app.page)).evaluate(
+    ({ dataStore, workspaceStore, conversationStore }) => {
+      const { originFileData: files, trashData: trash, noteData } = dataStore
+      return {
+        library: [
+          ...files.map(({ fileId }) => fileId),
+          ...workspaceStore.allFolderList.map(({ folderId }) => folderId),
+        ],
+        trash: trash.flatMap(({ id, files = [] }) => [id, ...files.map(({ fileId }) => fileId)]),
+        paths: files.map(({ path }) => path),
+        notes: noteData.map(({ noteId }) => noteId),
+        chats: conversationStore.conversations.map(({ chatId }) => chatId),
+      }
+    },
+  )
+  const placesOf = (id: string) =>
+    (['library', 'trash'] as const).flatMap((place) =>
+      found[place].filter((one) => one === id).map(() => place),
+    )
+  for (const [id, place] of ledger.places) {
+    if (place === 'either') expect(placesOf(id), id).toHaveLength(1)
+    else expect(placesOf(id), id).toEqual([place])
+  }
+  for (const [fileId, folderId] of ledger.filed) expect(placesOf(fileId), fileId).toEqual(placesOf(folderId))
+  expect(found.paths.filter((path) => !existsSync(join(app.userData, 'Sivu.library', path)))).toEqual([])
+  expect(found.notes).toEqual(expect.arrayContaining(ledger.notes))
+  expect(found.chats).toEqual(expect.arrayContaining(ledger.chats))
+  expect(app.readJson('Sivu.library/pdf/geometry/annotations.json')).toEqual(
+    expect.arrayContaining(ledger.marks),
+  )
+}

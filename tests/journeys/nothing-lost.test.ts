@@ -1,0 +1,106 @@
+// Drives go away, disks fill up and lists come damaged: none of it costs a document or a note.
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
+import { startApp } from '../app'
+import { fixturePdf, makeAnnotations, writeLibrary } from '../pdf-library'
+
+const MISSING = "The workspace's folder is missing"
+
+function createUserData() {
+  const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
+  writeLibrary(userData, [fixturePdf('geometry')])
+  return userData
+}
+
+async function writeNote(page: Page, text: string) {
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await page.getByRole('button', { name: 'New Note' }).first().click()
+  await page.getByLabel('Editor area, start typing to edit').pressSequentially(text)
+}
+
+test('a library whose drive is away is neither shown as empty nor exchanged for another', async () => {
+  const userData = createUserData()
+  const [drive, away, other] = ['drive', 'away', 'Other.library'].map((name) => join(userData, name)) as [
+    string,
+    string,
+    string,
+  ]
+  const path = join(drive, 'Books.library')
+  mkdirSync(away)
+  renameSync(join(userData, 'Sivu.library'), join(away, 'Books.library'))
+  const workspaces = [
+    { workspaceId: 'bench', name: 'Books', path, isCurrent: true },
+    { workspaceId: 'other', name: 'Other', path: other, isCurrent: false },
+  ]
+  writeFileSync(join(userData, 'SivuData/workspace/workspace.json'), JSON.stringify(workspaces))
+  const app = await startApp({ userData })
+  const { page } = app
+  const notice = page.getByRole('alert').filter({ hasText: MISSING })
+  const retry = () => notice.getByRole('button', { name: 'Retry' }).click()
+
+  await notice.getByText(path).waitFor()
+  expect(await page.getByText('No documents').count()).toBe(0)
+  renameSync(away, drive)
+  await retry()
+  await page.getByRole('article').filter({ hasText: 'geometry' }).waitFor()
+
+  mkdirSync(other)
+  renameSync(drive, away)
+  await writeNote(page, 'X')
+  await retry()
+  await page.getByRole('main').getByText('Load failed').waitFor()
+  renameSync(away, drive)
+  await retry()
+  await expect.poll(() => app.readJson('drive/Books.library/noteData.json')).toMatchObject([{ title: 'X' }])
+  expect(app.readJson('drive/Books.library/file.json')).toHaveLength(1)
+  expect(() => app.readJson('Other.library/noteData.json')).toThrow('ENOENT')
+})
+
+test('a window asks before it closes with a note that cannot be saved, and closing sends it again', async () => {
+  const app = await startApp()
+  const { page } = app
+  const notes = join(app.userData, 'Sivu.library/noteData.json')
+  mkdirSync(join(notes, 'in the way'), { recursive: true })
+  await writeNote(page, 'X')
+  await page.getByText('Save failed').waitFor()
+  const asked = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  await (await asked).dismiss()
+
+  rmSync(notes, { recursive: true })
+  page.on('dialog', (dialog) => dialog.accept())
+  await page.close({ runBeforeUnload: true })
+  await app.ended
+  expect(JSON.parse(readFileSync(notes, 'utf8'))).toMatchObject([{ title: 'X' }])
+})
+
+test('damaged records are named, and the rest of the library works', async () => {
+  const userData = createUserData()
+  const store = (name: string, list: unknown[]) =>
+    writeFileSync(join(userData, 'Sivu.library', name), JSON.stringify(list))
+  const [sound] = JSON.parse(readFileSync(join(userData, 'Sivu.library/file.json'), 'utf8'))
+  store('file.json', [sound, { ...sound, fileId: 'odd-one', name: { a: 1 }, coverUrl: 5 }])
+  store('folder.json', [{ folderId: 'folder', name: {} }])
+  store('noteData.json', [null])
+  const { page } = await startApp({ userData })
+  await page.getByText(/odd-one.*file\.json\.damaged-/).waitFor()
+  await expect.poll(() => page.getByRole('treeitem').count()).toBe(3)
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await page.getByRole('button', { name: 'New Note' }).first().waitFor()
+})
+
+test('a comment that is still being typed is saved when its tab closes', async () => {
+  const annotations = makeAnnotations('geometry', 1, 1)
+  const app = await startApp({ documents: [{ ...fixturePdf('geometry'), annotations }] })
+  const { page } = app
+  await page.getByRole('article').click()
+  await page.getByRole('button', { name: 'Annotate' }).click()
+  await page.getByRole('option').click()
+  await page.getByRole('textbox', { name: 'Enter comment' }).fill('Half a thought')
+  await page.getByRole('button', { name: 'Close tab' }).last().click()
+  await expect
+    .poll(() => app.readJson('Sivu.library/pdf/geometry/annotations.json'))
+    .toMatchObject([{ comments: [{}, { text: 'Half a thought' }] }])
+})
