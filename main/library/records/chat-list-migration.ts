@@ -3,9 +3,10 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Conversation, DocumentPlace, OpenRecord } from '../../../bridge/records'
-import { loadJson, pathExists, readJson, updateJson } from '../../host'
+import { pathExists, readJson, updateJson } from '../../host'
 import { ensureFolderIn, findWorkspaceFilePath, resolveWorkspaceFilePath, sideFile } from '../disk/files'
 import { currentLibrary } from '../workspaces/workspace-list'
+import { loadList } from './lists'
 
 const FILE = 'conversations.json'
 
@@ -81,24 +82,7 @@ const trimmed = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
 
 const mergeInto = (path: string, incoming: Conversation[]) =>
-  updateJson<Conversation[]>(
-    path,
-    [],
-    (known) => mergeConversationLists(known, incoming),
-    0,
-    loadConversations,
-  )
-
-/** A damaged list counts as empty: it was kept aside. */
-async function loadConversations<T>(path: string, fallback: T): Promise<T> {
-  try {
-    const list = await loadJson(path, fallback)
-    return Array.isArray(list) ? list : fallback
-  } catch (error) {
-    if (!(error instanceof SyntaxError)) throw error
-    return fallback
-  }
-}
+  updateJson<Conversation[]>(path, [], (known) => mergeConversationLists(known, incoming), 0, loadList)
 
 function mergeConversationLists(existing: Conversation[], incoming: Conversation[]): Conversation[] {
   const merged = new Map(existing.filter((one) => trimmed(one?.chatId)).map((one) => [one.chatId, one]))

@@ -4,10 +4,12 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import {
+  appLogger,
   getAppPaths,
   type Handlers,
   inside,
   jsonSlices,
+  loadJson,
   pathExists,
   readJson,
   replaceFile,
@@ -56,6 +58,18 @@ export async function writeList(name: string, list: unknown[], library = getLibr
 export function requireList<T>(list: T[]): T[] {
   if (!Array.isArray(list)) throw new TypeError('A list was expected')
   return list
+}
+
+/** For merging two lists: a damaged one counts as empty. `loadJson` has kept a copy of it. */
+export async function loadList<T>(path: string, fallback: T): Promise<T> {
+  try {
+    const list = await loadJson(path, fallback)
+    return Array.isArray(list) ? list : fallback
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error
+    appLogger.warn('A damaged list was left out of a merge:', error)
+    return fallback
+  }
 }
 
 /** Older versions kept some lists beside the settings. The first library that asks for one takes it over. */

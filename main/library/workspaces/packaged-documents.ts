@@ -4,10 +4,11 @@ import { copyFile, readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import { isRecord } from '../../../base/values'
 import type { LibraryFileRecord, OpenRecord } from '../../../bridge/records'
-import { appLogger, inside, loadJson, pathExists, placeFile, updateJson } from '../../host'
+import { inside, pathExists, placeFile, updateJson } from '../../host'
 import { ensureFolderIn, isLibraryList } from '../disk/files'
 import { noteNewDocument } from '../disk/new-documents'
 import { changeTimeOf } from '../records/change-time'
+import { loadList } from '../records/lists'
 
 /** Side files that are merged record by record, each with the field that tells its records apart. */
 const ID_FIELDS = { 'annotations.json': 'id', 'conversations.json': 'chatId' }
@@ -69,18 +70,6 @@ async function takeFile(source: string, target: string) {
 async function mergeSideFile(source: string, target: string, idField: string) {
   const incoming = (await loadList<unknown[]>(source, [])).filter(isRecord)
   await updateJson<unknown[]>(target, [], (known) => mergeByDate(known, incoming, idField), 0, loadList)
-}
-
-/** A damaged file counts as empty, so that the sound one of the two wins. `loadJson` has kept a copy of it. */
-async function loadList<T>(path: string, fallback: T): Promise<T> {
-  try {
-    const list = await loadJson(path, fallback)
-    return Array.isArray(list) ? list : fallback
-  } catch (error) {
-    if (!(error instanceof SyntaxError)) throw error
-    appLogger.warn('A damaged side file was left out of a workspace import:', error)
-    return fallback
-  }
 }
 
 /** Of two records with the same id the newer one wins, and the library's own when neither is newer. */
