@@ -26,6 +26,7 @@ interface FetchOptions {
 
 const SILENCE_TIMEOUT_MS = 30_000
 const PARTIAL_CONTENT = 206
+const WRITE_BUFFER_BYTES = 1024 * 1024 // The default would pause the connection for each chunk's write.
 
 /** Leaves what it has received in the file when it fails. A silent server fails it with a "TimeoutError". */
 export async function fetchInto(url: string, path: string, options: FetchOptions = {}): Promise<void> {
@@ -102,7 +103,7 @@ async function receive(
       yield chunk
     }
   }
-  const file = createWriteStream(path, { flags: offset ? 'a' : 'w' })
+  const file = createWriteStream(path, { flags: offset ? 'a' : 'w', highWaterMark: WRITE_BUFFER_BYTES })
   await pipeline((body ?? Readable.from([])) as Readable, count, file, { signal })
 }
 
