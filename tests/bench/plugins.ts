@@ -14,6 +14,7 @@ import { type FileServer, startFileServer } from '../plugins/file-server'
 import { installProbe, packProbe } from '../plugins/pack-probe'
 import { RunningApp } from '../running-app'
 import { type Figure, median, timed } from './figure'
+import { measureModelDownload } from './plugin-models'
 import { whenReady } from './ready'
 import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
 
@@ -47,7 +48,12 @@ export async function measurePlugins(benchFolder: string): Promise<Figure[]> {
   }
   const setup = { folder, packages, server, entry }
   try {
-    return [await measureStart(setup), ...(await measureRunning(setup)), await measureKills(setup)]
+    return [
+      await measureStart(setup),
+      ...(await measureRunning(setup)),
+      await measureKills(setup),
+      ...(await measureModelDownload(benchFolder)),
+    ]
   } finally {
     server.stop()
   }
