@@ -3,6 +3,7 @@ import { messageOf } from '../../../base/values'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
 import { customEvents, eventBus } from '../../common/events'
 import { host } from '../../common/host'
+import { useStores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
 import type { IpcResult } from '../../common/types'
 import { toast } from '../../kit'
@@ -18,6 +19,7 @@ interface ServiceList {
  * `resetSignal` they are asked for again: Ollama may have been started.
  */
 export function useServices(resetSignal: number) {
+  const { pluginStore } = useStores()
   const [list, setList] = useState<ServiceList>({ services: [], state: 'loading' })
   const [isBusy, setBusy] = useState(false)
 
@@ -39,6 +41,8 @@ export function useServices(resetSignal: number) {
     try {
       await run()
       await load()
+      // Not awaited: the service is saved whatever becomes of this.
+      pluginStore.initPluginsConfig().catch((error) => console.error('The plugins were not reloaded:', error))
       eventBus.emit(customEvents.agentServicesUpdated, {})
       return true
     } catch (error) {

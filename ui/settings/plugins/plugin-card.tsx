@@ -33,7 +33,7 @@ export const PluginCard = observer(function PluginCard({
   const focusCard = () => opener.current?.focus()
   useEffect(() => {
     // A card that comes back while the user types a search must leave the focus in the field.
-    if (isSelected && !(document.activeElement instanceof HTMLInputElement)) opener.current?.focus()
+    if (isSelected && !document.activeElement?.matches('[role="dialog"] input')) opener.current?.focus()
   }, [isSelected])
 
   return (
