@@ -12,7 +12,8 @@ export async function measurePluginScreen(folder: string): Promise<Figure[]> {
   const screen = "exports.default = () => require('react').createElement('h2', { id: 'shown' }, 'Shown')"
   // Real library code, which the browser has to scan as it would a bundled screen.
   const library = readFileSync('node_modules/react-dom/cjs/react-dom-client.production.js', 'utf8')
-  const large = `function unused() {${library}\n}\n${screen}`.padEnd(SCREEN_BYTES)
+  const wholeFunctions = library.slice(0, library.indexOf('\nfunction ', SCREEN_BYTES))
+  const large = `function unused() {${wholeFunctions}\n}\n${screen}`
   const [ours, bare] = [[], []] as [number[], number[]]
   for (let run = 0; run < RUNS; run++) {
     ours.push(await timeOpening(folder, large))
