@@ -15,6 +15,7 @@ import { installProbe, packProbe } from '../plugins/pack-probe'
 import { RunningApp } from '../running-app'
 import { type Figure, median, timed } from './figure'
 import { measureModelDownload } from './plugin-models'
+import { measurePluginScreen } from './plugin-screen'
 import { whenReady } from './ready'
 import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
 
@@ -53,6 +54,7 @@ export async function measurePlugins(benchFolder: string): Promise<Figure[]> {
       ...(await measureRunning(setup)),
       await measureKills(setup),
       ...(await measureModelDownload(benchFolder)),
+      ...(await measurePluginScreen(benchFolder)),
     ]
   } finally {
     server.stop()
