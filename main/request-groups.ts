@@ -1,6 +1,6 @@
 // Everything that the window can ask for, by the area that answers, in the order in which the groups register. A new
 // feature adds its group here; the last one tells the outside that the application runs.
-import { agentRequests } from './agent'
+import { agentRequests, aiServices } from './agent'
 import {
   appInfoRequests,
   dialogRequests,
@@ -22,7 +22,7 @@ export const requestGroups: readonly RequestGroup[] = [
   settingRequests,
   proxyRequests,
   hostedModelRequests,
-  pluginRequests,
+  pluginRequests(aiServices),
   agentRequests,
   ocrRequests,
   libraryRequests,

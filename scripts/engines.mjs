@@ -1,13 +1,12 @@
 // Bundles the folders of `engines/` and packs them as built-in plugins. `docs/engines.md` tells what a folder holds.
-// Tests get one engine unpacked with: node scripts/engines.mjs NAME FOLDER
+// Tests get a single one with: node scripts/engines.mjs bundle|pack SOURCE_FOLDER OUTPUT_FOLDER
 import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import { packPlugin } from './pack-plugin.mjs'
 import { cacheFolder, isProgram, isStamped, root, stamp } from './project.mjs'
 
 const enginesFolder = join(root, 'engines')
-const packagesFolder = join(root, 'resources/AIPlugins')
 
 const VERSION_PREFIX = '3.0.'
 const VERSION_EPOCH_MS = Date.UTC(2026, 0)
@@ -22,14 +21,17 @@ export async function packEngines() {
   const names = readdirSync(enginesFolder).filter(
     (name) => name !== 'common' && existsSync(join(enginesFolder, name, 'manifest.ts')),
   )
-  await Promise.all(names.map(packEngine))
+  await Promise.all(
+    names.map((name) => packEngine(join(enginesFolder, name), join(root, 'resources/AIPlugins'))),
+  )
 }
 
 /** A package whose content is the same keeps its file and version, so users don't install it again. */
-async function packEngine(name) {
+async function packEngine(sourceFolder, packagesFolder) {
+  const name = basename(sourceFolder)
   const folder = join(cacheFolder, `engine-${name}-${process.pid}`)
   try {
-    const manifest = await bundleEngine(name, folder)
+    const manifest = await bundleEngine(sourceFolder, folder)
     const digest = digestOf(folder)
     const earlier = readdirSync(packagesFolder).filter((file) => file.startsWith(`${manifest.pluginId}@`))
     if (earlier.some((file) => isStamped(`engine-${name}`, `${file} ${digest}`))) return
@@ -62,10 +64,10 @@ function digestOf(folder) {
   return hash.digest('hex')
 }
 
-async function bundleEngine(name, folder) {
-  const source = (file) => join(enginesFolder, name, file)
+async function bundleEngine(sourceFolder, folder) {
+  const source = (file) => resolve(sourceFolder, file)
   const write = async (file, content) => writeFileSync(join(folder, file), await content)
-  const children = readdirSync(source('')).filter((file) => file.endsWith('.child.ts'))
+  const children = readdirSync(sourceFolder).filter((file) => file.endsWith('.child.ts'))
   mkdirSync(folder, { recursive: true })
   const [manifest] = await Promise.all([
     evaluateManifest(source('manifest.ts')),
@@ -129,7 +131,7 @@ async function drawIcon(path) {
   return canvas.encode('png')
 }
 
-if (isProgram(import.meta.url)) {
-  const [name, folder] = process.argv.slice(2)
-  await (name ? bundleEngine(name, folder) : packEngines())
+if (process.argv[1] && isProgram(import.meta.url)) {
+  const [step, sourceFolder, outputFolder] = process.argv.slice(2)
+  await { bundle: bundleEngine, pack: packEngine }[step](sourceFolder, outputFolder)
 }

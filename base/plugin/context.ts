@@ -1,4 +1,5 @@
 // What the host hands to a plugin's `getInstance`. Plugin authors read `docs/plugins.md`.
+import type { HostTools } from './host-tools'
 
 /** ffprobe's JSON with `-show_format -show_streams`. It writes most numbers as text. */
 export interface MediaProbe {
@@ -20,7 +21,7 @@ export interface VoiceInfo {
 }
 
 /** The members that the host sets. They replace settings of the same name. */
-export interface PluginHostMembers {
+export interface PluginHostMembers extends HostTools {
   /** The plugin's own folder, which outlasts updates and uninstalls. */
   pluginDataDir: string
   ffmpeg: FfmpegRunner

@@ -1,7 +1,7 @@
 // What the operation `describeEngines` returns, for the screen's `EngineTable`.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { EngineContext } from './context'
+import type { PluginContext } from '../../base/plugin/context'
 import { findProgram, installAdvice, type Program } from './programs'
 import type { Text } from './text'
 
@@ -17,7 +17,7 @@ export interface EngineStatus {
 const VERSION_TIMEOUT_MS = 10_000
 
 /** The version is the first dotted number that the program prints for "--version". */
-export async function describeProgram(context: EngineContext, program: Program): Promise<EngineStatus> {
+export async function describeProgram(context: PluginContext, program: Program): Promise<EngineStatus> {
   const { name, licence } = program
   const path = await findProgram(program)
   if (!path) return { name, licence, advice: installAdvice(program) }
@@ -29,7 +29,7 @@ export async function describeProgram(context: EngineContext, program: Program):
 
 /** For one of the application's npm packages. */
 export async function describeLibrary(
-  context: EngineContext,
+  context: PluginContext,
   name: string,
   library: string,
 ): Promise<EngineStatus> {

@@ -1,17 +1,17 @@
 // The instance that the host gets of every engine.
 import { mapValues } from 'es-toolkit'
-import type { EngineContext } from './context'
+import type { PluginContext } from '../../base/plugin/context'
 import { CancelledError, explainError } from './errors'
 import { cancelAllJobs, cancelJob, removeAbandonedJobs } from './jobs'
 import { inLanguage } from './text'
 
 /** The options come from the window or the agent, so an operation parses them. */
-type Operation = (context: EngineContext, options: unknown) => unknown
+type Operation = (context: PluginContext, options: unknown) => unknown
 
 /** Returns the module's `getInstance`. It adds the cancel operations, and puts failures into the interface language. */
 export const defineEngine =
   <Name extends string>(operations: Record<Name, Operation>) =>
-  async (context: EngineContext) => {
+  async (context: PluginContext) => {
     await explained(context, () => removeAbandonedJobs(context))
     return {
       ...mapValues(
@@ -26,7 +26,7 @@ export const defineEngine =
     }
   }
 
-async function explained(context: EngineContext, work: () => unknown): Promise<unknown> {
+async function explained(context: PluginContext, work: () => unknown): Promise<unknown> {
   try {
     return await work()
   } catch (error) {

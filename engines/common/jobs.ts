@@ -1,12 +1,12 @@
 // The running jobs of a package. They belong to the module, since a change of the settings replaces the instance.
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { PluginContext } from '../../base/plugin/context'
 import { isRecord, textOf } from '../../base/values'
-import type { EngineContext } from './context'
 import { CancelledError } from './errors'
 
 export interface Job {
-  context: EngineContext
+  context: PluginContext
   /** Aborts on a cancel and when the job ends, so that no process or request outlives it. */
   signal: AbortSignal
   /** For unfinished files. It is this job's alone, and is removed at its end. */
@@ -26,7 +26,7 @@ const running = new Set<RunningJob>()
 
 /** `request` is the caller's options: the job can be cancelled by each id that they hold. */
 export async function runJob<T>(
-  context: EngineContext,
+  context: PluginContext,
   request: unknown,
   work: (job: Job) => Promise<T>,
 ): Promise<T> {
@@ -59,7 +59,7 @@ export async function cancelAllJobs(): Promise<void> {
 }
 
 /** A host that was killed has left the folders of its jobs behind. */
-export async function removeAbandonedJobs(context: EngineContext): Promise<void> {
+export async function removeAbandonedJobs(context: PluginContext): Promise<void> {
   const parent = jobsFolder(context)
   await mkdir(parent, { recursive: true })
   const abandoned = (await readdir(parent)).filter((name) => !name.startsWith(RUN_PREFIX))
@@ -67,7 +67,7 @@ export async function removeAbandonedJobs(context: EngineContext): Promise<void>
 }
 
 async function runInOwnFolder<T>(
-  context: EngineContext,
+  context: PluginContext,
   controller: AbortController,
   work: (job: Job) => Promise<T>,
 ): Promise<T> {
@@ -85,7 +85,7 @@ async function runInOwnFolder<T>(
 const idsOf = (request: unknown): string[] =>
   (isRecord(request) ? ID_KEYS.map((key) => request[key]) : [request]).map(textOf).filter(Boolean)
 
-const jobsFolder = ({ pluginDataDir }: EngineContext) => join(pluginDataDir, 'jobs')
+const jobsFolder = ({ pluginDataDir }: PluginContext) => join(pluginDataDir, 'jobs')
 
 /** Retries, because a process that was just killed may still hold or add a file. */
 const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 5 })

@@ -1,4 +1,4 @@
-import type { EngineContext } from '../common/context'
+import type { PluginContext } from '../../base/plugin/context'
 import { defineEngine } from '../common/engine'
 import { describeProgram, type EngineStatus } from '../common/engine-status'
 import { EngineError } from '../common/errors'
@@ -32,7 +32,7 @@ const chooseSpeaker: ChooseSpeaker = async (job, request) => {
   }
 }
 
-async function describeEngines(context: EngineContext): Promise<EngineStatus[]> {
+async function describeEngines(context: PluginContext): Promise<EngineStatus[]> {
   if (process.platform === 'darwin') return [{ name: 'say', version: '', licence: 'macOS' }]
   if (process.platform === 'win32') return [{ name: 'System.Speech', version: '', licence: 'Windows' }]
   return Promise.all([FLITE, ESPEAK].map((program) => describeProgram(context, program)))

@@ -1,4 +1,5 @@
 // Plugins, AI services, and the documents that questions to them rest on.
+import type { AiServices } from '../../base/plugin/host-tools'
 import type { RequestGroup } from '../host'
 import { chatRequests } from './chat'
 import { createPluginContext } from './instances/context'
@@ -29,21 +30,26 @@ export { getPluginManager, getPluginsConfig } from './manager'
 export { runTtsGenerate } from './requests/speech'
 export * from './services'
 
-export const pluginRequests: RequestGroup = (context) => {
-  const { platform, window } = context
-  const manager = createPluginManager((...instance) => createPluginContext(window, ...instance))
-  return {
-    ...managementRequests(manager, platform, window),
-    ...instanceRequests,
-    ...apiServerRequests(context),
-    ...screenRequests(context),
-    ...chatRequests(window),
-    ...translationRequests(context),
-    ...pdfParseRequests(context),
-    ...speechRequests(context),
-    ...speechModelRequests(context),
-    ...mediaDownloadRequests,
-    ...retrievalRequests,
-    ...presetRequests,
+/** `aiServices` is handed in because the agent's area, which has them, builds on this one. */
+export const pluginRequests =
+  (aiServices: AiServices): RequestGroup =>
+  (context) => {
+    const { platform, window } = context
+    const manager = createPluginManager((...instance) =>
+      createPluginContext({ window, aiServices }, ...instance),
+    )
+    return {
+      ...managementRequests(manager, platform, window),
+      ...instanceRequests,
+      ...apiServerRequests(context),
+      ...screenRequests(context),
+      ...chatRequests(window),
+      ...translationRequests(context),
+      ...pdfParseRequests(context),
+      ...speechRequests(context),
+      ...speechModelRequests(context),
+      ...mediaDownloadRequests,
+      ...retrievalRequests,
+      ...presetRequests,
+    }
   }
-}

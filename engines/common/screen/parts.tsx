@@ -32,9 +32,27 @@ export const Note = ({ tone = 'plain', children }: { tone?: keyof typeof TONES; 
   </p>
 )
 
-export const Field = ({ label, children }: { label: string; children: ReactNode }) => (
+/** `share` is its part of a `Row`'s width. */
+export const Field = ({
+  label,
+  share = 1,
+  children,
+}: {
+  label: string
+  share?: number
+  children: ReactNode
+}) => (
   // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
-  <label style={{ display: 'grid', flex: 1, minWidth: 0, maxWidth: 'none' }}>
+  <label
+    style={{
+      display: 'grid',
+      gridTemplateColumns: 'minmax(0, 1fr)',
+      flex: share,
+      minWidth: 0,
+      maxWidth: 'none',
+      margin: 0,
+    }}
+  >
     {label}
     {children}
   </label>

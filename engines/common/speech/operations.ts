@@ -4,12 +4,12 @@ import { rm } from 'node:fs/promises'
 import { extname, join, resolve } from 'node:path'
 import { clamp, sumBy } from 'es-toolkit'
 import { z } from 'zod'
-import type { EngineContext } from '../context'
+import type { PluginContext } from '../../../base/plugin/context'
+import { type AudioFormat, AudioJoiner, isAudioFormat } from '../audio/audio-joiner'
 import { EngineError } from '../errors'
 import { type Job, runJob } from '../jobs'
 import { optional, optionalCallback, optionalNumber, optionalText } from '../options'
 import { defaultOutputPath, isFile, placeOutput, removeOlderThan } from '../output-files'
-import { type AudioFormat, AudioJoiner, isAudioFormat } from './audio-joiner'
 import { hasSpeech } from './text-pieces'
 
 const MIN_SPEED = 0.5
@@ -50,7 +50,7 @@ export interface Utterance {
 export type ChooseSpeaker = (job: Job, request: SpeechRequest) => Promise<Speaker>
 
 export const speechOperations = (chooseSpeaker: ChooseSpeaker) => ({
-  synthesize: (context: EngineContext, options: unknown) =>
+  synthesize: (context: PluginContext, options: unknown) =>
     runJob(context, options, async (job) => {
       const request = requestSchema.parse(options)
       const format = formatOf(request)
@@ -59,7 +59,7 @@ export const speechOperations = (chooseSpeaker: ChooseSpeaker) => ({
       return placeOutput(job, audio, resolve(target))
     }),
 
-  getPreviewAudio: (context: EngineContext, options: unknown) =>
+  getPreviewAudio: (context: PluginContext, options: unknown) =>
     runJob(context, options, async (job) => {
       const { text = PREVIEW_TEXT, sampleRate, ...request } = requestSchema.parse(options)
       const speaker = await chooseSpeaker(job, request)

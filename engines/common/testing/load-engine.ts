@@ -5,6 +5,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { once } from 'es-toolkit'
+import type { PluginContext } from '../../../base/plugin/context'
 import { aiServices } from '../../../main/agent'
 import {
   ffmpeg,
@@ -16,7 +17,6 @@ import {
   userDataFolder,
 } from '../../../main/host'
 import { recognizeImage } from '../../../main/ocr'
-import type { EngineContext } from '../context'
 
 export interface TestEngine {
   call<T = unknown>(operation: string, ...args: unknown[]): Promise<T>
@@ -33,10 +33,10 @@ export const scratchFolder = () => mkdtempSync(join(userDataFolder(), 'scratch-'
 export function engineLoader(name: string) {
   const load = once(async () => {
     const folder = scratchFolder()
-    await promisify(execFile)(process.execPath, ['scripts/engines.mjs', name, folder])
+    await promisify(execFile)(process.execPath, ['scripts/engines.mjs', 'bundle', `engines/${name}`, folder])
     return createRequire(import.meta.url)(join(folder, 'index.js'))
   })
-  return async (settings: Partial<EngineContext> = {}): Promise<TestEngine> => {
+  return async (settings: Partial<PluginContext> = {}): Promise<TestEngine> => {
     const engine = { events: [], processIds: [], dataFolder: scratchFolder() }
     const instance = await (await load()).getInstance({ ...testContext(engine), ...settings })
     return { ...engine, call: async (operation, ...args) => instance[operation](...args) }

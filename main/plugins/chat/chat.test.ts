@@ -4,6 +4,7 @@ import type { PluginChatRequest } from '../../../bridge/plugins'
 import type { OpenRecord, PushMessage } from '../../../bridge/records'
 import { installProbe } from '../../../tests/plugins/pack-probe'
 import { startChatService } from '../../../tests/stand-ins/start-chat-service'
+import { aiServices } from '../../agent'
 import {
   getWorkspaceLibraryPath,
   resolveUserDataPath,
@@ -35,7 +36,7 @@ installProbe(userData)
 installProbe(userData, { pluginId: 'SivuScripted' }, { 'index.js': SCRIPTED_PLUGIN })
 
 const window = new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } })
-createPluginManager((...instance) => createPluginContext(window, ...instance))
+createPluginManager((...instance) => createPluginContext({ window, aiServices }, ...instance))
 const requests = chatRequests(window)
 const service = await startChatService()
 await createService({

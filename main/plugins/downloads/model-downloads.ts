@@ -30,8 +30,13 @@ export class ModelDownloads {
   }
 
   /** Returns the model's path once it is complete, and throws when the download fails or is cancelled. */
-  async download(entry: ModelEntry): Promise<string> {
-    const outcome = await (await this.#findOrStart(entry)).outcome
+  async download(entry: ModelEntry, signal?: AbortSignal): Promise<string> {
+    const download = await this.#findOrStart(entry)
+    const cancel = () => void this.manager.cancelDownload(download.taskId)
+    if (signal?.aborted) cancel()
+    signal?.addEventListener('abort', cancel)
+    const outcome = await download.outcome
+    signal?.removeEventListener('abort', cancel)
     if ('error' in outcome) throw new Error(outcome.error)
     return outcome.filePath
   }
@@ -101,4 +106,5 @@ export class ModelDownloads {
 export const modelDownloads = new ModelDownloads(downloadManager)
 
 /** The window gets the same pushes as for a download that it has started itself. */
-export const downloadModel = (entry: ModelEntry): Promise<string> => modelDownloads.download(entry)
+export const downloadModel = (entry: ModelEntry, signal?: AbortSignal): Promise<string> =>
+  modelDownloads.download(entry, signal)

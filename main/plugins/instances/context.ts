@@ -1,16 +1,28 @@
 import type { PluginContext } from '../../../base/plugin/context'
+import type { AiServices } from '../../../base/plugin/host-tools'
 import type { InstalledPlugin } from '../../../bridge/plugins'
 import type { OpenRecord } from '../../../bridge/records'
-import { ffmpeg, ffmpegPath, ffprobePath, getSystemProxyConfig, sevenZipPath } from '../../host'
+import {
+  ffmpeg,
+  ffmpegPath,
+  ffprobePath,
+  getSystemProxyConfig,
+  readSetting,
+  resolveLibrary,
+  runProcess,
+  sevenZipPath,
+  startProcess,
+} from '../../host'
+import { recognizeImage } from '../../ocr'
 import type { AppWindow } from '../../platform'
-import { getWhisperModelPath } from '../downloads'
+import { downloadModel, getWhisperModelPath } from '../downloads'
 import { createEventEmitter } from './events'
 import { secretsOf } from './secrets'
 import { getVoiceInfoByValue } from './voices'
 
 /** What a plugin's `getInstance` gets. The host's members come last, so that no setting replaces them. */
 export const createPluginContext = (
-  window: AppWindow,
+  { window, aiServices }: { window: AppWindow; aiServices: AiServices },
   plugin: InstalledPlugin,
   configuration: OpenRecord,
   pluginDataDir: string,
@@ -25,4 +37,11 @@ export const createPluginContext = (
   getSystemProxyConfig,
   getVoiceInfoByValue: (value) => getVoiceInfoByValue(plugin, value),
   getWhisperModelPath,
+  downloadModel,
+  resolveLibrary,
+  getLanguage: () => readSetting('language') || 'en',
+  recognizeImage,
+  aiServices,
+  startProcess,
+  runProcess,
 })

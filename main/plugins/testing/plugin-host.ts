@@ -1,8 +1,10 @@
 // For tests: the plugin requests of a host that has just started, on a desktop that shows nothing.
+
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import type { RequestAnswer, RequestName, SentArgs } from '../../../bridge/requests'
+import { aiServices } from '../../agent'
 import { appLogger, getAppPaths, type Handler, resolveUserDataPath } from '../../host'
 import { FakePlatform } from '../../host/testing/fake-platform'
 import { pluginRequests } from '..'
@@ -18,7 +20,7 @@ export async function startPluginHost(builtinPlugins = newFolder()) {
   vi.stubEnv('SIVU_BUILTIN_PLUGINS', builtinPlugins)
   const platform = new FakePlatform()
   const window = await platform.windows.open({ page: '', title: '', size: { width: 1, height: 1 } })
-  const handlers = pluginRequests({ platform, window })
+  const handlers = pluginRequests(aiServices)({ platform, window })
   const manager = PluginManager.getInstance()
   onTestFinished(() => manager.dispose())
   await manager.getPluginsConfig()

@@ -3,6 +3,7 @@ import { beforeAll, beforeEach } from 'vitest'
 import type { PluginInstance } from '../../../../base/plugin/instance'
 import type { PushMessage } from '../../../../bridge/records'
 import { installProbe } from '../../../../tests/plugins/pack-probe'
+import { aiServices } from '../../../agent'
 import { userDataFolder } from '../../../host'
 import { RequestTable } from '../../../host/requests'
 import { FakePlatform, FakeWindow } from '../../../host/testing/fake-platform'
@@ -19,7 +20,7 @@ export function scriptedPlugin(pluginId: string) {
   const window = new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } })
   const table = new RequestTable()
 
-  beforeAll(() => table.add(pluginRequests({ platform: new FakePlatform(), window })))
+  beforeAll(() => table.add(pluginRequests(aiServices)({ platform: new FakePlatform(), window })))
   beforeEach(() => {
     window.pushes.length = 0
     for (const name of Object.keys(operations)) Reflect.deleteProperty(operations, name)

@@ -1,12 +1,15 @@
 // Joins the spoken pieces of a text into one file, without holding more than one of them in memory.
-import { appendFile } from 'node:fs/promises'
+import { appendFile, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { minBy } from 'es-toolkit'
 import type { Job } from '../jobs'
 import { runProgram } from '../programs'
+import { probeAudio } from './probe'
+import { readPlainWav } from './wav'
 
 /** Vorbis, because Opus has no other sample rate than 48 kHz. */
 const CODECS = { wav: 'pcm_s16le', mp3: 'libmp3lame', webm: 'libvorbis' }
+const FALLBACK_RATE_HZ = 24000
 const MP3_RATES_HZ = [8000, 11025, 12000, 16000, 22050, 24000, 32000, 44100, 48000]
 
 /** Too short to be heard; it brings both sides of a joint to zero, so that it can't click. */
@@ -28,8 +31,14 @@ export class AudioJoiner {
   }
 
   async add(path: string) {
-    this.sampleRate ??= Number((await this.job.context.ffmpeg.probe(path)).streams[0]?.sample_rate)
-    const { stdout: samples } = await this.#ffmpeg(['-i', path, ...this.#rawFormat(), '-'])
+    // Starting ffmpeg takes longer than speaking a sentence, so a piece that is in the right form does without it.
+    const plain = readPlainWav(await readFile(path))
+    this.sampleRate ??=
+      plain?.sampleRate ?? (await probeAudio(this.job, path))?.sampleRate ?? FALLBACK_RATE_HZ
+    const samples =
+      plain?.sampleRate === this.sampleRate
+        ? plain.samples
+        : (await this.#ffmpeg(['-i', path, ...this.#rawFormat(), '-'])).stdout
     fadeEdges(samples, Math.round(this.sampleRate * FADE_SECONDS))
     await appendFile(this.#samplesPath, samples)
   }

@@ -1,0 +1,110 @@
+// Speech models that run at one of the user's AI services. The screen's `ServiceModelList` stores them.
+import { z } from 'zod'
+import { shorten } from '../../base/cut-text'
+import type { PluginContext } from '../../base/plugin/context'
+import type { ServiceRequestInit } from '../../base/plugin/host-tools'
+import { isRecord, messageOf, textOf } from '../../base/values'
+import { EngineError } from './errors'
+import type { Job } from './jobs'
+import { optionalText } from './options'
+
+const MAX_REASON_CHARS = 300
+
+const entrySchema = z.object({
+  serviceId: z.string().min(1),
+  modelId: z.string().min(1),
+  voice: optionalText,
+})
+
+export type ServiceModelEntry = z.infer<typeof entrySchema>
+
+export interface ServiceModel extends ServiceModelEntry {
+  id: string
+  name: string
+  serviceName: string
+  /** "not-downloaded" is how callers are told that its service is gone or has no key. */
+  status: 'downloaded' | 'not-downloaded'
+}
+
+export const listServices = (context: PluginContext) => context.aiServices.list()
+
+export async function listServiceModels(context: PluginContext): Promise<ServiceModel[]> {
+  const stored = Array.isArray(context.serviceModels) ? context.serviceModels : []
+  const entries = stored.flatMap((entry) => entrySchema.safeParse(entry).data ?? [])
+  const services = entries.length ? await listServices(context) : []
+  return entries.map((entry) => {
+    const service = services.find(({ id }) => id === entry.serviceId)
+    const serviceName = service?.name ?? entry.serviceId
+    return {
+      ...entry,
+      id: `service:${entry.serviceId}:${entry.modelId}`,
+      name: `${entry.modelId} (${serviceName})`,
+      serviceName,
+      status: service ? 'downloaded' : 'not-downloaded',
+    }
+  })
+}
+
+/** Returns the response whatever its status. */
+export async function postToService(
+  { context, signal }: Job,
+  model: ServiceModel,
+  path: `/${string}`,
+  init: Pick<ServiceRequestInit, 'headers' | 'body'>,
+): Promise<Response> {
+  if (model.status !== 'downloaded') throw new EngineError(texts.notSetUp(model.serviceName))
+  try {
+    return await context.aiServices.fetch(model.serviceId, path, { ...init, method: 'POST', signal })
+  } catch (error) {
+    throw new EngineError(texts.unreachable(model.serviceName, messageOf(error)), { cause: error })
+  }
+}
+
+/** For a reply that isn't what was asked for, also one with status 200. It quotes the service's own words. */
+export function serviceFailure({ serviceName }: ServiceModel, status: number, body: string): EngineError {
+  const words = shorten(errorWordsOf(body).replace(/\s+/g, ' ').trim(), MAX_REASON_CHARS)
+  const reason = [status >= 300 && status, words].filter(Boolean).join(': ') || String(status)
+  return new EngineError((status === 401 ? texts.keyRefused : texts.failed)(serviceName, reason))
+}
+
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function errorWordsOf(body: string): string {
+  const reply = parseJson(body)
+  if (!isRecord(reply)) return body.replace(/<[^<>]*>|[\p{Cc}\uFFFD]/gu, ' ')
+  const { error, message, detail } = reply
+  return textOf(isRecord(error) ? error.message : error) || textOf(message) || textOf(detail) || body
+}
+
+const texts = {
+  notSetUp: (service: string) => ({
+    en: `The service "${service}" isn't set up; enter its address and key in the settings.`,
+    zh: `服务“${service}”尚未配置，请在设置中填写它的地址和密钥。`,
+    zh_tw: `服務「${service}」尚未設定，請在設定中填寫它的位址和金鑰。`,
+    ja: `サービス「${service}」は未設定です。設定でアドレスとキーを入力してください。`,
+  }),
+  unreachable: (service: string, reason: string) => ({
+    en: `"${service}" can't be reached (${reason}); check its address and your connection.`,
+    zh: `无法连接“${service}”（${reason}），请检查它的地址和网络连接。`,
+    zh_tw: `無法連線到「${service}」（${reason}），請檢查它的位址和網路連線。`,
+    ja: `「${service}」に接続できません（${reason}）。アドレスとネットワーク接続を確認してください。`,
+  }),
+  keyRefused: (service: string, reason: string) => ({
+    en: `"${service}" refused the key (${reason}); check it in the settings.`,
+    zh: `“${service}”拒绝了密钥（${reason}），请在设置中检查密钥。`,
+    zh_tw: `「${service}」拒絕了金鑰（${reason}），請在設定中檢查金鑰。`,
+    ja: `「${service}」がキーを拒否しました（${reason}）。設定でキーを確認してください。`,
+  }),
+  failed: (service: string, reason: string) => ({
+    en: `"${service}" gave no usable reply (${reason}); check the model's name or try again later.`,
+    zh: `“${service}”没有返回可用的结果（${reason}），请检查模型名称或稍后重试。`,
+    zh_tw: `「${service}」沒有傳回可用的結果（${reason}），請檢查模型名稱或稍後再試。`,
+    ja: `「${service}」から有効な応答がありません（${reason}）。モデル名を確認するか、しばらくしてからお試しください。`,
+  }),
+}

@@ -1,0 +1,21 @@
+// What the engine and its screen both know about models.
+
+export const DEFAULT_MODEL_BASE_URL = 'https://huggingface.co/ggerganov/whisper.cpp/resolve/main'
+
+export interface ListedModel {
+  id: string
+  name: string
+  engine: 'whisper.cpp' | 'pocketsphinx' | 'service'
+  status: 'downloaded' | 'not-downloaded'
+  /** In bytes; 0 for a model that isn't a file of ours. */
+  size: number
+  supportLangs: string
+  /** Empty for a model that can't be downloaded. */
+  downloadLink: string
+}
+
+export interface ModelList {
+  models: ListedModel[]
+  /** Where the Whisper models lie. */
+  folder: string
+}

@@ -1,0 +1,47 @@
+import { z } from 'zod'
+import { wavHeader } from '../../common/audio/wav'
+import type { Job } from '../../common/jobs'
+import { parseJson, postToService, type ServiceModel, serviceFailure } from '../../common/service-models'
+import { BYTES_PER_MS, type Recognizer, SAMPLE_RATE_HZ, SHORT_PIECE_MS } from './recognizer'
+
+/** 19 MB as WAV; services take 25 MB. */
+const LONG_PIECE_MS = 600_000
+
+const replySchema = z.union([
+  z.object({ segments: z.array(z.object({ start: z.number(), end: z.number(), text: z.string() })).min(1) }),
+  z.object({ text: z.string() }),
+])
+
+/** Starts with short pieces, whose bounds can serve as times, and sends long ones once the service has given times. */
+export function serviceRecognizer(job: Job, model: ServiceModel, language?: string): Recognizer {
+  let format = 'verbose_json'
+
+  function send(samples: Buffer<ArrayBuffer>) {
+    const body = new FormData()
+    body.set('model', model.modelId)
+    body.set('response_format', format)
+    if (language) body.set('language', language)
+    const wav = new Blob([wavHeader(SAMPLE_RATE_HZ, samples.length), samples], { type: 'audio/wav' })
+    body.set('file', wav, 'audio.wav')
+    return postToService(job, model, '/audio/transcriptions', { body })
+  }
+
+  return {
+    unit: 'phrase',
+    maxPieceMs: SHORT_PIECE_MS,
+    async recognize(samples) {
+      let response = await send(samples)
+      const mayRefuseFormat = format !== 'json' && this.maxPieceMs === SHORT_PIECE_MS
+      if (response.status === 400 && mayRefuseFormat) {
+        format = 'json'
+        response = await send(samples)
+      }
+      const body = await response.text()
+      const reply = response.ok && replySchema.safeParse(parseJson(body)).data
+      if (!reply) throw serviceFailure(model, response.status, body)
+      if ('text' in reply) return [{ from: 0, to: samples.length / BYTES_PER_MS, text: reply.text }]
+      this.maxPieceMs = LONG_PIECE_MS
+      return reply.segments.map(({ start, end, text }) => ({ from: start * 1000, to: end * 1000, text }))
+    },
+  }
+}

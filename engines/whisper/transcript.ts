@@ -1,0 +1,99 @@
+// The operation `transcript`: one loop over the pieces of a recording, whichever engine recognises them.
+import { join, parse, resolve } from 'node:path'
+import { z } from 'zod'
+import type { PluginContext } from '../../base/plugin/context'
+import { type Job, runJob } from '../common/jobs'
+import { optional, optionalText } from '../common/options'
+import { defaultOutputPath, plainName, writeOutput } from '../common/output-files'
+import { startRecognizer } from './models'
+import type { TimedText } from './recognizers/recognizer'
+import { isSilent, measureRecording, readPieces } from './recording'
+import { cutIntoSegments, placeInPiece } from './segments'
+
+const requestSchema = z.object({
+  inputFile: z.string().min(1),
+  outputDir: optionalText,
+  outputFileName: optionalText,
+  outputFormats: optional(z.array(z.string())),
+  uuid: optionalText,
+  modelId: optionalText,
+  modelValue: optionalText,
+  /** Engines know a language without its region, and undefined asks them to detect it. */
+  language: optionalText.transform((code) =>
+    code === 'auto' ? undefined : code?.toLowerCase().split(/[-_]/)[0],
+  ),
+  maxLength: optional(z.coerce.number().min(0).transform(Math.ceil)),
+})
+
+type Request = z.infer<typeof requestSchema>
+
+export interface Segment {
+  /** As HH:MM:SS,mmm. */
+  timestamps: { from: string; to: string }
+  text: string
+}
+
+export interface Transcript {
+  transcription: Segment[]
+  generatedFiles: string[]
+}
+
+export const transcript = (context: PluginContext, options: unknown): Promise<Transcript> =>
+  runJob(context, options, async (job) => {
+    const request = requestSchema.parse(options)
+    const { transcription, units } = await recognizeRecording(job, request)
+    const generatedFiles = await writeFiles(job, request, transcription, units)
+    context.eventEmitter('transcriptProgress', { uuid: request.uuid, progress: 100 })
+    return { transcription, generatedFiles }
+  })
+
+async function recognizeRecording(job: Job, request: Request) {
+  const { uuid, modelId = request.modelValue, language, maxLength = 0 } = request
+  const { eventEmitter } = job.context
+  const path = resolve(request.inputFile)
+  const totalMs = await measureRecording(job, path)
+  const recognizer = await startRecognizer(job, modelId, language)
+  const transcription: Segment[] = []
+  const units: Segment[] = []
+  eventEmitter('transcriptProgress', { uuid, progress: 0 })
+  for await (const piece of readPieces(job, path, () => recognizer.maxPieceMs)) {
+    const heard = isSilent(piece) ? [] : await recognizer.recognize(piece.samples)
+    job.signal.throwIfAborted()
+    const placed = placeInPiece(heard, piece.fromMs, piece.toMs)
+    units.push(...placed.map(toSegment))
+    for (const segment of cutIntoSegments(placed, recognizer.unit, maxLength).map(toSegment)) {
+      transcription.push(segment)
+      eventEmitter('segment', { uuid, segment })
+    }
+    const progress = Math.min(99, Math.floor((piece.toMs / totalMs) * 100) || 0)
+    eventEmitter('transcriptProgress', { uuid, progress })
+  }
+  return { transcription, units }
+}
+
+async function writeFiles(job: Job, request: Request, transcription: Segment[], units: Segment[]) {
+  const folder = resolve(request.outputDir ?? (await defaultOutputPath(job)))
+  const name = plainName(request.outputFileName ?? parse(request.inputFile).name, 'transcript')
+  const contents = {
+    '.json': JSON.stringify({ transcription }, null, 2),
+    ...(request.outputFormats?.includes('txt') && {
+      '.txt': transcription.map(({ text }) => `${text}\n`).join(''),
+    }),
+    '.raw.json': JSON.stringify({ transcription: units }),
+  }
+  const paths: string[] = []
+  for (const [ending, content] of Object.entries(contents)) {
+    paths.push(await writeOutput(job, join(folder, name + ending), content))
+  }
+  return paths
+}
+
+const toSegment = ({ from, to, text }: TimedText): Segment => ({
+  timestamps: { from: timestamp(from), to: timestamp(to) },
+  text,
+})
+
+function timestamp(ms: number): string {
+  const hours = String(Math.floor(ms / 3_600_000)).padStart(2, '0')
+  return hours + new Date(ms).toISOString().slice(13, 23).replace('.', ',')
+}

@@ -1,0 +1,228 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { ffmpeg } from '../../main/host'
+import { ownUserData } from '../../main/host/testing/own-user-data'
+import { engineLoader, scratchFolder, type TestEngine } from '../common/testing/load-engine'
+import { startTestService, TEST_KEY } from '../common/testing/test-service'
+import type { ModelList } from './model-list'
+import { writeScriptedModel } from './testing/scripted-model'
+import {
+  buzz,
+  readingClips,
+  secondsOf,
+  silence,
+  wordErrorRate,
+  writeRecording,
+} from './testing/speech-samples'
+import type { Transcript } from './transcript'
+
+ownUserData()
+const service = await startTestService()
+beforeEach(() => service.clearLog())
+
+const loadEngine = engineLoader('whisper')
+const modelFolder = scratchFolder()
+writeScriptedModel(join(modelFolder, 'ggml-scripted.bin'), [
+  [0, 4, [' The', ' whale', ' answers', '.']],
+  [4, 9, ['鲸', '鱼', '。']],
+])
+const withWhisper = { getWhisperModelPath: () => modelFolder }
+const withService = (modelId: string) => ({ serviceModels: [{ serviceId: 'test', modelId }] })
+
+const recording = (...parts: Buffer[]) => writeRecording(join(scratchFolder(), 'talk.wav'), parts)
+const transcribe = (engine: TestEngine, options: object) => engine.call<Transcript>('transcript', options)
+const linesOf = ({ transcription }: Pick<Transcript, 'transcription'>) =>
+  transcription.map(({ timestamps: { from, to }, text }) => [secondsOf(from), secondsOf(to), text] as const)
+
+describe('PocketSphinx', () => {
+  test('transcribes real speech in a video, live and at its times, with nothing chosen', async () => {
+    const { clips, text } = readingClips()
+    const inputFile = join(scratchFolder(), 'talk.mkv')
+    const late = ['-itsoffset', '20', '-i', recording(...clips)]
+    await ffmpeg.run(['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=45', ...late, '-c:a', 'flac', inputFile])
+    const engine = await loadEngine()
+    const result = await transcribe(engine, { inputFile, uuid: 'job', maxLength: 40, modelId: null })
+
+    const lines = linesOf(result)
+    expect(wordErrorRate(text, lines.map((line) => line[2]).join(' '))).toBeLessThan(0.35)
+    expect(Math.max(...lines.map((line) => line[2].length))).toBeLessThanOrEqual(40)
+    expect(lines[0]?.[0]).toBeCloseTo(20.2, 0)
+    expect(lines.at(-1)?.[1]).toBeCloseTo(44.5, 0)
+    const live = engine.events.filter(({ type }) => type === 'segment').map(({ data }) => data)
+    expect(live).toEqual(result.transcription.map((segment) => ({ uuid: 'job', segment })))
+    const { transcription: words } = JSON.parse(readFileSync(String(result.generatedFiles[1]), 'utf8'))
+    expect(
+      linesOf({ transcription: words })
+        .map((word) => word[2])
+        .join('\n'),
+    ).toMatch(/^([a-z'.-]+\n){60,}\w+$/)
+  }, 180_000)
+
+  test('refuses another language', async () => {
+    const options = { inputFile: recording(buzz(1)), modelId: 'pocketsphinx-en', language: 'zh' }
+    await expect(transcribe(await loadEngine(), options)).rejects.toThrow(/only English/)
+  })
+})
+
+describe('whisper.cpp', () => {
+  test('cuts at the quietest place, skips silence and adds the offsets', async () => {
+    const engine = await loadEngine(withWhisper)
+    const outputDir = join(scratchFolder(), 'new')
+    const inputFile = recording(buzz(25.9), silence(30.1), buzz(6))
+    const result = await transcribe(engine, {
+      inputFile,
+      outputDir,
+      outputFileName: '../a/b',
+      outputFormats: ['txt'],
+    })
+    expect(linesOf(result)).toEqual([
+      [0, 4, 'The whale answers.'],
+      [4, 9, '鲸鱼。'],
+      [55.9, 59.9, 'The whale answers.'],
+      [59.9, 62, '鲸鱼。'],
+    ])
+    expect(readdirSync(outputDir).sort()).toEqual(['a b.json', 'a b.raw.json', 'a b.txt'])
+    expect(readFileSync(join(outputDir, 'a b.txt'), 'utf8')).toBe('The whale answers.\n鲸鱼。\n'.repeat(2))
+  })
+
+  test('silence alone has no text', async () => {
+    const result = await transcribe(await loadEngine(withWhisper), { inputFile: recording(silence(70)) })
+    expect(result.transcription).toEqual([])
+  })
+
+  test.each([
+    ['other bytes', (path: string) => writeFileSync(path, '<html>Not found</html>')],
+    ['half of its bytes', (path: string) => truncateSync(path, 4_000_000)],
+  ])('a model of %s is called damaged, in the interface language', async (_, damage) => {
+    const engine = await loadEngine({ getLanguage: () => 'ja' })
+    const path = join(engine.dataFolder, 'models/ggml-base.bin')
+    writeScriptedModel(path, [])
+    damage(path)
+    await expect(transcribe(engine, { inputFile: recording(buzz(1)) })).rejects.toThrow(
+      /ggml-base.bin が壊れています/,
+    )
+  })
+
+  test.each([
+    ['a cancel', (engine: TestEngine) => engine.call('cancelProcess', { processId: 'job' }), /^Cancelled$/],
+    [
+      'a killed child',
+      ({ processIds }: TestEngine) => process.kill(Number(processIds[0]), 'SIGKILL'),
+      /SIGKILL/,
+    ],
+  ])('%s ends all processes and keeps the earlier result; the next job works', async (_, stop, message) => {
+    const engine = await loadEngine(withWhisper)
+    const outputDir = scratchFolder()
+    writeFileSync(join(outputDir, 'talk.json'), 'earlier')
+    const job = transcribe(engine, { inputFile: recording(buzz(1800)), outputDir, uuid: 'job' })
+    const failed = expect(job).rejects.toThrow(message)
+    await expect.poll(() => engine.events.some(({ type }) => type === 'segment')).toBe(true)
+    await stop(engine)
+    await failed
+    for (const pid of engine.processIds) await expect.poll(() => () => process.kill(pid, 0)).toSatisfy(throws)
+    expect(readdirSync(outputDir)).toEqual(['talk.json'])
+    expect(readFileSync(join(outputDir, 'talk.json'), 'utf8')).toBe('earlier')
+    expect((await transcribe(engine, { inputFile: recording(buzz(10)) })).transcription).toHaveLength(2)
+  })
+})
+
+function throws(action: () => unknown): boolean {
+  try {
+    action()
+    return false
+  } catch {
+    return true
+  }
+}
+
+describe('a service', () => {
+  test('that gives times gets pieces of up to ten minutes', async () => {
+    const engine = await loadEngine(withService('timed'))
+    const options = { inputFile: recording(buzz(700)), modelId: 'service:test:timed', language: 'zh-CN' }
+    const lines = linesOf(await transcribe(engine, options))
+    const log = await service.log()
+    expect(log.map(({ body }) => body?.file)).toMatchObject([
+      { seconds: 29.9 },
+      { seconds: 599.9 },
+      { seconds: 70.2 },
+    ])
+    expect(log[0]).toMatchObject({
+      auth: `Bearer ${TEST_KEY}`,
+      body: { language: 'zh', response_format: 'verbose_json' },
+    })
+    expect(lines.at(-1)).toEqual([694.8, 698.8, 'Second 65.'])
+  })
+
+  test.each([
+    ['text-only', ['verbose_json', 'verbose_json']],
+    ['no-verbose', ['verbose_json', 'json', 'json']],
+  ])('like "%s" gets short pieces, whose bounds are the times', async (model, formats) => {
+    const result = await transcribe(await loadEngine(withService(model)), {
+      inputFile: recording(buzz(40)),
+      language: 'auto',
+    })
+    expect(linesOf(result)).toEqual([
+      [0, 29.9, 'This piece has 30 seconds.'],
+      [29.9, 40, 'This piece has 10 seconds.'],
+    ])
+    const bodies = (await service.log()).map(({ body }) => body)
+    expect(bodies.map((body) => body?.response_format)).toEqual(formats)
+    expect(bodies[0]).not.toHaveProperty('language')
+  })
+
+  test.each([
+    ['e401', '"Test" refused the key (401: Incorrect API key provided: ***)'],
+    ['ok-error', '(quota used up)'],
+  ])('that fails like "%s" is quoted', async (model, words) => {
+    const job = transcribe(await loadEngine(withService(model)), { inputFile: recording(buzz(1)) })
+    await expect(job).rejects.toThrow(words)
+  })
+
+  test('has its request closed by a cancel', async () => {
+    const engine = await loadEngine(withService('slow'))
+    const failed = expect(transcribe(engine, { inputFile: recording(buzz(1)), uuid: 'job' })).rejects.toThrow(
+      'Cancelled',
+    )
+    await expect.poll(service.log).toHaveLength(1)
+    expect(await engine.call('cancelRequest', 'job')).toBe(true)
+    await failed
+    await expect.poll(service.log).toMatchObject([{ end: 'closed by client or cut' }])
+  })
+})
+
+test('the list holds the offered models, those in the folder, PocketSphinx and those of services', async () => {
+  const serviceModels = [{ serviceId: 'test', modelId: 'a:b' }, { serviceId: 'gone', modelId: 'c' }, 'junk']
+  const engine = await loadEngine({ ...withWhisper, serviceModels, modelBaseUrl: 'http://127.0.0.1/m/' })
+  writeFileSync(join(modelFolder, 'ggml-small.bin.downloading'), '')
+  const { models } = await engine.call<ModelList>('checkModelExists')
+  expect(models.map(({ id, status }) => `${id} ${status}`)).toEqual([
+    'ggml-base.bin not-downloaded',
+    'ggml-small.bin not-downloaded',
+    'ggml-large-v3-turbo-q5_0.bin not-downloaded',
+    'ggml-scripted.bin downloaded',
+    'pocketsphinx-en downloaded',
+    'service:test:a:b downloaded',
+    'service:gone:c not-downloaded',
+  ])
+  expect(models[0]?.downloadLink).toBe('http://127.0.0.1/m/ggml-base.bin')
+})
+
+test.each([
+  [{ modelId: 'ggml-base.bin' }, /Whisper base isn't downloaded/],
+  [{ modelId: '../ggml-x.bin' }, /no recognition model/],
+  [{ inputFile: import.meta.filename }, /holds no sound/],
+  [{ inputFile: '/nowhere.wav' }, /nowhere.wav doesn't exist/],
+  [{ inputFile: null }, /invalid options \(inputFile\)/],
+])('%o fails', async (options, message) => {
+  await expect(transcribe(await loadEngine(), { inputFile: recording(buzz(1)), ...options })).rejects.toThrow(
+    message,
+  )
+})
+
+test('what a killed host left of its jobs is removed', async () => {
+  const pluginDataDir = scratchFolder()
+  mkdirSync(join(pluginDataDir, 'jobs/1-abc'), { recursive: true })
+  await loadEngine({ pluginDataDir })
+  expect(existsSync(join(pluginDataDir, 'jobs/1-abc'))).toBe(false)
+})

@@ -1,0 +1,68 @@
+// The audio paths of the service stand-in. With the model "slow" neither ever answers.
+//
+// Speech is made by Flite, whatever the voice. Transcriptions tell how long the upload is, and the model says how:
+//   timed        a segment "Second N." of 4 s for every 5 s
+//   text-only    only `text`, in every format
+//   no-verbose   the same, and refuses the format "verbose_json" with 400
+import { execFile } from 'node:child_process'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { promisify } from 'node:util'
+
+const MAX_UPLOAD_BYTES = 25_000_000
+const MAX_INPUT_CHARS = 1000
+
+function send(response, status, body) {
+  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+}
+
+const refuse = (response, status, message) => send(response, status, { error: { message } })
+
+export async function speak(response, { model, input }) {
+  if (model === 'slow') return
+  if (!input || input.length > MAX_INPUT_CHARS) return refuse(response, 400, 'input is empty or too long')
+  const folder = await mkdtemp(join(tmpdir(), 'sivu-stand-in-'))
+  try {
+    const path = join(folder, 'speech.wav')
+    await promisify(execFile)('flite', ['-voice', 'rms', '-t', input, '-o', path])
+    const wav = await readFile(path)
+    // Services stream their speech, so the header doesn't know the length.
+    for (const offset of [4, 40]) wav.writeUInt32LE(0xffffffff, offset)
+    response.writeHead(200, { 'content-type': 'audio/wav' }).end(wav)
+  } finally {
+    await rm(folder, { recursive: true })
+  }
+}
+
+export function transcribe(response, { model, file, response_format: format }) {
+  if (model === 'slow') return
+  if (!file?.seconds) return refuse(response, 400, 'file is no WAV')
+  if (file.bytes > MAX_UPLOAD_BYTES) return refuse(response, 413, 'file is too large')
+  const isVerbose = format === 'verbose_json'
+  if (model === 'no-verbose' && isVerbose) return refuse(response, 400, 'response_format is not supported')
+  const text = `This piece has ${Math.round(file.seconds)} seconds.`
+  if (model !== 'timed' || !isVerbose) return send(response, 200, { text })
+  const segments = Array.from({ length: Math.floor(file.seconds / 5) }, (_, index) => ({
+    start: index * 5,
+    end: index * 5 + 4,
+    text: ` Second ${index * 5}.`,
+  }))
+  send(response, 200, { text, segments })
+}
+
+/** The fields of an upload, with its file as {bytes, seconds}. Null when it is cut off. */
+export async function readForm(request) {
+  try {
+    const headers = { 'content-type': request.headers['content-type'] }
+    const { file, ...fields } = Object.fromEntries(
+      await new Response(await buffer(request), { headers }).formData(),
+    )
+    const wav = Buffer.from(await file.arrayBuffer())
+    const seconds = wav.toString('latin1', 0, 4) === 'RIFF' ? wav.readUInt32LE(40) / wav.readUInt32LE(28) : 0
+    return { ...fields, file: { bytes: wav.length, seconds } }
+  } catch {
+    return null
+  }
+}
