@@ -567,7 +567,7 @@ export const enLocale = {
   sivu2333: 'This annotation cannot be changed',
   sivu2334: 'It is read-only or belongs to someone else.',
   sivu2335: 'Delete {{count}} annotations?',
-  sivu2336: 'You can undo this.',
+  sivu2336: 'This cannot be undone.',
   sivu2337: 'p. {{page}}',
   sivu2338: 'Something went wrong',
   sivu2339: 'In Agent mode, images must be JPEG, PNG, GIF or WebP.',

@@ -562,7 +562,7 @@ export const jaLocale: LocaleTable = {
   sivu2333: 'この注釈は変更できません',
   sivu2334: '読み取り専用か、ほかの人の注釈です。',
   sivu2335: '{{count}} 件の注釈を削除しますか？',
-  sivu2336: 'この操作は元に戻せます。',
+  sivu2336: 'この操作は元に戻せません。',
   sivu2337: '{{page}} ページ',
   sivu2338: '問題が発生しました',
   sivu2339: 'Agent モードで添付できる画像は JPEG、PNG、GIF、WebP のみです。',

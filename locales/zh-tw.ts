@@ -553,7 +553,7 @@ export const zhTwLocale: LocaleTable = {
   sivu2333: '此註解無法變更',
   sivu2334: '它是唯讀的，或屬於其他人。',
   sivu2335: '刪除 {{count}} 則註解？',
-  sivu2336: '可以復原此操作。',
+  sivu2336: '此操作無法復原。',
   sivu2337: '第 {{page}} 頁',
   sivu2338: '出錯了',
   sivu2339: 'Agent 模式的圖片附件僅支援 JPEG、PNG、GIF、WebP。',

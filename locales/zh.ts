@@ -553,7 +553,7 @@ export const zhLocale: LocaleTable = {
   sivu2333: '此标注无法更改',
   sivu2334: '它是只读的，或属于其他人。',
   sivu2335: '删除 {{count}} 条标注？',
-  sivu2336: '可以撤销此操作。',
+  sivu2336: '此操作无法撤销。',
   sivu2337: '第 {{page}} 页',
   sivu2338: '出错了',
   sivu2339: 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。',

@@ -104,7 +104,6 @@ export class KeyboardManager implements ReaderKeyboard {
     if (command === 'back') reader.view.navigateBack()
     else if (command === 'forward') reader.view.navigateForward()
     else if (key === 'Ctrl-a' && !isTyping) return this.#selectAll(event, isFromView)
-    else if (/^Ctrl-(Shift-)?z$|^Ctrl-y$/.test(key)) return this.#travel(event, key === 'Ctrl-z', isFromView)
     else if (key === 'Ctrl-f') reader.toggleFindPopup({ open: true })
     else if (key === 'Ctrl-Shift-g') reader.view.findPrevious()
     else if (key === 'Ctrl-g') reader.view.findNext()
@@ -123,15 +122,6 @@ export class KeyboardManager implements ReaderKeyboard {
     const isInList = isFromView || closest(event.target, '.annotations-view')
     const shown = annotations.filter(({ _hidden }) => !_hidden).map(({ id }) => id)
     if (annotationsViewOpen && isInList) this.#reader.update({ selectedAnnotationIDs: shown })
-    return true
-  }
-
-  /** Back to before the last change of the annotations, or forth again. Fields do that with their own text. */
-  #travel({ target }: KeyboardEvent, isBack: boolean, isFromView: boolean): boolean {
-    const isTyping = isEditable(target) && !this.#isUnbegunComment(target)
-    if (isTyping || !(isFromView || this.#isOurs(target))) return false
-    if (isBack) this.#reader.undo()
-    else this.#reader.redo()
     return true
   }
 

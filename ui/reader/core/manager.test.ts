@@ -259,38 +259,3 @@ test.each([
 ])('errors in %j for %j, at most %d: %s', (text, pattern, most, errors) => {
   expect(fewestErrors(text, pattern, most)).toBe(errors)
 })
-
-test('changes are taken back and made again step by step, deletions too', async () => {
-  const manager = await managerOf([annotation('A', { color: '#111111' })])
-  const colour = () => manager.get('A')?.color
-  const sortIndex = highlight.sortIndex
-  for (const color of ['#222222', '#333333', '#444444']) manager.updateAnnotations([{ id: 'A', color }]) // a slider
-  manager.updateAnnotations([{ id: 'A', image: 'data:' }]) // drawn by ourselves
-  manager.deleteAnnotations(['A'])
-  expect(manager.undo()).toEqual(['A'])
-  expect(colour()).toBe('#444444')
-  manager.undo()
-  expect(colour()).toBe('#111111')
-  manager.redo()
-  expect(colour()).toBe('#444444')
-
-  const box = manager.addAnnotation({ ...highlight, type: 'text', sortIndex } as NewAnnotation)?.id as string
-  manager.updateAnnotations([{ id: box, text: 'a' }])
-  vi.advanceTimersByTime(60_000)
-  manager.updateAnnotations([{ id: box, text: 'a word' }])
-  manager.undo()
-  expect(ids(manager.annotations)).toEqual(['A'])
-  manager.redo()
-  expect(manager.get(box)?.text).toBe('a word')
-  manager.updateAnnotations([{ id: box, text: '' }])
-  manager.dropEmptyTextBoxes([box])
-  manager.undo()
-  expect(manager.get(box)?.text).toBe('a word')
-
-  const empty = manager.addAnnotation({ ...highlight, type: 'text' } as NewAnnotation)?.id as string
-  manager.dropEmptyTextBoxes([empty])
-  manager.undo()
-  expect(ids(manager.annotations)).toEqual(['A'])
-  manager.setReadOnly(true)
-  expect(manager.redo()).toEqual([])
-})

@@ -18,7 +18,6 @@ import {
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { ANNOTATION_POSITION_MAX_SIZE } from '../constants'
-import { AnnotationHistory, TYPING } from './annotation-history'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { fewestErrors } from './approximate-match'
 import {
@@ -64,13 +63,11 @@ export class AnnotationManager {
   #shown: ShownFile
   #readOnly: boolean
   #isDisposed = false
-  readonly #history: AnnotationHistory
   readonly #stopListening: () => void
 
   constructor(private readonly options: ManagerOptions) {
     this.#readOnly = options.readOnly
     this.#shown = options.shown
-    this.#history = new AnnotationHistory(options.store)
     this.#stopListening = options.store.listen(() => this.#render())
     this.#render()
     options.onChangeFilter(this.#filter)
@@ -85,7 +82,6 @@ export class AnnotationManager {
   /** Another file of the document comes on the screen. What is made from now on belongs to it. */
   show(file: ShownFile) {
     this.#shown = file
-    this.#history.clear() // nobody would see what is taken back
     this.#render()
   }
 
@@ -112,11 +108,7 @@ export class AnnotationManager {
       position: rounded(annotation.position),
     }
     if (isTransient(record)) this.#passOn(record)
-    else
-      this.#change(
-        [{ ...record, ...this.#owner } as AnnotationRecord],
-        record.type === 'text' ? TYPING : 'add',
-      )
+    else this.#apply([{ ...record, ...this.#owner } as AnnotationRecord])
     return record as AnnotationRecord
   }
 
@@ -129,9 +121,7 @@ export class AnnotationManager {
     })
     for (const { record, change } of known) this.#check(record, change)
     if (!known.length) return
-    const records = known.map(({ record, change }) => this.#changed(record, change))
-    if (changes.every(isPictureOnly)) this.#apply(records)
-    else this.#change(records, kindOf(changes))
+    this.#apply(known.map(({ record, change }) => this.#changed(record, change)))
   }
 
   /** What was read in the picture of an area, unless it has another picture by now. */
@@ -141,26 +131,12 @@ export class AnnotationManager {
   }
 
   /** Deletes all or none. Returns whether it did. */
-  deleteAnnotations(ids: string[], kind = 'delete'): boolean {
+  deleteAnnotations(ids: string[]): boolean {
     const records = this.#storedOf(ids)
     if (!records.length || this.#readOnly) return false
     if (records.some((record) => record.isExternal || !this.#isMine(record))) return false
-    this.#change([], kind, records)
+    this.#apply([], records)
     return true
-  }
-
-  /** It belongs to the typing: what was written there before comes back in one step. */
-  dropEmptyTextBoxes(ids: string[]) {
-    this.deleteAnnotations(ids, TYPING)
-  }
-
-  /** Takes back the user's last change. Returns the ids of the annotations concerned. */
-  undo(): string[] {
-    return this.#readOnly || this.#isDisposed ? [] : this.#history.undo()
-  }
-
-  redo(): string[] {
-    return this.#readOnly || this.#isDisposed ? [] : this.#history.redo()
   }
 
   /** Returns the new records, which take the place of the others. */
@@ -173,7 +149,7 @@ export class AnnotationManager {
     this.#checkReplaceable(others)
     const dateModified = new Date().toISOString()
     const converted = others.map((record) => ({ ...record, type, dateModified, id: generateObjectKey() }))
-    if (others.length) this.#change(converted, 'convert', others)
+    if (others.length) this.#apply(converted, others)
     return converted
   }
 
@@ -204,7 +180,7 @@ export class AnnotationManager {
       tags: [...new Set(records.flatMap(({ tags }) => tags ?? []))],
       comments: records.flatMap(getExistingAnnotationComments),
     }
-    this.#change([merged], 'merge', records)
+    this.#apply([merged], records)
     return merged
   }
 
@@ -300,16 +276,6 @@ export class AnnotationManager {
     if (!records.every(this.#isMine)) throw new Error(OTHER_AUTHOR)
   }
 
-  /** A step of the user, which can be taken back. */
-  #change(records: AnnotationRecord[], kind: string, removed: AnnotationRecord[] = []) {
-    if (this.#isDisposed) return
-    this.#history.note(
-      [...records, ...removed].map(({ id }) => id),
-      kind,
-    )
-    this.#apply(records, removed)
-  }
-
   #apply(records: AnnotationRecord[], removed: AnnotationRecord[] = []) {
     if (this.#isDisposed) return
     const removedIds = removed.map(({ id }) => id)
@@ -328,11 +294,6 @@ const KEY_LETTERS = '23456789ABCDEFGHIJKLMNPQRSTUVWXYZ'
 const generateObjectKey = () =>
   Array.from({ length: 8 }, () => KEY_LETTERS[Math.floor(Math.random() * KEY_LETTERS.length)]).join('')
 
-/** The same for all changes by one slider or field. */
-const kindOf = ([change = { id: '' }]: AnnotationChange[]) =>
-  Object.keys(change)
-    .filter((field) => field !== 'id')
-    .join()
 
 const isPictureOnly = (change: AnnotationChange) => Object.keys(change).length === 2 && 'image' in change
 

@@ -247,14 +247,6 @@ export class Reader {
     return merged
   }
 
-  undo() {
-    this.#showChanged(this.manager.undo())
-  }
-
-  redo() {
-    this.#showChanged(this.manager.redo())
-  }
-
   setSelectedAnnotations(ids: string[], fromView = false, event?: SelectingEvent) {
     this.#removeEmptyTextBoxes(ids)
     const { shift, mod, pointerDown } = this.keyboard
@@ -477,7 +469,7 @@ export class Reader {
     const empty = this.state.annotations.filter(
       ({ id, type, text, isExternal }) => type === 'text' && !text && !isExternal && !exceptIds.includes(id),
     )
-    if (empty.length) this.manager.dropEmptyTextBoxes(empty.map(({ id }) => id))
+    if (empty.length) this.manager.deleteAnnotations(empty.map(({ id }) => id))
   }
 
   /** Chosen in the list, it is shown on its page. Chosen there, it can be deleted at once. */
@@ -489,16 +481,6 @@ export class Reader {
     const isByKey = event?.type.startsWith('key') && annotation.type !== 'note'
     const hasComment = getExistingAnnotationComments(annotation).length > 0
     this.enableAnnotationDeletionFromComment = annotation.type !== 'ink' && !hasComment && !isByKey
-  }
-
-  /** What comes and goes on another page must be seen too. */
-  #showChanged(ids: string[]) {
-    const { selectedAnnotationIDs, primaryViewStats } = this.state
-    const gone = ids.filter((id) => !this.manager.get(id))
-    this.update({ selectedAnnotationIDs: without(selectedAnnotationIDs, gone) })
-    const changed = ids.map((id) => this.manager.get(id)).find((annotation) => annotation !== undefined)
-    if (changed && changed.position.pageIndex !== primaryViewStats.pageIndex)
-      this.navigate({ annotationID: changed.id })
   }
 
   #takePlace(ids: string[], records: AnnotationRecord[]) {

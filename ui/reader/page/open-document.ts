@@ -231,7 +231,7 @@ function once<T>(begun: Promise<T>, begin: () => Promise<T>): () => Promise<T> {
 const confirmDeletion = (count: number) =>
   confirm({
     title: storeMessage('sivu2335', '删除 {{count}} 条标注？', { count }),
-    text: storeMessage('sivu2336', '可以撤销此操作。'),
+    text: storeMessage('sivu2336', '此操作无法撤销。'),
     action: storeMessage('sivu18', '删除'),
   })
 

@@ -1,4 +1,4 @@
-import { Copy, MessageCircle, MessageSquareText, PenLine } from 'lucide-react'
+import { MessageCircle, PenLine } from 'lucide-react'
 import { useState } from 'react'
 import type { TextMarkup } from '../../../base/pdf/types'
 import { useText } from '../../common/texts'
@@ -8,12 +8,11 @@ import type { ReaderUICallbacks, SelectionMode } from '../core/reader'
 import type { SelectionPopup as SelectionPopupParams } from '../core/view'
 import { askAbout } from './ask-about'
 import { BarButton } from './bar-button'
-import { copyText } from './copy'
 import { SelectionTool } from './selection-tool'
 import { ViewPopup } from './view-popup'
 import popup from './view-popup.module.css'
 
-interface SelectionPopupProps extends Partial<Pick<ReaderUICallbacks, 'onToggleAnnotationsView'>> {
+interface SelectionPopupProps {
   params: SelectionPopupParams
   onAddAnnotation: ReaderUICallbacks['onAddAnnotation']
   onChangeTextSelectionAnnotationMode?(mode: SelectionMode): void
@@ -21,15 +20,15 @@ interface SelectionPopupProps extends Partial<Pick<ReaderUICallbacks, 'onToggleA
 
 /** What can be done with selected text. */
 export function SelectionPopup(props: SelectionPopupProps) {
-  const { params, onAddAnnotation, onChangeTextSelectionAnnotationMode, onToggleAnnotationsView } = props
+  const { params, onAddAnnotation, onChangeTextSelectionAnnotationMode } = props
   const t = useText()
   const [colors, setColors] = useState(startColors)
 
-  const mark = (type: TextMarkup, select?: boolean) => {
+  const mark = (type: TextMarkup) => {
     const color = colors[type]
     onChangeTextSelectionAnnotationMode?.(type)
     storeToolColor(type, color)
-    return onAddAnnotation({ ...params.annotation, type, color }, select)
+    onAddAnnotation({ ...params.annotation, type, color })
   }
   const tool = (type: TextMarkup, tooltip: string) => (
     <SelectionTool
@@ -54,20 +53,6 @@ export function SelectionPopup(props: SelectionPopupProps) {
         {tool('highlight', t('sivu389', '高亮'))}
         {tool('underline', t('sivu444', '下划线'))}
         <ToolRule />
-        {onToggleAnnotationsView && (
-          <BarButton
-            label={t('sivu842', '评论')}
-            onClick={() => {
-              const marked = mark('highlight', true) // only a selected one can be commented
-              if (marked) onToggleAnnotationsView(true, marked)
-            }}
-          >
-            <MessageSquareText size={16} />
-          </BarButton>
-        )}
-        <BarButton label={t('sivu20', '复制')} onClick={() => copyText(params.annotation.text ?? '')}>
-          <Copy size={16} />
-        </BarButton>
         <BarButton label={t('sivu777', '问答')} onClick={ask}>
           <MessageCircle size={16} />
         </BarButton>

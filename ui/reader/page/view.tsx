@@ -29,7 +29,6 @@ export const View = observer(({ reader }: { reader: ReaderUIProps }) => {
           params={primaryViewSelectionPopup}
           onAddAnnotation={reader.onAddAnnotation}
           onChangeTextSelectionAnnotationMode={reader.onChangeTextSelectionAnnotationMode}
-          onToggleAnnotationsView={reader.onToggleAnnotationsView}
         />
       )}
       <AnnotationPopup reader={reader} />
