@@ -294,7 +294,6 @@ const KEY_LETTERS = '23456789ABCDEFGHIJKLMNPQRSTUVWXYZ'
 const generateObjectKey = () =>
   Array.from({ length: 8 }, () => KEY_LETTERS[Math.floor(Math.random() * KEY_LETTERS.length)]).join('')
 
-
 const isPictureOnly = (change: AnnotationChange) => Object.keys(change).length === 2 && 'image' in change
 
 function changedPosition(

@@ -1,14 +1,19 @@
 import { observable, runInAction } from 'mobx'
 import { expect, test } from 'vitest'
+import { PanelRoom } from '../../common/panel-room'
 import type { ReaderState } from '../core/reader'
-import { shareRoom } from './follow-layout'
+import { ReaderPanels } from './follow-layout'
 
 test('a panel that leaves too little of the pages takes the place of the other, which comes back', () => {
   const fields = { sidebarOpen: true, annotationsViewOpen: false, sidebarWidth: 230, viewPopupWidth: 220 }
-  const state = observable({ ...fields, width: 800 })
+  const state = observable({ ...fields, currentReadingMode: 'original' })
   const set = (change: Partial<typeof state>) => runInAction(() => Object.assign(state, change))
   const open = () => [state.sidebarOpen, state.annotationsViewOpen]
-  const end = shareRoom({ state: state as unknown as ReaderState, update: set as never }, () => state.width)
+  const room = new PanelRoom()
+  room.setDocumentShown(true)
+  room.setWindowWidth(800)
+  const panels = new ReaderPanels({ state: state as unknown as ReaderState, update: set as never }, room)
+  const hideTab = panels.shareRoom()
 
   set({ annotationsViewOpen: true })
   expect(open()).toEqual([false, true])
@@ -19,21 +24,18 @@ test('a panel that leaves too little of the pages takes the place of the other, 
   set({ annotationsViewOpen: false })
   expect(open()).toEqual([false, false])
 
-  set({ width: 1200 })
+  room.setWindowWidth(1200)
   set({ sidebarOpen: true, annotationsViewOpen: true })
   expect(open()).toEqual([true, true])
-  set({ width: 800 }) // another panel of the window has opened
+  set({ currentReadingMode: 'bilingual' })
   expect(open()).toEqual([false, true])
-  set({ width: 1200 })
+  set({ currentReadingMode: 'original' })
   expect(open()).toEqual([true, true])
 
-  set({ annotationsViewOpen: false, width: 556 }) // panels lie over the pages here, and wait to be asked for
+  room.setWindowWidth(556)
   expect(open()).toEqual([false, false])
-  set({ sidebarOpen: true })
-  set({ annotationsViewOpen: true })
-  set({ annotationsViewOpen: false })
-  expect(open()).toEqual([false, false])
-  set({ width: 1200 })
-  expect(open()).toEqual([true, false])
-  end()
+  hideTab()
+  room.setWindowWidth(1200)
+  panels.shareRoom()
+  expect(open()).toEqual([true, true])
 })

@@ -1,57 +1,81 @@
-import { autorun, observable, runInAction } from 'mobx'
+import { autorun, reaction, runInAction } from 'mobx'
+import type { PanelRoom } from '../../common/panel-room'
 import type { Reader } from '../core/reader'
 
-/** Less of the pages cannot be read. */
-const MIN_PAGES_WIDTH_PX = 400
-
 /** Keeps the widths of the reader's panels on the element that holds pages and screens. Returns its disposer. */
-export function followLayout(reader: Reader, element: HTMLElement) {
-  const { state } = reader
-  const width = observable.box(element.clientWidth)
-  const observer = new ResizeObserver(() => {
-    if (element.clientWidth) runInAction(() => width.set(element.clientWidth)) // a hidden tab has none
-  })
-  observer.observe(element)
-  const stopSharing = shareRoom(reader, () => width.get())
-  const stopFollowing = autorun(() => {
+export function followLayout({ state }: Reader, element: HTMLElement) {
+  return autorun(() => {
     const { sidebarOpen, sidebarWidth, annotationsViewOpen, viewPopupWidth } = state
     element.classList.toggle('sidebar-open', sidebarOpen)
     element.style.setProperty('--sidebar-width', `${sidebarOpen ? sidebarWidth : 0}px`)
     element.style.setProperty('--annotation-sidebar-width', `${annotationsViewOpen ? viewPopupWidth : 0}px`)
   })
-  return () => {
-    observer.disconnect()
-    stopSharing()
-    stopFollowing()
-  }
 }
 
-/**
- * A panel that leaves too little of the pages takes the place of the other one, and a window or a neighbour that takes
- * their room sends the sidebar away. Each comes back when there is room for it again.
- */
-export function shareRoom(reader: Pick<Reader, 'state' | 'update'>, getWidth: () => number) {
-  const { state } = reader
-  let away: 'sidebarOpen' | 'annotationsViewOpen' | undefined
-  let lastWidth: number | undefined
-  let wasSidebarOpen = true
-  return autorun(() => {
-    const { sidebarOpen, annotationsViewOpen } = state
-    const widths = { sidebarOpen: state.sidebarWidth, annotationsViewOpen: state.viewPopupWidth }
-    const taken =
-      (sidebarOpen ? widths.sidebarOpen : 0) + (annotationsViewOpen ? widths.annotationsViewOpen : 0)
-    const width = getWidth()
-    const left = width - taken
-    const isCrowded = sidebarOpen && (annotationsViewOpen || width !== lastWidth)
-    const older = wasSidebarOpen ? 'sidebarOpen' : 'annotationsViewOpen'
-    lastWidth = width
-    wasSidebarOpen = sidebarOpen
-    if (away && state[away]) away = undefined // the user has fetched it
-    if (isCrowded && left < MIN_PAGES_WIDTH_PX) {
-      away = older
-      reader.update({ [older]: false })
-    } else if (away && left - widths[away] >= MIN_PAGES_WIDTH_PX) {
-      reader.update({ [away]: true })
+const PANELS = [
+  { name: 'thumbnails', openField: 'sidebarOpen', widthField: 'sidebarWidth' },
+  { name: 'annotations', openField: 'annotationsViewOpen', widthField: 'viewPopupWidth' },
+] as const
+
+type Panel = (typeof PANELS)[number]
+
+/** Closes a reader's panels while the window has no room for them, and opens them again when it has. */
+export class ReaderPanels {
+  /** Closed for lack of room, not by the user. This is remembered while the tab is hidden. */
+  readonly #folded = new Set<Panel>()
+  readonly #foldingInProgress = new Set<Panel>()
+
+  constructor(
+    private readonly reader: Pick<Reader, 'state' | 'update'>,
+    private readonly room: PanelRoom,
+  ) {}
+
+  /** For as long as the reader is the one on the screen. Returns its disposer. */
+  shareRoom(): () => void {
+    const { reader, room } = this
+    const disposers = [
+      reaction(
+        () => (reader.state.currentReadingMode === 'bilingual' ? 2 : 1),
+        (count) => room.setPagesAcross(count),
+        { fireImmediately: true },
+      ),
+      ...PANELS.map((panel) => this.#reportWidth(panel)),
+      ...PANELS.map((panel) => this.#followRoom(panel)),
+    ]
+    return () => {
+      for (const dispose of disposers) dispose()
+      runInAction(() => {
+        for (const { name } of PANELS) room.setWidth(name, 0)
+        room.setPagesAcross(1)
+      })
     }
-  })
+  }
+
+  #reportWidth(panel: Panel) {
+    const { state } = this.reader
+    const shownWidth = () => (state[panel.openField] ? state[panel.widthField] : 0)
+    this.room.setWidth(panel.name, this.#folded.has(panel) ? state[panel.widthField] : shownWidth())
+    return reaction(shownWidth, (width) => {
+      if (this.#foldingInProgress.delete(panel)) return
+      this.#folded.delete(panel)
+      this.room.setWidth(panel.name, width)
+      if (width) this.room.request(panel.name)
+    })
+  }
+
+  #followRoom(panel: Panel) {
+    const { reader, room } = this
+    return reaction(
+      () => room.isFolded(panel.name),
+      (isFolded) => {
+        const mustChange = isFolded ? reader.state[panel.openField] : this.#folded.has(panel)
+        if (!mustChange) return
+        if (isFolded) this.#folded.add(panel)
+        else this.#folded.delete(panel)
+        this.#foldingInProgress.add(panel)
+        reader.update({ [panel.openField]: !isFolded })
+      },
+      { fireImmediately: true },
+    )
+  }
 }

@@ -5,13 +5,14 @@ import { createPortal } from 'react-dom'
 import { useLocation, useParams } from 'react-router'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
+import { panelRoom } from '../../common/panel-room'
 import type { LibraryFileRecord } from '../../common/types'
 import { LoadingLines, PageBoundary } from '../../kit'
 import type { DataStore } from '../../library'
 import { tabsStore } from '../../navigation'
 import type { Reader } from '../core/reader'
 import { createUICallbacks } from '../core/ui-callbacks'
-import { followLayout } from './follow-layout'
+import { followLayout, ReaderPanels } from './follow-layout'
 import { OpenDocument, type OpenedFor, type TranslatedFileEntry } from './open-document'
 import css from './pdf-reader.module.css'
 import { ReaderUI } from './reader-ui'
@@ -113,6 +114,8 @@ interface ScreensProps {
 function Screens({ reader, place, translateContents, curFile, isDark, isShown }: ScreensProps) {
   const callbacks = useMemo(() => createUICallbacks(reader), [reader])
   useLayoutEffect(() => followLayout(reader, place), [reader, place])
+  const panels = useMemo(() => new ReaderPanels(reader, panelRoom), [reader])
+  useLayoutEffect(() => (isShown ? panels.shareRoom() : undefined), [panels, isShown])
   useEffect(() => reader.update({ curFile, useDarkModeForContent: isDark }), [reader, curFile, isDark])
   useEffect(() => reader.setShown(isShown), [reader, isShown])
   return (

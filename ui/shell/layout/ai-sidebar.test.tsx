@@ -42,7 +42,7 @@ beforeEach(() => {
   render(
     <KitProvider env="test">
       <StoresProvider value={{ dataStore } as unknown as Stores}>
-        <AISidebar panes={panes} sidebarOpen onToggle={onToggle} />
+        <AISidebar panes={panes} sidebarOpen width={500} onToggle={onToggle} onResize={() => {}} />
       </StoresProvider>
     </KitProvider>,
   )

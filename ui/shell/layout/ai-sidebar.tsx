@@ -15,14 +15,15 @@ import { useCurrentDocument } from './current-document'
 interface AISidebarProps {
   panes: AIPane[]
   sidebarOpen: boolean
+  width: number
   onToggle(): void
+  onResize(width: number): void
 }
 
 /** The panel at the right of a document. It follows the active one, and slides out whole. */
-export const AISidebar = observer(({ panes, sidebarOpen, onToggle }: AISidebarProps) => {
+export const AISidebar = observer(({ panes, sidebarOpen, width, onToggle, onResize }: AISidebarProps) => {
   const t = useText()
   const file = useCurrentDocument()
-  const [width, setWidth] = useState(AISidebarWidth)
   const [chosen, choose] = useState<string | null>(null)
   const offered = panes.filter(({ isOffered }) => isOffered?.(file) ?? true)
   const active = offered.find(({ name }) => name === chosen) ?? offered[0]
@@ -63,7 +64,7 @@ export const AISidebar = observer(({ panes, sidebarOpen, onToggle }: AISidebarPr
           </Tabs.Panel>
         ))}
       </Tabs>
-      <SidebarResizer dir="rtl" minWidth={AISidebarWidth} onResize={setWidth} />
+      <SidebarResizer dir="rtl" minWidth={AISidebarWidth} onResize={onResize} />
     </aside>
   )
 })

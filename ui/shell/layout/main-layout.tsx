@@ -1,7 +1,9 @@
 import { useMediaQuery } from '@mantine/hooks'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { customEvents, eventBus, useBusEvent } from '../../common/events'
+import { AISidebarWidth, SidebarWidth } from '../../common/layout'
+import { type PanelName, panelRoom } from '../../common/panel-room'
 import { PageBoundary, SidebarFrame } from '../../kit'
 import { ImportPanel, SessionNotice } from '../../library'
 import { tabsStore } from '../../navigation'
@@ -27,9 +29,15 @@ const sidebar = (
 export const MainLayout = observer(() => {
   const isNarrow = useNarrowWindow()
   const [isSidebarOpen, setSidebarOpen] = useSidebar(isNarrow)
-  const [isPanelOpen, setPanelOpen] = usePanel(isNarrow)
   const isDocument = tabsStore.activeTab ? !tabsStore.activeTab.isMenu : false
   const hasPanel = isDocument && aiPanes.length > 0
+  const [panelWidth, setPanelWidth] = useState(AISidebarWidth)
+  const [isPanelOpen, setPanelOpen] = usePanel('sidePanel', hasPanel ? panelWidth : 0, true)
+  const resizePanel = (width: number) => {
+    panelRoom.request('sidePanel')
+    setPanelWidth(width)
+  }
+  useLayoutEffect(() => panelRoom.setDocumentShown(isDocument), [isDocument])
   const togglePanel = () => setPanelOpen(!isPanelOpen)
   useBusEvent(customEvents.openMediaSubtitlePanel, () => setPanelOpen(true))
   useBusEvent(customEvents.addContext, () => setPanelOpen(true))
@@ -51,7 +59,13 @@ export const MainLayout = observer(() => {
               <ReaderContainers />
             </main>
             {aiPanes.length > 0 && (
-              <AISidebar panes={aiPanes} sidebarOpen={hasPanel && isPanelOpen} onToggle={togglePanel} />
+              <AISidebar
+                panes={aiPanes}
+                sidebarOpen={hasPanel && isPanelOpen}
+                width={panelWidth}
+                onToggle={togglePanel}
+                onResize={resizePanel}
+              />
             )}
           </div>
         </div>
@@ -66,29 +80,36 @@ const useNarrowWindow = () =>
 
 /** Open beside the page where there is room for both; in a narrow window only for as long as it takes to choose. */
 function useSidebar(isNarrow: boolean) {
-  const [isOpen, setOpen] = useState(!isNarrow)
-  useEffect(() => setOpen(!isNarrow), [isNarrow])
+  const [isOpen, setOpen, setWanted] = usePanel('sidebar', SidebarWidth, !isNarrow)
+  useEffect(() => setWanted(!isNarrow), [isNarrow, setWanted])
   useBusEvent(customEvents.activeTab, () => {
-    if (isNarrow) setOpen(false)
+    if (isNarrow) setWanted(false)
   })
   useBusEvent(customEvents.HideSideBar, ({ hide }) => {
-    if (hide || !isNarrow) setOpen(!hide)
+    if (hide || !isNarrow) setWanted(!hide)
   })
   return [isOpen, setOpen] as const
 }
 
-/** In a narrow window it lies over the document, and waits to be asked for; in a wide one it is as it was left. */
-function usePanel(isNarrow: boolean) {
-  const wide = useState(true)
-  const narrow = useState(false)
-  return isNarrow ? narrow : wide
+/** A panel is open while it is wanted and has room. `setOpen` is the user's own request, for which others make room. */
+function usePanel(name: PanelName, width: number, isWantedAtFirst: boolean) {
+  const [isWanted, setWanted] = useState(isWantedAtFirst)
+  useLayoutEffect(() => panelRoom.setWidth(name, isWanted ? width : 0), [name, isWanted, width])
+  const setOpen = (isOpen: boolean) => {
+    if (isOpen) panelRoom.request(name)
+    setWanted(isOpen)
+  }
+  return [isWanted && !panelRoom.isFolded(name), setOpen, setWanted] as const
 }
 
 function useResizeEvent() {
-  useEffect(() => {
-    const tell = () =>
+  useLayoutEffect(() => {
+    const report = () => {
+      panelRoom.setWindowWidth(window.innerWidth)
       eventBus.emit(customEvents.resize, { width: window.innerWidth, height: window.innerHeight })
-    window.addEventListener('resize', tell)
-    return () => window.removeEventListener('resize', tell)
+    }
+    panelRoom.setWindowWidth(window.innerWidth)
+    window.addEventListener('resize', report)
+    return () => window.removeEventListener('resize', report)
   }, [])
 }

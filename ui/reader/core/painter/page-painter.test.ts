@@ -47,6 +47,11 @@ beforeEach(() => {
   vi.stubGlobal('createImageBitmap', takePicture)
 })
 
+test('a page without room is not painted', () => {
+  paintedPage(0, 0).painter.paint(scene({ annotations: [marked()] }))
+  expect(takePicture).not.toHaveBeenCalled()
+})
+
 test('no picture of a page is kept that has no paint on it', () => {
   const { painter } = paintedPage()
   painter.paint(scene({}))

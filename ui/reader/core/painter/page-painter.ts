@@ -43,7 +43,8 @@ export class PagePainter {
     const marks = listMarks(scene, this.pageIndex)
     const { canvas, viewport } = this.view
     const context = canvas?.getContext('2d')
-    if (!canvas || !context || (!marks.length && !this.#cleanPage)) return
+    // A page without room has an empty canvas, of which no picture can be taken.
+    if (!canvas?.width || !canvas.height || !context || (!marks.length && !this.#cleanPage)) return
     context.save()
     context.setTransform(1, 0, 0, 1, 0, 0)
     if (this.#cleanPage) {

@@ -1,0 +1,28 @@
+// A PDF shares the window with its panels, and the keyboard with the browser.
+import { beforeAll, expect, test } from 'vitest'
+import { shareApp } from '../app'
+import { fixturePdf } from '../pdf-library'
+
+const app = shareApp({ documents: [fixturePdf('geometry')] })
+
+beforeAll(async () => {
+  const { page } = app()
+  await page.getByRole('article').click()
+  await page.frameLocator('iframe').getByText('Front matter line 1:').first().waitFor()
+})
+
+test('panels are folded away before the page gets too narrow, and come back with the room', async () => {
+  const { page } = app()
+  const pageWidth = async () => (await page.locator('.primary iframe').boundingBox())?.width
+  const expectAt = async (width: number, left: number) => {
+    await page.setViewportSize({ width, height: 900 })
+    await expect.poll(pageWidth).toBe(left)
+  }
+  await expectAt(1300, 570)
+  await expectAt(1100, 600)
+  await expectAt(960, 960)
+  await page.getByRole('button', { name: 'Show side panel' }).click()
+  await expect.poll(pageWidth).toBe(480)
+  await expectAt(760, 760)
+  await expectAt(1516, 556)
+})
