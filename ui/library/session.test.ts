@@ -143,8 +143,7 @@ test('a record that the host stored by itself survives a list that was on its wa
   expect(save).not.toHaveBeenCalled()
 
   session.change(files, without('a1'))
-  session.adopt(files, add('stored by the agent'))
-  await session.flush()
+  await session.adopt(files, add('stored by the agent'))
   expect(disk.lists.A?.files).toEqual(['stored by the agent', 'stored while idle', 'a2'])
 })
 

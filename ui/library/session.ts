@@ -117,14 +117,16 @@ export class WorkspaceSession {
 
   /**
    * Shows what the host has already stored by itself. A list that was on its way meanwhile lacks it and would take it
-   * off the disk again, and so may a list that is being loaded; only then it is sent once more.
+   * off the disk again, and so may a list that is being loaded; only then it is sent once more, and the
+   * promise waits for that.
    */
-  adopt<T>(list: WorkspaceList<T>, apply: (list: T) => T) {
+  adopt<T>(list: WorkspaceList<T>, apply: (list: T) => T): Promise<void> {
     const isBeingLoaded = this.#isSendingPaused && !this.#pendingSwitches
-    if (!list.isOpen && !isBeingLoaded) return // the next load finds it on the disk
+    if (!list.isOpen && !isBeingLoaded) return Promise.resolve() // the next load finds it on the disk
     if (isBeingLoaded || list.isUnsaved || list.pendingSaves.size)
-      this.#applyAndSend(list, apply, list.source.save)
-    else list.show(apply(list.value))
+      return this.#applyAndSend(list, apply, list.source.save)
+    list.show(apply(list.value))
+    return Promise.resolve()
   }
 
   /** Saves everything that waits for it. What has failed is tried again. Throws when a part fails; lists that fail stay unsaved. */

@@ -167,7 +167,7 @@ export class WorkspaceStore {
   async addFolder(parentId = ''): Promise<FolderRecord | undefined> {
     const folder = await this.#host.workspace.saveFolder(parentId)
     if (!folder?.folderId) return undefined
-    this.#session.adopt(this.#lists.folders, (list) => [
+    await this.#session.adopt(this.#lists.folders, (list) => [
       folder,
       ...list.filter(({ folderId }) => folderId !== folder.folderId),
     ])
