@@ -6,14 +6,16 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { JSHandle } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { LibraryFileRecord, OpenRecord } from '../../bridge/records'
+import type { FolderRecord, LibraryFileRecord, OpenRecord, TrashEntry } from '../../bridge/records'
 import { startApp } from '../app'
 import { fixturePdf, makeAnnotations } from '../pdf-library'
 import type { RunningApp } from '../running-app'
 import { storesOf, type WindowStores } from '../window-stores'
 
-const KILLS = 6
-const LATEST_KILL_MS = 400
+const KILLS = 4
+/** A frozen host shows what a kill at that moment would leave, without the cost of a new start. */
+const FREEZES_PER_KILL = 100
+const LONGEST_PAUSE_MS = 20
 
 type Stores = JSHandle<WindowStores>
 
@@ -34,25 +36,48 @@ test('every acknowledged change outlives the host, killed at random moments', as
   const source = join(app.userData, 'source.md')
   writeFileSync(source, '# Source')
   for (let kill = 0; kill < KILLS; kill++) {
-    await changeUntilKilled(app, changesOf(await storesOf(app.page), ledger, source))
+    await changeUntilKilled(app, ledger, changesOf(await storesOf(app.page), ledger, source))
     app = await startApp({ userData: app.userData })
     await expectLedger(app, ledger)
   }
 })
 
 /** Each kind of change goes on by itself, one after the other; the kill comes when each has been made at least once. */
-async function changeUntilKilled(app: RunningApp, changes: (() => Promise<unknown>)[]) {
+async function changeUntilKilled(app: RunningApp, ledger: Ledger, changes: (() => Promise<unknown>)[]) {
   await Promise.all(changes.map((change) => change()))
+  let isKilled = false
   const running = changes.map(async (change) => {
     try {
       for (;;) await change()
     } catch (error) {
-      if (!app.host.killed) throw error
+      if (!isKilled) throw error
     }
   })
-  const kill = wait(randomInt(LATEST_KILL_MS)).then(() => app.host.kill('SIGKILL'))
+  const kill = freezeNowAndThen(app, ledger).finally(() => {
+    isKilled = true
+    app.host.kill('SIGKILL')
+  })
   await Promise.all([kill, app.ended, ...running])
   await expect.poll(() => app.browser.isConnected()).toBe(false)
+}
+
+/** Leaves the host frozen at the last of these moments. */
+async function freezeNowAndThen(app: RunningApp, ledger: Ledger) {
+  const read = <T>(name: string) => app.readJson(`Sivu.library/${name}`) as T[]
+  for (let freeze = 0; freeze < FREEZES_PER_KILL; freeze++) {
+    app.host.kill('SIGCONT')
+    await wait(randomInt(LONGEST_PAUSE_MS))
+    app.host.kill('SIGSTOP')
+    const trash = read<TrashEntry>('trash.json')
+    const files = [...read<LibraryFileRecord>('file.json'), ...trash.flatMap((entry) => entry.files ?? [])]
+    const stored = new Set([
+      ...files.map(({ fileId }) => fileId),
+      ...read<FolderRecord>('folder.json').map(({ folderId }) => folderId),
+      ...trash.map(({ id }) => id),
+    ])
+    const lost = [...ledger.places.keys(), ...ledger.filed.keys()].filter((id) => !stored.has(id))
+    expect(lost, 'in no list').toEqual([])
+  }
 }
 
 function changesOf(stores: Stores, ledger: Ledger, source: string) {
