@@ -9,6 +9,7 @@ import {
   classifyHostString,
   copyDirSync,
   fileBaseName,
+  findVersionedPluginDir,
   lastPathSegment,
   listFilesByExtension,
   removeDirRecursive,
@@ -51,4 +52,12 @@ test.each([
   const saved = await saveDataUrlPng(`data:image/png;base64,${bytes.toString('base64')}`, path)
   expect(saved).toEqual({ width: size, height: size })
   expect(readFileSync(path)).toEqual(bytes)
+})
+
+test("a plugin's folder is neither a file nor the folder of a longer id", async () => {
+  const folder = resolveUserDataPath('plugins')
+  mkdirSync(join(folder, 'PDF2MD@1'), { recursive: true })
+  writeFileSync(join(folder, 'PDF2@1'), '')
+  expect(await findVersionedPluginDir(folder, 'PDF2')).toBe('')
+  expect(await findVersionedPluginDir(folder, 'PDF2MD')).toBe(join(folder, 'PDF2MD@1'))
 })

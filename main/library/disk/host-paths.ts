@@ -1,7 +1,7 @@
 // Small operations on names, paths and whole folders.
 import { cpSync, existsSync, mkdirSync, rmSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
-import { extname, parse, sep } from 'node:path'
+import { extname, join, parse, sep } from 'node:path'
 import { pathExists } from '../../host'
 
 export function classifyHostString(text: string): 'ip' | 'url' | '' {
@@ -21,6 +21,13 @@ export async function assertPathExists(path: string, label: string): Promise<voi
 /** The extension comes with its dot, and letter case counts. */
 export const listFilesByExtension = async (folder: string, extension: string): Promise<string[]> =>
   (await readdir(folder)).filter((name) => extname(name) === extension)
+
+/** Returns the first folder named "<id>@…", or "". The installed version is the `pluginDir` of the plugin's record. */
+export async function findVersionedPluginDir(folder: string, pluginId: string): Promise<string> {
+  const entries = await readdir(folder, { withFileTypes: true })
+  const found = entries.find((entry) => entry.isDirectory() && entry.name.startsWith(`${pluginId}@`))
+  return found ? join(folder, found.name) : ''
+}
 
 /** Blocks until it is done. The target's parent must exist. */
 export function copyDirSync(source: string, target: string) {

@@ -3,13 +3,15 @@ import { connect } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { pathToFileURL } from 'node:url'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { installProbe, packProbe } from '../../../tests/plugins/pack-probe'
 import {
   ensureFolder,
   ffmpegPath,
   getAppPaths,
+  hostedModelRequests,
   resolveUserDataPath,
+  storeSetting,
   userDataFolder,
   writeJson,
 } from '../../host'
@@ -56,8 +58,14 @@ test('calls share one instance until the settings change, and no setting replace
   expect((await describeProbe()).context.size).toBe(3)
 })
 
-test('exec takes options as text, and keeps `needAgent` from the plugin', async () => {
+test('exec takes options as text, and adds the proxy unless `needAgent` is false', async () => {
   const { ask } = await startPluginHost()
+  await storeSetting('proxy', {
+    type: 'custom',
+    proxy: [{ type: 'http', hostname: '127.0.0.1', port: 9, active: true }],
+  })
+  onTestFinished(async () => void (await storeSetting('proxy', { type: 'none' })))
+  expect(await ask('plugin.exec', 'Probe', 'echo')).toEqual({ success: true, data: { hasAgent: true } })
   expect(await ask('plugin.exec', 'Probe', 'echo', '{"a":1,"needAgent":false}')).toEqual({
     success: true,
     data: { a: 1, hasAgent: false },
@@ -194,4 +202,13 @@ test('plugin settings and presets are stored as they come', async () => {
   expect((await ask('plugin.getPluginsConfig')).aiAgentConfig).toBeNull()
   await ask('set-agent-info', [])
   expect((await ask('plugin.getPluginsConfig')).aiAgentConfig).toEqual([])
+})
+
+test('servers that nobody has named are not asked, and leave no warning', async () => {
+  const logsBefore = readLogs().length
+  const { ask, manager, platform, window } = await startPluginHost()
+  await manager.forcedUpdates
+  expect(await ask('plugin.getOnlinePluginList')).toEqual({ success: true, source: 'local', data: [] })
+  expect(await hostedModelRequests({ platform, window })['license.getApiModels']?.()).toBeNull()
+  expect(readLogs().slice(logsBefore)).toBe('')
 })
