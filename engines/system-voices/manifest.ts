@@ -24,7 +24,7 @@ export default defineManifest({
     ja: 'このコンピューターの音声',
   },
   description: {
-    en: 'Reads aloud with the voices you already have. Nothing leaves this computer.',
+    en: 'Reads aloud with the system’s voices. Nothing leaves this computer.',
     zh: '用系统已有的声音朗读，任何内容都不会离开本机。',
     zh_tw: '用系統既有的聲音朗讀，任何內容都不會離開這台電腦。',
     ja: 'システムにある音声で読み上げます。データは外部に送信されません。',

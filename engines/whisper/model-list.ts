@@ -2,6 +2,9 @@
 
 export const DEFAULT_MODEL_BASE_URL = 'https://huggingface.co/ggerganov/whisper.cpp/resolve/main'
 
+export const downloadLinkOf = (id: string, baseUrl?: string): string =>
+  `${(baseUrl || DEFAULT_MODEL_BASE_URL).replace(/\/+$/, '')}/${encodeURIComponent(id)}`
+
 export interface ListedModel {
   id: string
   name: string

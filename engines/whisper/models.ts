@@ -10,7 +10,7 @@ import { optionalText } from '../common/options'
 import { findProgram } from '../common/programs'
 import { listServiceModels } from '../common/service-models'
 import { inLanguage, languageName } from '../common/text'
-import { DEFAULT_MODEL_BASE_URL, type ListedModel, type ModelList } from './model-list'
+import { downloadLinkOf, type ListedModel, type ModelList } from './model-list'
 import { POCKETSPHINX, startPocketSphinx } from './recognizers/pocketsphinx'
 import type { Recognizer } from './recognizers/recognizer'
 import { serviceRecognizer } from './recognizers/service'
@@ -90,7 +90,6 @@ export const downloadModel = (context: PluginContext, options: unknown) =>
 
 async function listWhisperModels(context: PluginContext): Promise<ListedModel[]> {
   const fileSizes = await readModelFolder(context.getWhisperModelPath())
-  const baseUrl = (textOf(context.modelBaseUrl) || DEFAULT_MODEL_BASE_URL).replace(/\/+$/, '')
   return [...new Map([...DOWNLOAD_SIZES, ...fileSizes])].map(([id, size]) => ({
     id,
     name: id.replace(WHISPER_FILE, 'Whisper $1'),
@@ -101,7 +100,7 @@ async function listWhisperModels(context: PluginContext): Promise<ListedModel[]>
       isEnglishOnly(id) ? languageName('en') : texts.multilingual,
       context.getLanguage(),
     ),
-    downloadLink: `${baseUrl}/${encodeURIComponent(id)}`,
+    downloadLink: downloadLinkOf(id, textOf(context.modelBaseUrl)),
   }))
 }
 

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { ffmpeg } from '../../main/host'
 import { ownUserData } from '../../main/host/testing/own-user-data'
+import { isRunning } from '../../tests/processes'
 import { engineLoader, scratchFolder, type TestEngine } from '../common/testing/load-engine'
 import { startTestService, TEST_KEY } from '../common/testing/test-service'
 import type { ModelList } from './model-list'
@@ -120,21 +121,12 @@ describe('whisper.cpp', () => {
     await expect.poll(() => engine.events.some(({ type }) => type === 'segment')).toBe(true)
     await stop(engine)
     await failed
-    for (const pid of engine.processIds) await expect.poll(() => () => process.kill(pid, 0)).toSatisfy(throws)
+    await expect.poll(() => engine.processIds.filter(isRunning)).toEqual([])
     expect(readdirSync(outputDir)).toEqual(['talk.json'])
     expect(readFileSync(join(outputDir, 'talk.json'), 'utf8')).toBe('earlier')
     expect((await transcribe(engine, { inputFile: recording(buzz(10)) })).transcription).toHaveLength(2)
   })
 })
-
-function throws(action: () => unknown): boolean {
-  try {
-    action()
-    return false
-  } catch {
-    return true
-  }
-}
 
 describe('a service', () => {
   test('that gives times gets pieces of up to ten minutes', async () => {

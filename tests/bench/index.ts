@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { measureChat } from './chat'
+import { measureEngines } from './engines'
 import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
@@ -34,6 +35,7 @@ const whenNamed: Record<string, Measure> = {
   marks: measureMarks,
   memory: measureMemory,
   plugins: measurePlugins,
+  engines: measureEngines,
   textbook: measureTextbook,
 }
 

@@ -1,6 +1,6 @@
 // What ten open books take, beside as many bare viewers. Reads Linux's own numbers.
-import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
+import { memoryOf } from '../processes'
 import { type Figure, median } from './figure'
 import { makeLongPdf } from './long-pdf'
 import { type Programs, withPrograms } from './pdf-programs'
@@ -50,25 +50,4 @@ async function openAll({ ours, bare }: Programs, names: string[]): Promise<Figur
       bare: { what: 'a frame', value: 1000 / 60 },
     },
   ]
-}
-
-/** Of the process and all that it has started; what they share counts once. */
-function memoryOf(processId: number): number {
-  const children = readdirSync('/proc').filter(
-    (entry) => /^\d+$/.test(entry) && parentOf(entry) === processId,
-  )
-  const own = /^Pss:\s+(\d+)/m.exec(readProcess(processId, 'smaps_rollup'))
-  return Number(own?.[1] ?? 0) / 1024 + children.reduce((sum, child) => sum + memoryOf(Number(child)), 0)
-}
-
-const parentOf = (processId: string) =>
-  Number(readProcess(Number(processId), 'stat').split(') ')[1]?.split(' ')[1])
-
-/** It may have ended meanwhile. */
-function readProcess(processId: number, file: string): string {
-  try {
-    return readFileSync(`/proc/${processId}/${file}`, 'utf8')
-  } catch {
-    return ''
-  }
 }

@@ -1,24 +1,16 @@
 // The plugin page and the screens that plugins bring, without any plugin server.
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, inject, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import { startFileServer } from '../plugins/file-server'
 import { installProbe, packProbe } from '../plugins/pack-probe'
-
-const newFolder = () => mkdtempSync(join(inject('userDataFolders'), 'plugins-'))
-const card = (page: Page, name: string) => page.getByRole('article', { name, exact: true })
-const openScreen = (page: Page, name: string) => card(page, name).getByRole('button').first().click()
-
-async function openPluginPage(page: Page, [settings, plugins] = ['Settings', 'Plugins']) {
-  await page.getByRole('button', { name: settings }).click()
-  await page.getByRole('button', { name: plugins }).click()
-}
+import { card, newFolder, openPluginPage, openScreen } from '../plugins/plugin-page'
 
 test('a plugin is imported and gets its key; a built-in one is uninstalled and comes back', async () => {
   const key = 'sk-probe-4711'

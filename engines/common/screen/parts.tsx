@@ -2,7 +2,7 @@
 import { type ReactNode, useId, useState } from 'react'
 import { messageOf } from '../../../base/values'
 
-const gap = 'var(--mantine-spacing-xs)'
+const gap = 'var(--mantine-spacing-sm)'
 
 export function Section({ title, hint, children }: { title: string; hint?: string; children: ReactNode }) {
   const id = useId()

@@ -1,7 +1,6 @@
 import { omit } from 'es-toolkit'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { succeeded, useScreen } from '../../common/screen'
-import type { ListedModel } from '../model-list'
 
 type Reply<Fields = unknown> = Promise<{ success: boolean; error?: { message?: string } } & Fields>
 
@@ -50,7 +49,7 @@ export function useDownloads(onCompleted: () => void) {
 
   return {
     downloads,
-    async start({ id, downloadLink }: ListedModel) {
+    async start(id: string, downloadLink: string) {
       const { taskId } = succeeded(await preload.plugin.downloadWhisperModel({ value: id, downloadLink }))
       set(id, { state: 'running', taskId, percentage: 0 })
     },

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import {
   Field,
   Note,
@@ -12,7 +12,7 @@ import {
   useSettings,
   useText,
 } from '../../common/screen'
-import { DEFAULT_MODEL_BASE_URL, type ListedModel, type ModelList } from '../model-list'
+import { DEFAULT_MODEL_BASE_URL, downloadLinkOf, type ListedModel, type ModelList } from '../model-list'
 import { type Download, type Preload, useDownloads } from './use-downloads'
 
 const MIB = 1024 * 1024
@@ -25,8 +25,14 @@ export function WhisperModels() {
   const { downloads, start, cancel } = useDownloads(reload)
   const { run, error } = useAction()
   const moving = useAction()
+  // A click on "Download" may be what ends the editing of the address: it can't wait for the stored settings.
+  const editedBaseUrl = useRef<string>(undefined)
   const isDownloading = Object.values(downloads).some(({ state }) => state === 'running')
 
+  function saveBaseUrl(modelBaseUrl: string) {
+    editedBaseUrl.current = modelBaseUrl
+    return save({ modelBaseUrl })
+  }
   async function remove({ id }: ListedModel) {
     succeeded(await preload.plugin.deleteWhisperModel(id))
     reload()
@@ -43,7 +49,7 @@ export function WhisperModels() {
   return (
     <Section title={t(texts.title)} hint={t(texts.hint)}>
       {list && (
-        <table>
+        <table style={{ tableLayout: 'fixed' }}>
           <tbody>
             {list.models
               .filter(({ engine }) => engine === 'whisper.cpp')
@@ -53,7 +59,14 @@ export function WhisperModels() {
                   model={model}
                   download={downloads[model.id]}
                   disabled={moving.isBusy}
-                  onDownload={() => run(() => start(model))}
+                  onDownload={() =>
+                    run(() =>
+                      start(
+                        model.id,
+                        downloadLinkOf(model.id, editedBaseUrl.current ?? settings.modelBaseUrl),
+                      ),
+                    )
+                  }
                   onCancel={(taskId) => run(() => cancel(model.id, taskId))}
                   onDelete={() => run(() => remove(model))}
                 />
@@ -80,7 +93,7 @@ export function WhisperModels() {
         label={t(texts.baseUrl)}
         value={settings.modelBaseUrl}
         placeholder={DEFAULT_MODEL_BASE_URL}
-        onSave={(modelBaseUrl) => save({ modelBaseUrl }).then(reload)}
+        onSave={saveBaseUrl}
       />
     </Section>
   )
@@ -104,16 +117,19 @@ function ModelRow({ model, download, disabled, onDownload, onCancel, onDelete }:
         {model.name}
         {download?.state === 'failed' && <Note tone="danger">{t(texts.failed(download.error))}</Note>}
       </td>
-      <td style={{ whiteSpace: 'nowrap' }}>{Math.ceil(model.size / MIB)} MiB</td>
-      <td style={{ whiteSpace: 'nowrap' }}>{isDownloaded && t(texts.downloaded)}</td>
-      <td style={{ whiteSpace: 'nowrap' }}>
+      <td>{Math.ceil(model.size / MIB)} MiB</td>
+      <td>
         {download?.state === 'running' ? (
-          <>
-            <progress aria-label={model.name} max={100} value={download.percentage || undefined} />
-            <button type="button" onClick={() => onCancel(download.taskId)}>
-              {t(texts.cancel)}
-            </button>
-          </>
+          <progress aria-label={model.name} max={100} value={download.percentage || undefined} />
+        ) : (
+          isDownloaded && t(texts.downloaded)
+        )}
+      </td>
+      <td>
+        {download?.state === 'running' ? (
+          <button type="button" onClick={() => onCancel(download.taskId)}>
+            {t(texts.cancel)}
+          </button>
         ) : isDownloaded ? (
           <DeleteButton disabled={disabled} onDelete={onDelete} />
         ) : (

@@ -1,0 +1,192 @@
+// Speaking and transcribing with the built-in engines, through the bridge and their screens.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { writeScriptedModel } from '../../engines/whisper/testing/scripted-model'
+import { buzz, secondsOf, writeRecording } from '../../engines/whisper/testing/speech-samples'
+import type { Transcript } from '../../engines/whisper/transcript'
+import { readProcessOutput } from '../../main/platform'
+import { shareApp, startApp } from '../app'
+import { callEngine, jobProcesses, speak } from '../plugins/engine-calls'
+import { startFileServer } from '../plugins/file-server'
+import { newFolder, openPluginPage, openScreen } from '../plugins/plugin-page'
+import { isRunning } from '../processes'
+import type { RunningApp } from '../running-app'
+import { startChatService } from '../stand-ins/start-chat-service'
+
+const modelFolder = newFolder()
+const app = shareApp({ builtinPlugins: 'real', dialogs: [modelFolder] })
+const service = await startChatService()
+afterAll(() => service.stop())
+
+const SENTENCE = 'People come here to read books.'
+const recording = (seconds: number) => writeRecording(join(newFolder(), 'talk.wav'), [buzz(seconds)])
+const transcribe = (running: RunningApp, options: object) =>
+  callEngine<Transcript>(running, 'Whisper', 'transcript', options)
+
+async function showScreen(title: string) {
+  await app().page.reload()
+  await openPluginPage(app().page)
+  await openScreen(app().page, title)
+}
+
+async function addServiceModels(title: string, ...modelIds: string[]) {
+  const { page } = app()
+  await page.evaluate(
+    (sdkBaseURL) => SIVU.agent.createService({ id: 'own', name: 'My server', apiKey: 'sk-4711', sdkBaseURL }),
+    service.url,
+  )
+  await showScreen(title)
+  for (const modelId of modelIds) {
+    await page.getByRole('textbox', { name: 'Model', exact: true }).fill(modelId)
+    await page.keyboard.press('Enter')
+    await page.getByRole('row', { name: `${modelId} My server` }).waitFor()
+  }
+  await service.clearLog()
+}
+
+test('a text is spoken, put into a video and transcribed: the words come back at their time, live', async () => {
+  const speech = await speak(app(), 'SystemVoices', { text: SENTENCE, fileFormat: 'wav', fileName: 'words' })
+  const served = newFolder()
+  const picture = ['-f', 'lavfi', '-i', 'color=s=64x64:r=5:d=45']
+  await readProcessOutput('ffmpeg', [
+    ...picture,
+    '-i',
+    speech,
+    '-af',
+    'adelay=35000',
+    join(served, 'talk.mp4'),
+  ])
+  const inputFile = join(served, 'talk.mp4')
+
+  const events = await app().page.evaluateHandle(() => {
+    const heard: unknown[] = []
+    SIVU.handlePluginEvent('Whisper', (_event, message) => heard.push(message), 'journey')
+    return heard
+  })
+  const { transcription } = await transcribe(app(), { inputFile, uuid: 'trip' })
+  expect(transcription).toMatchObject([{ text: 'people come here to read books' }])
+  expect(secondsOf(String(transcription[0]?.timestamps.from))).toBeCloseTo(35.2, 0)
+  expect((await events.jsonValue()).slice(-3)).toEqual([
+    { type: 'segment', data: { uuid: 'trip', segment: transcription[0] } },
+    { type: 'transcriptProgress', data: { uuid: 'trip', progress: expect.any(Number) } },
+    { type: 'transcriptProgress', data: { uuid: 'trip', progress: 100 } },
+  ])
+})
+
+test('a Whisper model is fetched on the screen, moved, used and deleted', async () => {
+  const { page } = app()
+  const served = newFolder()
+  for (const name of ['base', 'small'])
+    writeScriptedModel(join(served, `ggml-${name}.bin`), [[0, 4, [' The', ' whale', '.']]])
+  const server = await startFileServer(served)
+  onTestFinished(server.stop)
+  server.script('/ggml-small.bin', { stallAfter: 1_000_000 }, { stallAfter: 1_000_000 })
+  const row = (name: string) => page.getByRole('row', { name: `Whisper ${name}` })
+  const press = (name: string, button: string) => row(name).getByRole('button', { name: button }).click()
+
+  await showScreen('Speech recognition')
+  await page.getByLabel('Download from').fill(server.url)
+  await press('small', 'Download') // at once: the click itself ends the editing
+  await expect.poll(() => server.requests).toMatchObject([{ isOpen: true }])
+  await press('small', 'Cancel')
+  await expect.poll(() => server.requests).toMatchObject([{ isOpen: false }])
+
+  const byAgent = callEngine(app(), 'Whisper', 'downloadModel', { modelId: 'ggml-small.bin', uuid: 'agent' })
+  const cancelled = expect(byAgent).rejects.toThrow('Cancelled')
+  await expect.poll(() => server.requests).toHaveLength(2)
+  await callEngine(app(), 'Whisper', 'cancel', { uuid: 'agent' })
+  await cancelled
+
+  await showScreen('Speech recognition')
+  await press('large', 'Download')
+  await row('large')
+    .getByText(/The download failed.*404/)
+    .waitFor({ timeout: 60_000 })
+  await press('base', 'Download')
+  await row('base').getByText('Downloaded').waitFor()
+  await page.getByRole('button', { name: 'Move…' }).click()
+  await expect.poll(() => page.getByLabel('Model folder').inputValue()).toBe(modelFolder)
+  expect(readdirSync(modelFolder)).toEqual(['ggml-base.bin'])
+  expect((await transcribe(app(), { inputFile: recording(6) })).transcription).toMatchObject([
+    { text: 'The whale.' },
+  ])
+
+  await press('base', 'Delete')
+  await press('base', 'Really delete?')
+  await row('base').getByRole('button', { name: 'Download' }).waitFor()
+  expect(readdirSync(modelFolder)).toEqual([])
+})
+
+test('a model of a service transcribes an hour in pieces', async () => {
+  await addServiceModels('Speech recognition', 'timed')
+  const { transcription } = await transcribe(app(), {
+    inputFile: recording(3600),
+    modelId: 'service:own:timed',
+  })
+  expect((await service.log()).map(({ auth }) => auth)).toEqual(Array(7).fill('Bearer sk-4711'))
+  expect(transcription.at(-1)?.timestamps.to).toMatch(/^00:59:5/)
+  expect(JSON.stringify(await app().page.evaluate(() => SIVU.plugin.getPluginsConfig()))).not.toContain(
+    'sk-4711',
+  )
+})
+
+test('a voice is designed, then cloned', async () => {
+  await addServiceModels('Qwen3-TTS on your server', 'Q-VoiceDesign', 'Q-Base')
+  const design = { modeType: 'voice-design', voiceDesignInstruct: 'Calm and deep', sampleRate: 24000 }
+  const sample = await speak(app(), 'Qwen3TTS', {
+    ...design,
+    text: SENTENCE,
+    fileName: 'new',
+    fileFormat: 'wav',
+  })
+  await app().page.evaluate((asset) => SIVU.file.writeTTSVoiceAssetsManifest([asset]), {
+    id: 'mine',
+    filePath: sample,
+    refText: SENTENCE,
+  })
+  await speak(app(), 'Qwen3TTS', { text: 'Good morning.', voice: 'sivu_mine', fileFormat: 'mp3' })
+  expect((await service.log()).map(({ body }) => body)).toMatchObject([
+    { model: 'Q-VoiceDesign', task_type: 'VoiceDesign', instructions: 'Calm and deep' },
+    {
+      model: 'Q-Base',
+      task_type: 'Base',
+      ref_text: SENTENCE,
+      ref_audio: `data:audio/wav;base64,${readFileSync(sample, 'base64')}`,
+    },
+  ])
+})
+
+test('after a cancel, and after the host is killed, no process and no half file stays', async () => {
+  const own = await startApp({ builtinPlugins: 'real' })
+  const outputDir = newFolder()
+  const inputFile = await speak(own, 'SystemVoices', { text: `${SENTENCE} `.repeat(60), fileFormat: 'wav' })
+  const text = `${SENTENCE} `.repeat(3000)
+  async function startJobs() {
+    const outcomes = Promise.allSettled([
+      speak(own, 'SystemVoices', {
+        text,
+        signalId: 'speech',
+        outputDir,
+        fileName: 'long',
+        fileFormat: 'mp3',
+      }),
+      transcribe(own, { inputFile, outputDir, uuid: 'transcript' }),
+    ])
+    await expect.poll(() => jobProcesses(own).length).toBeGreaterThanOrEqual(3) // Flite, ffmpeg and PocketSphinx
+    return { outcomes, processes: jobProcesses(own) }
+  }
+
+  const { outcomes } = await startJobs()
+  await own.page.evaluate(() => SIVU.plugin.setPluginsConfig({ Whisper: { changed: true } }))
+  await own.page.evaluate(() => SIVU.plugin.ttsCancel('SystemVoices', 'speech'))
+  await callEngine(own, 'Whisper', 'cancelProcess', { processId: 'transcript', uuid: 'transcript' })
+  expect(await outcomes).toMatchObject(Array(2).fill({ reason: { message: 'Cancelled' } }))
+  await expect.poll(() => jobProcesses(own)).toEqual([])
+
+  const { processes } = await startJobs()
+  own.host.kill('SIGKILL')
+  await own.ended
+  await expect.poll(() => processes.filter(isRunning)).toEqual([])
+  expect(readdirSync(outputDir)).toEqual([])
+})

@@ -1,0 +1,37 @@
+// The built-in engines as the window reaches them, for journeys and benchmarks.
+import type { TTSGenerateRequest } from '../../bridge/plugins'
+import { commandLineOf, descendantsOf } from '../processes'
+import type { RunningApp } from '../running-app'
+
+/** Returns the operation's result, and throws its error. */
+export async function callEngine<T>(
+  { page }: RunningApp,
+  pluginId: string,
+  operation: string,
+  options = {},
+): Promise<T> {
+  const reply = await page.evaluate((call) => SIVU.plugin.exec(...call), [
+    pluginId,
+    operation,
+    options,
+  ] as const)
+  if (!reply.success) throw new Error(reply.error.message)
+  return reply.data as T
+}
+
+/** Returns the audio's path. */
+export async function speak(
+  { page }: RunningApp,
+  pluginId: string,
+  request: TTSGenerateRequest,
+): Promise<string> {
+  const reply = await page.evaluate((call) => SIVU.plugin.ttsGenerate(...call), [pluginId, request] as const)
+  if (!reply.success) throw new Error(reply.error)
+  return reply.data
+}
+
+/** The host's children but for the browser and the shell that watches the others. */
+export const jobProcesses = ({ host }: RunningApp): number[] =>
+  descendantsOf(Number(host.pid)).filter((id) =>
+    /\.child\.js|ffmpeg|ffprobe|flite|espeak|pocketsphinx|yt-dlp|RapidOcr/.test(commandLineOf(id)),
+  )

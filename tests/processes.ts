@@ -1,0 +1,37 @@
+// What Linux tells about running processes.
+import { readdirSync, readFileSync } from 'node:fs'
+
+/** A process that has ended but wasn't collected yet doesn't count. */
+export const isRunning = (processId: number): boolean => !['Z', undefined].includes(statusOf(processId)[0])
+
+export function descendantsOf(processId: number): number[] {
+  const parents = readdirSync('/proc')
+    .filter((entry) => /^\d+$/.test(entry))
+    .map((entry) => ({ id: Number(entry), parent: Number(statusOf(Number(entry))[1]) }))
+  const below = (id: number): number[] =>
+    parents.filter(({ parent }) => parent === id).flatMap((child) => [child.id, ...below(child.id)])
+  return below(processId)
+}
+
+export const commandLineOf = (processId: number): string =>
+  readProcess(processId, 'cmdline').replaceAll('\0', ' ')
+
+/** In MB, of the process and all that it has started; what they share counts once. */
+export const memoryOf = (processId: number): number =>
+  [processId, ...descendantsOf(processId)].reduce((sum, id) => sum + ownMemoryOf(id), 0)
+
+/** In MB. */
+export const ownMemoryOf = (processId: number): number =>
+  Number(/^Pss:\s+(\d+)/m.exec(readProcess(processId, 'smaps_rollup'))?.[1] ?? 0) / 1024
+
+/** The state, the parent's id, and so on. */
+const statusOf = (processId: number) => readProcess(processId, 'stat').split(') ')[1]?.split(' ') ?? []
+
+/** It may have ended meanwhile. */
+function readProcess(processId: number, file: string): string {
+  try {
+    return readFileSync(`/proc/${processId}/${file}`, 'utf8')
+  } catch {
+    return ''
+  }
+}
