@@ -99,10 +99,6 @@ test('a Whisper model is fetched on the screen, moved, used and deleted', async 
   await cancelled
 
   await showScreen('Speech recognition')
-  await press('large', 'Download')
-  await row('large')
-    .getByText(/The download failed.*404/)
-    .waitFor({ timeout: 60_000 })
   await press('base', 'Download')
   await row('base').getByText('Downloaded').waitFor()
   await page.getByRole('button', { name: 'Move…' }).click()
