@@ -6,6 +6,7 @@ import type {
   DeepLinkNavigation,
   DownloadProgress,
   LibraryFileRecord,
+  LibraryPause,
   OpenRecord,
   PushMessage,
   SettingsRecord,
@@ -26,6 +27,11 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   /** Of a large file, in percent; by the id that came with it. */
   'file-import-progress': { fileId: string; progress: number }
   'records-kept-aside': DamagedRecords
+  /** The window saves its lists, answers `library-paused`, and sends none until `library:resume`. */
+  'library:pause': LibraryPause
+  'library:resume': LibraryPause
+  /** A sync has changed the stored prompt presets. */
+  'presets:change': undefined
   'from-translate-window': unknown
 }
 

@@ -77,7 +77,7 @@ export interface WorkspaceRecord {
   icon: string
   describe: string
   isCurrent: boolean
-  webdavConfig?: OpenRecord
+  webdavConfig?: Partial<WebdavConfig>
 }
 
 export interface FolderRecord {
@@ -274,9 +274,76 @@ export interface BackupResult {
   error?: string
 }
 
+export type SyncStrategy = 'push' | 'pull' | 'both'
+
+/** Which side wins when both have changed the same thing. */
+export type ConflictStrategy = 'newer' | 'local' | 'remote'
+
+/** How a workspace is synced. */
+export interface WebdavConfig {
+  /** Of the `WebdavProfile`; empty while none is chosen. */
+  id: string
+  syncEnabled: boolean
+  /** Stored with the others, but nothing syncs by itself. */
+  autoSync: boolean
+  syncInterval: number
+  syncStrategy: SyncStrategy
+  syncStatus: 'idle' | 'error'
+  /** Empty: a folder named after the library. */
+  remotePath: string
+  conflictStrategy: ConflictStrategy
+}
+
+export interface SyncConfig {
+  id: string
+  type?: 'webdav'
+  credentials: Pick<WebdavProfile, 'url' | 'username' | 'password'>
+  localPath: string
+  remotePath: string
+  strategy: SyncStrategy
+  /** Holds over the one in `options`. */
+  conflictStrategy?: ConflictStrategy
+  options?: { conflictStrategy?: ConflictStrategy; syncHiddenFiles?: boolean }
+}
+
+export type SyncFailureReason =
+  | 'login'
+  | 'forbidden'
+  | 'address'
+  | 'unreachable'
+  | 'serverFull'
+  | 'server'
+  | 'otherDevice'
+  | 'diskFull'
+  | 'busy'
+
+export interface SyncResult {
+  success: boolean
+  error?: string
+  reason?: SyncFailureReason
+}
+
+export interface SyncProgress {
+  type: 'preparing' | 'syncing' | 'completed' | 'error'
+  /** Files and folders visited so far. */
+  current: number
+  /** Always 0: counting first would take as long as the sync. */
+  total: number
+  /** Relative to the library. */
+  currentFile?: string
+}
+
 export interface SyncProgressEvent {
   id: string
-  progress: OpenRecord
+  progress: SyncProgress
+}
+
+export type SyncStatus = { progress: SyncProgress; isCancelled: boolean } | { error: string }
+
+/** The host is about to write lists of this workspace, or has done so. */
+export interface LibraryPause {
+  pauseId: string
+  workspaceId: string
 }
 
 export interface VoiceAsset {

@@ -65,6 +65,9 @@ import type {
   PickedPath,
   SaveFileOptions,
   SettingsRecord,
+  SyncConfig,
+  SyncResult,
+  SyncStatus,
   Tag,
   ThemeSource,
   TrashEntry,
@@ -384,10 +387,10 @@ export const requests = {
   'workspace.updateFolder': request<[ignored?: unknown, ignoredToo?: unknown], FolderRecord[]>(),
   'workspace.checkSubFolder': request<[parent: string, path: string, countEqual?: boolean], boolean>(),
 
-  'sync.start': request<[config: OpenRecord, workspaceId: string], { success: boolean; error?: string }>(),
-  'sync.cancel': request<[id: string], { success: boolean; error?: string }>(),
-  'sync.getStatus': request<[id: string], OpenRecord>(),
-  'sync.connection': request<[config: OpenRecord], { success: boolean; error?: string }>(),
+  'sync.start': request<[config: SyncConfig, workspaceId: string], SyncResult>(),
+  'sync.cancel': request<[id: string], SyncResult>(),
+  'sync.getStatus': request<[id: string], SyncStatus>(),
+  'sync.connection': request<[config: SyncConfig], SyncResult>(),
 }
 
 /** Requests without a function of their own on `SIVU`; `hostChannel` carries them under these names. */
@@ -398,6 +401,8 @@ export const channelRequests = {
   'retry-update-check': request<[], unknown>(),
   'silent-check-for-updates': request<[], boolean>(),
   'read-file-documents': request<[files: DocumentPlace[]], string[]>(),
+  /** The answer to the notification `library:pause`. */
+  'library-paused': request<[pauseId: string]>(),
   'clear-temp-dir': request<[]>(),
   'add-image-to-library': request<[path: string], { success: boolean; path?: string; message?: string }>(),
   'get-image-library': request<[], string[]>(),

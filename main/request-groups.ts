@@ -11,7 +11,7 @@ import {
   staticServerRequests,
   windowRequests,
 } from './host'
-import { libraryRequests, workspaceRequests } from './library'
+import { libraryRequests, registerSyncHandlers, workspaceRequests } from './library'
 import { ocrRequests } from './ocr'
 import { pluginRequests } from './plugins'
 
@@ -27,5 +27,6 @@ export const requestGroups: readonly RequestGroup[] = [
   ocrRequests,
   libraryRequests,
   workspaceRequests,
+  registerSyncHandlers,
   appInfoRequests,
 ]

@@ -3,6 +3,7 @@
 export * from './documents'
 export * from './folders'
 export * from './import'
+export { followLibraryPauses } from './library-pauses'
 export { session, type WorkspaceList, type WorkspaceSession } from './session'
 export { SessionNotice } from './session-notice'
 export * from './stores'

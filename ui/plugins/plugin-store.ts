@@ -46,6 +46,11 @@ export class PluginStore {
       arePresetsLoaded: observableRef,
       presets: computed,
     })
+    channel.on('renderer-message', (_event, { type }) => {
+      if (type !== 'presets:change') return
+      this.#presetsLoading = undefined
+      this.loadPresets().catch((error) => console.error('The synced presets were not loaded:', error))
+    })
   }
 
   async initData() {
@@ -158,7 +163,7 @@ export class PluginStore {
 
   // Prompt presets
 
-  /** The host is asked once, since only this store changes the presets. After a failure the next call asks again. */
+  /** The host is asked once, and again after a sync has changed the presets. After a failure the next call asks again. */
   loadPresets(): Promise<void> {
     this.#presetsLoading ??= this.#host.plugin.getAgentInfo().then(
       (stored) => this.#setPresets(toLibrary(stored)),

@@ -4,6 +4,7 @@ import { eventBus } from '../../common/events'
 import type { FolderRecord, LibraryFileRecord, NoteData, WorkspaceRecord } from '../../common/types'
 import { fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
+import { followLibraryPauses } from '../library-pauses'
 import { WorkspaceSession } from '../session'
 import { convertFilesToTree, createLibraryStores, type SyncSettings, toTrashEntry } from '.'
 
@@ -232,7 +233,21 @@ test.each(['sync', 'import'])('what a %s brings is shown, and changes made meanw
     library.shelf('A').folders.push({ folderId: 'fetched' } as FolderRecord)
     return { success: true }
   }
-  library.answers['sync.start'] = merge
+  library.answers['sync.start'] = async () => {
+    const pause = { pauseId: 'p', workspaceId: 'A' }
+    // Until the host asks for the pause, changes are stored as usual: a sync may take an hour.
+    tagStore.addTag(tag('early'))
+    await expect.poll(() => library.shelf('A').tags).toHaveLength(1)
+    await new Promise<void>((resolve) => {
+      library.answers['library-paused'] = () => resolve()
+      fake.push('renderer-message', { type: 'library:pause', data: pause })
+    })
+    library.shelf('A').tags = []
+    await merge()
+    fake.push('renderer-message', { type: 'library:resume', data: pause })
+    return { success: true }
+  }
+  followLibraryPauses(fake.hostChannel, session, workspaceStore)
   library.answers['workspace.importWorkspace'] = merge
   if (kind === 'sync') await syncStore.syncSpace({} as SyncSettings, 'A')
   else await workspaceStore.importWorkspace(workspaceStore.curWorkspace as WorkspaceRecord)

@@ -2,7 +2,7 @@
 // did not get through, and what went wrong in a sync is in its answer.
 import { eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
-import type { OpenRecord } from '../../common/types'
+import type { ConflictStrategy, SyncConfig, SyncStrategy } from '../../common/types'
 import type { WorkspaceSession } from '../session'
 import type { LibraryLists } from './library-lists'
 
@@ -14,8 +14,8 @@ export interface SyncSettings {
   path: string
   /** Empty: a folder named after the library. */
   remotePath: string
-  strategy: 'push' | 'pull' | 'both'
-  conflictStrategy: 'newer' | 'local' | 'remote'
+  strategy: SyncStrategy
+  conflictStrategy: ConflictStrategy
 }
 
 export class SyncStore {
@@ -34,12 +34,20 @@ export class SyncStore {
     return this.#host.sync.handleSyncProgress((progress) => eventBus.emit('update:sync:progress', progress))
   }
 
-  /** Takes as long as the sync. The workspace on the screen is loaded anew, and what was changed meanwhile is kept. */
-  syncSpace(settings: SyncSettings, workspaceId: string) {
-    const config = toConfig(`sync-${Date.now()}`, settings)
-    const sync = () => this.#host.sync.start(config, workspaceId)
-    const isShown = this.#lists.workspaces.value.current?.workspaceId === workspaceId
-    return (isShown ? this.#session.whileHostWrites(sync) : sync()).catch(failedWith('同步失败:', false))
+  /**
+   * Takes as long as the sync. The window goes on saving meanwhile; the host makes it pause and reload around the moment
+   * in which it writes the lists (`followLibraryPauses`).
+   */
+  async syncSpace(settings: SyncSettings, workspaceId: string) {
+    try {
+      await this.#session.flush()
+      return await this.#host.sync.start(toConfig(`sync-${Date.now()}`, settings), workspaceId)
+    } catch (error) {
+      return failedWith('同步失败:', false as const)(error)
+    } finally {
+      // A sync that fails may have brought files too.
+      if (this.#lists.workspaces.value.current?.workspaceId === workspaceId) await this.#session.reload()
+    }
   }
 
   connect(settings: SyncSettings) {
@@ -48,7 +56,7 @@ export class SyncStore {
       ...rest,
       ...{ path, remotePath: path, conflictStrategy: 'remote' },
     })
-    return this.#host.sync.connection(config).catch(failedWith('连接失败:', false))
+    return this.#host.sync.connection(config).catch(failedWith('连接失败:', false as const))
   }
 
   async cancelSync(syncId: string): Promise<boolean> {
@@ -61,7 +69,7 @@ export class SyncStore {
   }
 }
 
-function toConfig(id: string, settings: SyncSettings): OpenRecord {
+function toConfig(id: string, settings: SyncSettings): SyncConfig {
   const { url, username, password, path, remotePath, strategy, conflictStrategy } = settings
   return {
     ...{ id, type: 'webdav', strategy, localPath: path, remotePath },

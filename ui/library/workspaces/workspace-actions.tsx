@@ -52,7 +52,10 @@ export class WorkspaceActions {
     return true
   }
 
-  change = async (workspace: WorkspaceRecord, draft: Partial<WorkspaceDraft>) => {
+  change = async (
+    workspace: WorkspaceRecord,
+    draft: Partial<WorkspaceDraft & Pick<WorkspaceRecord, 'webdavConfig'>>,
+  ) => {
     try {
       await this.workspaces.createWorkspace({ ...workspace, ...draft })
     } catch (error) {

@@ -65,6 +65,11 @@ export const settingEntries: SettingEntry[] = [
     icon: Database,
     tabs: [
       {
+        value: 'dataSetting',
+        label: ['sivu915', '数据同步'],
+        page: new PageCode(async () => (await import('../sync/setting-sync')).SettingSync),
+      },
+      {
         value: 'spaceList',
         label: ['sivu917', '空间列表'],
         page: new PageCode(async () => (await import('../workspaces/settings-page')).SettingSpaceList),

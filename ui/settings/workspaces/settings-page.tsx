@@ -1,5 +1,5 @@
 import { Button, Textarea, TextInput } from '@mantine/core'
-import { FolderOpen, Plus, Trash2 } from 'lucide-react'
+import { FolderOpen, Plus, RefreshCw, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { useStores } from '../../common/inject'
@@ -8,6 +8,8 @@ import type { WorkspaceRecord } from '../../common/types'
 import { FormHead, FormRow, FormRows, IconButton, PageMark, SidebarRow, toast } from '../../kit'
 import { CreateWorkspaceDialog, IconField, useWorkspaceActions, WorkspaceSign } from '../../library'
 import css from './settings-page.module.css'
+import { runningSync, syncNow } from './sync-now'
+import { SyncSection } from './sync-section'
 
 /** In the settings: all workspaces, and what can be set for the chosen one. */
 export const SettingSpaceList = observer(function SettingSpaceList() {
@@ -50,20 +52,50 @@ export const SettingSpaceList = observer(function SettingSpaceList() {
           {t('sivu1029', '新建空间')}
         </Button>
       </div>
-      {selected && <WorkspaceSettings key={selected.workspaceId} workspace={selected} />}
+      {selected && (
+        <WorkspaceSettings
+          key={selected.workspaceId}
+          workspace={selected}
+          onSynced={() => setSelectedId(selected.workspaceId)}
+        />
+      )}
       <CreateWorkspaceDialog opened={isCreating} onClose={() => setCreating(false)} onCreated={showCreated} />
     </div>
   )
 })
 
+interface WorkspaceSettingsProps {
+  workspace: WorkspaceRecord
+  onSynced(): void
+}
+
 /** Whatever is changed is stored at once, text with each letter. */
-function WorkspaceSettings({ workspace }: { workspace: WorkspaceRecord }) {
+const WorkspaceSettings = observer(function WorkspaceSettings({
+  workspace,
+  onSynced,
+}: WorkspaceSettingsProps) {
   const t = useText()
+  const stores = useStores()
   const { change, openFolder } = useWorkspaceActions()
-  const { name, icon, path, describe } = workspace
+  const { name, icon, path, describe, webdavConfig } = workspace
   return (
     <section aria-label={t('sivu1030', '空间设置')}>
-      <FormHead title={t('sivu1030', '空间设置')} />
+      <FormHead title={t('sivu1030', '空间设置')}>
+        <Button
+          variant="filled"
+          leftSection={<RefreshCw size={16} />}
+          loading={runningSync.isRunning}
+          disabled={!webdavConfig?.syncEnabled}
+          onClick={() => syncNow(stores, workspace).then(onSynced)}
+        >
+          {t('sivu1032', '同步')}
+        </Button>
+      </FormHead>
+      <p className={css.lead}>{t('sivu1031', '配置空间的基本信息和同步选项')}</p>
+      {webdavConfig?.syncStatus === 'error' && (
+        <p className={css.failure}>{t('sivu1033', '同步失败，请重试')}</p>
+      )}
+      <h3 className={css.heading}>{t('sivu817', '基本信息')}</h3>
       <FormRows>
         <FormRow label={t('sivu1035', '空间名称')} htmlFor="workspace-name">
           <div className={css.field}>
@@ -95,12 +127,13 @@ function WorkspaceSettings({ workspace }: { workspace: WorkspaceRecord }) {
         <FormRow label={t('sivu1037', '空间描述')} htmlFor="workspace-describe">
           <Textarea
             id="workspace-describe"
-            rows={4}
+            rows={2}
             value={describe ?? ''}
             onChange={(event) => change(workspace, { describe: event.currentTarget.value })}
           />
         </FormRow>
       </FormRows>
+      <SyncSection workspace={workspace} />
     </section>
   )
-}
+})

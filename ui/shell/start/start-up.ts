@@ -4,7 +4,7 @@ import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
 import type { Stores } from '../../common/inject'
 import { trackAction } from '../../common/usage'
-import { session } from '../../library'
+import { followLibraryPauses, session } from '../../library'
 import { HOME_PAGE } from '../../navigation'
 import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
 
@@ -23,8 +23,10 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     const stopListening = host.handleOpenUrl((link) => {
       if (link.route) stores.dataStore.setDeepLinkData(link)
     })
+    const stopFollowing = followLibraryPauses(hostChannel, session, stores.workspaceStore)
     return () => {
       host.removeHandler(PUSH_KEY)
+      stopFollowing()
       stopListening()
     }
   }, [stores])

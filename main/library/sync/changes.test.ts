@@ -1,0 +1,258 @@
+// Whose changes end up where.
+import { symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { ConflictStrategy, SyncConfig, SyncProgressEvent } from '../../../bridge/records'
+import { readSetting, storeSettings, userDataFolder } from '../../host'
+import { ownUserData } from '../../host/testing/own-user-data'
+import { dropLedgers, stateFiles } from './state-files'
+import { documentRecord, Folder, trashEntry } from './testing/folder'
+import { twoLibraries } from './testing/two-libraries'
+
+ownUserData()
+const peers = twoLibraries('apache')
+const { sync, trySync } = peers
+
+const RULES: ConflictStrategy[] = ['newer', 'local', 'remote']
+const [x, y] = [documentRecord('x'), documentRecord('y')]
+
+async function startEqual(files: Record<string, unknown>) {
+  peers.a.write(files)
+  await sync(peers.a)
+  await sync(peers.b)
+}
+
+async function syncAround(more?: Partial<SyncConfig>) {
+  const { a, b, remote } = peers
+  for (const library of [a, b, a]) await sync(library, more)
+  expect(b.contents()).toEqual(a.contents())
+  expect(remote.contents()).toEqual(a.contents())
+}
+
+test.each(RULES)(
+  'what only one side has changed wins under "%s", down to the field',
+  async (conflictStrategy) => {
+    const { a, b } = peers
+    await startEqual({
+      'file.json': [{ ...x, isFavorate: true }],
+      'md/m/m.md': 'old',
+      'tags.json': [{ uuid: 't', text: 'old' }],
+    })
+    a.changeRecord('file.json', 'fileId', { fileId: 'x', readTime: 5, isFavorate: undefined })
+    a.write({ 'tags.json': [{ uuid: 't', text: 'new' }] })
+    b.changeRecord('file.json', 'fileId', { fileId: 'x', name: 'renamed' })
+    b.write({ 'md/m/m.md': 'new' })
+    await syncAround({ conflictStrategy })
+    expect(a.list('file.json')).toEqual([{ ...x, name: 'renamed', readTime: 5 }])
+    expect([a.text('md/m/m.md'), a.list('tags.json')[0]?.text]).toEqual(['new', 'new'])
+    expect([...a.names(), ...b.names()].filter((name) => name.startsWith('.replaced'))).toEqual([])
+  },
+)
+
+test.each([
+  ['newer', 'of A', 'of B'],
+  ['local', 'of B', 'of A'],
+  ['remote', 'of A', 'of B'],
+] as const)(
+  'when both have changed, "%s" decides and the loser is kept',
+  async (conflictStrategy, winner, loser) => {
+    const { a, b } = peers
+    await startEqual({ 'noteData.json': [{ noteId: 'n', updateTime: 1 }], 'md/m/m.md': 'old' })
+    a.write({ 'noteData.json': [{ noteId: 'n', title: 'of A', updateTime: 3 }], 'md/m/m.md': 'of A' })
+    b.write({ 'noteData.json': [{ noteId: 'n', title: 'of B', updateTime: 2 }], 'md/m/m.md': 'of B' })
+    await syncAround({ options: { conflictStrategy } })
+    expect(a.list('noteData.json')).toMatchObject([{ title: winner }])
+    expect(b.replaced('noteData.json')).toEqual([expect.stringContaining(loser)])
+    expect([a.text('md/m/m.md'), ...b.replaced('md/m/m.md')]).toEqual(['of B', 'of A'])
+  },
+)
+
+test.each(RULES)(
+  '"push" and "pull" write one side only, and never drop records under "%s"',
+  async (conflictStrategy) => {
+    const { a, b, remote } = peers
+    a.write({ 'file.json': [x], 'a.md': 'a' })
+    b.write({ 'file.json': [y], 'b.md': 'b' })
+    const before = b.contents()
+    await sync(a, { strategy: 'push', conflictStrategy })
+    await sync(b, { strategy: 'push', conflictStrategy })
+    expect(b.contents()).toEqual(before)
+    expect(remote.list('file.json')).toHaveLength(2)
+
+    a.write({ 'a.md': 'not sent' })
+    await sync(a, { strategy: 'pull', conflictStrategy })
+    expect([a.list('file.json').length, a.text('b.md'), a.text('a.md'), remote.text('a.md')]).toEqual([
+      2,
+      'b',
+      'not sent',
+      'a',
+    ])
+  },
+)
+
+test('records name the workspace of this computer, which is no change', async () => {
+  const { a, b, relay } = peers
+  const folder = { folderId: 'f', workspaceId: 'first', worspacePath: a.path }
+  const entry = { id: 'g', classify: 'folders', files: [y], folders: [{ ...folder, folderId: 'g' }] }
+  await startEqual({
+    'file.json': [x],
+    'folder.json': [folder],
+    'trash.json': [entry],
+    'noteData.json': [{ noteId: 'n', workspaceId: 'first' }],
+  })
+  expect(
+    b
+      .names()
+      .map((name) => b.text(name))
+      .join(),
+  ).not.toMatch(/first| A\.library/)
+  expect(b.list('folder.json')).toEqual([{ folderId: 'f', workspaceId: 'second', worspacePath: b.path }])
+  relay.reset()
+  await dropLedgers(b.path)
+  await syncAround()
+  expect(relay.requests.filter((line) => line.startsWith('PUT'))).toEqual([])
+})
+
+test('what was deleted returns, but the side that moved a document to or from the trash wins', async () => {
+  const { a, b } = peers
+  const z = documentRecord('z')
+  await startEqual({ 'file.json': [x, z], 'trash.json': [trashEntry(y)], 'tags.json': [{ uuid: 't' }] })
+  a.write({ 'file.json': [y, z], 'trash.json': [trashEntry(x)], 'tags.json': [] })
+  await syncAround()
+  expect([b.list('file.json'), b.list('trash.json'), b.list('tags.json')]).toMatchObject([
+    [{ fileId: 'y' }, { fileId: 'z' }],
+    [{ id: 'x' }],
+    [{ uuid: 't' }],
+  ])
+})
+
+test('in doubt a folder stays listed, and nothing that was trashed with it vanishes', async () => {
+  const { a, b } = peers
+  const folder = { folderId: 'f', pid: '' }
+  a.write({ 'trash.json': [{ id: 'f', classify: 'folders', folders: [folder], files: [x, y] }] })
+  b.write({ 'folder.json': [folder], 'file.json': [x] })
+  await syncAround()
+  expect([a.list('folder.json'), a.list('file.json'), a.list('trash.json')]).toMatchObject([
+    [folder],
+    [{ fileId: 'x' }],
+    [{ id: 'y', originalData: y }],
+  ])
+})
+
+test('a folder made inside one that was trashed elsewhere moves to the top', async () => {
+  const { a, b } = peers
+  const folder = { folderId: 'f', pid: '' }
+  await startEqual({ 'folder.json': [folder] })
+  a.write({
+    'folder.json': [],
+    'trash.json': [{ id: 'f', classify: 'folders', folders: [folder], files: [] }],
+  })
+  b.write({ 'folder.json': [folder, { folderId: 'g', pid: 'f' }] })
+  await syncAround()
+  expect(a.list('folder.json')).toMatchObject([{ folderId: 'g', pid: '' }])
+})
+
+test('JSON documents are copied as they are, and what is hidden, unpacked, linked or replaced stays here', async () => {
+  const { a, b, remote } = peers
+  const documents = {
+    'mine.json': '[ 1,1 ]',
+    'md/j/j.json': '{ // no JSON',
+    'md/s/sivu.json': '{\n  "a": 1\n}',
+    'epub/e/e.epub': 'e',
+  }
+  a.write({ ...documents, 'file.json': [{ fileId: 'mine', path: '/mine.json' }] })
+  a.write({
+    '.DS_Store': '',
+    'epub/e/parse/1.html': '',
+    '.replaced/time/a.md': '',
+    'tags.json.damaged-12': '',
+  })
+  symlinkSync(userDataFolder(), join(a.path, 'link'))
+  await sync(a)
+  await sync(b)
+  expect(b.names()).toEqual([...Object.keys(documents), 'file.json'].sort())
+  for (const [name, text] of Object.entries(documents)) expect(b.text(name)).toBe(text)
+  await sync(a, { options: { syncHiddenFiles: true } })
+  expect(remote.names().filter((name) => name.startsWith('.'))).toEqual(['.DS_Store'])
+})
+
+test('what is saved during a sync stays, and no list names a document before it has arrived', async () => {
+  const { a, b, remote, relay } = peers
+  await startEqual({ 'file.json': [x], 'pdf/x/x.pdf': 'old' })
+  b.write({ 'file.json': [{ ...x, name: 'renamed' }], 'pdf/x/x.pdf': 'of B' })
+  await sync(b)
+  relay.onRequest = (line) => {
+    if (!line.endsWith('x.pdf')) return
+    relay.reset()
+    a.write({ 'file.json': [y, x], 'pdf/y/y.pdf': 'y', 'pdf/x/x.pdf': 'of A' })
+  }
+  await sync(a)
+  expect(a.list('file.json')).toMatchObject([{ name: 'y' }, { name: 'renamed' }])
+  expect([a.text('pdf/x/x.pdf'), ...a.replaced('pdf/x/x.pdf')]).toEqual(['of A', 'of B'])
+  expect(remote.list('file.json')).toHaveLength(1)
+
+  relay.reset()
+  await sync(a)
+  const moved = relay.requests.filter((line) => line.startsWith('MOVE')).map((line) => line.split('/').at(-1))
+  expect(moved).toEqual(['y.pdf', 'file.json', 'sivu.json'])
+})
+
+test('a damaged ledger counts as empty', async () => {
+  const { a, relay } = peers
+  await startEqual({ 'a.md': 'a' })
+  const folder = new Folder(join(stateFiles(a.path, '').ledger, '..'))
+  folder.write(Object.fromEntries(folder.names().map((name) => [name, `garbage\n${folder.text(name)}`])))
+  relay.reset()
+  await sync(a)
+  expect(relay.requests.filter((line) => /a\.md$|^PUT/.test(line))).toEqual([expect.stringMatching(/^GET/)])
+})
+
+test('the bundle carries settings and presets, but nothing that is secret or says where the host writes', async () => {
+  const { a, remote, pushes } = peers
+  const userData = new Folder(userDataFolder())
+  const own = { webdav: [], proxy: { type: 'none' as const }, backup: { targetPath: '/mine' } }
+  await storeSettings({ ...own, language: 'en', themeSource: 'light' })
+  userData.write({
+    'integration/agent.json': [{ id: 'g', agents: [{ id: 'mine' }, { id: 'both', name: 'here' }] }],
+  })
+  remote.write({
+    'sivu.json': `{"agent": [{"id": "g", "agents": [{"id": "theirs"}, {"id": "both", "name": "there"}]}], "index": null,
+      "setting": {"language": "ja", "themeSource": 5, "__proto__": {"a": 1}, "nested": {"__proto__": {"a": 1}},
+      "proxy": {"type": "custom"}, "backup": {"targetPath": "/etc"}, "whisper": {"path": "/etc"}, "webdav": [{}]}}`,
+  })
+  await sync(a, { conflictStrategy: 'remote' })
+  const expected = {
+    ...own,
+    language: 'ja',
+    themeSource: 'light',
+    nested: {},
+    agentSkill: { userRoot: '', useCodexLibrary: false },
+  }
+  expect(readSetting()).toEqual({ ...expected, qaRetrieval: expect.anything() })
+  expect(userData.text('SivuData/setting.json')).not.toMatch(/proto|etc/)
+  expect(pushes).toContainEqual(['renderer-message', { type: 'setting:change', data: readSetting() }])
+  const agents = [{ id: 'theirs' }, { id: 'both', name: 'there' }, { id: 'mine' }]
+  expect(userData.list('integration/agent.json')).toEqual([{ id: 'g', agents }])
+  expect(a.replaced('integration/agent.json')).toEqual([expect.stringContaining('"here"')])
+  expect(remote.text('sivu.json')).not.toMatch(/webdav|proxy|backup|whisper|agentSkill/)
+  expect(JSON.parse(remote.text('sivu.json') ?? '')).toMatchObject({ agent: [{ agents }], index: null })
+  expect(a.text('sivu.json')).toBeUndefined()
+
+  await storeSettings({ language: 'zh' })
+  await sync(a, { conflictStrategy: 'remote' })
+  expect([readSetting('language'), remote.text('sivu.json')]).toEqual(['zh', expect.stringContaining('"zh"')])
+})
+
+test('progress is pushed and can be asked for; without a remote path the library names the folder', async () => {
+  const { a, handlers, pushes, relay } = peers
+  a.write({ 'pdf/x.pdf': 'x' })
+  expect(await trySync(a, { id: 'one', remotePath: '' })).toEqual({ success: true })
+  expect(relay.requests).toContain(`MOVE /${a.path.split('/').at(-1)}/pdf/x.pdf`)
+  const progress = pushes.map(([, event]) => (event as SyncProgressEvent).progress)
+  expect(progress[0]).toEqual({ type: 'preparing', current: 0, total: 0 })
+  expect(progress.at(-1)).toEqual({ type: 'completed', current: 2, total: 0, currentFile: 'pdf/x.pdf' })
+  expect(handlers['sync.getStatus']('one')).toEqual({ progress: progress.at(-1), isCancelled: false })
+  expect(handlers['sync.cancel']('one')).toEqual({ success: true })
+  expect(handlers['sync.cancel']('one')).toEqual({ success: false, error: 'Sync not found' })
+  expect(handlers['sync.getStatus']('one')).toEqual({ error: 'Sync not found' })
+})

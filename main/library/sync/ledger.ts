@@ -1,0 +1,157 @@
+// What a library and a remote folder last agreed on, so that a sync can tell which side has changed.
+//
+// The file is a journal with one line for each change of an entry, and is compacted when a sync ends. Before a sync
+// overwrites anything it notes what both sides hold. If it is then cut or killed, the next one recognises the content
+// that crossed over and does not take it for an edit.
+import { type FileHandle, open, readFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { z } from 'zod'
+import { appLogger, ensureFolder, replaceFile } from '../../host'
+import type { Digests } from './merge/digests'
+
+/** Sizes and times of a file on both sides when it was last looked at. While they stay the same it is not read. */
+export interface Stamps {
+  local?: string
+  remote?: string
+}
+
+export interface LedgerEntry {
+  agreed: Digests
+  /** The parts in which a side differed from `agreed` when it was last looked at. */
+  local: Digests
+  remote: Digests
+  stamps: Stamps
+}
+
+const ABSENT = ''
+const EMPTY_ENTRY: LedgerEntry = { agreed: new Map(), local: new Map(), remote: new Map(), stamps: {} }
+const LINES_AT_ONCE = 200
+
+const digests = z.array(z.tuple([z.string(), z.string()])).transform((pairs) => new Map(pairs))
+const stamps = z.object({ local: z.string().optional(), remote: z.string().optional() })
+const lineSchema = z.tuple([
+  z.string(),
+  z.object({ agreed: digests, local: digests, remote: digests, stamps }),
+])
+
+export class Ledger {
+  #journal: FileHandle | undefined
+
+  private constructor(
+    private readonly file: string,
+    private readonly entries: Map<string, LedgerEntry>,
+  ) {}
+
+  /** A missing or damaged ledger counts as empty. */
+  static async open(file: string): Promise<Ledger> {
+    await ensureFolder(dirname(file))
+    const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error
+      return ''
+    })
+    const lines = text.split('\n')
+    const unfinishedLine = lines.pop()
+    const entries = await parseLines(lines)
+    const ledger = new Ledger(file, entries ?? new Map())
+    if (unfinishedLine || !entries) await ledger.#compact()
+    return ledger
+  }
+
+  get(path: string): LedgerEntry {
+    return this.entries.get(path) ?? EMPTY_ENTRY
+  }
+
+  /** Whether both sides were equal when they last had these stamps. */
+  isUnchanged(path: string, { local, remote }: Stamps): boolean {
+    const entry = this.get(path)
+    const isSettled = !entry.local.size && !entry.remote.size
+    return isSettled && entry.stamps.local === local && entry.stamps.remote === remote
+  }
+
+  /** What both sides last agreed on, given what they hold now. */
+  baseOf(path: string, local: Digests, remote: Digests): Map<string, string> {
+    const entry = this.get(path)
+    const base = new Map(entry.agreed)
+    const adoptCrossed = (seen: Digests, otherSide: Digests) => {
+      for (const [part, digest] of seen) {
+        if ((otherSide.get(part) ?? ABSENT) !== digest) continue
+        if (digest === ABSENT) base.delete(part)
+        else base.set(part, digest)
+      }
+    }
+    adoptCrossed(entry.remote, local)
+    adoptCrossed(entry.local, remote)
+    return base
+  }
+
+  /** Notes what both sides hold. The parts in which they are equal are agreed from now on. */
+  async note(path: string, local: Digests, remote: Digests, stamps: Stamps = {}) {
+    const agreed = this.baseOf(path, local, remote)
+    for (const [part, digest] of local) if (remote.get(part) === digest) agreed.set(part, digest)
+    for (const part of agreed.keys()) if (!local.has(part) && !remote.has(part)) agreed.delete(part)
+    await this.#set(path, { agreed, local: changes(agreed, local), remote: changes(agreed, remote), stamps })
+  }
+
+  async noteStamps(path: string, stamps: Stamps) {
+    const entry = this.get(path)
+    await this.#set(path, { ...entry, stamps: { ...entry.stamps, ...stamps } })
+  }
+
+  async forget(path: string) {
+    await this.#set(path, EMPTY_ENTRY)
+  }
+
+  /** Never throws: the journal holds everything already. */
+  async close() {
+    if (!this.#journal) return
+    try {
+      await this.#journal.close()
+      await this.#compact()
+    } catch (error) {
+      appLogger.warn('The sync ledger was not compacted:', error)
+    }
+  }
+
+  async #set(path: string, entry: LedgerEntry) {
+    this.#journal ??= await open(this.file, 'a')
+    await this.#journal.appendFile(toLine(path, entry))
+    this.entries.set(path, entry)
+  }
+
+  #compact() {
+    const entries = [...this.entries]
+    return replaceFile(this.file, function* () {
+      for (let start = 0; start < entries.length; start += LINES_AT_ONCE) {
+        const slice = entries.slice(start, start + LINES_AT_ONCE)
+        yield slice.map(([path, entry]) => toLine(path, entry)).join('')
+      }
+    })
+  }
+}
+
+function toLine(path: string, { agreed, local, remote, stamps }: LedgerEntry): string {
+  return `${JSON.stringify([path, { agreed: [...agreed], local: [...local], remote: [...remote], stamps }])}\n`
+}
+
+/** Undefined when a line is damaged: an older line of the same path would otherwise pass for the last one. */
+async function parseLines(lines: string[]): Promise<Map<string, LedgerEntry> | undefined> {
+  const entries = new Map<string, LedgerEntry>()
+  try {
+    for (const [index, line] of lines.entries()) {
+      if (index % LINES_AT_ONCE === 0) await nextTurn()
+      entries.set(...lineSchema.parse(JSON.parse(line)))
+    }
+    return entries
+  } catch {
+    appLogger.warn('The sync ledger is damaged and counts as empty')
+    return undefined
+  }
+}
+
+function changes(agreed: Digests, side: Digests): Digests {
+  const changed = new Map<string, string>()
+  for (const [part, digest] of side) if (agreed.get(part) !== digest) changed.set(part, digest)
+  for (const part of agreed.keys()) if (!side.has(part)) changed.set(part, ABSENT)
+  return changed
+}

@@ -1,0 +1,144 @@
+// Walks the library and the remote folder side by side. Documents come first and the root lists last, so that no list
+// names a file that has not arrived.
+import type { Dirent } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { ensureFolderIn, isLibraryList } from '../disk/files'
+import { REPLACED_FOLDER } from '../disk/replaced-files'
+import { INDEX_NAMES, LibraryIndex } from './library-index'
+import { ifMissing } from './local-file'
+import { MergedFile } from './merged-file'
+import { DOWNLOAD_NAME, syncPlainFile } from './plain-file'
+import { RemoteFolder } from './remote-folder'
+import { BUNDLE_NAME } from './settings-bundle'
+import { SyncError } from './webdav/errors'
+import { isPlainName } from './webdav/listing'
+import { LOCK_NAME } from './webdav/lock'
+
+const MAX_DEPTH = 32
+
+export interface WalkOptions {
+  syncHiddenFiles: boolean
+  createsRemoteFolders: boolean
+  /** Wraps the work on one file or folder. */
+  visit(path: string, work: () => Promise<void>): Promise<void>
+  /** Runs `work` while the window sends no lists, and makes it load them anew afterwards. */
+  whileWindowWaits(work: () => Promise<void>): Promise<void>
+}
+
+export class LibraryWalk {
+  readonly #index: LibraryIndex
+  /** Merges that overwrite what the window may hold in memory. They are written together, in one short pause. */
+  readonly #deferred: (MergedFile | LibraryIndex)[] = []
+
+  constructor(
+    private readonly root: RemoteFolder,
+    private readonly options: WalkOptions,
+  ) {
+    this.#index = new LibraryIndex(root)
+  }
+
+  async run() {
+    const { library, signal, outcome } = this.root.run
+    await rm(join(library, DOWNLOAD_NAME), { force: true }) // of a host that was killed
+    await this.#index.fetch()
+    await this.#processDirectory(this.root, 0)
+    if (!(await this.#index.hasNothingToSync())) {
+      await this.#index.readLocal()
+      await this.#index.merge()
+      this.#deferred.push(this.#index)
+    }
+
+    if (outcome.hasChangedLibrary || this.#deferred.some((file) => file.changesLocalFile)) {
+      await this.options.whileWindowWaits(async () => {
+        for (const file of this.#deferred) {
+          signal.throwIfAborted()
+          await file.readLocal() // The window has just saved what it held.
+          await file.merge()
+          await file.storeLocally()
+        }
+      })
+    } else {
+      for (const file of this.#deferred) await file.storeLocally()
+    }
+    for (const file of this.#deferred) await file.upload()
+  }
+
+  async #processDirectory(folder: RemoteFolder, depth: number) {
+    if (depth > MAX_DEPTH)
+      throw new SyncError('server', `"${folder.path}" lies more than ${MAX_DEPTH} folders deep`)
+    const found = await readdir(join(folder.run.library, folder.path), { withFileTypes: true }).catch(
+      ifMissing,
+    )
+    const localEntries = new Map(found?.map((entry) => [entry.name, entry]))
+    for (const name of new Set([...folder.entries.keys(), ...localEntries.keys()])) {
+      const local = localEntries.get(name)
+      const isLink = local && !local.isFile() && !local.isDirectory()
+      if (isLink || !this.#shouldSyncFile(folder.pathOf(name), name)) continue
+      await this.options.visit(folder.pathOf(name), () => this.#processEntry(folder, name, local, depth))
+    }
+    await folder.verifyUploads()
+  }
+
+  #shouldSyncFile(path: string, name: string): boolean {
+    if (!isPlainName(name) || isOwnFile(path, name)) return false
+    return this.options.syncHiddenFiles || !isHiddenFile(name)
+  }
+
+  async #processEntry(folder: RemoteFolder, name: string, local: Dirent | undefined, depth: number) {
+    const path = folder.pathOf(name)
+    const remote = folder.entries.get(name)
+    const isFolder = local?.isDirectory() ?? remote?.isFolder
+    if ((remote && remote.isFolder !== isFolder) || (isFolder && isLibraryList(path))) {
+      folder.run.outcome.problems.push(`"${path}" is a folder on one side, where the other has a file`)
+      return
+    }
+    if (!isFolder) return this.#syncFile(folder, name)
+
+    const run = isUnpackedBook(path) ? { ...folder.run, pushes: false } : folder.run
+    if (!local && !run.pulls) return
+    if (!remote && (isUnpackedBook(path) || !this.options.createsRemoteFolders)) return
+    const subfolder = await (remote ? RemoteFolder.list(run, path) : RemoteFolder.create(run, path))
+    if (!local) await ensureFolderIn(run.library, join(run.library, path))
+    await this.#processDirectory(subfolder, depth + 1)
+  }
+
+  async #syncFile(folder: RemoteFolder, name: string) {
+    const path = folder.pathOf(name)
+    if (INDEX_NAMES.includes(path) || !(folder.run.pulls || folder.run.pushes)) return
+    const isList = isLibraryList(path)
+    if (!isList && (!name.endsWith('.json') || this.#index.isDocument(path)))
+      return syncPlainFile(folder, name)
+
+    const file = new MergedFile(folder, name)
+    if (await file.hasNothingToSync()) return
+    await file.fetch()
+    await file.readLocal()
+    await file.merge()
+    if (isList || (file.changesLocalFile && file.localContent !== undefined)) {
+      this.#deferred.push(file)
+      return
+    }
+    await file.storeLocally()
+    await file.upload()
+  }
+}
+
+const isHiddenFile = (name: string) => name.startsWith('.')
+
+/** Files in the making, on either side, and damaged files that were put aside. */
+const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged-[0-9a-f]+$/
+
+/** Letter case is ignored, as many disks do. */
+function isOwnFile(path: string, name: string): boolean {
+  return (
+    [REPLACED_FOLDER, BUNDLE_NAME, LOCK_NAME, DOWNLOAD_NAME].includes(path.toLowerCase()) ||
+    TEMPORARY_NAME.test(name)
+  )
+}
+
+/** Each computer unpacks its books by itself. */
+function isUnpackedBook(path: string): boolean {
+  const segments = path.split('/')
+  return segments.includes('epub') && segments.includes('parse', segments.indexOf('epub'))
+}

@@ -1,0 +1,65 @@
+// Files of the library as a sync reads them.
+import { createHash } from 'node:crypto'
+import type { Stats } from 'node:fs'
+import { type FileHandle, open, stat } from 'node:fs/promises'
+import type { Body } from './webdav/connection'
+
+const CHUNK_BYTES = 512 * 1024
+
+/** Changes with the file's content. Undefined when the file is missing. */
+export const stampOf = (file: string): Promise<string | undefined> => stat(file).then(toStamp, ifMissing)
+
+/** Stays the same version from the digest to the upload, even if the user saves the file in between. */
+export class OpenFile implements Body {
+  private constructor(
+    private readonly handle: FileHandle,
+    private readonly file: string,
+    readonly size: number,
+    readonly stamp: string,
+  ) {}
+
+  /** Undefined when the file is missing. */
+  static async open(file: string): Promise<OpenFile | undefined> {
+    const handle = await open(file).catch(ifMissing)
+    if (!handle) return undefined
+    const facts = await handle.stat()
+    return new OpenFile(handle, file, facts.size, toStamp(facts))
+  }
+
+  async digest(signal: AbortSignal): Promise<string> {
+    const hash = createFileHash()
+    for await (const chunk of this.read(Buffer.allocUnsafe(Math.min(CHUNK_BYTES, this.size)))) {
+      signal.throwIfAborted()
+      hash.update(chunk)
+    }
+    return hash.digest('base64url')
+  }
+
+  /** `reused` is for callers that are done with a chunk before they ask for the next. */
+  async *read(reused?: Buffer) {
+    for (let position = 0; position < this.size; ) {
+      const length = Math.min(CHUNK_BYTES, this.size - position)
+      const { buffer, bytesRead } = await this.handle.read(
+        reused ?? Buffer.allocUnsafe(length),
+        0,
+        length,
+        position,
+      )
+      if (!bytesRead) throw new Error(`"${this.file}" became shorter while it was being read`)
+      position += bytesRead
+      yield buffer.subarray(0, bytesRead)
+    }
+  }
+
+  close() {
+    return this.handle.close()
+  }
+}
+
+export const createFileHash = () => createHash('sha256')
+
+export function ifMissing(error: NodeJS.ErrnoException): undefined {
+  if (error.code !== 'ENOENT') throw error
+}
+
+const toStamp = ({ size, mtimeMs, ino }: Stats) => `${size} ${mtimeMs} ${ino}`

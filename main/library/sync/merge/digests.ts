@@ -1,0 +1,95 @@
+// A version of a file as digests of its parts: the file as a whole, its records, their fields, or single settings.
+import { createHash } from 'node:crypto'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { isRecord } from '../../../../base/values'
+import { isKey, isPair, type Layout, type ListLayout } from './layout'
+
+/** The name of a part → its digest. A part that a version lacks has no entry. */
+export type Digests = ReadonlyMap<string, string>
+
+export const WHOLE = 'whole'
+/** The sequence of a list's keys. */
+export const ORDER = 'order'
+
+export const fieldPart = (recordKey: string, field: string) => `${recordKey}\n${field}`
+
+/** These name the computer that holds the library, and never count as a change. */
+export const MACHINE_FIELDS = ['workspaceId', 'worspacePath']
+
+export interface Version {
+  /** Undefined when the side has no content. */
+  content: unknown
+  /** Of a list, by their keys and in their order. */
+  records: ReadonlyMap<string, unknown>
+  digests: Digests
+}
+
+const DIGEST_CHARS = 12
+const RECORDS_AT_ONCE = 100 // A few milliseconds of work.
+
+export async function toVersion(content: unknown, layout: Layout): Promise<Version> {
+  const records = new Map<string, unknown>()
+  const digests = new Map<string, string>()
+  if (content === undefined || content === null) return { content: undefined, records, digests }
+  if (layout.kind === 'list' && Array.isArray(content)) await addRecords(content, layout, records, digests)
+  else if (layout.kind === 'settings' && isRecord(content)) addSettings(content, '', digests)
+  else digests.set(WHOLE, digestOf(content))
+  return { content, records, digests }
+}
+
+/** The same for equal values, whatever the order of their fields. */
+export function digestOf(value: unknown): string {
+  const text = typeof value === 'object' ? JSON.stringify(value, withSortedFields) : JSON.stringify(value)
+  if (text.length < DIGEST_CHARS) return text
+  return createHash('sha256').update(text).digest('base64url').slice(0, DIGEST_CHARS)
+}
+
+export function isSameDigests(one: Digests, other: Digests): boolean {
+  if (one.size !== other.size) return false
+  for (const [part, digest] of one) if (other.get(part) !== digest) return false
+  return true
+}
+
+async function addRecords(
+  list: unknown[],
+  { key: keyField, byField }: ListLayout,
+  records: Map<string, unknown>,
+  digests: Map<string, string>,
+) {
+  const occurrences = new Map<string, number>()
+  for (const record of list) {
+    if (records.size % RECORDS_AT_ONCE === RECORDS_AT_ONCE - 1) await nextTurn()
+    // Entries with the same key all stay: the second of one side pairs with the second of the other.
+    const plainKey = keyOf(record, keyField)
+    const earlier = occurrences.get(plainKey) ?? 0
+    occurrences.set(plainKey, earlier + 1)
+    const key = earlier ? `${earlier}${plainKey}` : plainKey
+    records.set(key, record)
+    if (!byField || !isRecord(record)) {
+      digests.set(key, digestOf(record))
+      continue
+    }
+    for (const [field, value] of Object.entries(record))
+      if (!MACHINE_FIELDS.includes(field)) digests.set(fieldPart(key, field), digestOf(value))
+  }
+  digests.set(ORDER, digestOf([...records.keys()]))
+}
+
+function keyOf(record: unknown, keyField: string | undefined): string {
+  if (isPair(record)) return `#${record[0]}`
+  const key = keyField && isRecord(record) ? record[keyField] : undefined
+  return isKey(key) ? `#${key}` : `=${digestOf(record)}`
+}
+
+function addSettings(settings: Record<string, unknown>, parent: string, digests: Map<string, string>) {
+  for (const [field, value] of Object.entries(settings)) {
+    if (isRecord(value)) addSettings(value, fieldPart(parent, field), digests)
+    else if (value !== undefined) digests.set(fieldPart(parent, field), digestOf(value))
+  }
+}
+
+function withSortedFields(_field: string, value: unknown): unknown {
+  if (!isRecord(value)) return value
+  const fields = Object.keys(value).filter((field) => !MACHINE_FIELDS.includes(field))
+  return Object.fromEntries(fields.sort().map((field) => [field, value[field]]))
+}

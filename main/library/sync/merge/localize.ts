@@ -1,0 +1,24 @@
+import { isRecord } from '../../../../base/values'
+
+const LISTS_WITH_OWNER = ['file.json', 'folder.json', 'trash.json', 'noteData.json']
+
+export interface Owner {
+  workspaceId: string
+  library: string
+}
+
+/** Makes the records of a root list name this computer's workspace, also those inside trash entries and notes. */
+export function localize(path: string, content: unknown, owner: Owner): unknown {
+  if (!LISTS_WITH_OWNER.includes(path) || !Array.isArray(content)) return content
+  return content.map((record) => withOwner(isRecord(record) ? { ...record, workspaceId: '' } : record, owner))
+}
+
+function withOwner(value: unknown, owner: Owner): unknown {
+  if (Array.isArray(value)) return value.map((entry) => withOwner(entry, owner))
+  if (!isRecord(value)) return value
+  const fields = Object.entries(value).map(([field, inner]) => {
+    if (field === 'workspaceId') return [field, owner.workspaceId]
+    return [field, field === 'worspacePath' ? owner.library : withOwner(inner, owner)]
+  })
+  return Object.fromEntries(fields)
+}

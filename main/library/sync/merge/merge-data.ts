@@ -1,0 +1,103 @@
+// The three-way merge of a JSON file. What only one side has changed since both last agreed is taken from that side;
+// the strategy decides the rest. Lists become unions, so nothing is ever deleted.
+import { isRecord } from '../../../../base/values'
+import { type Digests, fieldPart, ORDER, type Version, WHOLE } from './digests'
+import type { Layout, ListLayout } from './layout'
+import { listOf, type MergeStrategy, union } from './strategies'
+
+export interface Sides {
+  local: Version
+  remote: Version
+  /** What both sides last agreed on. */
+  base: Digests
+}
+
+/** Does not change its inputs. Returns undefined when neither side has content. */
+export function mergeData(sides: Sides, layout: Layout, strategy: MergeStrategy): unknown {
+  const [local, remote] = [sides.local.content, sides.remote.content]
+  if (local === undefined || remote === undefined) return local ?? remote
+  if (layout.kind === 'list') return mergeLists(sides, layout, strategy)
+  if (layout.kind === 'settings' && isRecord(local) && isRecord(remote))
+    return deepMerge(local, remote, '', sides, strategy)
+  const winner =
+    sides.local.digests.has(WHOLE) || sides.remote.digests.has(WHOLE) ? winnerOf(WHOLE, sides) : undefined
+  return winner ? sides[winner].content : strategy.resolve(local, remote)
+}
+
+/** Whether `result` lacks something that this side has changed, which then has to be kept elsewhere. */
+export function losesChanges(side: Digests, base: Digests, result: Digests): boolean {
+  for (const [part, digest] of side)
+    if (part !== ORDER && digest !== base.get(part) && digest !== result.get(part)) return true
+  return false
+}
+
+/** Undefined for a conflict. */
+export function winnerOf(
+  part: string,
+  {
+    local,
+    remote,
+    base,
+  }: { local: Pick<Version, 'digests'>; remote: Pick<Version, 'digests'>; base: Digests },
+): 'local' | 'remote' | undefined {
+  const [here, there, agreed] = [local.digests.get(part), remote.digests.get(part), base.get(part)]
+  if (here === there || there === agreed) return 'local'
+  return here === agreed ? 'remote' : undefined
+}
+
+function mergeLists(sides: Sides, layout: ListLayout, strategy: MergeStrategy): unknown[] {
+  const [local, remote] = [sides.local.records, sides.remote.records]
+  const leader = winnerOf(ORDER, sides) ?? (strategy.remoteLeads ? 'remote' : 'local')
+  const keys = new Set([...sides[leader].records.keys(), ...local.keys(), ...remote.keys()])
+  return [...keys].map((key) => {
+    if (!remote.has(key)) return local.get(key)
+    if (!local.has(key)) return remote.get(key)
+    if (layout.byField) return mergeFields(key, layout.key ?? '', sides, strategy)
+    const winner = winnerOf(key, sides)
+    return winner ? sides[winner].records.get(key) : strategy.resolve(local.get(key), remote.get(key))
+  })
+}
+
+function mergeFields(key: string, keyField: string, sides: Sides, strategy: MergeStrategy): unknown {
+  const [local, remote] = [sides.local.records.get(key), sides.remote.records.get(key)]
+  const preferred = strategy.resolve(local, remote)
+  const isInLedger = sides.base.has(fieldPart(key, keyField))
+  if (!isInLedger || !isRecord(local) || !isRecord(remote)) return preferred
+  const records = { local, remote }
+  const fields = Object.keys({ ...local, ...remote }).flatMap((field) => {
+    const record =
+      records[winnerOf(fieldPart(key, field), sides) ?? (preferred === local ? 'local' : 'remote')]
+    return Object.hasOwn(record, field) ? [[field, record[field]]] : []
+  })
+  return Object.fromEntries(fields)
+}
+
+type Settings = Record<string, unknown>
+
+/** Single settings come from the server only under the rule "remote", and not even then if only this side changed them. */
+function deepMerge(
+  local: Settings,
+  remote: Settings,
+  parent: string,
+  sides: Sides,
+  strategy: MergeStrategy,
+): Settings {
+  const merged = { ...local }
+  for (const [field, theirs] of Object.entries(remote)) {
+    if (field === '__proto__') continue
+    const ours = Object.hasOwn(local, field) ? local[field] : undefined
+    const part = fieldPart(parent, field)
+    if (isRecord(theirs)) {
+      if (isRecord(ours)) merged[field] = deepMerge(ours, theirs, part, sides, strategy)
+      else merged[field] = ours ?? withoutPrototypeKeys(theirs)
+    } else if (Array.isArray(theirs)) {
+      merged[field] = union(listOf(ours), theirs)
+    } else if (strategy.remoteLeads && winnerOf(part, sides) !== 'local') {
+      merged[field] = theirs
+    }
+  }
+  return merged
+}
+
+const withoutPrototypeKeys = (settings: Settings): unknown =>
+  JSON.parse(JSON.stringify(settings, (field, value) => (field === '__proto__' ? undefined : value)))

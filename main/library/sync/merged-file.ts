@@ -1,0 +1,176 @@
+// A JSON file that is merged. The steps are `fetch`, `merge`, `storeLocally` and `upload`, in this order.
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { appLogger, jsonSlices, parseJson, putAside, settled, updateJson } from '../../host'
+import { ifMissing, stampOf } from './local-file'
+import { isSameDigests, toVersion, type Version } from './merge/digests'
+import { contentNameOf, fixedLayoutOf, type Layout, layoutOf } from './merge/layout'
+import { localize } from './merge/localize'
+import { losesChanges, mergeData, type Sides } from './merge/merge-data'
+import { createStrategy } from './merge/strategies'
+import type { RemoteFolder } from './remote-folder'
+import { bodyOf } from './webdav/connection'
+
+/** Changes a merged list before it is written. */
+export type ListFilter = (list: unknown[]) => unknown[]
+
+/** A file as one side stores it. Bytes without content are damaged, or hold null. */
+interface Stored {
+  bytes?: Buffer
+  content?: unknown
+  isDamaged?: boolean
+}
+
+interface Merge extends Sides {
+  layout: Layout
+  result: Version
+}
+
+export class MergedFile {
+  readonly path: string
+  readonly #file: string
+  #remote: Stored | undefined
+  #local: Stored = {}
+  #localStamp: string | undefined
+  #filter: ListFilter | undefined
+  #merge: Merge | undefined
+
+  constructor(
+    private readonly folder: RemoteFolder,
+    private readonly name: string,
+  ) {
+    this.path = folder.pathOf(name)
+    this.#file = join(folder.run.library, this.path)
+  }
+
+  get localContent(): unknown {
+    return this.#local.content
+  }
+
+  get remoteContent(): unknown {
+    return this.#remote?.content
+  }
+
+  get resultContent(): unknown {
+    return this.#merged.result.content
+  }
+
+  /** Decided by stamps alone, without reading either side. */
+  async hasNothingToSync(): Promise<boolean> {
+    const { ledger, pulls, pushes } = this.folder.run
+    const entry = this.folder.entries.get(this.name)
+    const local = await stampOf(this.#file)
+    if (!entry) return !local || !pushes
+    if (!local) return !pulls
+    return entry.stamp !== undefined && ledger.isUnchanged(this.path, { local, remote: entry.stamp })
+  }
+
+  async fetch() {
+    this.#remote ??= await this.#parse(await this.folder.read(this.name))
+  }
+
+  async readLocal() {
+    await settled(this.#file)
+    await this.#readLocalNow()
+  }
+
+  /** Merges what `fetch` and `readLocal` have read. Writes nothing. */
+  async merge(filter?: ListFilter) {
+    const { ledger, rule } = this.folder.run
+    const contents = [this.localContent, this.remoteContent].filter((content) => content !== undefined)
+    const layout = layoutOf(this.path, contents)
+    const local = await toVersion(this.localContent, layout)
+    const remote = await toVersion(this.remoteContent, layout)
+    const sides = { local, remote, base: ledger.baseOf(this.path, local.digests, remote.digests) }
+    const merged = mergeData(sides, layout, createStrategy(rule, contentNameOf(this.path)))
+    const content = filter && Array.isArray(merged) ? filter(merged) : merged
+    const result =
+      [local, remote].find((side) => side.content === content) ?? (await toVersion(content, layout))
+    this.#filter = filter
+    this.#merge = { ...sides, layout, result }
+  }
+
+  get changesLocalFile(): boolean {
+    const { local, result } = this.#merged
+    return this.folder.run.pulls && !isSameDigests(local.digests, result.digests)
+  }
+
+  async storeLocally() {
+    if (!this.changesLocalFile) return
+    const { ledger, replaced, outcome } = this.folder.run
+    const mergeAndKeep = async () => {
+      // This runs in the file's queue of writes, so no save can come between reading and writing.
+      if ((await stampOf(this.#file)) !== this.#localStamp) {
+        await this.#readLocalNow()
+        await this.merge(this.#filter)
+      }
+      const { local, remote, base, result } = this.#merged
+      await ledger.note(this.path, local.digests, remote.digests)
+      if (this.#local.bytes && losesChanges(local.digests, base, result.digests))
+        await replaced.keep(this.path, this.#local.bytes)
+      return localize(this.path, result.content, this.folder.run)
+    }
+    const written = await updateJson<unknown>(this.#file, undefined, mergeAndKeep, 2, async (_, none) => none)
+    outcome.hasChangedLibrary = true
+    const { remote, result } = this.#merged
+    await ledger.note(this.path, result.digests, remote.digests)
+    this.#merge = { ...this.#merged, local: result }
+    this.#localStamp = await this.#stampIfHolding(written)
+  }
+
+  /** Also ends the file's entry in the ledger when there is nothing to upload. Returns what the server holds then. */
+  async upload(filter?: ListFilter): Promise<unknown> {
+    const { ledger, replaced, outcome, pushes } = this.folder.run
+    const { local, remote, base, layout, result } = this.#merged
+    const sent =
+      filter && Array.isArray(result.content) ? await toVersion(filter(result.content), layout) : result
+    const isNeeded = pushes && !isSameDigests(remote.digests, sent.digests)
+    const { bytes, isDamaged } = this.#remote ?? {}
+    if (isDamaged && !isNeeded) {
+      outcome.problems.push(`"${this.path}" on the server is damaged`)
+      return undefined
+    }
+    const stamps = { local: this.#localStamp, remote: this.folder.entries.get(this.name)?.stamp }
+    await ledger.note(this.path, local.digests, remote.digests, isNeeded ? {} : stamps)
+    if (!isNeeded) return remote.content
+    if (bytes && (isDamaged || losesChanges(remote.digests, base, sent.digests)))
+      await replaced.keep(this.path, bytes)
+    const after = { local: local.digests, remote: sent.digests, localStamp: this.#localStamp }
+    await this.folder.upload(this.name, bodyOf(toBytes(sent.content)), after)
+    return sent.content
+  }
+
+  get #merged(): Merge {
+    if (!this.#merge) throw new Error(`"${this.path}" has not been merged yet`)
+    return this.#merge
+  }
+
+  /** The stamp comes first: a save in between then makes the next sync look again. */
+  async #readLocalNow() {
+    this.#localStamp = await stampOf(this.#file)
+    this.#local = await this.#parse(await readFile(this.#file).catch(ifMissing))
+    if (!this.#local.isDamaged) return
+    await putAside(this.#file)
+    appLogger.warn(`${this.#file} is damaged; it was put aside and is not uploaded`)
+  }
+
+  /** Undefined when the window has saved the file again already. */
+  async #stampIfHolding(content: unknown): Promise<string | undefined> {
+    const stamp = await stampOf(this.#file)
+    const bytes = await readFile(this.#file).catch(ifMissing)
+    return bytes?.equals(toBytes(content)) ? stamp : undefined
+  }
+
+  async #parse(bytes: Buffer | undefined): Promise<Stored> {
+    if (!bytes) return {}
+    try {
+      const content = (await parseJson(bytes)) ?? undefined
+      const isMisshapen = content !== undefined && fixedLayoutOf(this.path) && !Array.isArray(content)
+      return isMisshapen ? { bytes, isDamaged: true } : { bytes, content }
+    } catch {
+      return { bytes, isDamaged: true }
+    }
+  }
+}
+
+const toBytes = (content: unknown) => Buffer.from([...jsonSlices(content, 2)].join(''))

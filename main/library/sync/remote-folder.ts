@@ -1,0 +1,76 @@
+// A folder on the server as this sync has listed it. `path` is relative to the library, with "/"; empty for the root.
+import { posix } from 'node:path'
+import type { Digests } from './merge/digests'
+import type { SyncRun } from './sync-run'
+import type { Body } from './webdav/connection'
+import type { RemoteEntry } from './webdav/listing'
+
+export class RemoteFolder {
+  /** The sizes of uploads that the server has not listed yet, by name. */
+  readonly #unverified = new Map<string, number>()
+
+  private constructor(
+    readonly run: SyncRun,
+    readonly path: string,
+    readonly entries: ReadonlyMap<string, RemoteEntry>,
+    /** A folder that this sync has created is listed once, after its uploads. */
+    private readonly isNew: boolean,
+  ) {}
+
+  static async list(run: SyncRun, path: string): Promise<RemoteFolder> {
+    return new RemoteFolder(run, path, await run.client.list(posix.join(run.remoteRoot, path)), false)
+  }
+
+  static async create(run: SyncRun, path: string): Promise<RemoteFolder> {
+    const isCreated = await run.client.createFolder(posix.join(run.remoteRoot, path))
+    return isCreated ? new RemoteFolder(run, path, new Map(), true) : RemoteFolder.list(run, path)
+  }
+
+  pathOf(name: string): string {
+    return this.path ? `${this.path}/${name}` : name
+  }
+
+  /** Returns false when the file is missing. */
+  async download(name: string, write: (chunk: Buffer) => unknown): Promise<boolean> {
+    const entry = this.entries.get(name)
+    return entry ? this.run.client.download(this.#remotePathOf(name), entry, write) : false
+  }
+
+  async read(name: string): Promise<Buffer | undefined> {
+    const chunks: Buffer[] = []
+    return (await this.download(name, (chunk) => chunks.push(chunk))) ? Buffer.concat(chunks) : undefined
+  }
+
+  /** Uploads a file, and notes in the ledger what both sides hold then. */
+  async upload(name: string, body: Body, after: { local: Digests; remote: Digests; localStamp?: string }) {
+    await this.run.uploader.upload(this.#remotePathOf(name), body, this.entries.get(name))
+    await this.run.ledger.note(this.pathOf(name), after.local, after.remote, { local: after.localStamp })
+    if (this.isNew) this.#unverified.set(name, body.size)
+    else await this.#verify(name, body.size, await this.run.client.stat(this.#remotePathOf(name)))
+  }
+
+  async verifyUploads() {
+    if (!this.#unverified.size) return
+    const { client, remoteRoot } = this.run
+    const entries = await client.list(posix.join(remoteRoot, this.path))
+    for (const [name, size] of this.#unverified)
+      await this.#verify(name, size, entries.get(name) ?? (await client.stat(this.#remotePathOf(name))))
+    this.#unverified.clear()
+  }
+
+  async #verify(name: string, size: number, entry: RemoteEntry | undefined) {
+    const { ledger, uploader } = this.run
+    let stamp: string | undefined
+    try {
+      stamp = uploader.verify(this.#remotePathOf(name), size, entry).stamp
+    } catch (error) {
+      await ledger.forget(this.pathOf(name)) // The part on the server must not pass for another device's edit.
+      throw error
+    }
+    await ledger.noteStamps(this.pathOf(name), { remote: stamp })
+  }
+
+  #remotePathOf(name: string): string {
+    return posix.join(this.run.remoteRoot, this.pathOf(name))
+  }
+}

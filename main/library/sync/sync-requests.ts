@@ -1,0 +1,87 @@
+import { messageOf } from '../../../base/values'
+import type { SyncResult } from '../../../bridge/records'
+import {
+  appLogger,
+  type GroupContext,
+  notify,
+  onShutdown,
+  push,
+  type RequestGroup,
+  storeSettings,
+} from '../../host'
+import { LibraryBusyError } from '../workspaces/library-jobs'
+import { parseSyncConfig } from './sync-config'
+import { SyncError } from './webdav/errors'
+import { type SyncSurroundings, WebdavSync } from './webdav-sync'
+import { WindowPause } from './window-pause'
+
+const NOT_FOUND = 'Sync not found'
+
+export const registerSyncHandlers: RequestGroup = (context) => {
+  const tasks = new Map<string, WebdavSync>()
+  const pause = new WindowPause(context.window)
+  const createTask = (sent: unknown) => {
+    const config = parseSyncConfig(sent)
+    return { id: config.id, task: new WebdavSync(config, surroundingsOf(config.id, context, pause)) }
+  }
+
+  return {
+    'sync.start': (config, workspaceId) =>
+      toResult('同步失败', async () => {
+        const { id, task } = createTask(config)
+        tasks.set(id, task)
+        await cancelAtShutdown(task, task.start(workspaceId))
+      }),
+    'sync.cancel': (id) => {
+      tasks.get(id)?.cancel()
+      return tasks.delete(id) ? { success: true } : { success: false, error: NOT_FOUND }
+    },
+    'sync.getStatus': (id) => tasks.get(id)?.getStatus() ?? { error: NOT_FOUND },
+    'sync.connection': (config) => toResult('连接测试失败', () => createTask(config).task.testConnection()),
+    'library-paused': (pauseId) => pause.confirm(pauseId),
+  }
+}
+
+function surroundingsOf(
+  id: string,
+  { platform, window }: GroupContext,
+  pause: WindowPause,
+): SyncSurroundings {
+  return {
+    emitProgress: (progress) => push(window, 'sync:progress', { id, progress }),
+    whileWindowWaits: (workspaceId, signal, work) => pause.during(workspaceId, signal, work),
+    onPresetsChanged: () => notify(window, 'presets:change', undefined),
+    async storeSettings(changes) {
+      if (changes.themeSource) platform.theme.source = changes.themeSource
+      const theme = changes.themeSource && { shouldUseDarkColors: platform.theme.isDark }
+      notify(window, 'setting:change', await storeSettings({ ...changes, ...theme }))
+    },
+  }
+}
+
+/** Gives the lock back, so that other devices need not wait for it to run out. */
+async function cancelAtShutdown(task: WebdavSync, running: Promise<void>) {
+  const unregister = onShutdown(() => {
+    task.cancel()
+    return Promise.allSettled([running])
+  })
+  await running.finally(unregister)
+}
+
+async function toResult(fallbackMessage: string, work: () => Promise<void>): Promise<SyncResult> {
+  try {
+    await work()
+    return { success: true }
+  } catch (failure) {
+    const error = messageOf(failure) || fallbackMessage
+    appLogger.warn(`${fallbackMessage}:`, error)
+    const reason = reasonOf(failure)
+    return { success: false, error, ...(reason && { reason }) }
+  }
+}
+
+function reasonOf(failure: unknown): SyncResult['reason'] {
+  if (failure instanceof SyncError) return failure.reason
+  if (failure instanceof LibraryBusyError) return 'busy'
+  return (failure as NodeJS.ErrnoException | undefined)?.code === 'ENOSPC' ? 'diskFull' : undefined
+}

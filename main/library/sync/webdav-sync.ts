@@ -1,0 +1,118 @@
+// One sync of a library with a folder on a WebDAV server, from the lock to the last progress report.
+import type { SyncProgress } from '../../../bridge/records'
+import { requireLibraryFolder } from '../disk/library-presence'
+import { ReplacedFiles, removeExpiredReplaced } from '../disk/replaced-files'
+import { runLibraryJob } from '../workspaces/library-jobs'
+import { isLibrary } from '../workspaces/workspace-list'
+import { Ledger } from './ledger'
+import { LibraryWalk } from './library-walk'
+import { RemoteFolder } from './remote-folder'
+import { type BundleEffects, syncSivuData } from './settings-bundle'
+import { stateFiles } from './state-files'
+import type { ParsedSyncConfig } from './sync-config'
+import type { SyncRun } from './sync-run'
+import { WebdavClient } from './webdav/client'
+import { Connection } from './webdav/connection'
+import { RemoteLock } from './webdav/lock'
+import { Uploader } from './webdav/uploader'
+
+/** What a sync needs of the application around it. */
+export interface SyncSurroundings extends BundleEffects {
+  emitProgress(progress: SyncProgress): void
+  /** Runs `work` while the window sends no lists of the workspace, and makes it load them anew afterwards. */
+  whileWindowWaits(workspaceId: string, signal: AbortSignal, work: () => Promise<void>): Promise<void>
+}
+
+export class WebdavSync {
+  readonly #cancellation = new AbortController()
+  #progress: SyncProgress = { type: 'preparing', current: 0, total: 0 }
+
+  constructor(
+    private readonly config: ParsedSyncConfig,
+    private readonly surroundings: SyncSurroundings,
+  ) {}
+
+  async start(workspaceId: string) {
+    const { signal } = this.#cancellation
+    const { localPath } = this.config
+    this.#report({})
+    try {
+      await runLibraryJob(localPath, 'sync', () => this.#sync(workspaceId))
+      this.#report({ type: 'completed' })
+    } catch (error) {
+      this.#report({ type: 'error' })
+      throw signal.aborted ? signal.reason : error
+    }
+  }
+
+  /** Also stops a file that is on its way. */
+  cancel() {
+    this.#cancellation.abort(new Error('同步已取消'))
+  }
+
+  getStatus() {
+    return { progress: this.#progress, isCancelled: this.#cancellation.signal.aborted }
+  }
+
+  /** Needs no library and creates nothing. */
+  async testConnection() {
+    await new WebdavClient(new Connection(this.config.credentials)).list(this.config.remoteRoot)
+  }
+
+  async #sync(workspaceId: string) {
+    const { credentials, localPath: library, remoteRoot, strategy, rule } = this.config
+    const { signal } = this.#cancellation
+    if (!isLibrary(library)) throw new Error(`"${library}" is no workspace's library`)
+    await requireLibraryFolder(library)
+    await removeExpiredReplaced(library)
+
+    const connection = new Connection(credentials, signal)
+    const client = new WebdavClient(connection)
+    const state = stateFiles(library, `${credentials.username} ${connection.addressOf(remoteRoot)}`)
+    const lock = new RemoteLock(client, remoteRoot, state.lockToken, signal)
+    const run: SyncRun = {
+      ...{ library, workspaceId, remoteRoot, rule, signal, client },
+      pulls: strategy === 'pull' || strategy === 'both',
+      pushes: strategy === 'push' || strategy === 'both',
+      uploader: new Uploader(client, lock, remoteRoot, signal),
+      ledger: await Ledger.open(state.ledger),
+      replaced: new ReplacedFiles(library),
+      outcome: { hasChangedLibrary: false, problems: [] },
+    }
+    try {
+      await client.ensureRemoteDirectory(remoteRoot)
+      if (run.pushes) await lock.acquire()
+      this.#report({ type: 'syncing' })
+      await this.#exchange(run)
+      await run.uploader.waitForDistinctTime()
+    } finally {
+      await Promise.all([lock.release(), run.ledger.close()])
+    }
+    signal.throwIfAborted()
+    if (run.outcome.problems.length) throw new Error(run.outcome.problems.join('\n'))
+  }
+
+  async #exchange(run: SyncRun) {
+    const root = await RemoteFolder.list(run, '')
+    await run.uploader.removeLeftovers(root.entries.keys())
+    await new LibraryWalk(root, {
+      syncHiddenFiles: this.config.syncHiddenFiles,
+      createsRemoteFolders: this.config.strategy !== 'pull',
+      visit: (path, work) => this.#visit(path, work),
+      whileWindowWaits: (work) => this.surroundings.whileWindowWaits(run.workspaceId, run.signal, work),
+    }).run()
+    if (run.pulls || run.pushes) await syncSivuData(root, this.surroundings)
+  }
+
+  async #visit(currentFile: string, work: () => Promise<void>) {
+    this.#cancellation.signal.throwIfAborted()
+    this.#report({ currentFile })
+    await work()
+    this.#report({ current: this.#progress.current + 1 })
+  }
+
+  #report(change: Partial<SyncProgress>) {
+    this.#progress = { ...this.#progress, ...change }
+    this.surroundings.emitProgress(this.#progress)
+  }
+}

@@ -1,0 +1,38 @@
+// A sync merges into the stored lists while the window holds copies of them. The host therefore asks the window to save
+// and pause just before it writes; when it has done so, the lists are loaded anew and what was changed meanwhile is sent.
+import type { Notification } from '../../bridge/pushes'
+import type { HostChannel } from '../common/host'
+import type { LibraryPause } from '../common/types'
+import type { WorkspaceSession } from './session'
+import type { WorkspaceStore } from './stores'
+
+/** Returns a function that removes the listener. */
+export function followLibraryPauses(
+  channel: HostChannel,
+  session: Pick<WorkspaceSession, 'whileHostWrites' | 'reload'>,
+  workspaces: Pick<WorkspaceStore, 'curWorkspace'>,
+): () => void {
+  const resumes = new Map<string, () => void>()
+
+  async function pause({ pauseId, workspaceId }: LibraryPause) {
+    const resumed = new Promise<void>((resolve) => resumes.set(pauseId, resolve))
+    const letHostWrite = () => channel.invoke('library-paused', pauseId).then(() => resumed)
+    const isShown = () => workspaces.curWorkspace?.workspaceId === workspaceId
+    try {
+      if (isShown()) return await session.whileHostWrites(letHostWrite)
+    } catch (error) {
+      console.error('The window could not pause for a sync:', error)
+    }
+    await letHostWrite()
+    if (isShown()) await session.reload()
+  }
+
+  return channel.on('renderer-message', (_event, message) => {
+    const { type, data } = message as Notification
+    if (type === 'library:pause')
+      pause(data).catch((error) => console.error('A pause for a sync failed:', error))
+    if (type !== 'library:resume') return
+    resumes.get(data.pauseId)?.()
+    resumes.delete(data.pauseId)
+  })
+}
