@@ -125,6 +125,8 @@ export const requests = {
   'setting.changeTheme': request<[source?: ThemeSource], boolean>(),
   'setting.changeLanguage': request<[language: string]>(),
   'setting.changeTray': request<[tray: { enabled: boolean }]>(),
+  /** Whether the desktop has a tray that can show our icon. */
+  'setting.hasTray': request<[], boolean>(),
   'setting.getDeviceName': request<[], string>(),
 
   'locales.openFolder': request<[]>(),

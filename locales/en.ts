@@ -386,6 +386,8 @@ export const enLocale = {
   sivu921: 'Light',
   sivu922: 'Dark',
   sivu923: 'Follow System',
+  sivu924: 'Tray',
+  sivu925: 'Show tray icon',
   sivu926: 'Language',
   sivu927: 'Display language',
   sivu929: 'Current version: v{{version}}',
@@ -684,4 +686,7 @@ export const enLocale = {
   sivu2559: 'This workspace is being backed up, restored or synced. Try again in a moment.',
   sivu2560: 'Choose Workspaces to Sync',
   sivu2561: 'The connection test failed',
+  sivu2590: 'Connection test failed',
+  sivu2591: 'The archive is damaged or protected by a password.',
+  sivu2592: 'This PDF is damaged, so annotations cannot be written into it.',
 }

@@ -376,6 +376,8 @@ export const zhTwLocale: LocaleTable = {
   sivu921: '淺色主題',
   sivu922: '深色主題',
   sivu923: '跟隨系統',
+  sivu924: '系統匣設定',
+  sivu925: '顯示系統匣圖示',
   sivu926: '語言設定',
   sivu927: '變更目前使用語言',
   sivu929: '目前版本：v{{version}}',
@@ -669,4 +671,7 @@ export const zhTwLocale: LocaleTable = {
   sivu2559: '此空間正在備份、還原或同步，請稍後再試。',
   sivu2560: '選擇要同步的空間',
   sivu2561: '連線測試失敗',
+  sivu2590: '連線測試失敗',
+  sivu2591: '壓縮檔已損毀或受密碼保護。',
+  sivu2592: '此 PDF 已損毀，無法寫入標註。',
 }

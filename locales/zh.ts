@@ -376,6 +376,8 @@ export const zhLocale: LocaleTable = {
   sivu921: '浅色主题',
   sivu922: '深色主题',
   sivu923: '跟随系统',
+  sivu924: '托盘设置',
+  sivu925: '显示托盘图标',
   sivu926: '语言设置',
   sivu927: '变更当前使用语言',
   sivu929: '当前版本: v{{version}}',
@@ -669,4 +671,7 @@ export const zhLocale: LocaleTable = {
   sivu2559: '该空间正在备份、恢复或同步，请稍后重试。',
   sivu2560: '选择要同步的空间',
   sivu2561: '连接测试失败',
+  sivu2590: '连接测试失败',
+  sivu2591: '压缩包已损坏或受密码保护。',
+  sivu2592: '此 PDF 已损坏，无法写入标注。',
 }

@@ -66,7 +66,11 @@ const programs = [
 ]
 
 /** Only the full set-up gets these. */
-const testPrograms = [onPath('pdftotext', 'poppler-utils'), onPath('qpdf')]
+const testPrograms = [
+  onPath('pdftotext', 'poppler-utils'),
+  onPath('qpdf'),
+  ...(platform === 'linux' ? [onPath('dbus-daemon')] : []),
+]
 
 /** The servers that the sync is tested against. */
 const webdavServers = [

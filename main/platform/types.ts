@@ -199,9 +199,13 @@ export interface TrayOptions {
   /** null draws a separator. */
   menu: (TrayMenuItem | null)[]
   onClick(): void
+  /** The icon could not be shown, or is lost. */
+  onError(error: unknown): void
 }
 
 export interface TrayHost {
+  /** Whether the desktop shows tray icons now. */
+  isAvailable(): Promise<boolean>
   /** Undefined where the system has no place for tray icons that we can reach. */
   create(options: TrayOptions): { dispose(): void } | undefined
 }

@@ -37,6 +37,7 @@ if (!globalThis.SIVU) {
     },
     'setting.changeLanguage': (language) => void change({ language }),
     'setting.changeTray': (tray) => void change({ tray }),
+    'setting.hasTray': () => true,
     'setting.changeTheme'(themeSource) {
       change({ themeSource })
       return themeSource === 'dark'

@@ -1,5 +1,6 @@
 import type { SettingsRecord } from '../../../bridge/records'
 import type { Platform } from '../../platform'
+import { appLogger } from '../diagnostics/logger'
 import { application } from '../diagnostics/system'
 import { applicationIcon } from '../paths'
 
@@ -39,6 +40,7 @@ export class Tray {
       icon: applicationIcon,
       tooltip: 'Sivu AI',
       onClick: showWindow,
+      onError: (error) => appLogger.warn('Error initializing tray:', error),
       menu: [
         { label: '显示窗口', onClick: showWindow },
         null,

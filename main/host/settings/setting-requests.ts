@@ -37,6 +37,7 @@ export const settingRequests: RequestGroup = ({ platform, window }) => {
     'setting.changeTray': async (tray) => {
       await store('tray', tray)
     },
+    'setting.hasTray': () => platform.tray.isAvailable(),
     'setting.getDeviceName': getDeviceName,
   }
 }

@@ -93,6 +93,7 @@ export class FakePlatform implements Platform {
     },
   }
   readonly tray = {
+    isAvailable: async () => true,
     create: (icon: TrayOptions) => {
       this.trayIcons.push(icon)
       return { dispose: () => void this.trayIcons.splice(this.trayIcons.indexOf(icon), 1) }

@@ -1,5 +1,5 @@
-import { SegmentedControl, Select } from '@mantine/core'
-import { Globe, Moon, Sun } from 'lucide-react'
+import { SegmentedControl, Select, Switch } from '@mantine/core'
+import { Globe, Moon, PanelTop, Sun } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { host } from '../../common/host'
@@ -13,8 +13,9 @@ import css from './setting-general.module.css'
 export const SettingGeneral = observer(function SettingGeneral() {
   const t = useText()
   const { settingStore } = useStores()
-  const version = useVersion()
-  const { themeSource = 'system', shouldUseDarkColors, language = 'en' } = settingStore.settings
+  const version = useHostFact(getVersion)
+  const hasTray = useHostFact(getHasTray)
+  const { themeSource = 'system', shouldUseDarkColors, language = 'en', tray } = settingStore.settings
   const Sky = shouldUseDarkColors ? Moon : Sun
   return (
     <>
@@ -36,6 +37,19 @@ export const SettingGeneral = observer(function SettingGeneral() {
             />
           </div>
         </FormRow>
+        {hasTray && (
+          <FormRow label={t('sivu924', '托盘设置')}>
+            <div className={css.setting}>
+              <PanelTop size={16} />
+              <span>{t('sivu925', '显示托盘图标')}</span>
+              <Switch
+                aria-label={t('sivu925', '显示托盘图标')}
+                checked={tray?.enabled !== false}
+                onChange={(event) => settingStore.changeTray(event.currentTarget.checked)}
+              />
+            </div>
+          </FormRow>
+        )}
         <FormRow label={t('sivu926', '语言设置')}>
           <div className={css.setting}>
             <Globe size={16} />
@@ -55,15 +69,17 @@ export const SettingGeneral = observer(function SettingGeneral() {
   )
 })
 
-function useVersion() {
-  const [version, setVersion] = useState<string>()
+/** Undefined until the host has replied. */
+function useHostFact<T>(request: () => Promise<T>): T | undefined {
+  const [fact, setFact] = useState<T>()
   useEffect(() => {
-    host.app
-      .getCurrentVersion()
-      .then(setVersion, (error) => console.error('The version is not known:', error))
-  }, [])
-  return version
+    request().then(setFact, (error) => console.error('The host did not reply:', error))
+  }, [request])
+  return fact
 }
+
+const getVersion = () => host.app.getCurrentVersion()
+const getHasTray = () => host.setting.hasTray()
 
 async function tellFailure(change: Promise<void>) {
   try {
