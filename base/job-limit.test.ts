@@ -22,3 +22,21 @@ test('a few jobs run at a time, in their order, and a failed one gives its place
   expect(started).toEqual([...started.keys()])
   expect(most).toBe(3)
 })
+
+test('an aborted job leaves the queue at once and takes no turn', async () => {
+  const jobs = new JobLimit(1)
+  const cancelled = new AbortController()
+  let finish = () => {}
+  jobs.run(
+    () =>
+      new Promise<void>((resolve) => {
+        finish = resolve
+      }),
+  )
+  const aborted = jobs.run(async () => 'aborted', cancelled.signal)
+  const last = jobs.run(async () => 'last')
+  cancelled.abort()
+  await expect(aborted).rejects.toThrow('abort')
+  finish()
+  expect(await last).toBe('last')
+})

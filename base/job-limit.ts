@@ -1,19 +1,37 @@
 /** Runs a limited number of jobs at a time; the others wait in the order in which they came. */
 export class JobLimit {
   #running = 0
-  readonly #waiting: (() => void)[] = []
+  readonly #waiting = new Set<() => void>()
 
   constructor(private readonly limit: number) {}
 
-  async run<T>(job: () => Promise<T>): Promise<T> {
+  /** The signal takes a job out of the queue; one that has started must heed it itself. */
+  async run<T>(job: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+    signal?.throwIfAborted()
     if (this.#running < this.limit) this.#running++
-    else await new Promise<void>((resolve) => this.#waiting.push(resolve))
+    else await this.#waitForTurn(signal)
     try {
       return await job()
     } finally {
-      const next = this.#waiting.shift()
+      const [next] = this.#waiting
       if (next) next()
       else this.#running--
     }
+  }
+
+  #waitForTurn(signal?: AbortSignal): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const start = () => {
+        this.#waiting.delete(start)
+        signal?.removeEventListener('abort', abort)
+        resolve()
+      }
+      const abort = () => {
+        this.#waiting.delete(start)
+        reject(signal?.reason)
+      }
+      this.#waiting.add(start)
+      signal?.addEventListener('abort', abort, { once: true })
+    })
   }
 }

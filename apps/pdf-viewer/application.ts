@@ -1,4 +1,5 @@
 import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
+import { checkPageCount } from '../../base/pdf/page-count'
 import type { Viewer, ViewerApplication, ViewerDocument } from '../../base/pdf/viewer-page'
 import { extendDocument, hideOwnAnnotations } from './document'
 import {
@@ -99,6 +100,8 @@ export class Application implements ViewerApplication {
       this.onPassword(reason === PasswordResponses.INCORRECT_PASSWORD)
     const pdfDocument = await loading.promise
     if (this.#hidesOwnAnnotations) hideOwnAnnotations(pdfDocument)
+    checkPageCount(pdfDocument.numPages)
+    await pdfDocument.getPage(1) // Without it the engine's viewer lays out nothing, and only logs why.
     this.pdfDocument = extendDocument(pdfDocument)
     this.pdfLinkService.setDocument(pdfDocument)
     this.#viewer.setDocument(pdfDocument)

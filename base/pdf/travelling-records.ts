@@ -1,4 +1,5 @@
 // Records out of the metadata of a PDF. The PDF may come from anybody, so nothing is taken as it claims to be.
+import { isRecord } from '../values'
 import { ANNOTATION_COLORS } from './annotation-colors'
 import { generateImportedAnnotationId } from './imported-record'
 import type { TravellingAnnotation } from './own-metadata'
@@ -49,7 +50,7 @@ function toRecord(
     tags: toList(record.tags).filter((tag) => typeof tag === 'string'),
     ...{ authorName: toText(record.authorName), dateCreated },
     dateModified: toText(record.dateModified) || dateCreated,
-    ...(comments && { comments: toList(comments).filter(isComment) }),
+    ...(comments && { comments: toList(comments).flatMap(toComment) }),
     ...(isPicture(image) && { image }),
     ...(staysInPage && { isExternal: true, readOnly: true }),
   }
@@ -61,8 +62,17 @@ const isSortIndex = (value: unknown) =>
 
 const toText = (value: unknown) => (typeof value === 'string' ? value : '')
 const toList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const isComment = (value: unknown): value is AnnotationComment =>
-  typeof (value as AnnotationComment | null)?.text === 'string'
+
+const COMMENT_TEXTS = ['id', 'authorName', 'dateCreated', 'modified']
+
+/** A comment without text is left out; of one with text, only the fields that are not what they should be. */
+function toComment(value: unknown): AnnotationComment[] {
+  if (!isRecord(value) || typeof value.text !== 'string') return []
+  const fields = Object.entries(value).filter(
+    ([name, field]) => !COMMENT_TEXTS.includes(name) || typeof field === 'string',
+  )
+  return [{ ...Object.fromEntries(fields), text: value.text }]
+}
 
 /** No address: to look at the annotation would tell somebody. */
 const isPicture = (image: unknown): image is string =>

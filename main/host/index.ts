@@ -35,11 +35,19 @@ export { PluginError, type PluginErrorCode } from './plugin-error'
 export { notify, push } from './push'
 export type { GroupContext, Handler, Handlers, RequestGroup } from './requests'
 export { decryptText, encryptText } from './settings/encrypted-json'
+export { hostSettings } from './settings/host-settings'
 export { readEncryptedPluginConfig, writeEncryptedPluginConfig } from './settings/plugin-config'
 export { settingRequests } from './settings/setting-requests'
 export { readSetting, storeSetting, storeSettings } from './settings/settings'
 export { isProtected, protectKey, revealKey } from './settings/stored-key'
-export { packWith7z, readFrom7z, sevenZipPath, type UnzipProgress, unzipWith7z } from './seven-zip'
+export {
+  extractArchive,
+  packWith7z,
+  readFrom7z,
+  sevenZipPath,
+  type UnzipProgress,
+  unzipWith7z,
+} from './seven-zip'
 export * from './store/inside'
 export * from './store/json-file'
 export { jsonSlices, parseJson } from './store/json-text'

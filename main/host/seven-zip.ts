@@ -1,6 +1,8 @@
 // Archives are packed and unpacked by the 7-Zip program that comes with the application.
 
 import { resolve } from 'node:path'
+import { DAMAGED_ARCHIVE } from '../../base/damaged-archive'
+import { messageOf } from '../../base/values'
 import { readProcessOutput, startProcess } from '../platform'
 import { resolveResourcePath } from './paths'
 
@@ -46,6 +48,26 @@ export interface ArchiveEntry {
 /** Adds the folder with its content to the archive, whose extension says the format. */
 export async function packWith7z(folder: string, archive: string): Promise<void> {
   await run7Zip(sevenZipPath, ['a', resolve(archive), resolve(folder), LITERAL_NAMES])
+}
+
+const DAMAGE =
+  /open (?:the )?file as|Is not archive|Unexpected end|(?:Data|Headers) Error|CRC Failed|password/i
+
+/** Fails in plain words; 7-Zip's whole output, which begins with its banner, is the cause. */
+export async function extractArchive(
+  archive: string,
+  folder: string,
+  onProgress?: (percent: number) => void,
+): Promise<void> {
+  try {
+    await unzipWith7z(archive, folder, ({ percent }) => onProgress?.(percent))
+  } catch (cause) {
+    const output = messageOf(cause)
+    const reason = /ERROR:\s*(.+)/.exec(output)?.[1] ?? output.split('\n', 1)[0]
+    throw new Error(DAMAGE.test(output) ? DAMAGED_ARCHIVE : `The archive could not be unpacked: ${reason}`, {
+      cause,
+    })
+  }
 }
 
 /** Extracts everything, replacing files that are there. */

@@ -7,7 +7,6 @@ export { downloadToFile, type FileDownload } from './disk/download-to-file'
 export * from './disk/files'
 export {
   copyFileWithProgress,
-  extractArchive,
   sanitizeFileName,
   sha256File,
 } from './disk/host-files'

@@ -107,7 +107,8 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await page.getByRole('button', { name: 'Import Document' }).click()
   await zoomOut()
   await expect.poll(() => pictureOf(page), savedSoon).toBe(marked)
-  expect(storedMarks(app, 'copy').map(placeOf)).toEqual(storedMarks(app, 'book').map(placeOf))
+  const placesIn = (name: string) => new Set(storedMarks(app, name).map(placeOf)) // The stored order means nothing.
+  expect(placesIn('copy')).toEqual(placesIn('book'))
   await page.mouse.click(x + 20, y + 5)
   await page.keyboard.press('Delete')
   await expect.poll(() => pictureOf(page)).toBe(withText)

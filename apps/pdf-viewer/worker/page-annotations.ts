@@ -93,13 +93,19 @@ export function withoutOwnAnnotations(
   const { xref, pageIndex, mediaBox } = page
   const records = areOwnHidden && entries.length ? getExportedRecords(xref, decodeText) : undefined
   if (!records) return entries
-  const expected = getLegacyGeneratedAnnotationEntries(records, (index) =>
-    index === pageIndex ? mediaBox : undefined,
-  )
-  return entries.filter((entry) => {
-    const annotation = readAnnotation(entry, xref, decodeText)
-    return !annotation || !isSivuExportedAnnotation(annotation, pageIndex, expected)
-  })
+  try {
+    const expected = getLegacyGeneratedAnnotationEntries(records, (index) =>
+      index === pageIndex ? mediaBox : undefined,
+    )
+    return entries.filter((entry) => {
+      const annotation = readAnnotation(entry, xref, decodeText)
+      return !annotation || !isSivuExportedAnnotation(annotation, pageIndex, expected)
+    })
+  } catch (error) {
+    // An error here would keep the engine from drawing the page at all.
+    console.warn(`The annotations of page ${pageIndex + 1} are left as they are:`, error)
+    return entries
+  }
 }
 
 const exportedRecords = new WeakMap<References, AnnotationRecord[] | undefined>()

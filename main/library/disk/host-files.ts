@@ -4,15 +4,7 @@ import { constants, createReadStream } from 'node:fs'
 import { copyFile, type FileHandle, open, readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import {
-  appLogger,
-  type Handlers,
-  inside,
-  pathExists,
-  placeFile,
-  resolveResourcePath,
-  unzipWith7z,
-} from '../../host'
+import { appLogger, type Handlers, inside, pathExists, placeFile, resolveResourcePath } from '../../host'
 import { wholePercents } from './whole-percents'
 
 export const hostFileRequests = {
@@ -83,12 +75,6 @@ async function copyInChunks(from: FileHandle, to: FileHandle, { onProgress, sign
     copied += bytesRead
   }
 }
-
-export const extractArchive = (
-  archive: string,
-  folder: string,
-  onProgress?: (percent: number) => void,
-): Promise<void> => unzipWith7z(archive, folder, ({ percent }) => onProgress?.(percent))
 
 export async function sha256File(path: string): Promise<string> {
   const hash = createHash('sha256')

@@ -1,64 +1,63 @@
 import { Worker } from 'node:worker_threads'
 
-interface Answer {
+interface Reply {
   id: number
   result?: unknown
   error?: { name: string; message: string; code?: string }
 }
 
-interface Question {
+interface PendingRequest {
   resolve(result: unknown): void
   reject(error: Error): void
 }
 
-const IDLE_MS = 30_000 // a thread occupies memory that the host at rest shall not take
+const IDLE_MS = 30_000 // An idle thread holds memory that the host at rest should not.
 
-/** Answers questions beside the host: starts with the first one, and ends when no more come. */
+/** A worker thread that starts with the first request and ends when no more come. */
 export class Thread {
-  readonly #questions = new Map<number, Question>()
+  readonly #pending = new Map<number, PendingRequest>()
   #lastId = 0
   #worker: Worker | undefined
-  #idle: NodeJS.Timeout | undefined
+  #idleTimer: NodeJS.Timeout | undefined
 
   constructor(private readonly script: URL | string) {}
 
-  ask<T>(question: object): Promise<T> {
-    clearTimeout(this.#idle)
+  ask<T>(request: object): Promise<T> {
+    clearTimeout(this.#idleTimer)
     this.#worker ??= this.#start()
-    if (!this.#questions.size) this.#worker.ref()
+    if (!this.#pending.size) this.#worker.ref()
     const id = ++this.#lastId
     return new Promise((resolve, reject) => {
-      this.#questions.set(id, { resolve: resolve as Question['resolve'], reject })
-      this.#worker?.postMessage({ id, ...question })
+      this.#pending.set(id, { resolve: resolve as PendingRequest['resolve'], reject })
+      this.#worker?.postMessage({ id, ...request })
     })
+  }
+
+  /** Stops the worker even in an endless loop. Pending requests fail with the reason; the next one gets a new worker. */
+  async terminate(reason?: Error) {
+    const worker = this.#worker
+    const pending = [...this.#pending.values()]
+    this.#worker = undefined
+    this.#pending.clear()
+    worker?.removeAllListeners('message')
+    await worker?.terminate()
+    for (const request of pending) request.reject(reason ?? new Error('The thread was stopped'))
   }
 
   #start(): Worker {
     const worker = new Worker(this.script)
-    worker.on('message', (answer) => this.#receive(answer))
-    worker.on('error', (error) => this.#fail(error))
+    worker.on('message', (reply) => this.#receive(reply))
+    worker.on('error', (error) => worker === this.#worker && this.terminate(error))
     return worker
   }
 
-  #receive({ id, result, error }: Answer) {
-    const question = this.#questions.get(id)
-    this.#questions.delete(id)
-    if (error) question?.reject(Object.assign(new Error(error.message), error))
-    else question?.resolve(result)
-    if (this.#questions.size) return
-    this.#worker?.unref() // a process that has nothing else to do may end
-    this.#idle = setTimeout(() => this.#end(), IDLE_MS).unref()
-  }
-
-  #end() {
-    this.#worker?.terminate()
-    this.#worker = undefined
-  }
-
-  /** A question has brought the thread down, or it could not start; the next question gets a new one. */
-  #fail(error: Error) {
-    this.#worker = undefined
-    for (const question of this.#questions.values()) question.reject(error)
-    this.#questions.clear()
+  #receive({ id, result, error }: Reply) {
+    const request = this.#pending.get(id)
+    this.#pending.delete(id)
+    if (error) request?.reject(Object.assign(new Error(error.message), error))
+    else request?.resolve(result)
+    if (this.#pending.size) return
+    this.#worker?.unref() // A process that has nothing else to do may end.
+    this.#idleTimer = setTimeout(() => this.terminate(), IDLE_MS).unref()
   }
 }

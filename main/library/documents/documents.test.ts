@@ -123,6 +123,12 @@ test.each([
   ['<table><tr><td>1</td><td>2</td></tr></table>', '1 2'],
 ])('the text of %s', (xhtml, text) => expect(xhtmlToText(xhtml)).toBe(text))
 
+test('markup that is made to take for ever is refused or passed over', () => {
+  expect(() => xhtmlToText('<div>'.repeat(1_000_000))).toThrow('damaged')
+  expect(xhtmlToText('<p>a<br><img/></p>'.repeat(6000))).toMatch(/^a/)
+  expect(docxXmlToMarkdown(`<w:p>${'<w:t '.repeat(200_000)}</w:p>`)).toBe('')
+})
+
 test('other documents are texts or are refused', async () => {
   writeFileSync(place('a.txt'), 'text')
   expect(await loadDocuments(place('a.txt'))).toEqual([

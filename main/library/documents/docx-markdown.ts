@@ -8,7 +8,7 @@ export function docxXmlToMarkdown(xml: string): string {
   for (const paragraph of paragraphsOf(xml)) {
     const text = docxRunText(paragraph)
     if (!text) continue
-    const style = /<w:pStyle\b[^>]*?\sw:val="([^"]*)"/i.exec(paragraph)?.[1]?.trim() ?? ''
+    const style = /<w:pStyle\b[^<>]*?\sw:val="([^"]*)"/i.exec(paragraph)?.[1]?.trim() ?? ''
     const level = docxHeadingLevel(paragraph, style)
     if (level) {
       hasHeading = true
@@ -25,7 +25,7 @@ function paragraphsOf(xml: string): string[] {
   return pieces.map((piece) => piece.slice(Math.max(piece.search(/<w:p\b/i), 0)))
 }
 
-const RUN_PART = /<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(tab|br|cr)\b/gi
+const RUN_PART = /<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|br|cr)\b/gi
 
 function docxRunText(paragraph: string): string {
   let text = ''
@@ -40,7 +40,7 @@ function docxRunText(paragraph: string): string {
 function docxHeadingLevel(paragraph: string, style: string): number | undefined {
   const named = /^heading([1-9])$/i.exec(style)?.[1]
   if (named) return Number(named)
-  const outline = /<w:outlineLvl\b[^>]*?\sw:val="([0-8])"/i.exec(paragraph)?.[1] // 9 means body text
+  const outline = /<w:outlineLvl\b[^<>]*?\sw:val="([0-8])"/i.exec(paragraph)?.[1] // 9 means body text
   return outline === undefined ? undefined : Number(outline) + 1
 }
 

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { bookFiles, LINK_MODE, makeZip, renameZipEntries, temporaryLibrary } from '../testing/fixtures'
-import { readEpubCover, readFirstChapter, unpackEpub, zipEpubFolder } from './epub-package'
+import { readChapters, readEpubCover, unpackEpub, zipEpubFolder } from './epub-package'
 
 const place = temporaryLibrary()
 
@@ -40,7 +40,7 @@ test('a folder becomes a book whose type stands at the start, without what its l
   symlinkSync('..', join(folder, 'folder-link'))
   await zipEpubFolder(folder, book)
   expect(readFileSync(book).subarray(30, 58).toString()).toBe('mimetypeapplication/epub+zip')
-  expect(await readFirstChapter(book)).toContain('Hello')
+  expect(await readChapters(book, String)).toEqual([expect.stringContaining('Hello')])
 
   const unpacked = join(place.sources, 'unpacked')
   await unpackEpub(book, unpacked)
@@ -69,4 +69,11 @@ test.each([
   expect(readdirSync(place.root, { recursive: true }).filter((name) => /\.txt$/.test(String(name)))).toEqual(
     [],
   )
+})
+
+test('a small book that unpacks to an absurd size is not unpacked', async () => {
+  const book = join(place.sources, 'book.epub')
+  await makeZip(book, { ...bookFiles(), zeros: new Uint8Array(20 * 1024 * 1024) })
+  await expect(unpackEpub(book, join(place.sources, 'parse'))).rejects.toThrow('absurd size')
+  expect(readdirSync(place.sources)).toEqual(['book.epub'])
 })

@@ -4,12 +4,18 @@ import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { dirname, join, posix, relative, sep } from 'node:path'
 import type { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { sumBy } from 'es-toolkit'
+import { lookup } from 'mrmime'
 import type { Entry } from 'yauzl'
 import yazl from 'yazl'
 import { appLogger, inside, pathExists, placeFile } from '../../host'
-import { readEntry, withPackage, type ZipPackage } from './zip-package'
+import { findElements, readTags } from './xml-tags'
+import { readEntry, readEntryStart, withPackage, type ZipPackage } from './zip-package'
 
 const EPUB_TYPE = 'application/epub+zip'
+const MAX_PICTURE_BYTES = 16 * 1024 * 1024
+const MAX_CONTENTS_BYTES = 2 * 1024 * 1024 // The list of a book with ten thousand chapters.
+const FIRST_PAGE_BYTES = 256 * 1024
 
 export async function isUnpackedEpubFolder(folder: string): Promise<boolean> {
   const type = await readFile(join(folder, 'mimetype'), 'utf8').catch(() => '')
@@ -39,9 +45,15 @@ async function listFiles(folder: string): Promise<string[]> {
   return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
 }
 
-/** Fails for a book with a link, or with a name that leads out of the folder. */
+const HARMLESS_BYTES = 16 * 1024 * 1024
+const MAX_PACKING_RATIO = 100 // Text packs to a tenth at best; a crafted book to a thousandth.
+
+/** Fails for a book with a link, with a name that leads out of the folder, or that would fill the disk. */
 export const unpackEpub = (epub: string, folder: string): Promise<void> =>
   withPackage(epub, async ({ zip, entries }) => {
+    const unpackedBytes = sumBy([...entries.values()], (entry) => entry.uncompressedSize)
+    if (unpackedBytes > Math.max(HARMLESS_BYTES, MAX_PACKING_RATIO * zip.fileSize))
+      throw new Error('The book is damaged: it unpacks to an absurd size')
     for (const [name, entry] of entries) {
       const target = inside(folder, name)
       if (!target || isLink(entry)) throw new Error(`The book holds an unsafe entry: "${name}"`)
@@ -66,7 +78,7 @@ export async function readEpubCover(epub: string): Promise<Picture | null> {
         pictures.find(({ id, isCover }) => isCover || (coverId !== '' && id === coverId)) ??
         pictures.find(({ name }) => posix.basename(name) === 'cover.jpg') ??
         pictures.find(({ name }) => posix.basename(name) === 'cover.png')
-      return cover ? { type: cover.type, bytes: await readEntry(book, cover.name) } : null
+      return cover ? { type: cover.type, bytes: await readEntry(book, cover.name, MAX_PICTURE_BYTES) } : null
     })
   } catch (error) {
     appLogger.warn('Error parsing epub:', error)
@@ -88,14 +100,27 @@ export const readChapters = <T>(epub: string, read: (xhtml: string) => T): Promi
     return results
   })
 
-/** The XHTML of the first chapter in reading order. */
-export const readFirstChapter = (epub: string): Promise<string> =>
+/** The first picture of the first chapter: many books without a named cover open with a page that shows it. */
+export const readFirstPicture = (epub: string): Promise<Picture | undefined> =>
   withPackage(epub, async (book) => {
     const { items, spine } = await readContents(book)
     const chapter = items.find(({ id }) => id === spine[0])
     if (!chapter) throw new Error('The book has no chapters')
-    return (await readEntry(book, chapter.name)).toString('utf8')
+    const page = await readEntryStart(book, chapter.name, FIRST_PAGE_BYTES)
+    const source = findElements(readTags(page.toString('utf8')), 'img')[0]?.get('src') ?? ''
+    const name = findPicture(book, chapter.name, decodeURIComponent(source))
+    return name
+      ? { type: lookup(name) ?? '', bytes: await readEntry(book, name, MAX_PICTURE_BYTES) }
+      : undefined
   })
+
+/** Where the address is wrong, a file of that name in a folder of that name will do. */
+function findPicture({ entries }: ZipPackage, chapter: string, source: string): string | undefined {
+  const exact = posix.join(posix.dirname(chapter), source)
+  if (entries.has(exact)) return exact
+  const ending = `/${source.split('/').slice(-2).join('/')}`
+  return [...entries.keys()].find((name) => `/${name}`.endsWith(ending))
+}
 
 const FILE_TYPE = 0o170000
 const LINK = 0o120000
@@ -119,31 +144,19 @@ interface BookContents {
 }
 
 async function readContents(book: ZipPackage): Promise<BookContents> {
-  const container = await parseXml(await readEntry(book, 'META-INF/container.xml'))
-  const packageName = container.all('rootfile')[0]?.getAttribute('full-path') ?? ''
-  const contents = await parseXml(await readEntry(book, packageName))
-  const attribute = (element: Element, name: string) => element.getAttribute(name) ?? ''
+  const readXml = async (name: string) => readTags(String(await readEntry(book, name, MAX_CONTENTS_BYTES)))
+  const [rootFile] = findElements(await readXml('META-INF/container.xml'), 'rootfile')
+  const packageName = rootFile?.get('full-path') ?? ''
+  const contents = await readXml(packageName)
+  const coverMeta = findElements(contents, 'meta').find((meta) => meta.get('name') === 'cover')
   return {
-    items: contents.all('item').map((item) => ({
-      id: attribute(item, 'id'),
-      name: posix.join(posix.dirname(packageName), decodeURIComponent(attribute(item, 'href'))),
-      type: attribute(item, 'media-type'),
-      isCover: attribute(item, 'properties').split(/\s+/).includes('cover-image'),
+    items: findElements(contents, 'item').map((item) => ({
+      id: item.get('id') ?? '',
+      name: posix.join(posix.dirname(packageName), decodeURIComponent(item.get('href') ?? '')),
+      type: item.get('media-type') ?? '',
+      isCover: (item.get('properties') ?? '').split(/\s+/).includes('cover-image'),
     })),
-    spine: contents.all('itemref').map((reference) => attribute(reference, 'idref')),
-    coverId:
-      contents
-        .all('meta')
-        .find((meta) => attribute(meta, 'name') === 'cover')
-        ?.getAttribute('content') ?? '',
+    spine: findElements(contents, 'itemref').map((reference) => reference.get('idref') ?? ''),
+    coverId: coverMeta?.get('content') ?? '',
   }
-}
-
-/** Elements are found by their bare name: some books give each a prefix. */
-async function parseXml(text: Buffer) {
-  const { DOMParser } = await import('linkedom') // too large to load while the window starts
-  const elements = [
-    ...new DOMParser().parseFromString(text.toString('utf8'), 'text/xml').querySelectorAll('*'),
-  ]
-  return { all: (name: string) => elements.filter(({ localName }) => localName.replace(/^.*:/, '') === name) }
 }

@@ -16,6 +16,8 @@ const PARAGRAPHS = tags(
 const LINES = tags('br dd dt figcaption li tr')
 const CELLS = tags('td th')
 
+const MAX_DEPTH = 5000 // The parser's work for each tag grows with the number of open ones.
+
 function tags(names: string) {
   return new Set(names.split(' '))
 }
@@ -23,10 +25,12 @@ function tags(names: string) {
 /** Paragraphs stand apart by an empty line, so that the text can later be cut between them. */
 export function xhtmlToText(xhtml: string): string {
   let text = ''
+  let depth = 0
   let depthLeftOut = 0
   const parser = new Parser(
     {
       onopentagname(name) {
+        if (++depth > MAX_DEPTH) throw new Error('The book is damaged: a chapter is nested too deeply')
         if (LEFT_OUT.has(name)) depthLeftOut++
         if (PARAGRAPHS.has(name)) text += '\n\n'
         if (LINES.has(name)) text += '\n'
@@ -36,6 +40,7 @@ export function xhtmlToText(xhtml: string): string {
         if (!depthLeftOut) text += piece.replace(/\s+/g, ' ')
       },
       onclosetag(name) {
+        depth--
         if (LEFT_OUT.has(name)) depthLeftOut--
         if (PARAGRAPHS.has(name)) text += '\n\n'
       },

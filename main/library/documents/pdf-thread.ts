@@ -3,6 +3,7 @@
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { parentPort } from 'node:worker_threads'
 import { getDocument, type PDFDocumentProxy, VerbosityLevel } from 'pdfjs-host/legacy/build/pdf.mjs'
+import { checkPageCount } from '../../../base/pdf/page-count'
 import type { PdfContent } from './pdf-engine'
 
 const engineFolder = fileURLToPath(new URL('.', import.meta.resolve('pdfjs-host/package.json')))
@@ -23,12 +24,14 @@ async function readPdf(path: string, withText: boolean): Promise<PdfContent> {
     // Reads only what is asked for, instead of the whole file into memory.
     disableAutoFetch: true,
     disableStream: true,
+    rangeChunkSize: 1024 * 1024, // An object is parsed anew for each chunk that it reaches into.
     cMapUrl: `${engineFolder}cmaps/`, // without them, texts in many Chinese and Japanese documents are lost
     standardFontDataUrl: `${engineFolder}standard_fonts/`,
     verbosity: VerbosityLevel.ERRORS,
   })
   try {
     const document = await task.promise
+    checkPageCount(document.numPages)
     const { info, metadata } = await document.getMetadata()
     return {
       pagesCount: document.numPages,

@@ -1,9 +1,15 @@
+import { cutText } from '../../../base/cut-text'
 import { appLogger } from '../../host'
 import type { LoadedDocument } from './loaded-document'
 import { PdfEngine, PdfEngineError } from './pdf-engine'
 import { readStoredFacts } from './pdf-file'
 
-const engine = new PdfEngine()
+const MB = 1024 * 1024
+// Two engines, so that an import never waits for the text of a long book. A PDF is imported without its facts too.
+const factsEngine = new PdfEngine({ timeoutMs: 10_000, memoryBytes: 400 * MB })
+const textEngine = new PdfEngine({ timeoutMs: 5 * 60_000, memoryBytes: 1024 * MB })
+
+const MAX_FACT_CHARS = 4000 // The facts go into the list of documents, which is written whole at every change.
 
 /** What a PDF says about itself. Texts are as they are stored, dates in the form "D:20240131…". */
 export interface PdfFacts {
@@ -30,24 +36,25 @@ const FACTS: [keyof Omit<PdfFacts, 'pagesCount'>, string][] = [
   ['modificationDate', 'ModDate'],
 ]
 
-export async function readPdfFacts(path: string): Promise<PdfFacts> {
+export async function readPdfFacts(path: string, signal?: AbortSignal): Promise<PdfFacts> {
   try {
-    const { pagesCount, info } = readStoredFacts(path) ?? (await engine.read(path, { withText: false }))
+    const { pagesCount, info } =
+      readStoredFacts(path) ?? (await factsEngine.read(path, { withText: false, signal }))
     const facts: PdfFacts = { pagesCount }
     for (const [fact, name] of FACTS) {
       const value = info[name]
-      if (typeof value === 'string') facts[fact] = value
+      if (typeof value === 'string') facts[fact] = cutText(value, MAX_FACT_CHARS)
     }
     return facts
   } catch (error) {
-    appLogger.error('获取PDF元数据失败:', error)
+    if (!signal?.aborted) appLogger.error('获取PDF元数据失败:', error)
     throw error
   }
 }
 
 /** One document for each page. */
 export async function loadPdf(path: string): Promise<LoadedDocument[]> {
-  const { pages, info, metadata } = await engine.read(path, { withText: true })
+  const { pages, info, metadata } = await textEngine.read(path, { withText: true })
   return pages.map((text, index) => ({
     pageContent: text,
     metadata: { source: path, pdf: { info, metadata }, loc: { pageNumber: index + 1 } },
@@ -57,4 +64,4 @@ export async function loadPdf(path: string): Promise<LoadedDocument[]> {
 /** Whether a PDF can be kept though nothing is known of it: no engine, or none that can look into this file. */
 export const isMissingPdfRuntimeError = (error: unknown): boolean =>
   error instanceof PdfEngineError &&
-  ['MissingPdfRuntime', 'InvalidPDFException', 'PasswordException'].includes(error.name)
+  ['MissingPdfRuntime', 'InvalidPDFException', 'PasswordException', 'LimitExceeded'].includes(error.name)

@@ -23,9 +23,30 @@ export async function withPackage<T>(path: string, use: (contents: ZipPackage) =
   }
 }
 
-export async function readEntry({ zip, entries }: ZipPackage, name: string): Promise<Buffer> {
+export async function readEntry(
+  contents: ZipPackage,
+  name: string,
+  maxBytes = MAX_BYTES_IN_MEMORY,
+): Promise<Buffer> {
+  const entry = findEntry(contents, name)
+  if (entry.uncompressedSize > maxBytes) throw new Error(`"${name}" is too large`)
+  return buffer(await contents.zip.openReadStreamPromise(entry))
+}
+
+/** Unpacks no more of the entry than its first bytes. */
+export async function readEntryStart(contents: ZipPackage, name: string, bytes: number): Promise<Buffer> {
+  const chunks: Buffer[] = []
+  let length = 0
+  for await (const chunk of await contents.zip.openReadStreamPromise(findEntry(contents, name))) {
+    chunks.push(chunk)
+    length += chunk.length
+    if (length >= bytes) break
+  }
+  return Buffer.concat(chunks, Math.min(length, bytes))
+}
+
+function findEntry({ entries }: ZipPackage, name: string): yauzl.Entry {
   const entry = entries.get(name)
   if (!entry) throw new Error(`The document has no "${name}"`)
-  if (entry.uncompressedSize > MAX_BYTES_IN_MEMORY) throw new Error(`"${name}" is too large`)
-  return buffer(await zip.openReadStreamPromise(entry))
+  return entry
 }

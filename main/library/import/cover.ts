@@ -1,12 +1,12 @@
 // The cover of a document: a picture named "cover" beside it.
-import { access, readdir, readFile } from 'node:fs/promises'
+import { access } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
-import { appLogger, ensureFolder, type Handlers, inside, pathExists, replaceFile } from '../../host'
+import { appLogger, ensureFolder, type Handlers, pathExists, replaceFile } from '../../host'
 import { readFrame } from '../assets/media'
 import { getLibraryPath, sideFile, toLibraryRelative } from '../disk/files'
 import { copyFileWithProgress } from '../disk/host-files'
 import { downloadRemoteFile } from '../disk/remote-file'
-import { type Picture, readEpubCover, readFirstChapter, unpackEpub } from '../documents/epub-package'
+import { type Picture, readEpubCover, readFirstPicture } from '../documents/epub-package'
 
 export const coverRequests = { 'file.saveFileCover': saveFileCover } satisfies Handlers
 
@@ -48,41 +48,8 @@ async function savePicture({ type, bytes }: Picture, pathWithoutExtension: strin
 
 /** Undefined for a book without pictures. */
 export async function createEpubCover(epub: string): Promise<string | undefined> {
-  const folder = dirname(epub)
-  const cover = (await readEpubCover(epub)) ?? (await findFirstPicture(epub, join(folder, 'parse')))
-  return cover && (await savePicture(cover, join(folder, 'cover')))
-}
-
-/** Many books without a named cover open with a page that shows it. */
-async function findFirstPicture(epub: string, folder: string): Promise<Picture | undefined> {
-  await unpackEpub(epub, folder)
-  const source = firstImageSource(await readFirstChapter(epub)) ?? ''
-  const [fileName = '', parentName] = decodeURIComponent(source).split('/').reverse()
-  const parent = parentName && (await findFolderByName(folder, parentName))
-  const picture = parent && inside(parent, fileName)
-  if (!picture) return undefined
-  const type = PICTURE_TYPES.get(extname(picture).toLowerCase()) ?? ''
-  return { type, bytes: await readFile(picture) }
-}
-
-/** Of the first picture in the page. */
-function firstImageSource(xhtml: string): string | undefined {
-  const [image = ''] = /<img\s[^>]*>/i.exec(xhtml) ?? []
-  return /\ssrc="([^"]*)"/i.exec(image)?.[1]
-}
-
-const MAX_FOLDER_DEPTH = 3
-
-async function findFolderByName(root: string, name: string, depth = 0): Promise<string | undefined> {
-  if (depth > MAX_FOLDER_DEPTH) return undefined
-  const entries = await readdir(root, { withFileTypes: true })
-  const folders = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name)
-  if (folders.includes(name)) return join(root, name)
-  for (const folder of folders) {
-    const found = await findFolderByName(join(root, folder), name, depth + 1)
-    if (found) return found
-  }
-  return undefined
+  const cover = (await readEpubCover(epub)) ?? (await readFirstPicture(epub))
+  return cover && (await savePicture(cover, join(dirname(epub), 'cover')))
 }
 
 const VIDEO_EXTENSIONS = ['.mp4', '.mov', '.avi', '.mkv', '.webm', '.flv', '.wmv']

@@ -1,6 +1,6 @@
 // Documents fetched from the network into the library, a few at a time, with their progress told to the window.
 import type { Stats } from 'node:fs'
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Notifications } from '../../../bridge/pushes'
@@ -12,6 +12,7 @@ import { sanitizeFileName } from '../disk/host-files'
 import { noteNewDocument } from '../disk/new-documents'
 import { downloadRemoteFile } from '../disk/remote-file'
 import { wholePercents } from '../disk/whole-percents'
+import { readDocxExcerpt } from '../documents/docx-excerpt'
 import { backUpDocument, createRecord, readFacts, workspaceOf, writeMetadata } from './stored-document'
 
 export const downloadRequests: RequestGroup = ({ window }) => {
@@ -121,7 +122,7 @@ export class DownloadQueue {
     const metadata = { ...record, ...(await readFacts(path, record.classify)) }
     if (getLibraryPath() !== library)
       return addToIndex(library, { ...metadata, ...listFacts(stats), folderId })
-    const fileBuffer = record.classify === 'document' ? await readFile(path) : undefined
+    const fileBuffer = record.classify === 'document' ? await readDocxExcerpt(path) : undefined
     const workspaceId = workspaceOf(library)?.workspaceId
     this.notify('download-file-done', { metadata, folderId, workspaceId, ...(fileBuffer && { fileBuffer }) })
   }

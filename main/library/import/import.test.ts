@@ -13,6 +13,8 @@ import { dirname, join } from 'node:path'
 import { expect, type Mock, test, vi } from 'vitest'
 import { storeSetting } from '../../host'
 import type { AppWindow } from '../../platform'
+import { PdfEngine } from '../documents/pdf-engine'
+import { readEntry, withPackage } from '../documents/zip-package'
 import {
   bookFiles,
   makeSound,
@@ -22,7 +24,7 @@ import {
   temporaryLibrary,
   writeWorkspaces,
 } from '../testing/fixtures'
-import { makePdf } from '../testing/pdf-fixture'
+import { ENDLESS_TABLE_PDF, makePdf, pagesPdf, repeatedPagesPdf } from '../testing/pdf-fixture'
 import { importRequests } from './import'
 
 const place = temporaryLibrary()
@@ -112,18 +114,35 @@ test('a PDF comes with what it says about itself, and is taken also when it says
   expect((await saveFile(source('b.pdf', 'no PDF'), 'b')).metadata?.fileId).toBe('b')
 })
 
-test('a DOCX document comes with its bytes', async () => {
-  const { metadata, fileBuffer } = await saveFile(source('a.docx', 'bytes'), 'a')
-  expect(metadata?.classify).toBe('document')
-  expect(String(fileBuffer)).toBe('bytes')
+test('a DOCX document comes with as much of itself as its cover needs, a damaged one with nothing', async () => {
+  const path = source('a.docx', 'no zip')
+  expect(await saveFile(path, 'a')).toMatchObject({
+    metadata: { classify: 'document' },
+    fileBuffer: undefined,
+  })
+
+  const long = `<w:body>${'<w:p><w:t>Text</w:t></w:p>'.repeat(600_000)}</w:body>`
+  await makeZip(path, {
+    'word/document.xml': long,
+    'word/media/disguised.png': long,
+    'word/media/a.png': 'picture',
+  })
+  const { fileBuffer = '' } = await saveFile(path, 'b')
+  expect(fileBuffer.length).toBeLessThan(600_000)
+  await withPackage(source('excerpt.docx', fileBuffer), async (excerpt) => {
+    const text = String(await readEntry(excerpt, 'word/document.xml'))
+    expect(text.replaceAll('<w:p><w:t>Text</w:t></w:p>', '')).toBe('<w:body></w:body>')
+    expect(String(await readEntry(excerpt, 'word/media/a.png'))).toBe('picture')
+  })
 })
 
 const image = '<opf:item id="i" href="images/i.png" media-type="image/png"'
 
 test.each([
-  ['named in the book', { items: `${image} properties="cover-image"/>` }, false],
-  ['in the first chapter', { chapter: '<p/><img alt="" src="../images/i.png"/>' }, true],
-])('the cover of a book is the picture %s', async (_, book, isUnpacked) => {
+  ['named in the book', { items: `${image} properties="cover-image"/>` }],
+  ['in the first chapter', { chapter: '<p/><img alt="" src="../images/i.png"/>' }],
+  ['under a wrong address', { chapter: '<img src="images/i.png"/>' }],
+])('the cover of a book is the picture %s', async (_, book) => {
   const path = join(place.sources, 'a.epub')
   await makeZip(path, bookFiles({ ...book, pictures: { 'images/i.png': 'picture' } }))
   expect(await saveFile(path, 'a')).toMatchObject({
@@ -131,12 +150,14 @@ test.each([
     coverUrl: '/epub/a/cover.png',
   })
   expect(readFileSync(join(place.library, 'epub/a/cover.png'), 'utf8')).toBe('picture')
-  expect(existsSync(join(place.library, 'epub/a/parse'))).toBe(isUnpacked)
+  expect(existsSync(join(place.library, 'epub/a/parse'))).toBe(false)
 })
 
 test.each([
   ['that is none', undefined],
-  ['whose first picture lies beside its chapter', { chapter: '<img src="one.png"/>' }],
+  ['whose first picture is missing', { chapter: '<img src="two.png"/>' }],
+  ['whose chapter never closes a tag', { chapter: '<img '.repeat(200_000) }],
+  ['whose list of contents is nested without end', { metadata: '<a>'.repeat(300_000) }],
 ])('a book %s is imported without a cover', async (_, book) => {
   const path = source('a.epub', 'no zip')
   if (book) await makeZip(path, bookFiles({ ...book, pictures: { 'text/one.png': 'picture' } }))
@@ -192,6 +213,32 @@ test('a plain copy goes to the backup folder; what is wrong with that never fail
   expect(readFileSync(join(backup.targetPath, 'Other_files/a.md'), 'utf8')).toBe('first')
   expect((await saveFile(source('c.md'), 'd', { worspaceName: '../../x' })).metadata?.fileId).toBe('d')
   await storeSetting('backup', undefined)
+})
+
+test('cancelling stops the PDF engine, and nothing stays', async () => {
+  const ask = vi.spyOn(PdfEngine.prototype, 'read')
+  const importing = saveFile(source('endless.pdf', ENDLESS_TABLE_PDF), 'endless')
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled(), { interval: 1 })
+  cancelImport(['endless'])
+  await expect(importing).rejects.toThrow('abort')
+  await expect(ask.mock.results[0]?.value).rejects.toThrow('abort')
+  expect(readdirSync(join(place.library, 'pdf'))).toEqual([])
+})
+
+test.each([
+  ['an endless table of objects', ENDLESS_TABLE_PDF],
+  ['a billion pages', repeatedPagesPdf(30)],
+  ['pages that contain themselves', pagesPdf(['/Type /Pages /Count 1 /Kids [2 0 R]'])],
+])('a PDF with %s is kept like any damaged one', { timeout: 60_000 }, async (_, pdf) => {
+  const { metadata } = await saveFile(source('a.pdf', pdf), 'a')
+  expect(metadata?.fileId).toBe('a')
+  expect(metadata?.pagesCount ?? 0).toBeLessThan(2)
+})
+
+test('an endless title stays out of the list', { timeout: 60_000 }, async () => {
+  const path = join(place.sources, 'a.pdf')
+  makePdf(path, { pages: [''], info: `/Title (${'x'.repeat(50_000)})` })
+  expect(JSON.stringify(await saveFile(path, 'a')).length).toBeLessThan(10_000)
 })
 
 test('a large file tells its progress, and leaves nothing behind when it is cancelled', async () => {

@@ -1,6 +1,6 @@
 // How documents on disk come into the library: each is copied into a folder of its own, with its record beside it.
 import type { Stats } from 'node:fs'
-import { chmod, readFile, rm, stat } from 'node:fs/promises'
+import { chmod, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, parse, resolve } from 'node:path'
 import { JobLimit } from '../../../base/job-limit'
 import type { Classify, ImportReply, LibraryFileRecord, SaveFileOptions } from '../../../bridge/records'
@@ -11,6 +11,7 @@ import { type Call, callInThread, statInThread } from '../disk/file-work'
 import { classifyExtension, getLibraryPath, toLibraryRelative } from '../disk/files'
 import { type CopyOptions, copyInto } from '../disk/host-files'
 import { noteNewDocument } from '../disk/new-documents'
+import { readDocxExcerpt } from '../documents/docx-excerpt'
 import { zipEpubFolder } from '../documents/epub-package'
 import { createEpubCover, createMediaCover } from './cover'
 import {
@@ -63,16 +64,17 @@ async function saveFile(
   const target = join(folder, id + ext)
   const name = options.fileName || parse(source.fileName).name
   const document = { fileId: id, name, ext, path: target, library }
-  const record = await store(source, document, copying).catch(async (error) => {
+  try {
+    const record = await store(source, document, copying)
+    await backUpDocument(target, library, source.fileName, options.worspaceName)
+    const reply = await describe(record, target, library, { ...options, signal: copying.signal })
+    copying.signal?.throwIfAborted()
+    noteNewDocument(library, folder)
+    return reply
+  } catch (error) {
     await rm(folder, { recursive: true, force: true })
     throw error
-  })
-  await backUpDocument(target, library, source.fileName, options.worspaceName)
-  const reply = await describe(record, target, library, options.coverUrl)
-  if (copying.signal?.aborted) await rm(folder, { recursive: true, force: true })
-  copying.signal?.throwIfAborted()
-  noteNewDocument(library, folder)
-  return reply
+  }
 }
 
 interface Source {
@@ -140,12 +142,12 @@ async function describe(
   record: LibraryFileRecord,
   path: string,
   library: string,
-  coverUrl?: string,
+  { coverUrl, signal }: { coverUrl?: string; signal?: AbortSignal },
 ): Promise<ImportReply> {
-  if (record.ext === '.docx') return { metadata: record, fileBuffer: await readFile(path) }
+  if (record.ext === '.docx') return { metadata: record, fileBuffer: await readDocxExcerpt(path) }
   if (record.classify === 'media') return describeMedia(record, path, library, coverUrl?.trim())
   if (record.classify === 'epub') return describeBook(record, path, library)
-  return { metadata: { ...record, ...(await readFacts(path, record.classify)) } }
+  return { metadata: { ...record, ...(await readFacts(path, record.classify, signal)) } }
 }
 
 async function describeBook(record: LibraryFileRecord, path: string, library: string): Promise<ImportReply> {

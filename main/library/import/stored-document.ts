@@ -45,10 +45,14 @@ export const writeMetadata = (path: string, record: LibraryFileRecord): Promise<
   writeJson(join(dirname(path), METADATA), record)
 
 /** What a PDF says about itself. Nothing for other documents, and for a file that the PDF engine can't make out. */
-export async function readFacts(path: string, classify: Classify): Promise<Partial<PdfFacts>> {
+export async function readFacts(
+  path: string,
+  classify: Classify,
+  signal?: AbortSignal,
+): Promise<Partial<PdfFacts>> {
   if (classify !== 'pdf') return {}
   try {
-    return await readPdfFacts(path)
+    return await readPdfFacts(path, signal)
   } catch (error) {
     if (!isMissingPdfRuntimeError(error)) throw error
     const message = '[file] document metadata extraction skipped due to missing runtime dependency'

@@ -62,7 +62,9 @@ test('no entry is written outside, and no link is offered', async () => {
 
 test('an archive that cannot be read leaves nothing', async () => {
   writeFileSync(join(place.sources, 'a.zip'), 'no zip')
-  await expect(unZipFolder(join(place.sources, 'a.zip'))).rejects.toThrow('7-zip exited')
+  await expect(unZipFolder(join(place.sources, 'a.zip'))).rejects.toThrow(
+    /^The archive is damaged, or locked with a password$/,
+  )
   expect(readdirSync(join(place.library, 'temporary-folder'))).toEqual([])
   await expect(unZipFolder(join(place.sources, 'a.zip'), '../..')).rejects.toThrow(
     'no folder inside the library',

@@ -2,9 +2,8 @@
 import { access, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { ImportableEntry } from '../../../bridge/records'
-import { appLogger, ensureFolder, inside, type RequestGroup } from '../../host'
+import { appLogger, ensureFolder, extractArchive, inside, type RequestGroup } from '../../host'
 import { getLibraryPath, mediaExtensions } from '../disk/files'
-import { extractArchive } from '../disk/host-files'
 import { isUnpackedEpubFolder } from '../documents/epub-package'
 
 export const archiveRequests: RequestGroup = () => {

@@ -28,6 +28,28 @@ export function makePdf(path: string, { pages, info = '', trailer = '' }: PdfFix
       `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
     ]),
   ]
+  writeFileSync(path, toPdf(objects, `/Info 3 0 R ${trailer}`), 'latin1')
+}
+
+/** Claims two billion objects, each described by no bytes at all. */
+export const ENDLESS_TABLE_PDF =
+  '%PDF-1.7\n1 0 obj\n<</Type/XRef/W[0 0 0]/Size 2000000000/Length 0>>\nstream\n\nendstream\nendobj\nstartxref\n9\n%%EOF\n'
+
+/** A PDF of nothing but a tree of pages. The entries are those of its dictionaries, numbered from 2. */
+export const pagesPdf = (dictionaries: string[]): string =>
+  toPdf(['/Type /Catalog /Pages 2 0 R', ...dictionaries].map((entries) => `<< ${entries} >>`))
+
+/** Each list of pages names the next one twice. */
+export const repeatedPagesPdf = (depth: number): string =>
+  pagesPdf([
+    ...Array.from(
+      { length: depth },
+      (_, level) => `/Type /Pages /Count ${2 ** (depth - level)} /Kids [${level + 3} 0 R ${level + 3} 0 R]`,
+    ),
+    '/Type /Page /MediaBox [0 0 300 200]',
+  ])
+
+function toPdf(objects: string[], trailer = ''): string {
   let file = '%PDF-1.7\n'
   const places = objects.map((object, index) => {
     const place = file.length
@@ -37,6 +59,6 @@ export function makePdf(path: string, { pages, info = '', trailer = '' }: PdfFix
   const table = file.length
   const size = objects.length + 1
   file += `xref\n0 ${size}\n0000000000 65535 f \n${places.join('')}`
-  file += `trailer\n<< /Size ${size} /Root 1 0 R /Info 3 0 R ${trailer} >>\nstartxref\n${table}\n%%EOF\n`
-  writeFileSync(path, file, 'latin1')
+  file += `trailer\n<< /Size ${size} /Root 1 0 R ${trailer} >>\nstartxref\n${table}\n%%EOF\n`
+  return file
 }

@@ -8,6 +8,7 @@ import {
   appLogger,
   ensureFolder,
   entryOf,
+  extractArchive,
   getAppPaths,
   loadJson,
   type RequestGroup,
@@ -15,7 +16,6 @@ import {
 } from '../../host'
 import type { Dialogs } from '../../platform'
 import { libraryLists } from '../disk/files'
-import { extractArchive } from '../disk/host-files'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { flushNewDocuments } from '../disk/new-documents'
 import { listSchema } from '../disk/record-schemas'

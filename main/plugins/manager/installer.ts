@@ -4,11 +4,11 @@ import { messageOf } from '../../../base/values'
 import type { PluginInstallResult, PluginManifest } from '../../../bridge/plugins'
 import {
   appLogger,
+  extractArchive,
   isUnnamedEndpoint,
   PluginError,
   pathExists,
   rewritePluginPackageUrl,
-  unzipWith7z,
 } from '../../host'
 import { sha256File } from '../../library'
 import { type BuiltinPackage, type BuiltinPackages, skipped } from './builtin-packages'
@@ -127,7 +127,7 @@ export class Installer {
 
   async #installFile(path: string, work: string, { force }: InstallOptions, report: Report) {
     report(LOCAL_STEPS.unpacking)
-    await unzipWith7z(path, work)
+    await extractArchive(path, work)
     report(LOCAL_STEPS.unpacked)
     const manifest = await readManifest(work)
     const { pluginId, version } = manifest
@@ -193,7 +193,7 @@ export class Installer {
 
 /** Unpacks a package whose id and version are known beforehand, and returns its checked manifest. */
 async function unpackAs(expected: Omit<BuiltinPackage, 'path'>, archive: string, work: string) {
-  await unzipWith7z(archive, work)
+  await extractArchive(archive, work)
   const manifest = await readManifest(work, expected.version)
   if (manifest.pluginId !== expected.pluginId) throw invalidManifest()
   assertLoadable(work, manifest)

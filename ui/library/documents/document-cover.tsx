@@ -25,11 +25,12 @@ export const DocumentCover = observer(function DocumentCover({ file, className }
   )
 })
 
-/** Covers lie in the document's workspace; those of media may be on the web. */
+/** Covers lie in the document's workspace; only those of media may be on the web, whatever a package claims. */
 export function coverAddress(
-  { coverUrl, workspaceId = '' }: LibraryFileRecord,
+  { coverUrl, classify, workspaceId = '' }: LibraryFileRecord,
   workspaceStore: WorkspaceStore,
 ) {
   if (!coverUrl) return ''
-  return getLocalFileUrl(isHttpUrl(coverUrl) ? coverUrl : workspaceStore.getFullPath(workspaceId, coverUrl))
+  if (isHttpUrl(coverUrl)) return classify === 'media' ? coverUrl : ''
+  return getLocalFileUrl(workspaceStore.getFullPath(workspaceId, coverUrl))
 }

@@ -6,6 +6,7 @@ import { FakeLibrary } from '../../dev/fake-library'
 import { WorkspaceSession } from '../session'
 import { createLibraryStores } from '../stores'
 import { DocumentActions } from './document-actions'
+import { coverAddress } from './document-cover'
 import { type DocumentFilters, documentsIn, filterDocuments, noFilters } from './document-filters'
 
 let library: FakeLibrary
@@ -84,4 +85,10 @@ test('a folder shows its own documents and those of the folders right below it',
   ] as FolderRecord[]
   expect(idsOf(documentsIn(documents, folders, 'f'))).toEqual(['book', 'below'])
   expect(documentsIn(documents, folders)).toBe(documents)
+})
+
+test('only the cover of media may lie on the web', async () => {
+  const coverUrl = 'http://example.invalid/cover.png'
+  await load({ fileId: 'film', classify: 'media', coverUrl }, { fileId: 'paper', classify: 'pdf', coverUrl })
+  expect(['film', 'paper'].map((id) => coverAddress(file(id), stores.workspaceStore))).toEqual([coverUrl, ''])
 })

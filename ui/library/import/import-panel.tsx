@@ -4,6 +4,7 @@ import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { AfterAMoment, IconButton } from '../../kit'
+import { failureText } from '../failure-text'
 import css from './import-panel.module.css'
 import type { ImportJob } from './import-queue'
 
@@ -54,7 +55,7 @@ const JobRow = observer(({ job }: { job: ImportJob }) => {
         <span className={css.name} title={job.name}>
           {job.name}
         </span>
-        {job.error && <span className={css.error}>{job.error.message}</span>}
+        {job.error && <span className={css.error}>{failureText(job.error)}</span>}
       </div>
       {job.progress > 0 && !job.hasEnded && <span className={css.percent}>{job.progress} %</span>}
       {!job.hasEnded && (

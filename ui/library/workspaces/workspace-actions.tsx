@@ -7,6 +7,7 @@ import { useStores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
 import type { WorkspaceRecord } from '../../common/types'
 import { confirm, toast } from '../../kit'
+import { failureText } from '../failure-text'
 import type { WorkspaceStore } from '../stores'
 import { translateWorkspaceBackendMessage } from './workspace-messages'
 
@@ -137,5 +138,5 @@ export function useWorkspaceActions(): WorkspaceActions {
 
 function tellFailure(title: string, error: unknown) {
   console.error(title, error)
-  toast.error(title, (error as Error).message)
+  toast.error(title, failureText(error))
 }

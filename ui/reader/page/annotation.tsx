@@ -89,7 +89,10 @@ function Head({ annotation, readOnly, onOpenMenu }: AnnotationProps) {
 function Picture({ image }: { image?: string }) {
   const [last, setLast] = useState(image)
   if (image && image !== last) setLast(image)
-  return last ? <img className={`image ${css.image}`} src={last} alt="" draggable={false} /> : null
+  // The annotations may have come with a package, and to load an address would tell somebody that they are read.
+  return last?.startsWith('data:') ? (
+    <img className={`image ${css.image}`} src={last} alt="" draggable={false} />
+  ) : null
 }
 
 function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {

@@ -73,7 +73,9 @@ async function writeInWorker(job: AnnotatedPdf): Promise<Uint8Array> {
       worker.onerror = ({ message }) => reject(new Error(message))
       worker.postMessage(job, [job.pdf.buffer])
     })
-    if ('error' in reply) throw reply.error
+    // The messages of the PDF library name its own minified classes.
+    if ('error' in reply)
+      throw new Error(storeMessage('sivu2592', '此 PDF 已损坏，无法写入标注。'), { cause: reply.error })
     return reply.bytes
   } finally {
     worker.terminate()

@@ -7,7 +7,7 @@ import { makePdf } from '../../testing/pdf-fixture'
 import { PdfEngine } from '../pdf-engine'
 import { readStoredFacts } from './stored-facts'
 
-const engine = new PdfEngine()
+const engine = new PdfEngine({ timeoutMs: 60_000, memoryBytes: Infinity })
 const folder = mkdtempSync(join(tmpdir(), 'sivu-pdf-file-'))
 const path = join(folder, 'a.pdf')
 afterAll(() => rmSync(folder, { recursive: true }))

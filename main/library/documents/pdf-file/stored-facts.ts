@@ -1,5 +1,6 @@
 // The few facts that a list of documents shows, from the places in the file where they lie. The PDF engine would tell
 // the same, but takes longer for it than the whole import of a document.
+import { MAX_PAGES } from '../../../../base/pdf/page-count'
 import { PdfBytes } from './bytes'
 import { PdfObjects } from './objects'
 import { NotUnderstood, type PdfDictionary, type PdfValue, toDictionary, toList, toWhole } from './parser'
@@ -44,12 +45,17 @@ function countPages(objects: PdfObjects): number {
   const catalog = toDictionary(objects.resolve(objects.trailer.get('Root')))
   const root = toDictionary(objects.resolve(catalog.get('Pages')))
   const count = toWhole(objects.resolve(root.get('Count')))
+  if (count > MAX_PAGES) throw new NotUnderstood('There are too many pages')
   // Some documents claim pages that they don't have. The last one exists if the numbers on the way to it add up.
   let branch = { tree: root, count }
-  do branch = findLastBranch(objects, branch)
-  while (branch.tree.has('Kids'))
-  return count
+  for (let depth = 0; depth < MAX_TREE_DEPTH; depth++) {
+    branch = findLastBranch(objects, branch)
+    if (!branch.tree.has('Kids')) return count
+  }
+  throw new NotUnderstood('The tree of pages is too deep, or contains itself')
 }
+
+const MAX_TREE_DEPTH = 64
 
 interface Branch {
   tree: PdfDictionary

@@ -1,15 +1,26 @@
 // The cover of a DOCX file: the first picture on its first page, else that page itself.
 import { validateBase64 } from './base64'
-import { capture, convertBlobImageToBase64, onHiddenPage } from './page-picture'
+import {
+  A4_HEIGHT,
+  A4_WIDTH,
+  addStyles,
+  capture,
+  convertBlobImageToBase64,
+  onHiddenPage,
+} from './page-picture'
 
 /** More never stands on the first page; a thesis drawn whole would hold the window up for seconds. */
 const PAGE_BLOCKS = 100
+
+/** The excerpt of a long document lacks the page's size, which stands at the end. */
+const DEFAULT_PAGE = `section { width: ${A4_WIDTH}mm; min-height: ${A4_HEIGHT}mm; padding: 1in }`
 
 export function getDocxCover(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
   return onHiddenPage({}, async (container) => {
     const { parseAsync, renderDocument } = await import('docx-preview')
     const document = await parseAsync(new Blob([bytes]), OPTIONS)
     document.documentPart.body.children.splice(PAGE_BLOCKS)
+    addStyles(container, DEFAULT_PAGE)
     container.append(...(await renderDocument(document, OPTIONS)))
     const picture = await readFirstPicture(container)
     if (picture) return picture
@@ -26,7 +37,7 @@ const OPTIONS = {
   experimental: true,
   ignoreLastRenderedPageBreak: false,
   renderFooters: false,
-  // Parts written in HTML would run their scripts in this window, with all its rights.
+  // Parts written in HTML would get frames of their own, which a capture cannot draw.
   renderAltChunks: false,
 }
 

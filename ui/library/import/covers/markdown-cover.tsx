@@ -1,13 +1,16 @@
 import { HeadlessMantineProvider } from '@mantine/core'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { capture, onHiddenPage } from './page-picture'
+import { addStyles, capture, onHiddenPage } from './page-picture'
 
 /** More never stands on one page, and a long text would hold the window up. */
-const PAGE_CHARACTERS = 20_000
+const PAGE_CHARACTERS = 4000
 
 /** Covers are shown a tenth as large as the page, where letters of the usual size would be specks. */
 const ZOOM = 2.5
+
+/** The frame loads no picture, and the sign of a broken one is no ornament. */
+const WITHOUT_PICTURES = { img: () => null }
 
 /** A PNG data URL of the first page. */
 export function getMdCover(markdown: string): Promise<string> {
@@ -16,13 +19,19 @@ export function getMdCover(markdown: string): Promise<string> {
   const page = { ...paper, padding: `${20 * ZOOM}px`, overflow: 'hidden' }
   return onHiddenPage(page, async (container) => {
     const { MarkdownRenderer } = await import('../../../markdown')
+    container.ownerDocument.documentElement.dataset.mantineColorScheme = 'light'
+    addStyles(container, windowStyles())
     const root = createRoot(container)
     try {
       flushSync(() =>
         root.render(
           <HeadlessMantineProvider>
             <div style={{ zoom: ZOOM }}>
-              <MarkdownRenderer source={markdown.slice(0, PAGE_CHARACTERS)} sanitize />
+              <MarkdownRenderer
+                source={markdown.slice(0, PAGE_CHARACTERS)}
+                components={WITHOUT_PICTURES}
+                sanitize
+              />
             </div>
           </HeadlessMantineProvider>,
         ),
@@ -33,3 +42,11 @@ export function getMdCover(markdown: string): Promise<string> {
     }
   })
 }
+
+/** Without the fonts, which the frame may not load. */
+const windowStyles = (): string =>
+  [...document.styleSheets]
+    .flatMap((sheet) => [...sheet.cssRules])
+    .filter((rule) => !(rule instanceof CSSFontFaceRule))
+    .map((rule) => rule.cssText)
+    .join('\n')

@@ -1,35 +1,31 @@
 // Pictures of pages that are laid out where nobody sees them.
 import { toDataUrl } from '../../../common/data-url'
+import { withSealedFrame } from '../../../kit'
 
 export const A4_WIDTH = 210 // millimetres
 export const A4_HEIGHT = 297
 export const MM_TO_PX = 3.7795275591 // 96 a inch
 
-/** Enough for a page on the screen, and far from every window. */
-const OUT_OF_SIGHT_PX = -9999
+const PAGE_SIZE = { width: A4_WIDTH * MM_TO_PX, height: A4_HEIGHT * MM_TO_PX }
 
-/** Lends a container of the size of a page, and takes it away again. */
-export async function onHiddenPage<T>(
+/** Lends a container of the size of a page in a sealed frame: what a document brings along loads and restyles nothing. */
+export function onHiddenPage<T>(
   style: Partial<CSSStyleDeclaration>,
   draw: (page: HTMLElement) => Promise<T>,
-) {
-  const page = document.createElement('div')
-  Object.assign(page.style, {
-    position: 'absolute',
-    top: `${OUT_OF_SIGHT_PX}px`,
-    left: `${OUT_OF_SIGHT_PX}px`,
-    width: `${A4_WIDTH * MM_TO_PX}px`,
-    height: `${A4_HEIGHT * MM_TO_PX}px`,
-    ...style,
+): Promise<T> {
+  return withSealedFrame(PAGE_SIZE, (content) => {
+    const page = content.createElement('div')
+    Object.assign(page.style, { width: `${PAGE_SIZE.width}px`, height: `${PAGE_SIZE.height}px`, ...style })
+    content.body.append(page)
+    return draw(page)
   })
-  // Neither the keyboard nor a screen reader may find it.
-  page.inert = true
-  document.body.append(page)
-  try {
-    return await draw(page)
-  } finally {
-    page.remove()
-  }
+}
+
+/** The rules hold in the container's whole frame, and give way to those that the container itself holds. */
+export function addStyles({ ownerDocument }: HTMLElement, rules: string) {
+  const style = ownerDocument.createElement('style')
+  style.textContent = rules
+  ownerDocument.head.append(style)
 }
 
 /** What pages are drawn with. To copy every property of every element would hold the window up for seconds. */
@@ -41,19 +37,27 @@ const COPIED_STYLES = [
   ...['text-transform', 'line-height', 'letter-spacing', 'white-space', 'word-break', 'transform', 'zoom'],
 ]
 
+const MAX_PAGE_WIDTH_PX = 2 * PAGE_SIZE.width // A3 sideways; a document may claim any width.
+
 /** A PNG of the element as data URL. What is longer than a page is cut off. */
 export async function capture(element: HTMLElement): Promise<string> {
   const { domToBlob } = await import('modern-screenshot')
   const { top } = element.getBoundingClientRect()
-  const height = Math.min(element.offsetHeight, A4_HEIGHT * MM_TO_PX)
+  const height = Math.min(element.offsetHeight, PAGE_SIZE.height)
   const isOnPage = (node: Node) =>
-    !(node instanceof HTMLElement) || node.getBoundingClientRect().top - top < height
+    node.nodeType !== Node.ELEMENT_NODE || (node as Element).getBoundingClientRect().top - top < height
   const picture = await domToBlob(element, {
     ...{ type: 'image/png', scale: 2, height, filter: isOnPage },
-    ...{ font: false, includeStyleProperties: COPIED_STYLES },
+    ...{ font: false, includeStyleProperties: COPIED_STYLES, fetchFn: refuseOutsidePicture },
+    width: Math.min(element.offsetWidth, MAX_PAGE_WIDTH_PX),
   })
   return toDataUrl(picture)
 }
+
+const EMPTY_PICTURE = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+
+/** The capture fetches pictures itself, from the main page, where the frame's policy doesn't hold. False lets it. */
+const refuseOutsidePicture = async (address: string) => !address.startsWith('blob:') && EMPTY_PICTURE
 
 const LOAD_TIMEOUT_MS = 10_000
 /** As wide as a captured page; a photograph in full size would be a cover of many megabytes. */
