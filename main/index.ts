@@ -4,7 +4,7 @@ import './short-pauses'
 import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { join } from 'node:path'
-import { setProcessEnvironment } from './host/lifecycle/environment'
+import { canUseGpu, setProcessEnvironment } from './host/lifecycle/environment'
 import { logUncaughtErrors } from './host/lifecycle/uncaught-errors'
 import {
   applicationFolder,
@@ -29,7 +29,7 @@ const platform = startPlatform({
   pageScript: readFileSync(join(applicationFolder, 'page-script.js'), 'utf8'),
   developmentServer,
   themeSource: readSetting('themeSource'),
-  useGpu: !release().startsWith('6.1'), // on these kernels the browser draws without the graphics card
+  useGpu: canUseGpu(process.platform, release()),
   onRequest: (name, args) => host.answer(name, args),
   onMessage: (name, payload, from) => host.hear(name, payload, from),
 })

@@ -1,6 +1,6 @@
 // Ollama runs on the user's machine, or on one nearby, and says itself which models it has.
 
-import { textOf } from '../../base/values'
+import { isRecord, textOf } from '../../base/values'
 import type { AgentServiceModel, StoredAgentService } from '../../bridge/ai'
 import type { OpenRecord } from '../../bridge/records'
 import { fetchService, isLoopback, OLLAMA_URL } from '../plugins'
@@ -42,7 +42,8 @@ async function ask(url: string, signal: AbortSignal): Promise<OpenRecord | undef
   if (signal.aborted) return undefined
   try {
     const response = await fetchService(url, { signal })
-    return response.ok ? ((await response.json()) as OpenRecord) : undefined
+    const answer: unknown = response.ok && (await response.json())
+    return isRecord(answer) && ('models' in answer || 'data' in answer) ? answer : undefined
   } catch {
     return undefined
   }

@@ -1,16 +1,14 @@
 // The outside programs that read pictures: one for macOS, one for all other systems.
 import { delimiter, dirname } from 'node:path'
-import { pathExists, resolveResourcePath, runProcess } from '../host'
+import { hostSettings, pathExists, resolveResourcePath, runProcess } from '../host'
 
 const { platform, arch, execPath, env } = process
 
 const folder = resolveResourcePath('../ocr', `resources/ocr/${platform}/${arch}`)
 export const program = `${folder}/${platform === 'darwin' ? 'BatchOcr' : 'RapidOcrOnnx.exe'}`
 
-const VISION_ACCESS_CODE = '271828' // the program asks for one
-
 export const runVisionOcr = (image: string, signal?: AbortSignal) =>
-  run(['--img', image, '--code', VISION_ACCESS_CODE], signal)
+  run(['--img', image, '--code', hostSettings().visionAccessCode], signal)
 
 export const runRapidOcr = (image: string, signal?: AbortSignal) =>
   run(

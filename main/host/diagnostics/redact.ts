@@ -1,3 +1,5 @@
+import { maskProxyPassword } from '../../../base/proxy-login'
+
 const SECRET_KEY = /apikey|token|authorization|password|secret/i
 const ADDRESS_LOGIN = /:\/\/[^/\n]*@/g
 
@@ -9,7 +11,13 @@ function copy(value: unknown, isSecret: boolean): unknown {
   if (Array.isArray(value)) return value.map((item) => copy(item, isSecret))
   if (!isPlainObject(value)) return value
   return Object.fromEntries(
-    Object.entries(value).map(([key, inner]) => [key, copy(inner, isSecret || isSecretKey(key))]),
+    Object.entries(value).map(([key, inner]) => [
+      key,
+      copy(
+        key === 'hostname' && typeof inner === 'string' ? maskProxyPassword(inner) : inner,
+        isSecret || isSecretKey(key),
+      ),
+    ]),
   )
 }
 

@@ -11,3 +11,7 @@ export function setProcessEnvironment() {
     TRY_TIMES: '3',
   })
 }
+
+/** Release 6.1 of Windows is Windows 7, whose graphics drivers fail the browser. Linux has releases of that number too. */
+export const canUseGpu = (system: NodeJS.Platform, release: string): boolean =>
+  !(system === 'win32' && release.startsWith('6.1'))

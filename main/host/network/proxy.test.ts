@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import http from 'node:http'
 import net, { type AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
@@ -136,4 +137,14 @@ test('a mistyped proxy is bypassed by requests, while its test says what is wron
 test('a direct request follows a redirect to the other scheme', async () => {
   await expect(fetchWithAgent(`${url}moved`)).rejects.toThrow()
   expect(firstSecureByte).toBe(22) // a TLS greeting
+})
+
+test.each([407, 502])('a proxy that refuses the connection with %i fails the test', async (status) => {
+  const refusing = http
+    .createServer()
+    .on('connect', (_, client) => client.end(`HTTP/1.1 ${status} No\r\n\r\n`))
+  servers.push(refusing)
+  await once(refusing.listen(0, '127.0.0.1'), 'listening')
+  setting = custom('http', '127.0.0.1', (refusing.address() as AddressInfo).port)
+  await expect(testProxyLatency(url)).rejects.toThrow(new RegExp(`The proxy .*${status}`))
 })

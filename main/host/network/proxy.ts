@@ -70,14 +70,25 @@ export async function testProxyLatency(url = hostSettings().latencyTestUrl): Pro
   const agent = await findAgent().catch((error) => {
     throw new Error(`代理测试失败: ${error}`, { cause: error })
   })
+  // The agent passes the proxy's refusal on as if the site had sent it.
+  let tunnelStatus = 200
+  agent?.once('proxyConnect', ({ statusCode }: { statusCode: number }) => {
+    tunnelStatus = statusCode
+  })
   const response = await fetchWithAgent(url, agent && { agent }).catch((error) => {
     throw new Error(`请求错误: ${error.message}`, { cause: error })
   })
   const latency = Math.round(performance.now() - start)
   ;(response.body as Readable | null)?.destroy()
+  if (tunnelStatus !== 200) throw new Error(`请求错误: ${describeRefusal(tunnelStatus)}`)
   console.log(`延迟: ${latency}ms`)
   return latency
 }
+
+const describeRefusal = (status: number) =>
+  status === 407
+    ? 'The proxy wants a user name and password, or other ones (407)'
+    : `The proxy refused the connection (${status})`
 
 /** Fails only for an entry that names no usable address. */
 async function findAgent(): Promise<ProxyAgent | undefined> {

@@ -7,6 +7,8 @@ export interface HostSettings {
   cipherKey: string
   /** 16 characters, the same for every file, also on other machines: backups carry the files along. */
   cipherVector: string
+  /** The program that recognises text on macOS asks for it. */
+  visionAccessCode: string
   /** The system is asked which proxy it would use for this address; many systems use one only for some. */
   proxyProbeUrl: string
   /** One request to it measures the proxy. */

@@ -14,6 +14,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { build } from 'vite'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { redactSecrets } from '../diagnostics/redact'
 import { resolveUserDataPath, settingsPath } from '../paths'
 import { defaultSettings, loadSettings, presetDarkColors, readSetting, storeSetting } from './settings'
 
@@ -142,3 +143,17 @@ test('a kill at any moment leaves a readable record, not older than the last ans
     }),
   )
 }, 30_000)
+
+test("a proxy's password is never stored or logged in the clear, also when it was found so", async () => {
+  const proxy = { type: 'custom', proxy: [{ type: 'http', hostname: 'http://me:p@ss:word@host', port: 1 }] }
+  writeFileSync(settingsPath(), JSON.stringify({ proxy }))
+  loadSettings()
+  await vi.waitFor(() =>
+    expect(stored().proxy.proxy[0].hostname).toMatch(/^http:\/\/me:enciphered:\w+@host$/),
+  )
+
+  loadSettings()
+  expect(readSetting('proxy')).toEqual(proxy)
+  await storeSetting('language', 'en')
+  expect(JSON.stringify([stored(), redactSecrets(readSetting())])).not.toMatch(/p@ss|word/)
+})

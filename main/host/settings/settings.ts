@@ -7,7 +7,7 @@ import type { SettingsRecord } from '../../../bridge/records'
 import { appLogger } from '../diagnostics/logger'
 import { resolveUserDataPath, settingsPath } from '../paths'
 import { writeJson } from '../store/json-file'
-import { protectPasswords, revealPasswords } from './stored-passwords'
+import { hasPlainPassword, protectPasswords, revealPasswords } from './stored-passwords'
 
 export const defaultSettings: SettingsRecord = {
   themeSource: 'system',
@@ -32,9 +32,11 @@ export const storeSetting = (key: string, value: unknown): Promise<SettingsRecor
 export async function storeSettings(changes: SettingsRecord): Promise<SettingsRecord> {
   record = { ...record, ...changes }
   for (const listener of listeners) listener(record)
-  await writeJson(settingsPath(), protectPasswords(record), 2)
+  await writeRecord()
   return record
 }
+
+const writeRecord = () => writeJson(settingsPath(), protectPasswords(record), 2)
 
 const listeners = new Set<(settings: SettingsRecord) => void>()
 
@@ -51,9 +53,12 @@ export function loadSettings() {
   record = defaultSettings
   try {
     const stored = readRecord(settingsPath())
-    record = stored ?? readRecord(legacyPath()) ?? defaultSettings
+    const found = stored ?? readRecord(legacyPath())
+    if (found) record = revealPasswords(found)
     console.log('Setting init', record.themeSource)
-    if (!stored && record !== defaultSettings) moveLegacyFile()
+    if (found && !stored) moveLegacyFile()
+    if (found && hasPlainPassword(found))
+      writeRecord().catch((error) => appLogger.error('Failed to protect the stored passwords:', error))
   } catch (error) {
     console.error('Failed to load the settings:', error)
   }
@@ -69,7 +74,7 @@ function readRecord(path: string): SettingsRecord | undefined {
   if (!existsSync(path)) return undefined
   try {
     const content: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    if (isRecord(content)) return revealPasswords(withKnownTheme(content))
+    if (isRecord(content)) return withKnownTheme(content)
     appLogger.error(`${path} holds no settings; it is kept under another name`)
   } catch (error) {
     // A parser's message quotes the text, and the text may hold passwords.

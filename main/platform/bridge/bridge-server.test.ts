@@ -1,5 +1,7 @@
+import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { get, type OutgoingHttpHeaders } from 'node:http'
+import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -173,3 +175,12 @@ function fetchFile(path: string, headers: OutgoingHttpHeaders = {}) {
     },
   )
 }
+
+it('survives a refused client that resets its connection', async () => {
+  const port = Number(new URL(guest.socketAddress).port)
+  const client = createConnection({ port, host: '127.0.0.1', allowHalfOpen: true })
+  client.write('GET /wrong HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n')
+  expect(String(await once(client, 'data'))).toContain('403')
+  await once(client.resetAndDestroy(), 'close')
+  await connect(guest.socketAddress) // By now an unheard reset would have failed the run as an uncaught exception.
+})

@@ -77,6 +77,7 @@ export class BridgeServer {
   #connect(request: IncomingMessage, connection: Duplex, head: Buffer) {
     const guest = this.#guestFor(request, 'socketSecret')
     if (!guest || request.headers.origin !== guest.origin) {
+      connection.on('error', () => connection.destroy()) // After an upgrade the server no longer listens for a reset.
       connection.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }

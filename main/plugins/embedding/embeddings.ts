@@ -1,7 +1,6 @@
 // Texts as vectors: texts of like meaning point in like directions.
 import type { StoredAgentService } from '../../../bridge/ai'
-import type { OpenRecord } from '../../../bridge/records'
-import { askProvider, readError } from './provider-request'
+import { askProvider } from './provider-request'
 
 const TIMEOUT_MS = 120_000
 
@@ -21,27 +20,19 @@ export async function requestEmbeddings(
 ): Promise<Embedding[]> {
   const input = texts.filter(Boolean)
   if (input.length === 0) return []
-  const answer = await askProvider({
+  const items = await askProvider({
     service,
     path: '/embeddings',
     body: { model: modelId, input, input_type: inputType, encoding_format: 'float' },
+    listNames: ['data', 'embeddings'],
     timeoutMs: TIMEOUT_MS,
     failure: 'Embedding request failed',
     signal,
   })
-  const embeddings = listItems(answer)
+  return items
     .map(readEmbedding)
     .filter(({ embedding }) => embedding.length > 0)
     .sort((a, b) => a.index - b.index)
-  // Some services refuse with status 200.
-  if (embeddings.length === 0 && answer.error) {
-    throw new Error(`Embedding request failed: ${readError(JSON.stringify(answer))}`)
-  }
-  return embeddings
-}
-
-function listItems({ data, embeddings }: OpenRecord): unknown[] {
-  return [data, embeddings].find(Array.isArray) ?? []
 }
 
 function readEmbedding(item: unknown, position: number): Embedding {

@@ -8,6 +8,8 @@ export interface ProviderRequest {
   service: StoredAgentService
   path: '/embeddings' | '/rerank'
   body: OpenRecord
+  /** The fields under which services put the list of results. */
+  listNames: string[]
   /** Until the answer begins. */
   timeoutMs: number
   /** Begins the message of a refusal. */
@@ -15,8 +17,8 @@ export interface ProviderRequest {
   signal?: AbortSignal
 }
 
-/** {} for an answer that is no JSON record. */
-export async function askProvider(request: ProviderRequest): Promise<OpenRecord> {
+/** Returns the list of results. A reply without one is a failure, whatever its status says. */
+export async function askProvider(request: ProviderRequest): Promise<unknown[]> {
   const { service, failure } = request
   try {
     const response = await post(request)
@@ -26,7 +28,11 @@ export async function askProvider(request: ProviderRequest): Promise<OpenRecord>
         `${failure} (${response.status}): ${readError(text) || response.statusText || 'Unknown error'}`,
       )
     }
-    return parseRecord(text)
+    const reply = parseRecord(text)
+    const results = request.listNames.map((name) => reply[name]).find(Array.isArray)
+    if (reply.error && !results?.length) throw new Error(`${failure}: ${readError(text)}`)
+    if (!results) throw new Error(`${failure}: the reply holds no results. Check the address of the service.`)
+    return results
   } catch (error) {
     throw withoutKey(error, service.apiKey)
   }
@@ -51,7 +57,7 @@ async function post({ service, path, body, timeoutMs, signal }: ProviderRequest)
 }
 
 /** What a service says of its refusal: the message in its JSON, or all of its text. */
-export function readError(text: string): string {
+function readError(text: string): string {
   const { error, message } = parseRecord(text)
   const inner = (error as OpenRecord | null | undefined)?.message
   return (

@@ -20,15 +20,15 @@ export async function requestRerank(
   topN?: number,
 ): Promise<Ranking[]> {
   if (!query.trim() || documents.length === 0) return []
-  const answer = await askProvider({
+  const items = await askProvider({
     service,
     path: '/rerank',
     body: { model: modelId, query: query.trim(), documents, top_n: topN },
+    listNames: ['results', 'data'],
     timeoutMs: TIMEOUT_MS,
     failure: 'Rerank request failed',
   })
-  const items: OpenRecord[] = [answer.results, answer.data].find(Array.isArray) ?? []
-  return items
+  return (items as OpenRecord[])
     .map((item, position) => ({
       index: finite(item?.index ?? item?.document_index, position),
       score: finite(item?.score ?? item?.relevance_score, 0),

@@ -1,5 +1,6 @@
 import { CheckIcon, Radio } from '@mantine/core'
 import { Trash2 } from 'lucide-react'
+import { maskProxyPassword } from '../../../base/proxy-login'
 import { useText } from '../../common/texts'
 import type { ProxyEntry } from '../../common/types'
 import { IconButton } from '../../kit'
@@ -15,7 +16,7 @@ interface ProxyListProps {
 export function ProxyList({ entries, onSelect, onDelete }: ProxyListProps) {
   const t = useText()
   return entries.map((entry, index) => {
-    const address = `${entry.hostname}:${entry.port ?? ''}`
+    const address = `${maskProxyPassword(entry.hostname)}:${entry.port ?? ''}`
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: the same proxy may stand there twice
       <div key={index} className={css.entry}>

@@ -24,7 +24,14 @@ export function ProxyTools({ canRefresh }: { canRefresh: boolean }) {
       onFailure?.(error as Error)
     }
   }
-  const test = () => run(async () => setLatency(await host.setting.testProxy()))
+  const test = () =>
+    run(
+      async () => {
+        setLatency(0)
+        setLatency(await host.setting.testProxy())
+      },
+      (error) => toast.error(t('sivu2590', '连接测试失败'), error.message),
+    )
   const refresh = () =>
     run(
       async () => {

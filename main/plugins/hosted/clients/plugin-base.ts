@@ -1,7 +1,9 @@
 // What the two clients of the hosted service share: the operations, and stopping them by kind and id. A subclass
 // supplies the transport and its way to answer a question over documents.
+
 import { escapeRegExp } from 'es-toolkit'
 import type { RequestInit, Response } from 'node-fetch'
+import { ZodError } from 'zod'
 import { JobLimit } from '../../../../base/job-limit'
 import {
   CHAT_ABORTED,
@@ -143,7 +145,10 @@ export abstract class PluginBase<Config extends ClientConfig = ClientConfig> imp
     } catch (error) {
       if (error instanceof Error && error.name === 'AbortError') throw error
       // The original error is not kept as the cause: it may name the address, which holds Gemini's key.
-      const message = this.#withoutSecrets(messageOf(error))
+      const isUnreadable = error instanceof SyntaxError || error instanceof ZodError
+      const message = isUnreadable
+        ? 'The service sent a reply that cannot be read'
+        : this.#withoutSecrets(messageOf(error))
       appLogger.error(`Hosted ${operation} request failed:`, message)
       throw new Error(message)
     }
