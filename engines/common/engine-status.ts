@@ -17,9 +17,13 @@ export interface EngineStatus {
 const VERSION_TIMEOUT_MS = 10_000
 
 /** The version is the first dotted number that the program prints for "--version". */
-export async function describeProgram(context: PluginContext, program: Program): Promise<EngineStatus> {
+export async function describeProgram(
+  context: PluginContext,
+  program: Program,
+  knownPath?: string,
+): Promise<EngineStatus> {
   const { name, licence } = program
-  const path = await findProgram(program)
+  const path = knownPath ?? (await findProgram(program))
   if (!path) return { name, licence, advice: installAdvice(program) }
   const { stdout } = await context.runProcess(path, ['--version'], {
     signal: AbortSignal.timeout(VERSION_TIMEOUT_MS),

@@ -1,6 +1,7 @@
 // From what an engine has recognised in a piece to the segments of a transcript.
 import { clamp, minBy, sumBy } from 'es-toolkit'
-import type { Recognizer, TimedText } from './recognizers/recognizer'
+import type { TimedText } from '../common/segment'
+import type { Recognizer } from './recognizers/recognizer'
 
 /** Two subtitle lines; a Chinese or Japanese character counts as much as several letters. */
 const SUBTITLE_WIDTH = 84

@@ -5,8 +5,8 @@ import type { PluginContext } from '../../base/plugin/context'
 import { type Job, runJob } from '../common/jobs'
 import { optional, optionalText } from '../common/options'
 import { defaultOutputPath, plainName, writeOutput } from '../common/output-files'
+import { type Segment, toSegment } from '../common/segment'
 import { startRecognizer } from './models'
-import type { TimedText } from './recognizers/recognizer'
 import { isSilent, measureRecording, readPieces } from './recording'
 import { cutIntoSegments, placeInPiece } from './segments'
 
@@ -26,12 +26,6 @@ const requestSchema = z.object({
 })
 
 type Request = z.infer<typeof requestSchema>
-
-export interface Segment {
-  /** As HH:MM:SS,mmm. */
-  timestamps: { from: string; to: string }
-  text: string
-}
 
 export interface Transcript {
   transcription: Segment[]
@@ -86,14 +80,4 @@ async function writeFiles(job: Job, request: Request, transcription: Segment[], 
     paths.push(await writeOutput(job, join(folder, name + ending), content))
   }
   return paths
-}
-
-const toSegment = ({ from, to, text }: TimedText): Segment => ({
-  timestamps: { from: timestamp(from), to: timestamp(to) },
-  text,
-})
-
-function timestamp(ms: number): string {
-  const hours = String(Math.floor(ms / 3_600_000)).padStart(2, '0')
-  return hours + new Date(ms).toISOString().slice(13, 23).replace('.', ',')
 }

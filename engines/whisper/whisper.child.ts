@@ -4,7 +4,7 @@ import { availableParallelism } from 'node:os'
 import { basename } from 'node:path'
 import { serve } from '../common/child/serve'
 import { EngineError } from '../common/errors'
-import type { TimedText } from './recognizers/recognizer'
+import type { TimedText } from '../common/segment'
 
 export interface Addon {
   path: string

@@ -1,5 +1,6 @@
 // What the other areas of the host use of this one.
 
+export { isLoopback } from '../../base/loopback'
 export {
   type ProcessOptions,
   type ProcessResult,
@@ -19,7 +20,7 @@ export { createDefaultWorkspace } from './lifecycle/folders'
 export { onShutdown } from './lifecycle/shutdown'
 export * from './network/endpoints'
 export { hostedModelRequests } from './network/hosted-models'
-export { fetchWithAgent, isLoopback } from './network/http'
+export { fetchWithAgent } from './network/http'
 export { rewritePluginPackageUrl } from './network/plugin-package-url'
 export {
   getProxyAgent,

@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import { EngineError } from '../../common/errors'
 import type { Job } from '../../common/jobs'
 import { installAdvice, type Program, requireProgram, runProgram } from '../../common/programs'
-import { type Recognizer, SHORT_PIECE_MS, type TimedText } from './recognizer'
+import type { TimedText } from '../../common/segment'
+import { type Recognizer, SHORT_PIECE_MS } from './recognizer'
 
 export const POCKETSPHINX: Program = {
   name: 'PocketSphinx',

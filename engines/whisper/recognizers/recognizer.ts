@@ -1,16 +1,11 @@
+import type { TimedText } from '../../common/segment'
+
 /** Every engine gets one channel of 16-bit samples at this rate. */
 export const SAMPLE_RATE_HZ = 16_000
 export const BYTES_PER_MS = (SAMPLE_RATE_HZ * 2) / 1000
 
 /** Whisper's window, and short enough for live segments from the others. */
 export const SHORT_PIECE_MS = 30_000
-
-/** Text with its times in milliseconds. */
-export interface TimedText {
-  from: number
-  to: number
-  text: string
-}
 
 export interface Recognizer {
   /** What one unit of its result is. Words are joined into lines; phrases are only ever cut. */

@@ -13,12 +13,6 @@ export async function fetchWithAgent(url: string | URL, options: RequestInit = {
   return fetch(url, 'agent' in options ? options : { ...options, agent: directAgent })
 }
 
-/** What runs on this machine is reached without the user's proxy. */
-export function isLoopback(url: string): boolean {
-  const hostname = URL.canParse(url) ? new URL(url).hostname : ''
-  return /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
-}
-
 /** Asked again at each redirect, which may lead from one scheme to the other. */
 function directAgent({ protocol }: URL) {
   if (protocol === 'http:') return plainAgent
