@@ -98,7 +98,8 @@ export const requests = {
     [kind: 'showOpenDialogSync' | 'showSaveDialogSync', options?: DialogOptions, multiple?: boolean],
     PickedPath | PickedPath[] | undefined
   >(),
-  openFolderDialog: request<[path: string | string[]], boolean>(),
+  /** Opens files too, with the system's program for them, unless `foldersOnly`. */
+  openFolderDialog: request<[path: string | string[], options?: { foldersOnly: boolean }], boolean>(),
   copyToClipboard: request<[text: string]>(),
   exportFileDialog: request<
     [path: string, info: { workspaceId?: string; name?: string }, defaultSavePath?: string],

@@ -4,10 +4,12 @@ import { host, hostChannel } from './common/host'
 import { SettingStore } from './common/setting-store'
 import { createLibraryStores, session } from './library'
 import { PluginStore, PushRouter } from './plugins'
+import { TaskStore } from './tasks'
 
 const settingStore = new SettingStore(host, hostChannel)
 const pluginStore = new PluginStore(host, hostChannel, settingStore)
 const libraryStores = createLibraryStores(host, session)
+pluginStore.connectTasks(new TaskStore({ host, pluginStore, ...libraryStores }, session))
 const chatStores = createChatStores(host, session, libraryStores.dataStore, settingStore, pluginStore)
 const hasConversation = (chatId: string) => Boolean(chatStores.conversationStore.getConversation(chatId))
 

@@ -37,6 +37,7 @@ test('only what exists is opened in the system', async () => {
   expect(await openFolderDialog?.([tmpdir(), 'none', '..'])).toBe(true)
   expect(openInSystem).toHaveBeenCalledExactlyOnceWith(tmpdir())
   for (const path of [`${tmpdir()}/none`, '', '.', []]) expect(await openFolderDialog?.(path)).toBe(false)
+  expect(await openFolderDialog?.(process.execPath, { foldersOnly: true })).toBe(false)
   expect(openInSystem).toHaveBeenCalledTimes(1)
 })
 

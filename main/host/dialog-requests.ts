@@ -1,5 +1,5 @@
 // The system's file choosers, file manager and clipboard for the window, which reaches none of them.
-import { existsSync } from 'node:fs'
+import { existsSync, realpathSync, statSync } from 'node:fs'
 import { basename, extname, isAbsolute, join } from 'node:path'
 import type { PickedPath } from '../../bridge/records'
 import { appLogger } from './diagnostics/logger'
@@ -29,10 +29,11 @@ export const dialogRequests: RequestGroup = ({ platform: { dialogs, shell, clipb
     }
   },
 
-  openFolderDialog: async (path) => {
+  openFolderDialog: async (path, options) => {
     console.log('open-folder-dialog', path)
     const target = typeof path === 'string' ? path : join(...path)
     if (!isAbsolute(target) || !existsSync(target)) return false
+    if (options?.foldersOnly && !isPlainFolder(target)) return false
     await shell.open(target)
     return true
   },
@@ -44,6 +45,9 @@ export const dialogRequests: RequestGroup = ({ platform: { dialogs, shell, clipb
 
   copyToClipboard: (text) => clipboard.writeText(text),
 })
+
+/** On macOS a program is a folder too, and opening it starts it. */
+const isPlainFolder = (path: string) => statSync(path).isDirectory() && !/\.app$/i.test(realpathSync(path))
 
 const describePath = (path: string): PickedPath => ({
   path,

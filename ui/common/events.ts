@@ -6,6 +6,7 @@ import type { TransientAnnotation } from '../../base/pdf/types'
 import type { ChatNotifications } from '../../bridge/ai'
 import type { Notifications } from '../../bridge/pushes'
 import type { RichTextDocument } from './rich-text-types'
+import type { TaskStatusChange } from './task-types'
 import type { DownloadProgress, LibraryFileRecord, OpenRecord, SyncProgressEvent } from './types'
 
 /** Take the names from here, never spell one. The odd spellings are those of the host's pushes and of older windows. */
@@ -101,6 +102,8 @@ interface Payloads {
   'update:available': null
   'check:update:done': string
   'agent:services:updated': OpenRecord
+  /** Of the tasks of the workspace that is shown. */
+  'task:status:change': TaskStatusChange
   'plugin:update:failed': { pluginId: string; error: string }
   'plugin:update:completed': { pluginId: string }
   /** The id of the plugin whose settings were saved. */

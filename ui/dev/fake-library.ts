@@ -28,6 +28,8 @@ export class FakeLibrary {
   readonly shelves = new Map<string, Shelf>()
   /** Paths of the documents on the disk. */
   readonly disk = new Set<string>()
+  /** By "<workspace><document path>:<name>"; lists in a library's root have no path. */
+  readonly parts = new Map<string, unknown>()
 
   constructor(...workspaceIds: string[]) {
     for (const workspaceId of workspaceIds.length ? workspaceIds : ['first']) this.#addWorkspace(workspaceId)
@@ -132,7 +134,16 @@ export class FakeLibrary {
     'file.cancelImport': () => undefined,
     'app.actionTrack': () => undefined,
     'file.saveFileCover': () => '',
-    'file.saveFileData': () => undefined,
+    'file.saveFileData': (target, parts, workspaceId) => {
+      for (const { fileName, ext, contents } of [parts].flat())
+        this.parts.set(this.#partKey(target, ext ? `${fileName}.${ext}` : fileName, workspaceId), contents)
+    },
+    'file.readFileData': (target, names, workspaceId) =>
+      Object.fromEntries(
+        [names]
+          .flat()
+          .map((name) => [name, this.parts.get(this.#partKey(target, name, workspaceId)) ?? null]),
+      ),
     'file.saveFile': (source, fileId, options) => {
       const name = source.replace(/^.*[\\/]/, '')
       const [ext = ''] = /\.[^.]+$/.exec(name) ?? []
@@ -141,6 +152,10 @@ export class FakeLibrary {
       this.disk.add(`${workspaceId}${record.path}`)
       return { metadata: { ...record, name: name.slice(0, -ext.length || undefined) } }
     },
+  }
+
+  #partKey(target: string, name: string, workspaceId = this.#current().workspaceId) {
+    return `${workspaceId}${target.includes('/') ? target : ''}:${name}`
   }
 
   #current(): WorkspaceRecord {

@@ -20,6 +20,9 @@ interface SessionPart {
   leave?(): void
   /** Whether it holds something that could not be saved. */
   isInDanger?(): boolean
+  /** Whether long work waits or runs, about which the user is asked before going to another workspace. */
+  hasJobs?(): boolean
+  cancelJobs?(): void
 }
 
 /** Rounds of `flush`; an editor may save while others are being waited for, but not for ever. */
@@ -202,6 +205,14 @@ export class WorkspaceSession {
   /** Whether something could not be saved, and would be lost with the window. */
   get isInDanger(): boolean {
     return this.failed.some((list) => list.isUnsaved) || [...this.#parts].some((part) => part.isInDanger?.())
+  }
+
+  get hasJobs(): boolean {
+    return [...this.#parts].some((part) => part.hasJobs?.())
+  }
+
+  cancelJobs() {
+    for (const part of this.#parts) part.cancelJobs?.()
   }
 
   #applyAndSend<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T>, onStored?: () => void) {

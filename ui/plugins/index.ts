@@ -9,10 +9,10 @@ export { type PluginOptionAction, PluginOptionSelector } from './pickers/plugin-
 export * from './pickers/service-options'
 export * from './plugin-records'
 export { PluginStore } from './plugin-store'
-export { runPluginUpdate } from './plugin-update'
 export type { ProviderModel, ProviderModelGroup } from './providers'
 export { PushRouter } from './push-router'
 export { errorTextOf, unwrapPluginExecData } from './replies'
+export type { BackgroundTasks } from './task-facade'
 
 /** A page of the settings; the chat shows it too, to choose from. */
 export const presetPage = new PageCode(async () => (await import('./presets/setting-agent')).SettingAgent)

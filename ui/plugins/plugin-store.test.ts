@@ -95,14 +95,12 @@ test('a late answer to an older request, or a failed one, leaves the plugin list
   expect(store.onlinePluginList).toEqual([listed('New')])
 })
 
-test('an update runs once, and tells the quick-translate window and the usage log', async () => {
+test('an install tells the quick-translate window and the usage log', async () => {
   const { store, asked, said } = setUp({ list: [listed('A')] })
   await store.initData()
-  expect(['Unlisted', 'A', 'A'].map((id) => store.updatePlugin(id))).toEqual(['', 'A', 'A'])
-  await expect.poll(() => store.updateProgress.size).toBe(0)
+  await store.installPlugin(listed('A'))
 
   expect([...store.mainConfig.keys()]).toEqual(['A'])
-  expect(asked.filter(([name]) => name === 'plugin.updateAIPlugin')).toHaveLength(1)
   expect(asked).toContainEqual(['app.actionTrack', 'A-pluginUpdate', { fileClassify: 'other' }])
   expect(said).toEqual([['send-to-translate-window', { type: 'update-main-config', data: store.mainConfig }]])
 })
@@ -118,7 +116,6 @@ test.each([
   const failed = vi.fn()
   onTestFinished(eventBus.on(customEvents.pluginUpdateFailed, failed))
   await store.initData()
-  store.updatePlugin('A')
-  await expect.poll(() => store.updateProgress.size).toBe(0)
+  await expect(store.installPlugin(listed('A'))).rejects.toThrow(error)
   expect(failed.mock.calls).toEqual([[{ pluginId: 'A', error }]])
 })

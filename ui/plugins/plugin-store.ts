@@ -1,5 +1,5 @@
 // The installed plugins with their settings, the list of those that can be installed, and the prompt presets.
-import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
+import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { JobLimit } from '../../base/job-limit'
 import { isRecord } from '../../base/values'
 import type { AgentPreset, AgentPresetCategory } from '../../bridge/ai'
@@ -13,8 +13,9 @@ import { toast } from '../kit'
 import { runPluginUpdate } from './plugin-update'
 import { inLanguage, type PresetLibrary, toLibrary } from './presets/preset-library'
 import { fieldAt, type ProviderModelGroup, providerGroupOf } from './providers'
+import { TaskFacade } from './task-facade'
 
-export class PluginStore {
+export class PluginStore extends TaskFacade {
   // These four are replaced whole with every change, never changed in place.
   mainConfig: InstalledPlugins = new Map()
   /** One entry for each plugin id, and the reserved entries `disablePlugins` and `newModels`. */
@@ -23,8 +24,6 @@ export class PluginStore {
   aiAgentConfig: PresetLibrary = []
   /** Until then nobody can say that a preset is gone. */
   arePresetsLoaded = false
-  /** The percentage of each running update, by plugin id; negative while the size is unknown. */
-  readonly updateProgress = observable.map<string, number>()
 
   readonly #host: Sivu
   readonly #channel: HostChannel
@@ -35,6 +34,7 @@ export class PluginStore {
   #pluginListRequestVersion = 0
 
   constructor(host: Sivu, channel: HostChannel, settings: Pick<SettingStore, 'settings'>) {
+    super()
     this.#host = host
     this.#channel = channel
     this.#settings = settings
@@ -135,26 +135,28 @@ export class PluginStore {
   }
 
   /**
-   * Starts to install the listed version and returns the id, or "" for a plugin that is not listed. The outcome is
-   * announced as `plugin:update:completed` or `plugin:update:failed`.
+   * Queues a task that installs the listed version, and returns the id, or "" for a plugin that is not listed. The
+   * outcome is announced as `plugin:update:completed` or `plugin:update:failed`.
    */
   updatePlugin(pluginId: string): string {
-    const manifest = this.onlinePluginList.find((entry) => entry.pluginId === pluginId)
-    if (!manifest) return ''
-    if (this.updateProgress.has(pluginId)) return pluginId
-    runInAction(() => this.updateProgress.set(pluginId, 0))
-    runPluginUpdate(manifest, {
-      host: this.#host,
-      channel: this.#channel,
-      onMainConfigUpdated: (installed) => this.#setMainConfig(installed),
-    })
-      .catch((error) => console.warn(`The plugin ${pluginId} was not updated:`, error))
-      .finally(() => runInAction(() => this.updateProgress.delete(pluginId)))
-    return pluginId
+    const entry = this.#listedPlugin(pluginId)
+    return entry ? this.createPluginUpdateTask(entry) : ''
   }
 
-  setUpdateProgress(pluginId: string, percentage: number) {
-    if (this.updateProgress.has(pluginId)) runInAction(() => this.updateProgress.set(pluginId, percentage))
+  /** Loads the list first when it has not arrived yet. */
+  async findListedPlugin(pluginId: string): Promise<PluginManifest | undefined> {
+    if (!this.onlinePluginList.length) await this.getOnlinePluginList()
+    return this.#listedPlugin(pluginId)
+  }
+
+  /** Installs at once, outside the queue of tasks. A failure after `signal` has aborted is thrown but not announced. */
+  async installPlugin(entry: PluginManifest, signal?: AbortSignal) {
+    await runPluginUpdate(entry, {
+      host: this.#host,
+      channel: this.#channel,
+      signal,
+      onMainConfigUpdated: (installed) => this.#setMainConfig(installed),
+    })
   }
 
   notifyTranslateWindowRefreshSources() {
@@ -230,6 +232,14 @@ export class PluginStore {
     } catch (error) {
       console.error(`[pluginStore][getOnlinePluginList][${source}][failed]`, error)
     }
+  }
+
+  /** An entry may group others under `subItems`. */
+  #listedPlugin(pluginId: string): PluginManifest | undefined {
+    const grouped = this.onlinePluginList.flatMap(({ subItems }) =>
+      Array.isArray(subItems) ? (subItems as PluginManifest[]) : [],
+    )
+    return [...this.onlinePluginList, ...grouped].find((entry) => entry.pluginId === pluginId)
   }
 
   #setMainConfig(installed: InstalledPlugins) {

@@ -9,13 +9,15 @@ import { errorTextOf } from './replies'
 export interface PluginUpdateContext {
   host: Sivu
   channel: HostChannel
+  /** Aborted when the user has cancelled the update. */
+  signal?: AbortSignal
   onMainConfigUpdated(installed: InstalledPlugins): void
 }
 
 /** Installs an entry of the plugin list. A failure is announced on the event bus, then thrown. */
 export async function runPluginUpdate(
   manifest: PluginManifest,
-  { host, channel, onMainConfigUpdated }: PluginUpdateContext,
+  { host, channel, signal, onMainConfigUpdated }: PluginUpdateContext,
 ) {
   const { pluginId } = manifest
   trackAction(host, `${pluginId}-pluginUpdate`, { fileClassify: 'other' })
@@ -24,7 +26,7 @@ export async function runPluginUpdate(
     .catch((error) => ({ success: false as const, error: toError(error) }))
   if (!reply.success) {
     const error = errorTextOf(reply.error) || storeMessage('sivu1369', '插件更新失败')
-    eventBus.emit(customEvents.pluginUpdateFailed, { pluginId, error })
+    if (!signal?.aborted) eventBus.emit(customEvents.pluginUpdateFailed, { pluginId, error })
     throw new Error(error, { cause: reply.error })
   }
   onMainConfigUpdated(reply.pluginsConfig)

@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { customEvents, type EventName, eventBus } from '../common/events'
 import { fakeHost } from '../dev/fake-host'
 import { PushRouter } from './push-router'
@@ -10,13 +10,14 @@ afterEach(() => heard.splice(0))
 
 function route(hasConversation = (_: string) => false) {
   const { host, push } = fakeHost()
-  const router = new PushRouter(host, { setUpdateProgress() {} }, hasConversation)
+  const tasks = { updateFileProgress: vi.fn(), completeModelDownload() {}, failModelDownload() {} }
+  const router = new PushRouter(host, tasks, hasConversation)
   const say = (message: string, chatId = 'chat', scene = 'global_chat') =>
     push('renderer-message', {
       type: 'chat:progress',
       data: { chatId, scene, message, fullMessage: message },
     })
-  return { router, say, push }
+  return { router, say, push, tasks }
 }
 
 test('pieces reach those who listen; an error that a service writes into its text does not', () => {
@@ -62,4 +63,20 @@ test.each<[string, unknown, Partial<Record<EventName, unknown>>]>([
   }
   route().push('renderer-message', { type, data })
   expect(events).toEqual(expected)
+})
+
+test('a video download reports once, and not at all when a chat has started it', () => {
+  const { say, push, tasks } = route()
+  const report = (uuid: string, speed: string) => {
+    push('plugin-event:Ytdlp', { type: 'download:progress', data: { uuid, percentage: 12, speed } })
+    push('renderer-message', { type: 'ytdlp:progress', data: { signalId: uuid, percentage: 12, speed } })
+  }
+  say('', 'chat')
+  report('chat', 'fast')
+  report('task', 'fast')
+  report('task', 'slow')
+  expect(tasks.updateFileProgress.mock.calls).toMatchObject([
+    [{ signalId: 'task', progress: { speed: 'fast' } }, 'linkParse'],
+    [{ signalId: 'task', progress: { speed: 'slow' } }, 'linkParse'],
+  ])
 })

@@ -1,12 +1,15 @@
-// Turns the host's pushes about plugin and AI work into events of the window. A new kind of push is a line in the table.
-import { isRecord } from '../../base/values'
+// Turns the host's pushes about plugin and AI work into events of the window and changes of tasks. A new kind of
+// push is a line in the table.
+import { isRecord, textOf } from '../../base/values'
 import type { ChatNotifications } from '../../bridge/ai'
 import type { Notifications } from '../../bridge/pushes'
 import { customEvents, type EventPayload, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
-import type { PluginStore } from './plugin-store'
+import type { OpenRecord } from '../common/types'
+import type { BackgroundTasks } from './task-facade'
 
 const PUSH_KEY = 'PluginMessage'
+const YTDLP_KEY = 'YtdlpEvent'
 const MAX_KNOWN_SIGNALS = 500
 const CHAT_SCENES = ['global_chat', 'file_chat', 'translation'] as const
 
@@ -14,12 +17,15 @@ const CHAT_SCENES = ['global_chat', 'file_chat', 'translation'] as const
 const ERROR_PIECE = '\n\nError:'
 
 type Routes = { [Type in keyof Notifications]?: (data: Notifications[Type]) => void }
+type Tasks = Pick<BackgroundTasks, 'updateFileProgress' | 'completeModelDownload' | 'failModelDownload'>
 type ChatPush = Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene'>
 
 export class PushRouter {
   /** The ids of chat requests, oldest first. What agents do for a chat goes on under its id. */
   readonly #knownChatSignals = new Set<string>()
-  readonly #store: Pick<PluginStore, 'setUpdateProgress'>
+  /** The last figures of each video download, oldest first. */
+  readonly #ytdlpProgressSnapshot = new Map<string, string>()
+  readonly #tasks: Tasks
   readonly #hasConversation: (chatId: string) => boolean
   readonly #routes: Routes = {
     'chat:progress': (piece) => {
@@ -29,24 +35,42 @@ export class PushRouter {
     'chat:thinking': (piece) => eventBus.emit(customEvents.updateChatThinking, this.#noteChat(piece)),
     'chat:task-state': (piece) => eventBus.emit(customEvents.updateChatTask, this.#noteChat(piece)),
     'translate:progress': emitTranslationPiece,
-    'tts:progress': (progress) => eventBus.emit(customEvents.ttsProgress, progress),
-    'model-download:completed': (model) => eventBus.emit(customEvents.modelDownloadCompleted, model),
-    'plugin-update:progress': ({ pluginId, percentage }) =>
-      this.#store.setUpdateProgress(pluginId, Number(percentage)),
+    'plugin:translate:progress': (report) => this.#tasks.updateFileProgress(report, 'translate'),
+    'parsePDF:progress': (report) => this.#tasks.updateFileProgress(report, 'toMd'),
+    'tts:progress': (report) => {
+      this.#tasks.updateFileProgress(report, 'tts')
+      eventBus.emit(customEvents.ttsProgress, report)
+    },
+    'model-download:progress': (report) =>
+      this.#tasks.updateFileProgress({ ...report, signalId: report.modelValue }, 'modelDownload'),
+    'model-download:completed': (model) => {
+      this.#tasks.completeModelDownload(model)
+      eventBus.emit(customEvents.modelDownloadCompleted, model)
+    },
+    'model-download:failed': (failure) => this.#tasks.failModelDownload(failure),
+    'ytdlp:progress': (report) => this.#routeVideoProgress(report),
+    'plugin-update:progress': (report) => this.#tasks.updateFileProgress(report, 'pluginUpdate'),
     'from-translate-window': emitTranslateWindowMessage,
   }
 
   constructor(
-    host: Pick<Sivu, 'handleMessage'>,
-    store: Pick<PluginStore, 'setUpdateProgress'>,
+    host: Pick<Sivu, 'handleMessage' | 'handlePluginEvent'>,
+    tasks: Tasks,
     hasConversation: (chatId: string) => boolean,
   ) {
-    this.#store = store
+    this.#tasks = tasks
     this.#hasConversation = hasConversation
     host.handleMessage((_event, { type, data }) => {
       const route = this.#routes[type as keyof Notifications] as ((data: unknown) => void) | undefined
       route?.(data)
     }, PUSH_KEY)
+    host.handlePluginEvent(
+      'Ytdlp',
+      (_event, { type, data }) => {
+        if (/(^|:)progress$/.test(type)) this.#routeVideoProgress(isRecord(data) ? data : {})
+      },
+      YTDLP_KEY,
+    )
   }
 
   /** Tells work that belongs to a chat from the tasks that the user started. */
@@ -54,6 +78,24 @@ export class PushRouter {
     const id = signalId.trim()
     if (id && this.#hasConversation(id)) this.#remember(id)
     return this.#knownChatSignals.has(id)
+  }
+
+  #routeVideoProgress(report: OpenRecord) {
+    const figures = isRecord(report.progress) ? report.progress : report
+    const signalId = [report.uuid, report.signalId, figures.uuid, figures.signalId].map(textOf).find(Boolean)
+    if (!signalId) {
+      console.warn('[ytdlp-trace][store:progress:miss-signal-id]', Object.keys(report))
+      return
+    }
+    // Each report arrives twice: as the plugin's event and as the host's push.
+    const snapshots = this.#ytdlpProgressSnapshot
+    const snapshot = JSON.stringify([figures.percentage ?? figures.percent, figures.speed, figures.eta])
+    if (snapshots.get(signalId) === snapshot) return
+    snapshots.set(signalId, snapshot)
+    const [oldest] = snapshots.keys()
+    if (oldest && snapshots.size > MAX_KNOWN_SIGNALS) snapshots.delete(oldest)
+    if (!this.isChatSignal(signalId))
+      this.#tasks.updateFileProgress({ ...report, signalId, progress: figures }, 'linkParse')
   }
 
   /** Remembers the chat's id, and returns the push without a scene that the window doesn't know. */

@@ -77,6 +77,11 @@ export class DataStore {
     return this.#lists.files.value
   }
 
+  /** False while the documents of no workspace are loaded, and none can be changed. */
+  get areFilesOpen(): boolean {
+    return this.#lists.files.isOpen
+  }
+
   /** Whether the list is empty only because it could not be loaded. */
   get areFilesUnknown(): boolean {
     const { isOpen, failure, value } = this.#lists.files

@@ -1,5 +1,6 @@
 import type { Sivu } from '../../common/host'
 import type { WorkspaceSession } from '../session'
+import { TranslatesStore } from '../translates/translates-store'
 import { DataStore } from './data-store'
 import { createLibraryLists } from './library-lists'
 import { SyncStore } from './sync-store'
@@ -23,6 +24,7 @@ export function createLibraryStores(host: Sivu, session: WorkspaceSession) {
     dataStore,
     workspaceStore: new WorkspaceStore(host, session, lists, trash),
     tagStore: new TagStore(session, lists, dataStore),
+    translatesStore: new TranslatesStore(host, session),
     syncStore: new SyncStore(host, session, lists),
   }
 }

@@ -79,6 +79,13 @@ export class WorkspaceStore {
 
   // Workspaces
 
+  /** Whether long work waits or runs in the present workspace. */
+  get hasJobs(): boolean {
+    return this.#session.hasJobs
+  }
+
+  cancelJobs = () => this.#session.cancelJobs()
+
   /** Saves the present workspace, loads the other one's lists and closes all documents. */
   async selectCurrentWorkspace(workspace: WorkspaceRecord) {
     const left = this.curWorkspace

@@ -26,6 +26,7 @@ export class WorkspaceActions {
       return
     }
     if (workspace.workspaceId === this.workspaces.curWorkspace?.workspaceId) return
+    if (this.workspaces.hasJobs && !(await this.#offerToCancelJobs())) return
     try {
       await this.workspaces.selectCurrentWorkspace(workspace)
     } catch (error) {
@@ -83,6 +84,16 @@ export class WorkspaceActions {
       action: storeMessage('sivu18', '删除'),
     })
     if (isSure) await this.#delete(workspace)
+  }
+
+  async #offerToCancelJobs(): Promise<boolean> {
+    const isWanted = await confirm({
+      title: storeMessage('sivu213', '切换工作空间'),
+      text: storeMessage('sivu214', '切换空间后，正在运行的任务将被取消。确定要切换吗？'),
+      action: storeMessage('sivu220', '确认'),
+    })
+    if (isWanted) this.workspaces.cancelJobs()
+    return isWanted
   }
 
   async #offerRemoval(workspace: WorkspaceRecord) {

@@ -6,7 +6,7 @@ import { openOutsideLink } from '../../common/outside-links'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { confirm, toast } from '../../kit'
-import { type DataStore, session } from '../../library'
+import { type DataStore, session, type TranslatedFileEntry } from '../../library'
 import type { AnnotationStore } from '../core/annotation-store'
 import { AnnotationStores } from '../core/annotation-stores'
 import { Reader, type ReaderState } from '../core/reader'
@@ -30,15 +30,6 @@ interface Chosen {
 
 /** Other messages pass on the same way and have neither. */
 export type ChosenElsewhere = { type: string; ipcData?: unknown } & Chosen
-
-/** A translation of the whole document, stored under its id. */
-export interface TranslatedFileEntry {
-  lang: string
-  provider: string
-  translatePlugin: string
-  type: 'pluginTranslate'
-  path: { single?: string; dual?: string; isAbsPath?: boolean }
-}
 
 interface Place {
   /** Of the screens. */

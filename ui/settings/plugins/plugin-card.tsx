@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
+import { isTaskActive } from '../../common/task-types'
 import { useText } from '../../common/texts'
 import { confirm, IconButton, titleWhenCut, toast } from '../../kit'
 import { getPluginDescription, getPluginTitle, PluginLogo } from '../../plugins'
@@ -28,7 +29,8 @@ export const PluginCard = observer(function PluginCard({
   const t = useText()
   const { pluginStore } = useStores()
   const title = getPluginTitle(plugin, language)
-  const percentage = pluginStore.updateProgress.get(plugin.pluginId)
+  const task = pluginStore.getFileTaskState(plugin.pluginId)
+  const percentage = task?.taskType === 'pluginUpdate' && isTaskActive(task) ? task.progress : undefined
   const opener = useRef<HTMLButtonElement>(null)
   const focusCard = () => opener.current?.focus()
   useEffect(() => {

@@ -16,12 +16,16 @@ const { StoresProvider } = await import('../../common/inject')
 const { KitProvider } = await import('../../kit')
 const { getPluginDescription, getPluginTitle } = await import('../../plugins')
 const { stores } = await import('../../stores')
+const { session } = await import('../../library')
+const { TaskStore } = await import('../../tasks')
 const { PluginManagement } = await import('./plugin-management')
 
 const originalAnswers = { ...answers }
 const withScreen = { componentPath: '/components.js' }
 
 beforeEach(() => {
+  // A queue that has been idle starts its first task at once.
+  stores.pluginStore.connectTasks(new TaskStore({ ...stores, host: fake.host }, session))
   Object.assign(plugins, { installed: [], list: [], config: {} })
   Object.assign(answers, originalAnswers)
   answers['compile-plugin-screen'] = (pluginId) => {
@@ -125,9 +129,10 @@ test('a running update shows its progress, and a failed one its reason', async (
     })
   await open()
   fireEvent.click(card('A').getByRole('button', { name: 'Install' }))
+  await act(async () => {})
   const shownFor = (percentage: string) => {
     act(() =>
-      fake.push('renderer-message', { type: 'plugin-update:progress', data: { pluginId: 'A', percentage } }),
+      fake.push('renderer-message', { type: 'plugin-update:progress', data: { signalId: 'A', percentage } }),
     )
     return card('A').getByRole('progressbar').textContent
   }

@@ -1,0 +1,73 @@
+// Owns the `translates` part beside each document. Tasks, readers and panels all write into it, so none of them may
+// store a copy of its own: each change starts from what is on the disk.
+import { z } from 'zod'
+import { Emitter } from '../../../base/emitter'
+import type { DataPart, DocumentPlace } from '../../../bridge/records'
+import type { Sivu } from '../../common/host'
+import type { WorkspaceSession } from '../session'
+
+const PART = 'translates'
+const storedPairs = z.array(z.tuple([z.string(), z.unknown()])).nullish()
+
+/** By key, in the order of their first writing; see `parseTranslateKey`. */
+export type Translates = Map<string, unknown>
+
+export class TranslatesStore {
+  readonly #host: Pick<Sivu, 'file'>
+  readonly #changes = new Emitter<Record<string, Translates>>((error) => reportError(error))
+  /** The end of the last read or change of each document that has one under way. Never rejects. */
+  readonly #queues = new Map<string, Promise<unknown>>()
+
+  constructor(host: Pick<Sivu, 'file'>, session: Pick<WorkspaceSession, 'register'>) {
+    this.#host = host
+    session.register({ flush: () => Promise.all(this.#queues.values()) })
+  }
+
+  /** Waits for earlier changes. Empty when nothing is stored; throws when the part cannot be read. */
+  read(document: DocumentPlace): Promise<Translates> {
+    return this.#inTurn(document, () => this.#load(document))
+  }
+
+  /**
+   * Reads the part, lets `edit` change it in place, and writes it together with `otherParts`. Resolves with what is
+   * stored then. Throws, and writes nothing, when the part cannot be read.
+   */
+  change(
+    document: DocumentPlace,
+    edit: (translates: Translates) => unknown,
+    otherParts: DataPart[] = [],
+  ): Promise<Translates> {
+    return this.#inTurn(document, async () => {
+      const translates = await this.#load(document)
+      edit(translates)
+      const parts = [...otherParts, { fileName: PART, contents: [...translates] }]
+      await this.#host.file.saveFileData(document.path, parts, document.workspaceId)
+      this.#changes.emit(keyOf(document), translates)
+      return translates
+    })
+  }
+
+  /** Tells of each stored change, whoever made it. Returns a function that removes the listener. */
+  onChange(document: DocumentPlace, listener: (translates: Translates) => void): () => void {
+    return this.#changes.on(keyOf(document), listener)
+  }
+
+  #inTurn<T>(document: DocumentPlace, work: () => Promise<T>): Promise<T> {
+    const key = keyOf(document)
+    const result = (this.#queues.get(key) ?? Promise.resolve()).then(work)
+    const end = Promise.allSettled([result]).then(() => {
+      if (this.#queues.get(key) === end) this.#queues.delete(key)
+    })
+    this.#queues.set(key, end)
+    return result
+  }
+
+  async #load({ path, workspaceId }: DocumentPlace): Promise<Translates> {
+    const parts = await this.#host.file.readFileData(path, PART, workspaceId)
+    const pairs = storedPairs.safeParse(parts[PART])
+    if (!pairs.success) throw new Error(`The translations of ${path} are damaged`, { cause: pairs.error })
+    return new Map(pairs.data)
+  }
+}
+
+const keyOf = ({ workspaceId = '', path }: DocumentPlace) => `${workspaceId}:${path}`

@@ -1,0 +1,76 @@
+// The way to the background tasks. They lie on a higher floor and are handed in, so that plugin screens reach them too.
+import type { PluginManifest } from '../../bridge/plugins'
+import type { Notifications } from '../../bridge/pushes'
+import type {
+  BatchTaskRequest,
+  FileTaskState,
+  TaskModel,
+  TaskQueueStats,
+  TaskStatus,
+  TaskType,
+} from '../common/task-types'
+import type { OpenRecord } from '../common/types'
+
+export interface BackgroundTasks {
+  /** Those of the workspace that is shown, by `batchId`, oldest first. */
+  readonly fileTaskStates: ReadonlyMap<string, FileTaskState>
+  /** A file whose task waits or runs is skipped; a finished one runs again with the new options. */
+  createBatchTask(request: BatchTaskRequest): void
+  createTTSTask(config: OpenRecord): string
+  createModelTask(model: TaskModel): string
+  createPluginUpdateTask(entry: PluginManifest): string
+  /** The task is cancelled at once; resolves when its worker has been told. Never rejects. */
+  cancelFileTask(batchId: string, options?: { silent?: boolean }): Promise<void>
+  retryFileTask(batchId: string): void
+  deleteFileTask(batchId: string): void
+  getTaskQueueStats(): Record<string, TaskQueueStats>
+  /** `report.signalId` names the task. */
+  updateFileProgress(report: OpenRecord, taskType: TaskType): void
+  completeModelDownload(message: Notifications['model-download:completed']): void
+  failModelDownload(message: Notifications['model-download:failed']): void
+}
+
+export class TaskFacade implements BackgroundTasks {
+  #connected: BackgroundTasks | undefined
+
+  connectTasks(tasks: BackgroundTasks) {
+    this.#connected = tasks
+  }
+
+  get fileTaskStates() {
+    return this.#tasks.fileTaskStates
+  }
+
+  getFileTaskState = (batchId: string) => this.fileTaskStates.get(batchId)
+
+  getFileTasksByFileId = (fileId: string, taskType?: TaskType, status?: TaskStatus) =>
+    [...this.fileTaskStates.values()].filter(
+      (task) =>
+        task.fileData.fileId === fileId &&
+        (!taskType || task.taskType === taskType) &&
+        (!status || task.status === status),
+    )
+
+  /** Newest first. */
+  getAllFileTaskStates = () => [...this.fileTaskStates.values()].sort((a, b) => b.createdAt - a.createdAt)
+
+  getTaskQueueStats = () => this.#tasks.getTaskQueueStats()
+  createBatchTask = (request: BatchTaskRequest) => this.#tasks.createBatchTask(request)
+  createTTSTask = (config: OpenRecord) => this.#tasks.createTTSTask(config)
+  createModelTask = (model: TaskModel) => this.#tasks.createModelTask(model)
+  createPluginUpdateTask = (entry: PluginManifest) => this.#tasks.createPluginUpdateTask(entry)
+  cancelFileTask: BackgroundTasks['cancelFileTask'] = (...args) => this.#tasks.cancelFileTask(...args)
+  retryFileTask = (batchId: string) => this.#tasks.retryFileTask(batchId)
+  deleteFileTask = (batchId: string) => this.#tasks.deleteFileTask(batchId)
+  updateFileProgress = (report: OpenRecord, taskType: TaskType) =>
+    this.#tasks.updateFileProgress(report, taskType)
+  completeModelDownload: BackgroundTasks['completeModelDownload'] = (message) =>
+    this.#tasks.completeModelDownload(message)
+  failModelDownload: BackgroundTasks['failModelDownload'] = (message) =>
+    this.#tasks.failModelDownload(message)
+
+  get #tasks(): BackgroundTasks {
+    if (!this.#connected) throw new Error('The background tasks are not connected')
+    return this.#connected
+  }
+}

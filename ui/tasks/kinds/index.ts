@@ -1,0 +1,38 @@
+// The kinds of background tasks. A new kind is a row here.
+import type { TaskType } from '../../common/task-types'
+import { storeMessage } from '../../common/texts'
+import { linkDownload } from './link-download'
+import { modelDownload } from './model-download'
+import { pluginUpdate } from './plugin-update'
+import type { TaskKind } from './task-kind'
+import { toMarkdown } from './to-markdown'
+import { translate } from './translate'
+
+const doNothing: TaskKind['run'] = async () => {}
+
+const refuse: TaskKind['run'] = async ({ task }) => {
+  throw new Error(storeMessage('sivu1368', '不支持的任务类型：{{type}}', { type: task.taskType }))
+}
+
+/** In the order in which screens list them. */
+export const taskKinds: Record<TaskType, TaskKind> = {
+  translate,
+  toMd: toMarkdown,
+  ocr: { label: ['sivu323', 'OCR'], maxConcurrency: 2, outputFolder: 'sivu_ocr', run: doNothing },
+  summary: { label: ['sivu246', '摘要'], maxConcurrency: 2, outputFolder: 'sivu_summary', run: doNothing },
+  tts: { label: ['sivu324', '语音合成'], maxConcurrency: 3, outputFolder: 'sivu_tts', run: refuse },
+  transcript: { label: ['sivu325', '转写'], maxConcurrency: 2, outputFolder: 'sivu_transcript', run: refuse },
+  linkParse: linkDownload,
+  modelDownload,
+  pluginUpdate,
+}
+
+const unknownKind: TaskKind = {
+  label: ['sivu493', '未知任务'],
+  maxConcurrency: 1,
+  outputFolder: 'sivu_output',
+  run: refuse,
+}
+
+export const kindOf = ({ taskType }: { taskType: string }): TaskKind =>
+  Object.hasOwn(taskKinds, taskType) ? taskKinds[taskType as TaskType] : unknownKind

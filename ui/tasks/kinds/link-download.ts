@@ -1,0 +1,62 @@
+import { normalizeRequestError } from '../../../base/request-error'
+import { isRecord, messageOf, textOf } from '../../../base/values'
+import { storeMessage } from '../../common/texts'
+import { errorTextOf } from '../../plugins'
+import { sanitizeYtdlpInfoForTask } from './media-info'
+import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
+
+/** The values of `parseType`. */
+export const LINK_STAGE = { reading: 2, downloading: 3, imported: 4 }
+
+/** Downloads the video or audio behind a link into the library. */
+export const linkDownload: TaskKind = {
+  label: ['sivu111', '链接解析'],
+  maxConcurrency: 3,
+  outputFolder: 'sivu_link',
+
+  run: (attempt, services) =>
+    download(attempt, services).catch((error) => {
+      const message = normalizeRequestError(messageOf(error), storeMessage('sivu1356', '链接解析失败'))
+      throw new Error(message, { cause: error })
+    }),
+
+  cancel: ({ batchId }, { host }) => host.plugin.ytdlpCancelDownload(batchId),
+
+  readProgress(report) {
+    const figures = isRecord(report.progress) ? report.progress : {}
+    const percentage = figures.percent ?? figures.percentage ?? report.percent ?? report.percentage
+    return { progress: numberOf(percentage), parseType: LINK_STAGE.downloading }
+  },
+}
+
+async function download(attempt: TaskAttempt, { host, dataStore }: TaskServices) {
+  const { task, signal, update } = attempt
+  const link = textOf(task.config.url)
+  if (!link) throw new Error(storeMessage('sivu1367', '请输入有效的链接地址'))
+
+  update({ parseType: LINK_STAGE.reading })
+  const analysis = await host.plugin.getYtdlpDownloadInfo(link)
+  signal.throwIfAborted()
+  if (!analysis.success) throw new Error(errorTextOf(analysis.error))
+
+  const info = analysis.data
+  const result = sanitizeYtdlpInfoForTask(info)
+  const fileName = textOf(info.title)
+  const fileData = { ...task.fileData, name: fileName || task.fileData.name }
+  update({ result, fileData, coverUrl: info.thumbnail, parseType: LINK_STAGE.downloading, progress: 0 })
+  const reply = await host.plugin.ytdlpDownloadVideo({ ...info, uuid: task.batchId })
+  signal.throwIfAborted()
+  if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu1357', '下载失败'))
+
+  await attempt.waitForOwnWorkspace()
+  const { path, thumbnail } = reply.data
+  const file = await dataStore.createFile({ path }, '', { fileName, coverUrl: thumbnail, link })
+  if (!file?.path) throw new Error(storeMessage('sivu1377', '创建文件失败'))
+  update({
+    fileData: file,
+    fileId: file.fileId,
+    coverUrl: file.coverUrl,
+    parseType: LINK_STAGE.imported,
+    result: { ...result, ...reply.data },
+  })
+}

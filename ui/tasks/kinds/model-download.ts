@@ -1,0 +1,40 @@
+import { textOf } from '../../../base/values'
+import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+import { errorTextOf } from '../../plugins'
+import { numberOf, type TaskKind } from './task-kind'
+
+/** Downloads a model for speech recognition. */
+export const modelDownload: TaskKind = {
+  label: ['sivu326', '模型下载'],
+  maxConcurrency: 3,
+  outputFolder: 'sivu_model',
+  endsByPush: true,
+
+  async run({ task: { batchId, config }, signal, update }, { host }) {
+    const model = { ...config, value: batchId, downloadLink: textOf(config.downloadLink) }
+    const reply = await host.plugin.downloadWhisperModel(model)
+    if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu2196', '模型下载失败'))
+    // A cancel needs the host's id, so one that came earlier is sent now. The id is saved for a reload of the window.
+    if (signal.aborted) await cancelDownload(host, reply.taskId, batchId)
+    else update({ taskId: reply.taskId }, { save: true })
+  },
+
+  async cancel({ taskId, batchId }, { host }, { isRestored }) {
+    if (!taskId) return
+    // The host's cancel deletes the model, also one whose download has finished meanwhile.
+    const model = isRestored ? await host.plugin.checkWhisperModelExists(batchId) : undefined
+    if (!model?.success || !model.exists) await cancelDownload(host, taskId, batchId)
+  },
+
+  readProgress: ({ percentage, speed }) => ({ progress: numberOf(percentage), speed: numberOf(speed) }),
+}
+
+async function cancelDownload(host: Sivu, taskId: string, fileName: string) {
+  try {
+    await host.plugin.cancelWhisperModelDownload(taskId, fileName)
+  } catch (error) {
+    toast.error(storeMessage('sivu1350', '取消下载失败'), errorTextOf(error))
+  }
+}

@@ -1,0 +1,22 @@
+import { storeMessage } from '../../common/texts'
+import { numberOf, type TaskKind } from './task-kind'
+
+/** Installs the listed version of a plugin. The task's key is the plugin's id. */
+export const pluginUpdate: TaskKind = {
+  label: ['sivu327', '插件安装'],
+  maxConcurrency: 2,
+  outputFolder: 'sivu_plugin',
+
+  async run({ task, signal, update }, { pluginStore }) {
+    // Task lists come with copied libraries, so the address in a stored task must never be installed from.
+    const entry = await pluginStore.findListedPlugin(task.batchId)
+    signal.throwIfAborted()
+    if (!entry) throw new Error(storeMessage('sivu2651', '插件列表中没有这个插件'))
+    update({ config: { ...task.config, manifest: entry } })
+    await pluginStore.installPlugin(entry, signal)
+  },
+
+  cancel: ({ batchId }, { host }) => host.plugin.cancelPluginUpdate(batchId),
+
+  readProgress: ({ percentage }) => ({ progress: numberOf(percentage) }),
+}

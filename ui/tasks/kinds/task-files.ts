@@ -1,0 +1,38 @@
+// Where the files of a task lie.
+import { textOf } from '../../../base/values'
+import type { Sivu } from '../../common/host'
+import type { TaskFile } from '../../common/task-types'
+import { storeMessage } from '../../common/texts'
+
+/** A file that was dropped into a dialog and is not in the library. */
+export const isOutsideFile = ({ workspaceId, path }: TaskFile) =>
+  !textOf(workspaceId) && Boolean(textOf(path))
+
+export const isLibraryDocument = ({ workspaceId, path }: TaskFile) =>
+  Boolean(textOf(workspaceId) && textOf(path))
+
+/** "/data/a.pdf" gives "/data/<kindFolder>/a", so that files of one folder don't overwrite each other's results. */
+export function outputPathOf(host: Sivu, file: TaskFile, kindFolder: string): string {
+  if (!isOutsideFile(file)) return ''
+  const path = textOf(file.path)
+  const name = path.split(host.isWindows ? /[\\/]/ : '/').at(-1) ?? ''
+  const stem = name.replace(/\.[^.]*$/, '')
+  return host.getLocalPath([path, '..', kindFolder, /[^.]/.test(stem) ? stem : name])
+}
+
+/** The file as the host's plugin requests take it. */
+export const toPluginFile = (file: TaskFile) => ({ ...file, path: textOf(file.path) })
+
+/** A plugin may report success without having written anything. */
+export async function requireOutputs(
+  host: Sivu,
+  { workspaceId }: TaskFile,
+  paths: string[],
+  isAbsPath: boolean,
+) {
+  const exists = (path: string) =>
+    isAbsPath ? host.file.pathExist(path) : host.file.fileExist({ path, workspaceId })
+  const found = await Promise.all(paths.filter(Boolean).map(exists))
+  if (!found.length || found.includes(false))
+    throw new Error(storeMessage('sivu2650', '插件没有生成结果文件'))
+}

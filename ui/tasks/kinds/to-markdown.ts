@@ -1,0 +1,47 @@
+import { textOf } from '../../../base/values'
+import { storeMessage } from '../../common/texts'
+import { isLibraryDocument, requireOutputs, toPluginFile } from './task-files'
+import { numberOf, type TaskKind } from './task-kind'
+
+/** Converts a PDF to Markdown with a plugin. */
+export const toMarkdown: TaskKind = {
+  label: ['sivu322', '转换'],
+  maxConcurrency: 1,
+  outputFolder: 'sivu_pdf_parse',
+
+  async run({ task, signal, update, waitForOwnWorkspace }, { host, pluginStore, dataStore }) {
+    const { batchId, config, fileId } = task
+    const file = toPluginFile(task.fileData)
+    const pluginId = textOf(config.pluginId)
+    update({ parseType: 0 })
+    if (!pluginStore.mainConfig.has(pluginId))
+      throw new Error(storeMessage('sivu2176', '您需要先安装插件后再试。'))
+
+    const request = { fileData: file, config: { ...config, signalId: batchId } }
+    const { data } = await host.plugin.localParsePdf(pluginId, request).catch((error: Error) => {
+      throw error.message
+        ? error
+        : new Error(storeMessage('sivu1379', '文档转 Markdown 失败'), { cause: error })
+    })
+    signal.throwIfAborted()
+    await requireOutputs(host, file, [data.mdPath], data.isAbsPath)
+    if (isLibraryDocument(file)) {
+      await waitForOwnWorkspace()
+      // The record of a document in the trash cannot take the result.
+      if (!dataStore.getFileData(fileId)) throw new Error(storeMessage('sivu13', '文件不存在'))
+      await dataStore.updateFileData({ parseData: data }, fileId)
+    }
+    update({ result: { outputPath: config.outputPath, ...data } })
+  },
+
+  async cancel({ batchId, config }, { host }) {
+    const pluginId = textOf(config.pluginId)
+    if (pluginId) await host.plugin.cancelLocalParsePdf(pluginId, batchId)
+  },
+
+  readProgress: (report) => ({
+    progress: numberOf(report.progress),
+    parseType: numberOf(report.statusCode ?? report.type),
+    parseStage: textOf(report.parseStage ?? report.stage),
+  }),
+}

@@ -1,0 +1,48 @@
+import { textOf } from '../../../base/values'
+import { storeMessage } from '../../common/texts'
+import { trackAction } from '../../common/usage'
+import type { TranslatedFileEntry } from '../../library'
+import { errorTextOf } from '../../plugins'
+import { isLibraryDocument, requireOutputs, toPluginFile } from './task-files'
+import { numberOf, type TaskKind } from './task-kind'
+
+/** Translates a whole PDF with a plugin. */
+export const translate: TaskKind = {
+  label: ['sivu321', '翻译'],
+  maxConcurrency: 2,
+  outputFolder: 'sivu_pdf_translate',
+  retryConfig: { forceRetranslate: false }, // what the failed run has paid for is used
+
+  async run({ task: { batchId, config, fileData }, signal, update }, { host, translatesStore }) {
+    const translatePlugin = textOf(config.translatePlugin)
+    const translateId = textOf(config.translateId)
+    const file = toPluginFile(fileData)
+    trackAction(host, `${translatePlugin}-translate`, { fileClassify: file.classify })
+    const request = { fileData: file, ...config, translateId, signalId: batchId }
+    const reply = await host.plugin.pluginTranslate(translatePlugin, request)
+    signal.throwIfAborted()
+    if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu596', '翻译失败'))
+
+    const { dual, single, isAbsPath } = reply.data
+    await requireOutputs(host, file, [dual, single], isAbsPath)
+    signal.throwIfAborted()
+    if (isLibraryDocument(file)) {
+      const entry: TranslatedFileEntry = {
+        lang: textOf(config.targetLang),
+        provider: textOf(config.provider),
+        translatePlugin,
+        type: 'pluginTranslate',
+        path: reply.data,
+      }
+      await translatesStore.change(file, (translates) => translates.set(translateId, entry))
+    }
+    update({ result: { outputPath: config.outputPath, ...reply.data } })
+  },
+
+  async cancel({ batchId, config }, { host }) {
+    const pluginId = textOf(config.translatePlugin)
+    if (pluginId) await host.plugin.stopTranslate(pluginId, batchId)
+  },
+
+  readProgress: ({ percentage }) => (percentage === undefined ? {} : { progress: numberOf(percentage) }),
+}

@@ -1,0 +1,65 @@
+// `batchTasks.json` in the library of the current workspace: a list of [batchId, task] pairs.
+import { z } from 'zod'
+import { isRecord, messageOf } from '../../../base/values'
+import type { Sivu } from '../../common/host'
+import type { FileTaskState } from '../../common/task-types'
+
+const NAME = 'batchTasks'
+
+export type StoredTasks = ReadonlyMap<string, FileTaskState>
+
+const optionalText = z.string().optional().catch(undefined)
+const number = z.coerce.number().catch(0)
+const storedPair = z.tuple([
+  z.string().min(1),
+  z.looseObject({
+    taskType: z.string(),
+    status: z.enum(['pending', 'processing', 'completed', 'failed', 'paused']).catch('failed'),
+    fileId: z.string().catch(''),
+    fileData: z.looseObject({
+      name: z.string().catch(''),
+      classify: z.string().catch('other'),
+      fileId: optionalText,
+      path: optionalText,
+      workspaceId: optionalText,
+      coverUrl: optionalText,
+    }),
+    progress: number,
+    createdAt: number,
+    updatedAt: number,
+    coverUrl: optionalText,
+    taskId: optionalText,
+    config: z.looseObject({}).catch({}),
+    result: z.looseObject({ errorMessage: optionalText }).optional().catch(undefined),
+  }),
+])
+
+/** What cannot be used is put aside in a copy, and the rest is returned. */
+export async function loadTasks(host: Sivu): Promise<StoredTasks> {
+  const stored = await readStored(host)
+  const pairs: unknown[] = isRecord(stored) ? Object.entries(stored) : [stored].flat()
+  const tasks = new Map<string, FileTaskState>()
+  for (const pair of pairs) {
+    const { data } = storedPair.safeParse(pair)
+    if (data) tasks.set(data[0], { ...data[1], batchId: data[0] })
+  }
+  if (tasks.size < pairs.length) {
+    await host.file.saveFileData('', { fileName: NAME, ext: `json.damaged-${Date.now()}`, contents: pairs })
+    await saveTasks(host, tasks)
+  }
+  return tasks
+}
+
+export const saveTasks = (host: Sivu, tasks: StoredTasks) =>
+  host.file.saveFileData(`${NAME}.json`, { fileName: NAME, contents: [...tasks] })
+
+async function readStored(host: Sivu): Promise<unknown> {
+  try {
+    return (await host.file.readFileData('', NAME))[NAME] ?? []
+  } catch (error) {
+    // The host has put a copy of a file that is no JSON aside. Other failures may pass, and must not empty the list.
+    if (!messageOf(error).includes(`${NAME}.json is damaged`)) throw error
+    console.error('The list of tasks is damaged:', error)
+    return []
+  }
+}

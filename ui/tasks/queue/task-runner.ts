@@ -1,0 +1,185 @@
+// Runs tasks from the queue to their end. Each attempt is a run of its own, and only the newest run of a task may change
+// its record: the worker of a cancelled one can answer long after the retry has begun.
+import { delay } from 'es-toolkit'
+import { when } from 'mobx'
+import { messageOf } from '../../../base/values'
+import type { FileTaskState } from '../../common/task-types'
+import { kindOf } from '../kinds'
+import type { CancelOptions, TaskAttempt, TaskChanges, TaskServices } from '../kinds/task-kind'
+import type { TaskList } from './task-list'
+import { announceTask, CANCELLED_RESULT, changeTask } from './task-records'
+import { TaskScheduler } from './task-scheduler'
+
+/** A worker that ignores its cancel must not hold up the retry for ever. */
+const MAX_OLD_RUN_WAIT_MS = 5000
+
+export interface TaskRun {
+  readonly task: FileTaskState
+  readonly workspaceId: string
+  readonly stop: AbortController
+  /** Set once the worker has been asked; never rejects. */
+  work?: Promise<void>
+}
+
+export class TaskRunner {
+  readonly #services: TaskServices
+  readonly #list: TaskList
+  readonly #scheduler = new TaskScheduler<TaskRun>((run) => void this.#execute(run))
+  /** Those that wait or work, in whichever workspace. */
+  readonly #runs = new Map<FileTaskState, TaskRun>()
+  /** By `batchId`: the runs to which reports of workers belong. */
+  readonly #working = new Map<string, TaskRun>()
+  /** By `batchId`: resolves when the worker of a cancelled run has ended. */
+  readonly #stopping = new Map<string, Promise<unknown>>()
+
+  constructor(services: TaskServices, list: TaskList) {
+    this.#services = services
+    this.#list = list
+  }
+
+  get runs(): TaskRun[] {
+    return [...this.#runs.values()]
+  }
+
+  get stats() {
+    return this.#scheduler.stats
+  }
+
+  findWorking(batchId: string, taskType: string): TaskRun | undefined {
+    const run = this.#working.get(batchId)
+    return run?.task.taskType === taskType ? run : undefined
+  }
+
+  enqueue(task: FileTaskState) {
+    const run = this.#addRun(task)
+    this.#list.save(task)
+    this.#announce(run)
+    this.#scheduler.enqueue(run)
+  }
+
+  /** For work that was started without a task. It takes no slot. */
+  adopt(task: FileTaskState): TaskRun {
+    const run = this.#addRun(task)
+    run.work = Promise.resolve()
+    this.#working.set(task.batchId, run)
+    return run
+  }
+
+  update(run: TaskRun, changes: TaskChanges) {
+    if (!this.#isCurrent(run)) return
+    changeTask(run.task, changes)
+    this.#announce(run)
+  }
+
+  complete(task: FileTaskState) {
+    this.#end(task, { status: 'completed', progress: 100 })
+  }
+
+  fail(task: FileTaskState, errorMessage: string) {
+    this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, errorMessage } })
+  }
+
+  async cancel(task: FileTaskState, options: CancelOptions = {}) {
+    const run = this.#runs.get(task)
+    run?.stop.abort()
+    // Before the announcement, on which a listener may retry.
+    const stopped = run?.work && this.stopWorker(task, options, run.work)
+    this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, ...CANCELLED_RESULT } })
+    await stopped
+  }
+
+  /** Also for a job that an earlier load of the window has started. Never rejects. */
+  async stopWorker(task: FileTaskState, options: CancelOptions, work?: Promise<void>) {
+    const { batchId } = task
+    const told = kindOf(task)
+      .cancel?.(task, this.#services, options)
+      .catch((error) => console.error(`The worker of the task ${batchId} was not stopped:`, error))
+    const ended = Promise.all([told, work]).then(() => {
+      if (this.#stopping.get(batchId) === ended) this.#stopping.delete(batchId)
+    })
+    this.#stopping.set(batchId, ended)
+    await told
+  }
+
+  #addRun(task: FileTaskState): TaskRun {
+    const run = { task, workspaceId: this.#list.workspaceId, stop: new AbortController() }
+    this.#runs.set(task, run)
+    return run
+  }
+
+  async #execute(run: TaskRun) {
+    const { task } = run
+    changeTask(task, { status: 'processing' })
+    this.#announce(run)
+    const oldRun = this.#stopping.get(task.batchId)
+    if (oldRun) await Promise.race([oldRun, delay(MAX_OLD_RUN_WAIT_MS)])
+    if (!this.#isCurrent(run)) return
+    this.#working.set(task.batchId, run)
+    run.work = this.#work(run)
+  }
+
+  async #work(run: TaskRun) {
+    const { task } = run
+    const kind = kindOf(task)
+    try {
+      await kind.run(this.#attemptOf(run), this.#services)
+      if (this.#isCurrent(run) && !kind.endsByPush) this.complete(task)
+    } catch (error) {
+      if (!this.#isCurrent(run)) return
+      const { batchId, taskType, fileId, fileData } = task
+      console.warn(
+        '[task][executeFileTask][failed]',
+        { batchId, taskType, fileId, name: fileData.name },
+        error,
+      )
+      this.fail(task, messageOf(error) || 'task failed')
+    }
+  }
+
+  #attemptOf(run: TaskRun): TaskAttempt {
+    return {
+      task: run.task,
+      signal: run.stop.signal,
+      update: (changes, { save } = {}) => {
+        this.update(run, changes)
+        if (save && this.#isCurrent(run)) this.#list.save(run.task, run.workspaceId)
+      },
+      waitForOwnWorkspace: () => this.#waitForWorkspace(run),
+    }
+  }
+
+  async #waitForWorkspace(run: TaskRun) {
+    const { dataStore, workspaceStore } = this.#services
+    const { signal } = run.stop
+    const isShown = () =>
+      dataStore.areFilesOpen && workspaceStore.curWorkspace?.workspaceId === run.workspaceId
+    signal.throwIfAborted()
+    if (isShown()) return
+    this.#release(run) // the user may stay away for long, and has tasks there too
+    await when(isShown, { signal })
+  }
+
+  #end(task: FileTaskState, outcome: Partial<FileTaskState>) {
+    const run = this.#runs.get(task)
+    const { workspaceId } = run ?? this.#list
+    this.#runs.delete(task)
+    if (run) this.#release(run)
+    changeTask(task, outcome)
+    this.#list.save(task, workspaceId)
+    this.#announce({ task, workspaceId })
+  }
+
+  #release(run: TaskRun) {
+    this.#scheduler.release(run)
+    if (this.#working.get(run.task.batchId) === run) this.#working.delete(run.task.batchId)
+  }
+
+  /** A copied library has the same ids, so screens hear only of the workspace that they show. */
+  #announce({ task, workspaceId }: Pick<TaskRun, 'task' | 'workspaceId'>) {
+    if (workspaceId === this.#list.workspaceId) announceTask(task)
+  }
+
+  #isCurrent(run: TaskRun) {
+    return this.#runs.get(run.task) === run
+  }
+}

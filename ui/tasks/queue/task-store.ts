@@ -1,0 +1,250 @@
+// What screens and the host's pushes do to background tasks. They reach it through `pluginStore`.
+import { reaction, runInAction } from 'mobx'
+import { isRecord, textOf } from '../../../base/values'
+import type { PluginManifest } from '../../../bridge/plugins'
+import type { Notifications } from '../../../bridge/pushes'
+import { generatepid } from '../../common/ids'
+import {
+  type BatchTaskRequest,
+  type FileTaskState,
+  isTaskActive,
+  type TaskModel,
+  type TaskType,
+} from '../../common/task-types'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord, OpenRecord } from '../../common/types'
+import type { WorkspaceSession } from '../../library'
+import { type BackgroundTasks, errorTextOf } from '../../plugins'
+import { kindOf } from '../kinds'
+import { outputPathOf } from '../kinds/task-files'
+import type { TaskServices } from '../kinds/task-kind'
+import { TaskList } from './task-list'
+import { announceTask, changeTask, createTask, type TaskDraft } from './task-records'
+import { type TaskRun, TaskRunner } from './task-runner'
+
+/** What a finished run has left on its record. */
+const RESET: Partial<FileTaskState> = {
+  ...{ status: 'pending', progress: 0, result: undefined },
+  ...{ parseType: undefined, parseStage: undefined, speed: undefined, taskId: undefined },
+}
+
+export class TaskStore implements BackgroundTasks {
+  readonly #services: TaskServices
+  readonly #list: TaskList
+  readonly #runner: TaskRunner
+  /** Late reports of a download whose task was deleted must not make a new one. */
+  readonly #deletedIds = new Set<string>()
+  /** Runs that follow a download which was started without a task. */
+  readonly #adopted = new WeakSet<TaskRun>()
+
+  constructor(services: TaskServices, session: WorkspaceSession) {
+    this.#services = services
+    this.#list = new TaskList(services.host, session)
+    this.#runner = new TaskRunner(services, this.#list)
+    session.register({
+      reload: () => this.#restore(),
+      hasJobs: () => this.#activeTasks.length > 0,
+      cancelJobs: () => this.#cancelAll(this.#activeTasks),
+    })
+    this.#cancelTasksOfErasedDocuments()
+  }
+
+  get fileTaskStates() {
+    return this.#list.shown
+  }
+
+  getTaskQueueStats = () => this.#runner.stats
+
+  createBatchTask({ type, files, links = [], config = {} }: BatchTaskRequest) {
+    runInAction(() => {
+      if (files) for (const file of files) this.#startFileTask(type, file, { ...config })
+      else for (const url of links) this.#startMediaTask('linkParse', untitled(), { ...config, url })
+    })
+  }
+
+  createTTSTask(config: OpenRecord): string {
+    const fileName = textOf(config.fileName) || untitled()
+    return this.#startMediaTask('tts', fileName, { ...config, fileName })
+  }
+
+  createModelTask(model: TaskModel): string {
+    const fileData = { classify: 'other', name: model.label ?? model.value, size: model.size }
+    return this.#start({ batchId: model.value, taskType: 'modelDownload', fileData, config: model })
+  }
+
+  createPluginUpdateTask(manifest: PluginManifest): string {
+    const { pluginId, title, name, icon } = manifest
+    return this.#start({
+      batchId: pluginId,
+      taskType: 'pluginUpdate',
+      fileData: { classify: 'other', name: textOf(title) || textOf(name) },
+      coverUrl: textOf(icon) || undefined,
+      createdAt: Date.now(),
+      config: { pluginId, manifest, signalId: pluginId },
+    })
+  }
+
+  async cancelFileTask(batchId: string, options?: { silent?: boolean }) {
+    const task = this.fileTaskStates.get(batchId)
+    if (task) await this.#runner.cancel(task, options)
+  }
+
+  retryFileTask(batchId: string) {
+    const task = this.fileTaskStates.get(batchId)
+    if (!task) return
+    const kind = kindOf(task)
+    // The stored record of a document may come from a copy of this library.
+    const fileData = this.#services.dataStore.getFileData(task.fileId) ?? task.fileData
+    const outputPath =
+      textOf(task.config.outputPath) || outputPathOf(this.#services.host, fileData, kind.outputFolder)
+    const config = {
+      ...task.config,
+      ...(task.status !== 'completed' && kind.retryConfig),
+      ...(outputPath && { outputPath }),
+    }
+    this.#start({ batchId, taskType: task.taskType, fileData, config })
+  }
+
+  deleteFileTask(batchId: string) {
+    const task = this.fileTaskStates.get(batchId)
+    if (!task) return
+    runInAction(() => {
+      if (isTaskActive(task)) void this.#runner.cancel(task, { silent: true })
+      this.#list.remove(batchId)
+    })
+    this.#deletedIds.add(batchId)
+    announceTask(task, 'deleted')
+  }
+
+  updateFileProgress(report: OpenRecord, taskType: TaskType) {
+    const signalId = textOf(report.signalId)
+    const run =
+      this.#runner.findWorking(signalId, taskType) ??
+      (taskType === 'linkParse' ? this.#adoptDownload(signalId, report) : undefined)
+    if (!run) return
+    this.#runner.update(run, kindOf(run.task).readProgress?.(report) ?? {})
+    if (this.#adopted.has(run) && run.task.progress >= 100) this.#runner.complete(run.task)
+  }
+
+  completeModelDownload({ modelValue }: Notifications['model-download:completed']) {
+    // A plugin's own screen may have fetched the model of a task that had failed.
+    const task =
+      this.#runner.findWorking(modelValue, 'modelDownload')?.task ?? this.fileTaskStates.get(modelValue)
+    if (task?.taskType !== 'modelDownload') return
+    changeTask(task, { result: undefined })
+    this.#runner.complete(task)
+  }
+
+  failModelDownload({ modelValue, error }: Notifications['model-download:failed']) {
+    const run = this.#runner.findWorking(modelValue, 'modelDownload')
+    if (run) this.#runner.fail(run.task, errorTextOf(error) || storeMessage('sivu2196', '模型下载失败'))
+  }
+
+  #startFileTask(taskType: TaskType, file: LibraryFileRecord, options: OpenRecord) {
+    const batchId = this.#batchIdOf(taskType, file.fileId, options)
+    const outputPath = outputPathOf(this.#services.host, file, kindOf({ taskType }).outputFolder)
+    const config = { ...options, signalId: batchId, ...(outputPath && { outputPath }) }
+    this.#start({ batchId, taskType, fileId: file.fileId, fileData: file, coverUrl: file.coverUrl, config })
+  }
+
+  #batchIdOf(taskType: TaskType, fileId: string, { translateId }: OpenRecord): string {
+    if (taskType === 'toMd') return fileId
+    if (taskType !== 'transcript') return `${fileId}-${textOf(translateId) || taskType}`
+    const [earlier] = this.#services.pluginStore.getFileTasksByFileId(fileId, taskType)
+    return earlier?.batchId ?? `transcript-${fileId}-${generatepid()}`
+  }
+
+  /** A task whose result becomes a new document. */
+  #startMediaTask(taskType: TaskType, name: string, options: OpenRecord): string {
+    const batchId = generatepid()
+    const config = { ...options, signalId: batchId }
+    return this.#start({ batchId, taskType, fileData: { classify: 'media', name }, config })
+  }
+
+  /** Queues a new task, or a finished one of that key again. One that waits or runs is left alone. */
+  #start(draft: TaskDraft): string {
+    const existing = this.fileTaskStates.get(draft.batchId)
+    if (existing && isTaskActive(existing)) return draft.batchId
+    const task = existing ?? createTask(draft)
+    runInAction(() => {
+      if (existing) changeTask(existing, { ...RESET, ...draft })
+      else this.#list.add(task)
+      this.#runner.enqueue(task)
+    })
+    return draft.batchId
+  }
+
+  /** A plugin or a tool may download a video by itself; the user sees that among the tasks too. */
+  #adoptDownload(batchId: string, report: OpenRecord): TaskRun | undefined {
+    const isKnown =
+      this.fileTaskStates.has(batchId) ||
+      this.#deletedIds.has(batchId) ||
+      this.#runner.runs.some(({ task }) => task.batchId === batchId)
+    if (!batchId || isKnown) return undefined
+    const figures = isRecord(report.progress) ? report.progress : {}
+    const name = textOf(figures.filename || report.filename || figures.title) || 'video-downloading'
+    const task = createTask({
+      batchId,
+      taskType: 'linkParse',
+      status: 'processing',
+      fileData: { classify: 'media', name },
+      config: { url: '', signalId: batchId },
+    })
+    this.#list.add(task)
+    const run = this.#runner.adopt(task)
+    this.#adopted.add(run)
+    return run
+  }
+
+  #restore() {
+    const { workspaceStore } = this.#services
+    const workspaceId = workspaceStore.curWorkspace?.workspaceId
+    if (!workspaceId) return
+    const { runs } = this.#runner
+    const live = runs.filter((run) => run.workspaceId === workspaceId).map(({ task }) => task)
+    const liveIds = new Set(runs.map(({ task }) => task.batchId))
+    // After a reload of the window the host still works on these.
+    for (const task of this.#list.restore(workspaceId, live))
+      if (!liveIds.has(task.batchId)) void this.#runner.stopWorker(task, { silent: true, isRestored: true })
+    // The host would put the files of a workspace that is gone into the current one.
+    const orphans = runs.filter((run) => !workspaceStore.getWorkspaceFromId(run.workspaceId))
+    this.#cancelAll(orphans.map(({ task }) => task))
+  }
+
+  #cancelTasksOfErasedDocuments() {
+    const { dataStore, workspaceStore } = this.#services
+    const listDocuments = () => ({
+      workspaceId: dataStore.areFilesOpen ? workspaceStore.curWorkspace?.workspaceId : undefined,
+      files: dataStore.originFileData,
+      trash: dataStore.trashData,
+    })
+    const idsOf = ({ files, trash }: ReturnType<typeof listDocuments>) =>
+      new Set([
+        ...trash.map(({ id }) => id),
+        ...[files, ...trash.map((entry) => entry.files ?? [])].flat().map(({ fileId }) => fileId),
+      ])
+    reaction(
+      listDocuments,
+      (now, before) => {
+        const tasks = this.#activeTasks
+        if (!tasks.length || !now.workspaceId || now.workspaceId !== before.workspaceId) return
+        const [had, has] = [idsOf(before), idsOf(now)]
+        this.#cancelAll(tasks.filter(({ fileId }) => had.has(fileId) && !has.has(fileId)))
+      },
+      // A document on its way to the trash is in neither list for a moment.
+      { scheduler: (run) => queueMicrotask(run) },
+    )
+  }
+
+  get #activeTasks(): FileTaskState[] {
+    return [...this.fileTaskStates.values()].filter(isTaskActive)
+  }
+
+  #cancelAll(tasks: FileTaskState[]) {
+    runInAction(() => {
+      for (const task of tasks) void this.#runner.cancel(task, { silent: true })
+    })
+  }
+}
+
+const untitled = () => storeMessage('sivu106', '未命名')
