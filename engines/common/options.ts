@@ -14,3 +14,8 @@ export const optionalNumber = optional(z.coerce.number())
 /** The caller's `onProgress` and the like. */
 export const optionalCallback = <Report>() =>
   optional(z.custom<(report: Report) => void>((value) => typeof value === 'function'))
+
+/** Gives a code without its region, like "zh" for "zh-CN", and undefined for "auto". */
+export const optionalLanguage = optionalText.transform((code) =>
+  code === 'auto' ? undefined : code?.toLowerCase().split(/[-_]/)[0],
+)

@@ -7,7 +7,7 @@ import { type ChooseSpeaker, speechOperations } from '../common/speech/operation
 import { cutIntoPieces } from '../common/speech/text-pieces'
 import { ESPEAK, FLITE, speakWith } from './programs'
 import { splitByScript } from './script-runs'
-import { greekVoice, listVoices } from './voices'
+import { greekVoice, languageOf, listVoices } from './voices'
 
 /** About a minute of speech: a step of the progress, and little memory. */
 const MAX_PIECE_CHARS = 1000
@@ -17,7 +17,9 @@ const chooseSpeaker: ChooseSpeaker = async (job, request) => {
     String((await runProgram(job, program, args)).stdout),
   )
   // Flite would answer an unknown name with another voice, and no error.
-  const chosen = request.voice ? voices.find(({ value }) => value === request.voice) : voices[0]
+  const chosen = request.voice
+    ? voices.find(({ value }) => value === request.voice)
+    : (voices.find((voice) => languageOf(voice) === request.language) ?? voices[0])
   if (!chosen) throw new EngineError(unknownVoice(request.voice ?? ''))
   const helpers = process.platform === 'linux' ? [...voices, greekVoice] : voices
   return {

@@ -14,11 +14,13 @@ const SCRIPTS =
     ' ',
   )
 
-/** A run is letters of one script with whatever has none between them: digits, blanks and punctuation. */
+/** A run is letters of one script with whatever has none around them: digits, blanks and punctuation. */
 const NEUTRAL = String.raw`[\P{L}\p{sc=Zyyy}\p{sc=Zinh}]`
 const RUN = new RegExp(
   [
-    ...SCRIPTS.map((code) => String.raw`(?<${code}>(?=\p{L})\p{sc=${code}}(?:\p{sc=${code}}|${NEUTRAL})*)`),
+    ...SCRIPTS.map(
+      (code) => String.raw`(?<${code}>${NEUTRAL}*(?=\p{L})\p{sc=${code}}(?:\p{sc=${code}}|${NEUTRAL})*)`,
+    ),
     `(?<neutral>${NEUTRAL}+)`,
     '.',
   ].join('|'),

@@ -79,9 +79,9 @@ describe('speaking', () => {
     const { ino } = statSync(first)
     expect(statSync(await preview({ voice: 'flite-rms', speed: 1 })).ino).toBe(ino)
     const others = await Promise.all(
-      [{ voice: 'flite-slt' }, { speed: 1.5 }, { text: 'Hello.' }].map(preview),
+      [{ voice: 'flite-slt' }, { language: 'de-DE' }, { speed: 1.5 }, { text: 'Hello.' }].map(preview),
     )
-    expect(new Set([first, ...others]).size).toBe(4)
+    expect(new Set([first, ...others]).size).toBe(5)
   })
 
   test('files without a given place are cleared after a day', async () => {
@@ -151,6 +151,7 @@ describe('cutting', () => {
       ['flite-slt 3 books: ', 'espeak-zh 图书, 2 本. ', 'espeak-ru Да!'],
     ],
     ['espeak-yue', '你好 PDF 文件', ['espeak-yue 你好 ', 'flite-rms PDF ', 'espeak-yue 文件']],
+    ['flite-rms', '2024年', ['espeak-zh 2024年']],
     ['espeak-kk', 'Сәлем 안녕', ['espeak-kk Сәлем ', 'espeak-ko 안녕']],
   ])('%s shares out %s', async (value, text, expected) => {
     const voices = await listVoices(async () => '', 'linux')

@@ -3,7 +3,7 @@ import { join, parse, resolve } from 'node:path'
 import { z } from 'zod'
 import type { PluginContext } from '../../base/plugin/context'
 import { type Job, runJob } from '../common/jobs'
-import { optional, optionalText } from '../common/options'
+import { optional, optionalLanguage, optionalText } from '../common/options'
 import { defaultOutputPath, plainName, writeOutput } from '../common/output-files'
 import { type Segment, toSegment } from '../common/segment'
 import { startRecognizer } from './models'
@@ -18,10 +18,7 @@ const requestSchema = z.object({
   uuid: optionalText,
   modelId: optionalText,
   modelValue: optionalText,
-  /** Engines know a language without its region, and undefined asks them to detect it. */
-  language: optionalText.transform((code) =>
-    code === 'auto' ? undefined : code?.toLowerCase().split(/[-_]/)[0],
-  ),
+  language: optionalLanguage,
   maxLength: optional(z.coerce.number().min(0).transform(Math.ceil)),
 })
 

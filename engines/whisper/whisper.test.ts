@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { ffmpeg } from '../../main/host'
 import { ownUserData } from '../../main/host/testing/own-user-data'
+import { createService } from '../../main/plugins'
 import { isRunning } from '../../tests/processes'
 import { engineLoader, scratchFolder, type TestEngine } from '../common/testing/load-engine'
 import { startTestService, TEST_KEY } from '../common/testing/test-service'
@@ -169,6 +170,14 @@ describe('a service', () => {
   ])('that fails like "%s" is quoted', async (model, words) => {
     const job = transcribe(await loadEngine(withService(model)), { inputFile: recording(buzz(1)) })
     await expect(job).rejects.toThrow(words)
+  })
+
+  test('that is down is named', async () => {
+    await createService({ id: 'down', name: 'Down', apiKey: TEST_KEY, sdkBaseURL: 'http://127.0.0.1:1' })
+    const engine = await loadEngine({ serviceModels: [{ serviceId: 'down', modelId: 'any' }] })
+    await expect(transcribe(engine, { inputFile: recording(buzz(1)) })).rejects.toThrow(
+      /"Down" can't be reached/,
+    )
   })
 
   test('has its request closed by a cancel', async () => {

@@ -3,6 +3,7 @@ import { textOf } from '../../base/values'
 import type { LocalizedText, PluginManifest } from '../../bridge/plugins'
 import { getLocalFileUrl } from '../common/addresses'
 import { host } from '../common/host'
+import { instance as texts } from '../common/texts'
 
 export type PluginRecord = Partial<PluginManifest>
 
@@ -12,7 +13,10 @@ export const getPluginId = (record: PluginRecord) => textOf(record.pluginId) || 
 
 /** The name in lists of providers. */
 export const getPluginLabel = (record: PluginRecord) =>
-  textOf(record.provider?.label) || textOf(record.title) || getPluginId(record)
+  localized(record.titleLangs, texts.language) ||
+  textOf(record.provider?.label) ||
+  textOf(record.title) ||
+  getPluginId(record)
 
 /** The name on the plugin page. */
 export const getPluginTitle = (record: PluginRecord, language: string) =>

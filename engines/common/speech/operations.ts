@@ -8,7 +8,7 @@ import type { PluginContext } from '../../../base/plugin/context'
 import { type AudioFormat, AudioJoiner, isAudioFormat } from '../audio/audio-joiner'
 import { EngineError } from '../errors'
 import { type Job, runJob } from '../jobs'
-import { optional, optionalCallback, optionalNumber, optionalText } from '../options'
+import { optional, optionalCallback, optionalLanguage, optionalNumber, optionalText } from '../options'
 import { defaultOutputPath, isFile, placeOutput, removeOlderThan } from '../output-files'
 import { hasSpeech } from './text-pieces'
 
@@ -20,6 +20,7 @@ const PREVIEW_LIFETIME_MS = 30 * 24 * 60 * 60 * 1000
 const requestSchema = z.object({
   text: optionalText,
   voice: optionalText,
+  language: optionalLanguage,
   speed: optionalNumber.transform((speed) => clamp(speed || 1, MIN_SPEED, MAX_SPEED)),
   sampleRate: optional(z.coerce.number().int().min(8000).max(192_000)),
   fileFormat: optionalText,
