@@ -8,7 +8,7 @@ import type { DataStore, WorkspaceSession } from '../library'
 import type { ConversationStore } from './conversations'
 import { ChatRun, type FinalAnswer } from './run'
 import type { ChatFailure } from './send/failure'
-import type { ChatMessage, ChatMode, ChatTaskStep, ConversationScope } from './types'
+import type { ChatMessage, ChatMode, ChatTaskStep, ConversationScope, Omission } from './types'
 
 export interface ChatRunState {
   /** The question is on its way. */
@@ -106,6 +106,17 @@ export class ChatRuns {
   /** A question or an answer was deleted. When it is the one under way, nothing more is to come. */
   discardMessage(chatId: string, messageId: string) {
     if (this.#runs.get(chatId)?.isAbout(messageId)) this.discard(chatId)
+  }
+
+  /** They are stored with the question: its answer must not pass for one about the whole text later either. */
+  recordOmissions({ scope, chatId, questionId }: ChatRun, omissions: Omission[]) {
+    const messages = this.#store
+      .getConversationInScope(scope, chatId)
+      ?.chatMessages.map((message) =>
+        message.messageId === questionId ? { ...message, omissions } : message,
+      )
+    // The list keeps what could not be stored, and says so.
+    if (messages) this.#store.upsertConversation(scope, chatId, { messages }).catch(() => {})
   }
 
   /** The request has ended. Its final answer counts where it says more than what has come until then. */

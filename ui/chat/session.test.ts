@@ -11,7 +11,7 @@ import { PushRouter } from '../plugins/push-router'
 import { ServiceChoice } from './service-choice'
 import { ConversationSession } from './session'
 import { createChatStores } from './stores'
-import type { StoredChatScene } from './types'
+import type { ChatMessage, StoredChatScene } from './types'
 
 const toast = vi.hoisted(() => vi.fn())
 vi.mock('../kit', () => ({ toast }))
@@ -112,6 +112,11 @@ test('an answer shows as it comes, is stored and listed', async () => {
     messages: [{ role: 'user', content: 'Explain the cache design' }],
   })
   expect(question.request.contextPayload).toBeUndefined()
+  expect(window.bridge.asked).toContainEqual([
+    'app.actionTrack',
+    'Chat',
+    { provider: 'own', modelName: 'model' },
+  ])
 })
 
 test('keys pressed before the chats are there ask once, and go on with the newest chat', async () => {
@@ -157,6 +162,35 @@ test('the model gets the text of a document, and what the user marked, whatever 
   expect(length).toBeGreaterThan(27_000)
   expect(length).toBeLessThan(30_000)
   expect(JSON.stringify(request)).not.toMatch(/\\ud[89a-f]/i) // half an emoji
+})
+
+test.each([
+  ['a scan', '', 0, [{ kind: 'unreadable', fileName: 'Whales' }]],
+  [
+    'a long paper',
+    'a'.repeat(30_000),
+    83_000,
+    [{ kind: 'shortened', sentChars: expect.closeTo(29_600, -3), totalChars: 83_000 }],
+  ],
+  ['a short paper', 'All of it', 9, undefined],
+])('a question about %s records what the model did not get', async (_, text, fullLength, omissions) => {
+  window.answers['plugin.getDocumentContext'] = ({ fileId }) =>
+    text
+      ? {
+          success: true,
+          data: { fileId, fileName: '', text, fullLength, truncated: text.length < fullLength },
+        }
+      : { success: false, error: { message: 'No text' } }
+  const panel = await window.panel('file_chat', 'whale')
+  const sending = panel.sendMessage('摘要', { fileScopeOverride: 'full_document' })
+  ;(await window.asked()).end({ text: 'It is about whales.' })
+  await sending
+  await vi.waitFor(() => {
+    const [question, answer] =
+      window.chats.disk.get(`first${window.file('whale')?.path}`)?.[0]?.chatMessages ?? []
+    expect(answer).toBeDefined()
+    expect((question as ChatMessage).omissions).toEqual(omissions?.map((one) => expect.objectContaining(one)))
+  })
 })
 
 test('a question without documents goes on about those of the question before it', async () => {

@@ -342,6 +342,7 @@ export class ConversationSession {
         sdkSessionId: known?.sdkSessionId,
         workspacePathOf: (workspaceId = '') =>
           (workspaceStore.getWorkspaceFromId(workspaceId) ?? workspaceStore.curWorkspace)?.path,
+        reportOmissions: (omissions) => chatRuns.recordOmissions(run, omissions),
         refuseImage: () =>
           tellFailure(storeMessage('sivu2339', 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。')),
       })

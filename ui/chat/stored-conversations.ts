@@ -3,7 +3,14 @@
 import { generatepid } from '../common/ids'
 import type { OpenRecord, Conversation as StoredConversation } from '../common/types'
 import { generateConversationTitle } from './title'
-import { type ChatContext, type ChatMessage, type ChatTaskStep, type Conversation, toDate } from './types'
+import {
+  type ChatContext,
+  type ChatMessage,
+  type ChatTaskStep,
+  type Conversation,
+  type Omission,
+  toDate,
+} from './types'
 
 export const fromStored = (records: StoredConversation[]): Conversation[] =>
   toRecords(records).flatMap((record) => normalizeConversation(record) ?? [])
@@ -30,6 +37,7 @@ const normalizeMessage = (message: OpenRecord): ChatMessage => ({
   content: typeof message.content === 'string' ? message.content : '',
   messageId: toText(message.messageId) || generatepid(),
   timestamp: toDate(message.timestamp as string),
+  omissions: Array.isArray(message.omissions) ? (toRecords(message.omissions) as Omission[]) : undefined,
   taskSteps: Array.isArray(message.taskSteps) ? toRecords(message.taskSteps).map(normalizeStep) : undefined,
 })
 

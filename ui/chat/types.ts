@@ -39,6 +39,7 @@ export interface ChatMessage {
   // Of questions:
   contextFiles?: ChatContextFile[]
   contextItems?: ChatContextItem[]
+  omissions?: Omission[]
   // Of answers:
   reasoning?: string
   taskSteps?: ChatTaskStep[]
@@ -53,6 +54,13 @@ export interface ChatContextFile {
   path?: string
   workspaceId?: string
 }
+
+/** A document of which the model got less than the whole text. */
+export type Omission = { fileId: string; fileName: string } & (
+  | { kind: 'unreadable' | 'unreadableImage' }
+  | { kind: 'shortened'; sentChars: number; totalChars: number }
+  | { kind: 'passages'; sentChars: number }
+)
 
 /** What is shown under a question. */
 export type ChatContextItem =

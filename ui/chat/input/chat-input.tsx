@@ -13,7 +13,7 @@ import type { ConversationSession } from '../session'
 import { ContextChips } from './context-chips'
 import { ContextPicker } from './context-picker'
 import css from './input.module.css'
-import { pastedImages } from './pasted-images'
+import { pastedImages, readClipboardImages } from './pasted-images'
 import { RetrievalButton } from './retrieval-button'
 import { ServiceSelector } from './service-selector'
 
@@ -34,11 +34,10 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
       else if (data.files.length) attach([...data.files])
     },
   })
-  const paste = (event: ClipboardEvent) => {
+  const paste = async (event: ClipboardEvent) => {
     const images = pastedImages(event.clipboardData)
-    if (!images.length) return
-    event.preventDefault()
-    attach(images)
+    if (images.length) event.preventDefault()
+    await attach(images.length ? images : await readClipboardImages())
   }
 
   return (

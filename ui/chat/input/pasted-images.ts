@@ -6,3 +6,23 @@ export function pastedImages({ files, items }: DataTransfer): File[] {
 }
 
 const isImage = ({ type }: { type: string }) => type.toLowerCase().startsWith('image/')
+
+/** Pictures that the paste event did not offer. They come too late to cancel it, so its text is pasted as well. */
+export async function readClipboardImages(): Promise<File[]> {
+  const images: File[] = []
+  try {
+    for (const entry of (await navigator.clipboard?.read()) ?? []) {
+      const type = entry.types.find((type) => isImage({ type }))
+      if (!type) continue
+      const name = `pasted-image-${Date.now()}-${images.length}.${extensionOf(type)}`
+      images.push(new File([await entry.getType(type)], name, { type }))
+    }
+    return images
+  } catch (error) {
+    console.warn('[ChatInputArea] async clipboard image read failed', error)
+    return []
+  }
+}
+
+const extensionOf = (type: string) =>
+  type.split('/')[1]?.replace('jpeg', 'jpg').replace('svg+xml', 'svg') || 'png'

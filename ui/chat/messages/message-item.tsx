@@ -11,6 +11,7 @@ import { Answer } from './answer'
 import { contextItemsOf } from './context-items'
 import css from './messages.module.css'
 import { normalizeAssistantMessageContent } from './normalize'
+import { OmissionLine } from './omission-line'
 import { QuestionText } from './question-text'
 import { Reasoning } from './reasoning'
 
@@ -52,6 +53,9 @@ function Question({ message, isBusy, actions }: MessageItemProps) {
           ))}
         </div>
       )}
+      {message.omissions?.map((omission) => (
+        <OmissionLine key={omission.fileId} omission={omission} />
+      ))}
       <Tools isHidden={isBusy}>
         <IconButton label={t('sivu20', '复制')} onClick={() => actions.copy(content)}>
           <Copy size={16} />

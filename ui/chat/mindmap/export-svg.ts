@@ -1,9 +1,12 @@
 // A mind map as a picture of its own: whole, at its natural size, in light colours.
 import type { Markmap } from 'markmap-view'
+import { messageOf } from '../../../base/values'
 import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
+import css from './mind-map.module.css'
 
+const FAILURE_NOTICE_MS = 60_000
 const MARGIN_PX = 24
 const COLOURS = {
   color: '#111827',
@@ -28,10 +31,26 @@ export async function exportMindMap(view: Markmap | undefined, ordinal?: number)
     await host.file.saveExtFile(path, { fileName: '', data: toSvgFile(view), ext: 'svg' }, true)
     toast.success(storeMessage('sivu359', '思维导图导出成功'))
   } catch (error) {
-    console.error('The mind map could not be exported:', error)
-    const reason = (error as Error).message || storeMessage('sivu7', '未知错误')
-    toast.error(storeMessage('sivu360', '思维导图导出失败'), reason)
+    console.error('[mindmap] export failed', error)
+    reportFailure(error)
   }
+}
+
+function reportFailure(error: unknown) {
+  const reason = messageOf(error) || storeMessage('sivu7', '未知错误')
+  const description = error instanceof Error && error.stack ? `${reason}\n${error.stack}` : reason
+  const copy = () =>
+    host
+      .copyToClipboard(description)
+      .catch((cause) => console.error('[mindmap] copy error text failed', cause))
+  toast({
+    title: storeMessage('sivu360', '思维导图导出失败'),
+    description,
+    variant: 'destructive',
+    className: css.exportFailure,
+    duration: FAILURE_NOTICE_MS,
+    action: { label: storeMessage('sivu361', '复制错误'), onClick: copy },
+  })
 }
 
 function toSvgFile(view: Markmap): string {

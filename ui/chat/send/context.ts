@@ -1,4 +1,5 @@
 // What the model gets to read with a question: passages found in the documents, texts of documents, and what the user marked.
+import { sumBy } from 'es-toolkit'
 import { messageOf } from '../../../base/values'
 import type { ContextPayload, RetrieveContextsRequest } from '../../../bridge/ai'
 import type { QARetrievalSettings } from '../../common/ai-services'
@@ -8,7 +9,7 @@ import {
   pickPreferredServiceModel,
 } from '../../common/ai-services'
 import type { Sivu } from '../../common/host'
-import type { ChatContextFile, ChatMode } from '../types'
+import type { ChatContextFile, ChatMode, Omission } from '../types'
 import type { RequestDocuments } from './documents'
 import { shareSpace } from './share-space'
 
@@ -24,6 +25,15 @@ const INSTRUCTION =
 type Chunk = NonNullable<ContextPayload['retrievalChunks']>[number]
 type FileText = NonNullable<ContextPayload['fileContexts']>[number]
 
+/** The host may have shortened the text already; `totalChars` is its length before that. */
+type ReadText = FileText & { totalChars: number }
+
+interface GatheredContext {
+  /** Absent when there is nothing to read. */
+  payload?: ContextPayload
+  omissions: Omission[]
+}
+
 export interface ContextSources {
   query: string
   documents: RequestDocuments
@@ -35,43 +45,64 @@ export interface ContextSources {
   isStopped(): boolean
 }
 
-/** Nothing when there is nothing to read. */
-export async function gatherContext(
-  host: Sivu,
-  sources: ContextSources,
-): Promise<ContextPayload | undefined> {
+export async function gatherContext(host: Sivu, sources: ContextSources): Promise<GatheredContext> {
   const { documents, textContexts, mode } = sources
   const outside = await readTexts(host, documents.ofOutside)
-  if (sources.isStopped()) return undefined
+  if (sources.isStopped()) return { omissions: [] }
   const retrievalChunks = await retrieve(host, sources)
-  if (sources.isStopped()) return undefined
+  if (sources.isStopped()) return { omissions: [] }
 
   // An agent reads by itself. Any other model knows of a document only what is sent to it.
   const found = new Set(retrievalChunks.map(({ fileId }) => fileId))
-  const unread = mode === 'service' ? documents.ofLibrary.filter(({ fileId }) => !found.has(fileId)) : []
+  const needed = mode === 'service' ? documents.ofLibrary : []
+  const unread = needed.filter(({ fileId }) => !found.has(fileId))
   const inside = await readTexts(host, unread)
 
   const fileIndex = documents.ofLibrary.map(({ fileId, fileName }) => ({ fileId, fileName }))
   const payload = { instruction: INSTRUCTION, fileIndex, retrievalChunks, textContexts }
-  const fileContexts = shareSpace([...inside, ...outside], payload, PLUGIN_CONTEXT_MAX_CHARS)
+  const texts = [...inside, ...outside]
+  const fileContexts = shareSpace(
+    texts.map(({ totalChars, ...text }) => text),
+    payload,
+    PLUGIN_CONTEXT_MAX_CHARS,
+  )
   const isEmpty = ![fileIndex, retrievalChunks, fileContexts, textContexts].some(({ length }) => length)
-  return isEmpty ? undefined : { ...payload, fileContexts }
+  const sent = { ...payload, fileContexts }
+  const omissions = [...needed, ...documents.ofOutside].flatMap(
+    (file) => findOmission(file, texts, sent) ?? [],
+  )
+  return { payload: isEmpty ? undefined : sent, omissions }
 }
 
-async function readTexts(host: Sivu, files: ChatContextFile[]): Promise<FileText[]> {
+function findOmission(
+  { fileId, fileName }: ChatContextFile,
+  texts: ReadText[],
+  sent: { retrievalChunks: Chunk[]; fileContexts: FileText[] },
+): Omission | undefined {
+  const isOfFile = (part: { fileId: string }) => part.fileId === fileId
+  const passageChars = sumBy(sent.retrievalChunks.filter(isOfFile), ({ text }) => text.length)
+  if (passageChars) return { fileId, fileName, kind: 'passages', sentChars: passageChars }
+  const totalChars = texts.find(isOfFile)?.totalChars
+  if (totalChars === undefined) return { fileId, fileName, kind: 'unreadable' }
+  const sentChars = sent.fileContexts.find(isOfFile)?.content.length ?? 0
+  return sentChars < totalChars ? { fileId, fileName, kind: 'shortened', sentChars, totalChars } : undefined
+}
+
+async function readTexts(host: Sivu, files: ChatContextFile[]): Promise<ReadText[]> {
   const texts = await Promise.all(files.map((file) => readText(host, file)))
   return texts.filter((text) => text !== undefined)
 }
 
-async function readText(host: Sivu, file: ChatContextFile): Promise<FileText | undefined> {
+async function readText(host: Sivu, file: ChatContextFile): Promise<ReadText | undefined> {
   const { fileId, fileName, path = '', workspaceId = '', classify } = file
   try {
     const answer = await host.plugin.getDocumentContext(
       { fileId, name: fileName, path, workspaceId, classify },
       { maxChars: PLUGIN_CONTEXT_MAX_CHARS },
     )
-    const content = answer.success ? answer.data.text?.trim() : ''
-    return content ? { fileId, fileName, content } : undefined
+    if (!answer.success) return undefined
+    const content = answer.data.text?.trim()
+    return content ? { fileId, fileName, content, totalChars: answer.data.fullLength } : undefined
   } catch (error) {
     console.error('[chat][external-context][extract-failed]', { fileId, fileName, path }, error)
     return undefined

@@ -4,9 +4,10 @@ import type { AgentService, QARetrievalSettings } from '../../common/ai-services
 import { removeCodeBlock } from '../../common/formats'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
+import { trackAction } from '../../common/usage'
 import type { ChatRun, FinalAnswer } from '../run'
 import { normalizeToolCallsForChatMessage } from '../steps/task-steps'
-import type { ChatContextFile, ChatMessage } from '../types'
+import type { ChatContextFile, ChatMessage, Omission } from '../types'
 import { gatherContext, PLUGIN_CONTEXT_MAX_CHARS } from './context'
 import { documentsOfRequest } from './documents'
 import { getImageMimeType, isAgentSupportedImageMimeType, readImageContextPart } from './images'
@@ -28,6 +29,8 @@ export interface Question {
   workspacePathOf(workspaceId?: string): string | undefined
   /** Called for a picture that the mode cannot take. */
   refuseImage(image: ChatContextFile): void
+  /** Called before sending, when the model does not get the whole text of every document. */
+  reportOmissions(omissions: Omission[]): void
 }
 
 /** Nothing when the question was stopped before it was sent. Fails with what the user is to read. */
@@ -38,15 +41,17 @@ export async function sendQuestion(
 ): Promise<FinalAnswer | undefined> {
   const { message, earlier, serviceId, modelId, services, retrieval, textContexts } = question
   const documents = documentsOfRequest(message, earlier)
-  const messages = await withImages(host, run, question, documents.images)
+  const { messages, unreadImages } = await withImages(host, run, question, documents.images)
   if (run.isStopped) return undefined
-  const contextPayload = await gatherContext(host, {
+  const { payload: contextPayload, omissions } = await gatherContext(host, {
     query: buildRetrievalQuery(message.content, earlier),
     ...{ documents, textContexts, services, retrieval, mode: run.mode },
     isStopped: () => run.isStopped,
   })
   if (run.isStopped) return undefined
+  if (omissions.length || unreadImages.length) question.reportOmissions([...omissions, ...unreadImages])
 
+  trackAction(host, 'Chat', { provider: serviceId, modelName: modelId })
   const answer = await host.agent.streamChat({
     ...{ serviceId, modelId, messages, contextPayload },
     system: question.system || undefined,
@@ -69,7 +74,7 @@ async function withImages(
   run: ChatRun,
   { message, earlier, refuseImage }: Question,
   images: ChatContextFile[],
-): Promise<ChatRequestMessage[]> {
+): Promise<{ messages: ChatRequestMessage[]; unreadImages: Omission[] }> {
   const history = earlier.map(({ role, content }) => ({ role, content }))
   const parts = await Promise.all(
     images.map((image) => {
@@ -81,10 +86,14 @@ async function withImages(
   )
   const readable = parts.filter((part) => part !== undefined)
   const text = message.content
-  return [
+  const unreadImages = images.flatMap(({ fileId, fileName }, index): Omission[] =>
+    parts[index] ? [] : [{ fileId, fileName, kind: 'unreadableImage' }],
+  )
+  const messages: ChatRequestMessage[] = [
     ...history,
     { role: 'user', content: readable.length ? [{ type: 'text', text }, ...readable] : text },
   ]
+  return { messages, unreadImages }
 }
 
 /** Of a stopped request, what had come until then. */

@@ -1,0 +1,36 @@
+import { CircleAlert, Scissors } from 'lucide-react'
+import { useText } from '../../common/texts'
+import type { Omission } from '../types'
+import css from './messages.module.css'
+
+/** Says under a question how much of a document the model got. */
+export function OmissionLine({ omission }: { omission: Omission }) {
+  const t = useText()
+  const name = omission.fileName
+  if (!('sentChars' in omission)) {
+    return (
+      <div className={css.omission} role="note" data-failed>
+        <CircleAlert size={14} />
+        {omission.kind === 'unreadable'
+          ? t('sivu2620', '无法读取“{{name}}”的文字，未发送其内容。', { name })
+          : t('sivu2623', '无法读取图片“{{name}}”，未发送。', { name })}
+      </div>
+    )
+  }
+  const sent = formatCount(omission.sentChars)
+  return (
+    <div className={css.omission} role="note">
+      <Scissors size={14} />
+      {omission.kind === 'shortened'
+        ? t('sivu2621', '“{{name}}”共 {{total}} 个字符，已发送 {{sent}} 个。', {
+            name,
+            sent,
+            total: formatCount(omission.totalChars),
+          })
+        : t('sivu2622', '仅发送了“{{name}}”的相关片段（{{sent}} 个字符）。', { name, sent })}
+    </div>
+  )
+}
+
+/** All four languages of the interface group digits in this way. */
+const formatCount = new Intl.NumberFormat('en').format
