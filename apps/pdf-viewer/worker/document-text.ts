@@ -1,3 +1,4 @@
+import { joinAccents } from './accents'
 import { type EngineOrder, GlyphCollector } from './glyphs'
 import { markHyphens } from './hyphens'
 import { findLandmarks, type Landmarks } from './landmarks'
@@ -68,7 +69,7 @@ export class DocumentText {
     const intersector = new GlyphCollector(this.orderText)
     const options = { sink: ignoredText, includeMarkedContent: false, disableNormalization: true }
     await page.extractTextContent({ ...job, ...options, intersector })
-    return toLetters(intersector.content)
+    return joinAccents(toLetters(intersector.content))
   }
 
   async #readLandmarks(pageIndex: number, job: Job): Promise<Landmarks> {

@@ -22,29 +22,34 @@ const MIN_WORD_LENGTH = 5
  */
 export function markHyphens(page: TextPage, neighbours: Neighbours) {
   const letters = page.letters.filter(({ isolated }) => !isolated)
-  const isInUse = (word: string) => [page, ...neighbours.values()].some(({ text }) => text.includes(word))
+  const evidence = [page, ...neighbours.values()].map(({ wholeWords }) => wholeWords).join(' ')
   for (const [index, letter] of letters.entries()) {
     if (!letter.lineBreakAfter || !DASH.test(letter.c)) continue
     const isLast = index === letters.length - 1
     const before = wordBefore(letters, index)
     const behind = isLast ? firstWordOfNext(page, neighbours) : wordFrom(letters, index + 1)
+    // On the next page the rest of the word looks like a whole word, and must not be its own evidence.
+    const others = isLast ? evidence.replace(` ${behind.toLowerCase()} `, ' ') : evidence
     if (!before || CONJUNCTION.test(behind)) {
       letter.spaceAfter = true
-    } else if (letter.c === SOFT_HYPHEN || (HYPHEN.test(letter.c) && isParted(before, behind, isInUse))) {
+    } else if (letter.c === SOFT_HYPHEN || (HYPHEN.test(letter.c) && isParted(before, behind, others))) {
       letter.ignorable = true
       letter.paragraphBreakAfter &&= isLast
     }
   }
 }
 
-function isParted(before: string, behind: string, isInUse: (word: string) => boolean): boolean {
-  if (!/\p{L}$/u.test(before) || !/^\p{Ll}/u.test(behind)) return false // "Jean-Paul", "COVID-19"
+/** `evidence` is the text around it, in small letters: it tells how the word and its parts are written elsewhere. */
+function isParted(before: string, behind: string, evidence: string): boolean {
+  if (!/\p{L}$/u.test(before) || !/^\p{L}/u.test(behind)) return false // "COVID-19"
   if (LINKED_BEFORE.test(before) || LINKED_BEHIND.test(behind) || OWN_PART.test(before)) return false
   const [first, second] = [before.toLowerCase(), behind.toLowerCase()]
-  if (isInUse(first + second)) return true
+  if (evidence.includes(first + second)) return true // also "Trace-Monkey"
+  if (!/^\p{Ll}/u.test(behind)) return false // "Jean-Paul"
   // "lower-triangular"; but "through-out" has no hyphen of its own.
-  const areWords = second.length >= MIN_WORD_LENGTH && isInUse(` ${first} `) && isInUse(` ${second} `)
-  return !areWords && !isInUse(`${first}-${second}`)
+  const areWords =
+    second.length >= MIN_WORD_LENGTH && [first, second].every((word) => evidence.includes(` ${word} `))
+  return !areWords && !evidence.includes(`${first}-${second}`)
 }
 
 function firstWordOfNext(page: TextPage, neighbours: Neighbours): string {

@@ -3,6 +3,8 @@ import type { Letter } from './letters'
 import { partLineNumbers } from './line-numbers'
 import { findLines, heightOf, type Line, markGaps, markLines } from './text-flow'
 
+const PARTED_WORD = /(?<=\s)(?:\S+[-\u2010\u00ad]\n)+\S+/g
+
 /** The text of one page in its lines. */
 export class TextPage {
   readonly lines: readonly Line[]
@@ -11,7 +13,7 @@ export class TextPage {
   /** That of most letters. */
   readonly rotation: PageRotation
   readonly textHeight: number
-  #text?: string
+  #wholeWords?: string
 
   constructor(readonly letters: readonly Letter[]) {
     markGaps(letters)
@@ -25,10 +27,14 @@ export class TextPage {
     this.textHeight = mostCommonAmong(this.lines, (line) => Math.round(heightOf(line) * 10) / 10) ?? 0
   }
 
-  /** In small letters, for looking up how a word is written elsewhere. */
-  get text(): string {
-    this.#text ??= textOf(this.letters).normalize('NFKC').toLowerCase()
-    return this.#text
+  /** The text in small letters, without the words that a line end parts: for looking up how a word is written. */
+  get wholeWords(): string {
+    this.#wholeWords ??= ` ${this.lines.map((line) => this.textOf(line)).join('\n')} `
+      .normalize('NFKC')
+      .toLowerCase()
+      .replace(PARTED_WORD, '')
+      .replaceAll('\n', ' ')
+    return this.#wholeWords
   }
 
   textOf({ first, last }: Line): string {

@@ -12,7 +12,7 @@ const unusual = new RegExp(
   [
     '(?<accented>[\\u00c0-\\u024f\\u0370-\\u03ff\\u1e00-\\u1fff])', // Latin and Greek
     `(?<=[${HAN_AND_KANA}])(?<lineEnd> )(?=[${HAN_AND_KANA}])`,
-    '(?<=\\p{L})(?<hyphen>- )(?=\\p{Ll})',
+    '(?<=\\p{L})(?<hyphen>- )(?=\\p{L})',
   ].join('|'),
   'gu',
 )

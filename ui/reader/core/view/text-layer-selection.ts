@@ -18,6 +18,9 @@ function placeOf(window: Window, { position }: SelectionRange, offset: number) {
   return textLayer && getNodeOffset(textLayer, offset)
 }
 
+/** In the page's data such an accent is part of its letter. */
+const LOOSE_ACCENT = /[¨´ˆ˜¯˘˙˚˝ˇ¸˛]/
+
 /** The text node with the n-th character that is no blank, and its place there. */
 export function getNodeOffset(element: Element, count: number): { node: Node; offset: number } | undefined {
   const SHOW_TEXT = 4
@@ -27,7 +30,7 @@ export function getNodeOffset(element: Element, count: number): { node: Node; of
     const text = node.nodeValue ?? ''
     let offset = 0
     for (const char of text) {
-      if (char.trim()) {
+      if (char.trim() && !LOOSE_ACCENT.test(char)) {
         if (passed === count) return { node, offset }
         passed++
       }
