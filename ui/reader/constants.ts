@@ -34,8 +34,8 @@ export const ANNOTATIONS_VIEW_WIDTH = 220
 
 export const FIND_RESULT_COLOR_ALL_LIGHT = 'rgba(180,0,170,0.3)'
 export const FIND_RESULT_COLOR_CURRENT_LIGHT = 'rgba(0,100,0,0.3)'
-export const FIND_RESULT_COLOR_ALL_DARK = 'rgba(180,0,170,0.6)'
-export const FIND_RESULT_COLOR_CURRENT_DARK = 'rgba(0,100,0,0.6)'
+export const FIND_RESULT_COLOR_ALL_DARK = 'rgba(180,0,170,0.35)'
+export const FIND_RESULT_COLOR_CURRENT_DARK = 'rgba(0,100,0,0.35)'
 
 /** Fine steps for thin strokes, then halves up to 25. */
 export const INK_ANNOTATION_WIDTH_STEPS: readonly number[] = [

@@ -82,7 +82,7 @@ test('other programs find each annotation on its page, this one finds all that i
   expect(highlight).toMatchObject({
     ...{ Type: '/Annot', Subtype: '/Highlight', F: 4, NM: 'SivuAnnotation:A:0', T: 'Ann' },
     ...{ Rect: [100, 30, 200, 42], QuadPoints: [100, 42, 200, 42, 100, 30, 200, 30], AP: 'dictionary' },
-    ...{ C: [1, expect.closeTo(0.8988, 4), 0.4], M: '2024-05-01T10:00:00.000Z' },
+    ...{ C: [1, expect.closeTo(0.9325, 4), 0.6], M: '2024-05-01T10:00:00.000Z' },
     Contents: 'Ann / 2024-05-02: first\n\nBob: 第二 🎉',
   })
   expect(note).toMatchObject({ Subtype: '/Text', Rect: [0, 0, 10, 10], NM: 'SivuAnnotation:B(:0' })

@@ -1,5 +1,6 @@
 // How each kind of mark is drawn. One unit is a pixel of the view, whatever the density of the screen.
 
+import { HIGHLIGHT_FILL_OPACITY } from '../../../../base/pdf/colors'
 import { p2v, quickIntersectRect } from '../../../../base/pdf/geometry'
 import { darkenHex } from '../../../../base/pdf/hex-colors'
 import {
@@ -22,6 +23,7 @@ import {
   MIN_IMAGE_ANNOTATION_SIZE,
 } from '../../constants'
 import { getShownTextRotation, rectsOnPage, toView } from '../view/shapes'
+import { forDarkPage } from './dark-page'
 import { drawComment, drawNote } from './icons'
 
 export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
@@ -43,18 +45,24 @@ const YELLOW = '#ffd400' // too bright for dark pages
 /** Text boxes are fields on the page, not paint. */
 export function drawAnnotation(sheet: Sheet, annotation: Marked) {
   const { type, color, position } = annotation
-  if (hasPaths(position)) return drawInk(sheet, position, darkenHex(color, DARKEN_INK_AND_TEXT_COLOR))
+  if (hasPaths(position)) return drawInk(sheet, position, penColor(color, sheet.isDark))
   if (type === 'highlight') drawHighlight(sheet, position, color)
   if (type === 'underline') drawUnderline(sheet, position, color)
-  if (type === 'image') drawArea(sheet, position, color)
-  if (type === 'note') drawNoteSign(sheet, position, color)
+  if (type === 'image') drawArea(sheet, position, lineColor(color, sheet.isDark))
+  if (type === 'note') drawNoteSign(sheet, position, lineColor(color, sheet.isDark))
 }
 
 export const drawHighlight = (sheet: Sheet, position: RectsPosition, color: string) =>
-  fillRects(sheet, position, shownColor(sheet, color), sheet.isDark ? 0.6 : 0.4)
+  fillRects(sheet, position, shownColor(sheet, color), HIGHLIGHT_FILL_OPACITY)
 
 const shownColor = ({ isDark }: Sheet, color: string) =>
   isDark && color === YELLOW ? darkenHex(color, 20) : color
+
+const lineColor = (color: string, isDark: boolean) => (isDark ? forDarkPage(color) : color)
+
+/** The colour of ink and of text boxes. */
+export const penColor = (color: string, isDark: boolean) =>
+  lineColor(darkenHex(color, DARKEN_INK_AND_TEXT_COLOR), isDark)
 
 /** In one go: lines that overlap would be darker there. */
 export function fillRects(
@@ -80,7 +88,7 @@ function drawUnderline(sheet: Sheet, position: RectsPosition, color: string) {
   if (!chars) return
   context.save()
   context.globalCompositeOperation = 'multiply'
-  context.fillStyle = shownColor(sheet, color)
+  context.fillStyle = lineColor(color, sheet.isDark)
   for (const rect of rectsOnPage(position, pageIndex)) {
     const rotation = getShownTextRotation(chars, rect, viewport)
     context.fillRect(...sized(barUnder(toView(rect, viewport), rotation, viewport.scale)))
@@ -140,7 +148,7 @@ export function drawInk({ context, viewport, pageIndex }: Sheet, position: Paths
 /** Ink or rectangles in one colour, whatever it belongs to. */
 export function drawPosition(sheet: Sheet, position: AnnotationPosition, color: string) {
   if (hasPaths(position)) drawInk(sheet, position, color)
-  else fillRects(sheet, position, color, sheet.isDark ? 0.6 : 0.4)
+  else fillRects(sheet, position, color, HIGHLIGHT_FILL_OPACITY)
 }
 
 // Comments

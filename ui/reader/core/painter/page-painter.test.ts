@@ -62,7 +62,7 @@ test('no picture of a page is kept that has no paint on it', () => {
 
 test.each<[string, Partial<Scene>, string[]]>([
   ['a highlight', { annotations: [marked()] }, ['#ffd400 0.4 0,90,40,10']],
-  ['a highlight in the dark', { annotations: [marked()], isDark: true }, ['#ccaa00 0.6 0,90,40,10']],
+  ['a highlight in the dark', { annotations: [marked()], isDark: true }, ['#ccaa00 0.4 0,90,40,10']],
   [
     'an underline, at the feet of the letters',
     { annotations: [marked({ type: 'underline' })] },

@@ -80,6 +80,7 @@ export class Painters {
     painter.paint(scene)
     updateTextFields(painter.view, annotationsOn(scene, painter.pageIndex), {
       isReadOnly: scene.isReadOnly,
+      isDark: scene.isDark,
       onFocus: this.options.onFocusText,
     })
   }

@@ -1,5 +1,4 @@
 import { applyTransform, getCenterRect } from '../../../../base/pdf/geometry'
-import { darkenHex } from '../../../../base/pdf/hex-colors'
 import type {
   AnnotationRecord,
   Matrix,
@@ -8,11 +7,12 @@ import type {
   RectsPosition,
   ViewerPageView,
 } from '../../../../base/pdf/types'
-import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
 import { getTextFont } from '../view/text-measure'
+import { penColor } from './marks'
 
 export interface TextFieldOptions {
   isReadOnly: boolean
+  isDark: boolean
   /** The caret has come into a field: popups give way. */
   onFocus(): void
 }
@@ -42,7 +42,7 @@ export function updateTextFields(
   for (const annotation of boxes) {
     const field = fields.get(annotation.id) ?? addField(layer, annotation.id, options)
     fields.delete(annotation.id)
-    updateField(field, annotation, viewport, options.isReadOnly || Boolean(annotation.readOnly))
+    updateField(field, annotation, viewport, options)
   }
   for (const field of fields.values()) field.remove()
 }
@@ -67,11 +67,12 @@ function addField(layer: HTMLElement, id: string, { onFocus }: TextFieldOptions)
 
 function updateField(
   field: HTMLTextAreaElement,
-  { text, color, position }: AnnotationRecord,
+  { text, color, position, readOnly }: AnnotationRecord,
   viewport: PageViewport,
-  isReadOnly: boolean,
+  options: TextFieldOptions,
 ) {
-  const style = styleOf(position as RectsPosition, color, viewport)
+  const isReadOnly = options.isReadOnly || Boolean(readOnly)
+  const style = styleOf(position as RectsPosition, penColor(color, options.isDark), viewport)
   if (field.getAttribute('style') !== style) field.setAttribute('style', style)
   if (field.dataset.text !== text) {
     field.dataset.text = text
@@ -97,7 +98,7 @@ function styleOf(
     'min-height': scaled(fontSize),
     width: scaled(width),
     height: scaled(height),
-    color: darkenHex(color, DARKEN_INK_AND_TEXT_COLOR),
+    color,
     'font-size': scaled(fontSize),
     'font-family': getTextFont(),
     transform: `rotate(${viewport.rotation - rotation}deg)`,
