@@ -14,7 +14,7 @@ import css from './find-popup.module.css'
 /** Searches while one types. A single letter of the Latin script would be found everywhere; a Han character is a word. */
 export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
-  const { query, active, result } = reader.state.primaryViewFindState
+  const { query, active, result, progress } = reader.state.primaryViewFindState
   const input = useRef<HTMLInputElement>(null)
   const [text, setText] = useState(query)
   const searched = useRef(query)
@@ -85,7 +85,9 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
         onKeyDown={pressKey}
       />
       <span className={css.result} role="status">
-        {result ? resultText(result, t('sivu804', '未找到')) : active && query && <Loader size={14} />}
+        {result
+          ? resultText(result, t('sivu804', '未找到'))
+          : active && query && <Searching progress={progress} />}
       </span>
       <div className={css.buttons} data-tabstop="1">
         <BarButton
@@ -109,6 +111,13 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
     </search>
   )
 })
+
+/** A long book takes seconds to read for the first time. */
+function Searching({ progress }: { progress?: number }) {
+  const t = useText()
+  if (progress === undefined) return <Loader size={14} />
+  return t('sivu2624', '正在查找… {{percent}}%', { percent: Math.floor(progress * 100) })
+}
 
 const markups: Record<string, TextMarkup> = { Digit1: 'highlight', Digit2: 'underline' }
 

@@ -127,3 +127,14 @@ test('a search of one page leaves the others alone, until one asks for the next 
   expect(getPageText).toHaveBeenCalledOnce()
   expect(await again('one')).toBe('2.0 FOUND')
 })
+
+test('until a late first match the search tells how far it has come', async () => {
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 300))
+  const { find, search } = startFinding(['a', 'b', 'whale', 'c'])
+  const shares: number[] = []
+  find.callbacks.onProgress = (share) => shares.push(share)
+  await search('whale')
+  clock.mockRestore()
+  expect(shares).toEqual([0.25, 0.5])
+})

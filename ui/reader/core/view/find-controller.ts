@@ -145,6 +145,7 @@ export class PDFFindController implements FindController {
       this.locateMatches(pageIndex)
       if (this.#awaited?.pageIndex === pageIndex) this.#walk()
       if (matches.length) this.#tellMatches(REPORT_INTERVAL_MS)
+      else if (this.#awaited) this.#tellProgress((step + 1) / count)
     }
     this.#tellMatches()
   }
@@ -236,6 +237,12 @@ export class PDFFindController implements FindController {
     if (performance.now() - this.#lastReport < interval) return
     this.#lastReport = performance.now()
     this.callbacks.onUpdateMatches({ matchesCount: this.#matchesCount })
+  }
+
+  #tellProgress(share: number) {
+    if (performance.now() - this.#lastReport < REPORT_INTERVAL_MS) return
+    this.#lastReport = performance.now()
+    this.callbacks.onProgress?.(share)
   }
 
   get #matchesCount(): MatchesCount {

@@ -18,6 +18,7 @@ export class FindHookup {
       onNavigate: (position) => layer.host.navigateToPosition(position),
       onUpdateMatches: ({ matchesCount }) => this.#report(matchesCount),
       onUpdateState: (update) => this.#update(update),
+      onProgress: (progress) => layer.host.options.onSetFindState({ ...this.#state, progress }),
     }
   }
 
@@ -53,7 +54,7 @@ export class FindHookup {
     const hasResult = this.#engineState !== FindState.PENDING && !state.isTranslate && !isEmpty
     const known = isSameMatch(matches, this.#annotated) ? { annotation: state.result?.annotation } : {}
     const result = hasResult ? { total: matches.total, index: matches.current - 1, ...known } : null
-    const reported = { ...state, result }
+    const reported = { ...state, result, progress: undefined }
     this.#state = reported
     this.layer.host.options.onSetFindState(reported)
     this.#paint()

@@ -88,6 +88,8 @@ export interface ViewFindState {
   caseSensitive: boolean
   entireWord: boolean
   result: FindResult | null
+  /** While there is no result yet: the share of the pages that has been searched, from 0 to 1. */
+  progress?: number
   /** Only this page is searched. */
   pageIndex?: number
   /** Begun from a translated paragraph; such a search has no result to show. */
@@ -375,6 +377,8 @@ export interface FindControllerCallbacks {
   onNavigate(position: RectsPosition): void
   onUpdateMatches(update: { matchesCount: MatchesCount }): void
   onUpdateState(update: FindUpdate): void
+  /** While the next match is awaited: the share of the pages that has been searched. */
+  onProgress?(share: number): void
 }
 
 /** What the layer needs of the search; the hosting makes it and lets the layer set the callbacks. */
