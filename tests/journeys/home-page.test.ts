@@ -30,6 +30,7 @@ test('imported documents are found, renamed, starred, put into a folder and thro
   await choose('Lenses', 'Rename')
   await page.keyboard.type('Optics')
   await page.keyboard.press('Enter')
+  expect(await page.getByRole('button', { name: 'Close tab' }).count()).toBe(0)
   await page.getByPlaceholder('Search files...').fill('')
   await choose('Optics', 'Add to Favorites')
   await choose('Waste', 'Delete')

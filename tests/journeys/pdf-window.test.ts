@@ -26,3 +26,26 @@ test('panels are folded away before the page gets too narrow, and come back with
   await expectAt(760, 760)
   await expectAt(1516, 556)
 })
+
+test('the keys of the browser are refused in the pages and in fields, and ours work', async () => {
+  const { page } = app()
+  const line = page.frameLocator('iframe').getByText('Front matter line 3:').first()
+  const find = page.getByRole('textbox', { name: 'Find in Document' })
+  for (const place of [line, page.getByRole('textbox', { name: 'Page number' })]) {
+    await place.click()
+    const events = await place.evaluateHandle(() => {
+      const events: KeyboardEvent[] = []
+      window.addEventListener('keydown', (event) => events.push(event), { capture: true })
+      return events
+    })
+    for (const key of ['Control+p', 'Control+s', 'Shift+Escape']) await page.keyboard.press(key)
+    const refused = await events.evaluate((all) =>
+      all.filter((one) => one.defaultPrevented).map(({ key }) => key),
+    )
+    expect(refused).toEqual(['p', 's', 'Escape'])
+  }
+  await line.click()
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('matter')
+  await expect.poll(() => find.inputValue()).toBe('matter')
+})

@@ -30,8 +30,9 @@ export function RenameField({ name, canBeEmpty, onDone, ...props }: RenameFieldP
       onKeyDown={(event) => {
         event.stopPropagation() // the row and the page have keys of their own
         if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') finish(event.currentTarget.value)
-        if (event.key === 'Escape') finish()
+        if (event.key !== 'Enter' && event.key !== 'Escape') return
+        event.preventDefault() // else Enter goes on to press the button that gets the focus next
+        finish(event.key === 'Enter' ? event.currentTarget.value : undefined)
       }}
       {...props}
     />

@@ -6,3 +6,15 @@ export function isEditable(target: EventTarget | null): boolean {
 
 export const closest = (target: EventTarget | null, selector: string) =>
   (target as Partial<Element> | null)?.closest?.<HTMLElement>(selector) ?? null
+
+/**
+ * Moves the focus after the delay, unless the user has gone into another field by then. In a busy window keys are
+ * handled before timers, so even a delay of 0 is long enough for that.
+ */
+export function moveFocusLater(move: () => void, delayMs = 0) {
+  const before = document.activeElement
+  setTimeout(() => {
+    const active = document.activeElement
+    if (active === before || !isEditable(active)) move()
+  }, delayMs)
+}

@@ -1,5 +1,5 @@
 import { getExistingAnnotationComments } from './author-rules'
-import { closest, isEditable } from './editable'
+import { closest, isEditable, moveFocusLater } from './editable'
 import { getCodeCombination, getKeyCombination, isMac } from './key-combination'
 import type { Reader, ReaderKeyboard } from './reader'
 
@@ -137,7 +137,7 @@ export class KeyboardManager implements ReaderKeyboard {
     const { contextMenu, tagsPopup, primaryViewOverlayPopup, selectedAnnotationIDs } = reader.state
     const card = closest(event.target, '.annotation .content') && closest(event.target, '.annotation')
     if (card && !reader.annotationSelectionTriggeredFromView) {
-      setTimeout(() => card.focus())
+      moveFocusLater(() => card.focus())
       return
     }
     if (contextMenu || tagsPopup) {
@@ -152,7 +152,7 @@ export class KeyboardManager implements ReaderKeyboard {
       event.preventDefault()
       reader.setTool({ type: 'pointer' })
     }
-    setTimeout(() => reader.focusView())
+    moveFocusLater(() => reader.focusView())
   }
 
   #editComment({ target }: KeyboardEvent) {
@@ -169,7 +169,7 @@ export class KeyboardManager implements ReaderKeyboard {
     const field = closest(target, '.comment .content') as HTMLTextAreaElement | null
     const isEmpty = field && !(field.value ?? field.textContent)
     if (isEmpty && this.#reader.annotationSelectionTriggeredFromView)
-      setTimeout(() => this.#reader.view.focus())
+      moveFocusLater(() => this.#reader.view.focus())
   }
 
   async #delete(event: KeyboardEvent) {
@@ -186,7 +186,7 @@ export class KeyboardManager implements ReaderKeyboard {
     const neighbour = annotations[first - 1] ?? annotations[last + 1]
     await reader.deleteAnnotations(ids)
     if (reader.manager.get(ids[0] as string)) return // the user has thought better of it
-    setTimeout(() => {
+    moveFocusLater(() => {
       if (isFromView || !neighbour) return reader.focusView()
       const selector = `[data-sidebar-annotation-id="${CSS.escape(neighbour.id)}"]`
       reader.options.root.querySelector<HTMLElement>(selector)?.focus()

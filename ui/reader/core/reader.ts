@@ -17,7 +17,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { getExistingAnnotationComments } from './author-rules'
 import { fillTransfer } from './data-transfer'
-import { isEditable } from './editable'
+import { isEditable, moveFocusLater } from './editable'
 import { createState, createTools } from './initial-state'
 import { AnnotationManager, type MeasureText } from './manager'
 import { nextSelection } from './next-selection'
@@ -362,7 +362,7 @@ export class Reader {
 
   closeContextMenu() {
     this.update({ contextMenu: null })
-    setTimeout(() => this.focus.restoreFocus(), DRAWING_MS)
+    moveFocusLater(() => this.focus.restoreFocus(), DRAWING_MS)
   }
 
   openTagsPopup(tagsPopup: TagsPopupParams) {

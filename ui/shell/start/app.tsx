@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useLayoutEffect } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect } from 'react'
 import { HashRouter, useNavigate } from 'react-router'
+import { refuseBrowserKeys } from '../../common/browser-keys'
 import { StoresProvider } from '../../common/inject'
 import { setNavigate } from '../../common/navigate'
 import { LoadFailure } from '../../kit'
@@ -8,7 +9,6 @@ import { stores } from '../../stores'
 import { findRouteByAbsolutePath } from '../routes/lookup'
 import { AppRoutes } from '../routes/routes'
 import { useNoBrowserGestures } from './browser-gestures'
-import { useNoBrowserKeys } from './browser-keys'
 import { AppStartupLoading } from './start-mark'
 import { useStartUp } from './start-up'
 import { useStuckPointerLockGuard } from './stuck-pointer-lock'
@@ -20,7 +20,7 @@ export const App = observer(() => {
   useThemeOf(stores.settingStore.settings.themeSource)
   useStuckPointerLockGuard()
   useUnheardFailures()
-  useNoBrowserKeys()
+  useEffect(() => refuseBrowserKeys(window), [])
   useNoBrowserGestures()
   return (
     // Not in a transition, which would change the tabs before the page.

@@ -48,10 +48,13 @@ export class KeyInput {
 
   #press(event: KeyboardEvent) {
     const { layer } = this
-    if (layer.isTyping) return
+    if (layer.isTyping) {
+      // A text box keeps the plain keys; shortcuts work there as everywhere.
+      if (event.ctrlKey || event.metaKey) layer.host.options.onKeyDown(event)
+      return
+    }
     const key = getKeyCombination(event)
     if (event.altKey && layer.hasSelectedText) setTextLayerSelection(layer.host.window, layer.selection)
-    if (key === 'Ctrl-o' || key === 'Ctrl-s' || key === 'Cmd-o' || key === 'Cmd-s') event.preventDefault()
     const isDone =
       this.#turnPage(key) ||
       this.#extendSelection(key) ||

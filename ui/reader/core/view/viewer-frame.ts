@@ -1,6 +1,7 @@
 // Frames with the viewer page. One is loaded in advance: its scripts, and the workers that they start, take longer than
 // reading a document.
 import type { ViewerWindow } from '../../../../base/pdf/types'
+import { refuseBrowserKeys } from '../../../common/browser-keys'
 import css from './hosting.module.css'
 
 /** What the viewer page shall do, or leave to the reader. */
@@ -23,6 +24,7 @@ const viewerOptions = {
 
 window.addEventListener('webviewerloaded', (event) => {
   const { source } = (event as CustomEvent<{ source: ViewerWindow }>).detail
+  refuseBrowserKeys(source)
   for (const [name, value] of Object.entries(viewerOptions))
     source.PDFViewerApplicationOptions.set(name, value)
 })
