@@ -87,3 +87,16 @@ test('links from other programs make a note, add to it from the clipboard, and r
   await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).click()
   await expect.poll(shown).toMatch(/^Diary\s+Other\s*$/)
 })
+
+test('lines typed without a pause keep their order, and each level of heading has its size', async () => {
+  const { page } = await startApp({ args: ['sivu://new?title=Fast&content=Start'] })
+  await text(page).getByText('Start').click()
+  await page.keyboard.press('End')
+  const lines = Array.from({ length: 20 }, () => 'One two')
+  await page.keyboard.type(['', ...lines, '# A', '## B', '### C'].join('\n'))
+  expect((await text(page).innerText()).trim().split(/\n+/).slice(2)).toEqual([...lines, 'A', 'B', 'C'])
+  const sizes = await text(page)
+    .getByRole('heading')
+    .evaluateAll((all) => all.map((one) => getComputedStyle(one).fontSize))
+  expect(new Set(sizes).size).toBe(4)
+})

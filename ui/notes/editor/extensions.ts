@@ -10,6 +10,7 @@ import TextAlign from '@tiptap/extension-text-align'
 import { TextStyleKit } from '@tiptap/extension-text-style'
 import { Selection } from '@tiptap/extensions'
 import StarterKit from '@tiptap/starter-kit'
+import { CaretBlock } from './caret-block'
 import { CodeBlock } from './code-block-view'
 import { Mathematics } from './formulas'
 import { Headings } from './headings'
@@ -75,6 +76,7 @@ export const buildExtensions = ({
   CaretBehindPictures,
   NodeIds,
   Hints,
+  CaretBlock,
   Mathematics,
   QuoteMarks,
 ]
