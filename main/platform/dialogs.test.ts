@@ -96,6 +96,7 @@ describe('on Linux', () => {
       [
         'zenity',
         '--file-selection',
+        '--title=Sivu',
         `--filename=${folder}/old.pdf`,
         '--file-filter=Books   more | *.[pP][dD][fF] *.[mM][pP]3',
         '--file-filter=All | *',

@@ -1,6 +1,6 @@
 import { type Run, run } from '../programs'
 import type { Dialogs, FileDialog, FileFilter, MessageDialog } from '../types'
-import { buttonsOf, pathsIn, placeOf } from './options'
+import { buttonsOf, pathsIn, placeOf, titleOf } from './options'
 
 /** The dialogs of KDE. Their file dialogs name the button themselves. */
 export class KDialog implements Dialogs {
@@ -15,19 +15,19 @@ export class KDialog implements Dialogs {
     const what = options.directory
       ? ['--getexistingdirectory', startOf(options)]
       : [...several, '--getopenfilename', startOf(options), filterText(options.filters)]
-    return this.#askForPaths([...titleOf(options), ...what])
+    return this.#askForPaths(['--title', titleOf(options), ...what])
   }
 
   async save(options: FileDialog): Promise<string | undefined> {
     const what = ['--getsavefilename', startOf(options), filterText(options.filters)]
-    const [path] = await this.#askForPaths([...titleOf(options), ...what])
+    const [path] = await this.#askForPaths(['--title', titleOf(options), ...what])
     return path
   }
 
   /** A closed window counts as the last of three buttons: the program doesn't tell them apart. */
   async message(options: MessageDialog): Promise<number | undefined> {
     const buttons = buttonsOf(options)
-    const args = [...titleOf(options), ...messageArguments(options, buttons)]
+    const args = ['--title', titleOf(options), ...messageArguments(options, buttons)]
     const { code, errors } = await this.#run('kdialog', args)
     if (code > 2) throw new Error(`The dialog could not be shown: ${errors}`)
     return code < buttons.length ? code : undefined
@@ -57,10 +57,6 @@ function messageArguments({ kind, message, detail }: MessageDialog, buttons: str
 function asRichText(text: string): string {
   const escaped = text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\\', '&#92;')
   return `<qt>${escaped.replaceAll('\n', '<br>')}</qt>`
-}
-
-function titleOf({ title }: { title?: string }): string[] {
-  return title ? ['--title', title] : []
 }
 
 function startOf({ defaultPath = '' }: FileDialog): string {

@@ -23,6 +23,9 @@ function isFolder(path: string): boolean {
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
 }
 
+/** Without a title the dialog would bear the name of the program that shows it. */
+export const titleOf = ({ title }: { title?: string }): string => title || 'Sivu'
+
 export function buttonsOf({ buttons }: MessageDialog): string[] {
   return buttons?.length ? buttons : ['OK']
 }

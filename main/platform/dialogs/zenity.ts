@@ -1,6 +1,6 @@
 import { type ProgramResult, type Run, run } from '../programs'
 import type { Dialogs, FileDialog, FileFilter, MessageDialog } from '../types'
-import { buttonsOf, pathsIn, placeOf } from './options'
+import { buttonsOf, pathsIn, placeOf, titleOf } from './options'
 
 const ICONS = {
   info: 'dialog-information',
@@ -38,7 +38,7 @@ export class Zenity implements Dialogs {
       '--switch',
       '--no-markup',
       `--icon-name=${ICONS[options.kind]}`,
-      `--title=${options.title}`,
+      `--title=${titleOf(options)}`,
       `--text=${[options.message, options.detail].filter(Boolean).join('\n\n')}`,
       ...labels.map((label) => `--extra-button=${label}`),
     ])
@@ -59,8 +59,7 @@ function isFailure({ code }: ProgramResult): boolean {
 }
 
 function fileArguments({ title, defaultPath, filters = [] }: FileDialog): string[] {
-  const args = ['--file-selection']
-  if (title) args.push(`--title=${title}`)
+  const args = ['--file-selection', `--title=${titleOf({ title })}`]
   if (defaultPath) {
     const { folder, name } = placeOf(defaultPath)
     args.push(`--filename=${folder}/${name}`)
