@@ -16,9 +16,10 @@ export const getHistoryTime = (time: Time, format = 'YYYY-MM-DD HH:mm') => dayjs
 
 /** 01:02:05, or 02:05 below an hour. Seconds are rounded up. */
 export function secondsToHMS(duration: number): string {
-  const hours = Math.floor(duration / 3600)
-  const minutes = Math.floor((duration % 3600) / 60)
-  const seconds = Math.ceil(duration % 60)
+  const whole = Math.ceil(duration)
+  const hours = Math.floor(whole / 3600)
+  const minutes = Math.floor((whole % 3600) / 60)
+  const seconds = whole % 60
   return (hours > 0 ? [hours, minutes, seconds] : [minutes, seconds])
     .map((part) => String(part).padStart(2, '0'))
     .join(':')
