@@ -115,3 +115,8 @@ test('a document that is dropped comes into the shown folder, unless it was take
   expect(stores.dataStore.getFileData('a')?.folderId).toBe('folder')
   expect(names()).toEqual(['a'])
 })
+
+test('a card shows the sign of its kind once, with or without a cover', async () => {
+  await open([{ fileId: 'bare' }, { fileId: 'covered', coverUrl: '/pdf/covered/cover.png' }])
+  expect(cards().map((card) => card.querySelectorAll('img[src="./pdf.png"]').length)).toEqual([1, 1])
+})

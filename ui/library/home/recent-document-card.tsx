@@ -16,9 +16,12 @@ const RecentDocumentCard = memo(function RecentDocumentCard(card: CardProps) {
       <div className={css.text}>
         <CardName {...card} lines={2} isRenaming={isRenaming} onRenamed={() => setRenaming(false)} />
         <div className={css.facts}>
-          <span title={file.classify === 'link' ? 'WEB' : file.classify.toUpperCase()}>
-            <KindIcon kind={file.classify} />
-          </span>
+          {/* Without a picture the cover shows the sign of the kind already. */}
+          {file.coverUrl && (
+            <span title={file.classify === 'link' ? 'WEB' : file.classify.toUpperCase()}>
+              <KindIcon kind={file.classify} />
+            </span>
+          )}
           {documentDate(file)}
         </div>
       </div>
