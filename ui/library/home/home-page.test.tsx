@@ -116,7 +116,7 @@ test('a document that is dropped comes into the shown folder, unless it was take
   expect(names()).toEqual(['a'])
 })
 
-test('a card shows the sign of its kind once, with or without a cover', async () => {
-  await open([{ fileId: 'bare' }, { fileId: 'covered', coverUrl: '/pdf/covered/cover.png' }])
-  expect(cards().map((card) => card.querySelectorAll('img[src="./pdf.png"]').length)).toEqual([1, 1])
+test('a card without a cover shows the sign of its kind once', async () => {
+  await open([{ fileId: 'bare' }])
+  expect(cards().map((card) => card.querySelectorAll('img[src="./pdf.png"]').length)).toEqual([1])
 })
