@@ -20,6 +20,17 @@ export async function placeOutput(job: Job, finished: string, target: string): P
   return target
 }
 
+/** For files that belong together: none is replaced before all have reached their disk, where space may run out. */
+export async function placeOutputs(job: Job, files: readonly [finished: string, target: string][]) {
+  const moves = files.map(([finished, target]) => ({ finished, target, beside: partBeside(target) }))
+  try {
+    for (const { finished, beside } of moves) await placeOutput(job, finished, beside)
+    for (const { beside, target } of moves) await rename(beside, target)
+  } finally {
+    for (const { beside } of moves) await rm(beside, { force: true })
+  }
+}
+
 export async function writeOutput(job: Job, target: string, content: string | Uint8Array): Promise<string> {
   const finished = join(job.folder, randomUUID())
   await writeFile(finished, content)
@@ -56,8 +67,10 @@ export const isFile = async (path: string): Promise<boolean> =>
     () => false,
   )
 
+const partBeside = (target: string) => join(dirname(target), `.${randomUUID()}.part`)
+
 async function copyToOtherDisk(job: Job, finished: string, target: string) {
-  const beside = join(dirname(target), `.${randomUUID()}.part`)
+  const beside = partBeside(target)
   try {
     await copyFile(finished, beside)
     job.signal.throwIfAborted()

@@ -1,4 +1,5 @@
 // Words that are parted at the end of a line.
+import { isPartedWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../base/hyphenation'
 import type { Letter } from './letters'
 import { getRunningLetters, type Neighbours } from './running-heads'
 import type { TextPage } from './text-page'
@@ -6,15 +7,6 @@ import type { TextPage } from './text-page'
 const SOFT_HYPHEN = '\u00ad'
 const HYPHEN = /[-\u2010\u00ad]/
 const DASH = /[\p{Pd}\u00ad]/u
-/** As in "pre- and post-war". */
-const CONJUNCTION = /^(and|or|und|oder|bzw)$/
-/** Hardly ever written in one word with what follows. */
-const OWN_PART = /^(self|well|cross)$/
-/** As in "state-of-the-art", before and behind the end of the line. */
-const LINKED_BEFORE = /-/
-const LINKED_BEHIND = /^(of|to|the|in|on|by|up|and|or)-/
-/** Letters; many shorter words are endings too. */
-const MIN_WORD_LENGTH = 5
 
 /**
  * Marks the hyphens that only the end of a line has brought. The others stay, as dashes do, and the next line goes on
@@ -30,26 +22,16 @@ export function markHyphens(page: TextPage, neighbours: Neighbours) {
     const behind = isLast ? firstWordOfNext(page, neighbours) : wordFrom(letters, index + 1)
     // On the next page the rest of the word looks like a whole word, and must not be its own evidence.
     const others = isLast ? evidence.replace(` ${behind.toLowerCase()} `, ' ') : evidence
-    if (!before || CONJUNCTION.test(behind)) {
+    if (!before || SUSPENDED_HYPHEN_CONJUNCTION.test(behind)) {
       letter.spaceAfter = true
-    } else if (letter.c === SOFT_HYPHEN || (HYPHEN.test(letter.c) && isParted(before, behind, others))) {
+    } else if (
+      letter.c === SOFT_HYPHEN ||
+      (HYPHEN.test(letter.c) && isPartedWord(before, behind, (text) => others.includes(text)))
+    ) {
       letter.ignorable = true
       letter.paragraphBreakAfter &&= isLast
     }
   }
-}
-
-/** `evidence` is the text around it, in small letters: it tells how the word and its parts are written elsewhere. */
-function isParted(before: string, behind: string, evidence: string): boolean {
-  if (!/\p{L}$/u.test(before) || !/^\p{L}/u.test(behind)) return false // "COVID-19"
-  if (LINKED_BEFORE.test(before) || LINKED_BEHIND.test(behind) || OWN_PART.test(before)) return false
-  const [first, second] = [before.toLowerCase(), behind.toLowerCase()]
-  if (evidence.includes(first + second)) return true // also "Trace-Monkey"
-  if (!/^\p{Ll}/u.test(behind)) return false // "Jean-Paul"
-  // "lower-triangular"; but "through-out" has no hyphen of its own.
-  const areWords =
-    second.length >= MIN_WORD_LENGTH && [first, second].every((word) => evidence.includes(` ${word} `))
-  return !areWords && !evidence.includes(`${first}-${second}`)
 }
 
 function firstWordOfNext(page: TextPage, neighbours: Neighbours): string {

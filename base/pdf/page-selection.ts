@@ -1,0 +1,23 @@
+/**
+ * Returns the pages, from 1 and ascending, that a text like "2,4-6,8--1" names. "8--1" runs from page 8 to the first
+ * page from the end. Parts that name no page are ignored.
+ */
+export function parsePageSelection(text: string, pageCount: number): number[] {
+  const ranges = text.split(',').map((part) => rangeOf(part.trim(), pageCount))
+  return pagesInRanges(ranges, pageCount)
+}
+
+/** Both ends of a range are included. */
+export const pagesInRanges = (ranges: readonly (readonly [number, number])[], pageCount: number): number[] =>
+  Array.from({ length: pageCount }, (_, index) => index + 1).filter((page) =>
+    ranges.some(([first, last]) => page >= first && page <= last),
+  )
+
+const NO_PAGES = [1, 0] as const
+
+function rangeOf(part: string, pageCount: number): readonly [number, number] {
+  const [, start, fromEnd] = /^(\d+)--(\d+)$/.exec(part) ?? []
+  if (start && fromEnd) return Number(start) < 1 ? NO_PAGES : [Number(start), pageCount - Number(fromEnd) + 1]
+  const ends = part.split('-').map((end) => Number.parseInt(end, 10))
+  return ends.length > 2 || ends.some(Number.isNaN) ? NO_PAGES : [Math.min(...ends), Math.max(...ends)]
+}

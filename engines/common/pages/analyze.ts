@@ -1,0 +1,85 @@
+// The page analysis: from a PDF to the blocks of its pages, in reading order.
+import { maxBy } from 'es-toolkit'
+import type { PDFDocumentProxy } from 'pdfjs-host/legacy/build/pdf.mjs'
+import { frameOf, readPageContent } from './content/page-content'
+import { glyphsOfRecognizedLines, needsRecognition, type RecognizedLine, readInk } from './content/scans'
+import { layOutPage, type SegmentedPage } from './layout/page-layout'
+import { findSegments } from './layout/segments'
+import type { AnalyzedPage, PageContent } from './model'
+import { drawPage } from './pdf-file'
+import { roundTo } from './statistics'
+import { TextFlow } from './text/flow'
+
+export interface Recognition {
+  /** Also pages that have text of their own. */
+  everyPage: boolean
+  recognize(encodePng: () => Promise<Buffer>, pageIndex: number): Promise<RecognizedLine[]>
+}
+
+/** Running heads alternate between left and right pages. */
+const NEIGHBOUR_DISTANCE = 2
+const RECOGNITION_SCALE = 2.5
+const INK_SCALE = 1
+
+/**
+ * Yields the pages of the given indexes, which must ascend. Only a few pages are in memory at a time.
+ * Without `recognition` a page without text has no text blocks.
+ */
+export async function* analyzePages(
+  document: PDFDocumentProxy,
+  indexes: readonly number[],
+  recognition?: Recognition,
+): AsyncGenerator<AnalyzedPage> {
+  const wanted = new Set(indexes)
+  const loaded = new Map<number, SegmentedPage>()
+  const glyphsBySize = new Map<number, number>()
+  const flow = new TextFlow()
+  for (const index of indexes) {
+    for (const old of loaded.keys()) if (old < index - NEIGHBOUR_DISTANCE) loaded.delete(old)
+    const last = Math.min(document.numPages - 1, index + NEIGHBOUR_DISTANCE)
+    for (let near = Math.max(0, index - NEIGHBOUR_DISTANCE); near <= last; near++) {
+      if (loaded.has(near)) continue
+      const page = await loadPage(document, near, wanted.has(near), recognition)
+      loaded.set(near, page)
+      flow.learnWords(page.segments)
+      if (!page.isScan) countSizes(page, glyphsBySize)
+    }
+    const page = loaded.get(index) as SegmentedPage
+    const neighbours = [...loaded.values()].filter((other) => other !== page)
+    const bodySize = commonestSize(page.isScan ? countSizes(page, new Map()) : glyphsBySize)
+    if (!wanted.has(index - 1)) flow.interrupt()
+    yield { ...page, blocks: flow.follow(layOutPage(page, neighbours, bodySize), index) }
+  }
+}
+
+async function loadPage(
+  document: PDFDocumentProxy,
+  index: number,
+  isWanted: boolean,
+  recognition?: Recognition,
+): Promise<SegmentedPage> {
+  const source = await document.getPage(index + 1)
+  let page = await readPageContent(source)
+  if (isWanted && recognition && (recognition.everyPage || needsRecognition(page))) {
+    const frame = needsRecognition(page) ? frameOf(source, source.rotate) : page.frame
+    const picture = await drawPage(document, { index, frame }, RECOGNITION_SCALE)
+    const lines = await recognition.recognize(() => picture.canvas.encode('png'), index)
+    const glyphs = glyphsOfRecognizedLines(lines, picture.scale)
+    page = { ...page, frame, glyphs, ...readInk(picture, glyphs), isScan: true }
+  } else if (isWanted && page.isScan) {
+    page = { ...page, ...readInk(await drawPage(document, page, INK_SCALE), page.glyphs) }
+  }
+  return { ...page, segments: findSegments(page.glyphs.filter(({ direction }) => direction === 'upright')) }
+}
+
+function countSizes({ glyphs }: PageContent, counts: Map<number, number>): Map<number, number> {
+  for (const { size, font } of glyphs) {
+    const key = roundTo(size, 0.1)
+    // Code is often smaller than the text, and some pages have more of it.
+    counts.set(key, (counts.get(key) ?? 0) + (font.isMono ? 0.1 : 1))
+  }
+  return counts
+}
+
+const commonestSize = (counts: ReadonlyMap<number, number>) =>
+  maxBy([...counts], ([, count]) => count)?.[0] ?? 10

@@ -1,0 +1,51 @@
+// What kind of type a font is. PDFs rarely say so reliably, so the name and the widths of its glyphs must tell.
+import type { DrawnGlyph, Font } from '../model'
+import { median } from '../statistics'
+
+const BOLD = /bold|black|heavy|demi|-medi|^(CM|SF|EC)(SS)?BX|^CMB\d|^Lin\w+[TO][BZ]I?$|[-.]Bd?(It?)?$|-bol/i
+const ITALIC = /ital|obli|slant|^(CM|SF|EC)(BX)?(TI|SL)|^Lin\w+[TO][BZ]?I$|[-.](Bd?)?It?$/i
+const MONO = /mono(?!type)|courier|consol|menlo|typewriter|^(CM|SF|EC)(I|SL)?TT|xtt|NimbusMon|SourceCode/i
+const SANS =
+  /sans|NimbusSan|helvet|arial|heros|calibri|verdana|tahoma|segoe|roboto|biolinum|^inter\b|lato|myriad|frutiger|gothic|hei|^(CM|SF|EC)SS/i
+const MATH =
+  /math|^CM(MI|B?SY|EX)|^MS[AB]M|^EU[FRSE]|symbol|^r?n?[tp]xb?(mi|sy|ex)|^New[TP]XB?MI|^R?MT2?(MI|SY|EX)|^rsfs|^stmary|^wasy|^bbm|^dsrom|^esint|MT-?Extra/i
+const HANGING = /^CMEX|extension|^[tp]xex|^MT2?EX|^esint/i
+const NARROW_LETTER = /^[iljtfr.,]$/
+const WIDE_LETTER = /^[a-eghkm-quwA-HM-Z]$/
+
+export const PLAIN_FONT: Font = {
+  isBold: false,
+  isItalic: false,
+  isMono: false,
+  isSans: false,
+  isMath: false,
+  hangs: false,
+}
+
+/** `glyphs` are those that a page draws in the font. */
+export function describeFont(fullName: string, glyphs: readonly DrawnGlyph[]): Font {
+  const name = fullName.replace(/^[A-Z]{6}\+/, '')
+  const isMath = MATH.test(name)
+  return {
+    isBold: BOLD.test(name),
+    isItalic: ITALIC.test(name),
+    isMono: !isMath && (MONO.test(name) || hasEvenWidths(glyphs)),
+    isSans: SANS.test(name),
+    isMath,
+    hangs: HANGING.test(name),
+  }
+}
+
+/** Bitmap fonts choose their own unit. Returns the height of their type at font size 1, judged by the widths. */
+export function emOf(glyphs: readonly DrawnGlyph[]): number {
+  const usualWidth = median(glyphs.map(({ width }) => Math.abs(width)))
+  return usualWidth > 2 || (usualWidth > 0 && usualWidth < 0.1) ? usualWidth * 2 : 1
+}
+
+function hasEvenWidths(glyphs: readonly DrawnGlyph[]): boolean {
+  const narrow = glyphs.find(({ text }) => NARROW_LETTER.test(text))
+  // The Latin letters of Chinese and Japanese faces are half as wide as the others, and no code.
+  if (!narrow || narrow.width === 0.5) return false
+  const wide = glyphs.filter(({ text }) => WIDE_LETTER.test(text))
+  return wide.length > 3 && wide.every(({ width }) => Math.abs(width - narrow.width) < 0.002)
+}

@@ -1,0 +1,171 @@
+// Cuts a page into columns, in reading order. What stands across a gutter is read in its place between them.
+import { maxBy, partition, sumBy, uniq } from 'es-toolkit'
+import { type Box, boxAround, centerY, heightOf, widthOf } from '../box'
+import type { Segment } from '../model'
+import { shareOf } from '../statistics'
+import { isRightToLeft } from '../text/characters'
+import type { Float } from './floats'
+import { findLines, isCode, isProse } from './segments'
+
+export type Item = Segment | Float
+
+export interface Column {
+  /** Left and right are the edges of the text that the column may have. */
+  area: Box
+  items: Item[]
+}
+
+/** Items on both sides of a gutter that nothing crosses. */
+interface Section {
+  left: Item[]
+  right: Item[]
+}
+
+const MIN_GUTTER_EM = 0.7
+const MIN_COLUMN_WIDTH_EM = 6
+const MAX_OVERHANG_EM = 5
+const MIN_LINES_BESIDE_OVERFULL = 8
+
+export const isSegment = (item: Item): item is Segment => 'glyphs' in item
+
+export function findColumns(items: Item[], bodySize: number, area = boxAround(items)): Column[] {
+  if (!items.length) return []
+  const sections = gutterCandidates(items, bodySize)
+    .flatMap((x) => sectionsAlong(x, items, bodySize))
+    .filter((section) => isColumnPair(section, bodySize))
+  const section = maxBy(sections, ({ left, right }) => Math.min(weightOf(left), weightOf(right)))
+  if (!section) return [{ area, items }]
+
+  const inSection = new Set([...section.left, ...section.right])
+  const middle = centerY(boxAround([...inSection]))
+  const others = items.filter((item) => !inSection.has(item))
+  const [above, below] = partition(others, (item) => centerY(item) < middle)
+  const glyphs = [...inSection].filter(isSegment).flatMap((segment) => segment.glyphs)
+  const sides = isRightToLeft(glyphs) ? [section.right, section.left] : [section.left, section.right]
+  return [
+    ...findColumns(above, bodySize, area),
+    ...sides.flatMap((side) => findColumns(side, bodySize)),
+    ...findColumns(below, bodySize, area),
+  ]
+}
+
+const weightOf = (items: Item[]) => sumBy(items, (item) => widthOf(item) * heightOf(item))
+
+/** A gutter ends where something wide begins. */
+function gutterCandidates(items: Item[], bodySize: number): number[] {
+  const { left } = boxAround(items)
+  const starts = items.filter((item) => widthOf(item) > bodySize * 4).map((item) => Math.floor(item.left))
+  return uniq(starts).filter((x) => x > left + bodySize * MIN_COLUMN_WIDTH_EM)
+}
+
+function sectionsAlong(x: number, items: Item[], bodySize: number): Section[] {
+  const crosses = (item: Item) => item.left < x - 1 && item.right > x - bodySize * MIN_GUTTER_EM
+  const overfull = overfullLines(items.filter(crosses), items, x, bodySize)
+  const [crossing, free] = partition(items, (item) => crosses(item) && !overfull.includes(item))
+  const barriers = crossing.sort((a, b) => centerY(a) - centerY(b))
+  const groups: Item[][] = Array.from({ length: barriers.length + 1 }, () => [])
+  for (const item of free) {
+    const y = centerY(item)
+    if (barriers.some((barrier) => y > barrier.top && y < barrier.bottom)) continue
+    groups[barriers.findLastIndex((barrier) => centerY(barrier) < y) + 1]?.push(item)
+  }
+  return groups
+    .filter((group) => group.length > 1)
+    .flatMap((group) => splitWhereFileDoes(group, x, bodySize))
+    .map((group) => {
+      const [left, right] = partition(group, (item) => item.left < x - 1)
+      return { left, right }
+    })
+}
+
+/** A line of code or an address may stick out of the left column, while the right one goes on beside it. */
+function overfullLines(crossing: Item[], items: Item[], x: number, bodySize: number): Item[] {
+  const rightColumn = items.filter(
+    (item) => Math.abs(item.left - x) < bodySize * 2 && isSegment(item) && isProse(item),
+  )
+  if (rightColumn.length < MIN_LINES_BESIDE_OVERFULL) return []
+  const { top, bottom } = boxAround(rightColumn)
+  const overfull = crossing.filter(
+    (item) =>
+      item.left < x - bodySize * 10 &&
+      item.right < x + bodySize * MAX_OVERHANG_EM &&
+      item.top > top - 1 &&
+      item.bottom < bottom + 1,
+  )
+  return overfull.length <= rightColumn.length / 5 ? overfull : []
+}
+
+/**
+ * A gap across both columns may be chance, or part the authors' names from the text. The order in the file decides,
+ * unless that order goes row by row anyway.
+ */
+function splitWhereFileDoes(items: Item[], x: number, bodySize: number): Item[][] {
+  if (sideChanges(items, x) > items.length / 4) return [items]
+  const sorted = items.toSorted((a, b) => a.top - b.top)
+  const orders = sorted.map((item) => (isSegment(item) ? item.order : Number.NaN))
+  const parts: Item[][] = [[]]
+  let [bottom, latest] = [-Infinity, -1]
+  for (const [at, item] of sorted.entries()) {
+    const isApart = latest >= 0 && item.top - bottom > bodySize * 0.8
+    if (
+      isApart &&
+      !orders.slice(at).some((order) => order < latest) &&
+      endsBand(parts.at(-1) ?? [], sorted.slice(at), x)
+    ) {
+      parts.push([])
+    }
+    parts.at(-1)?.push(item)
+    bottom = Math.max(bottom, item.bottom)
+    latest = Math.max(latest, orders[at] || 0)
+  }
+  return parts
+}
+
+/** One column that begins lower than the other, or ends higher, is no reason to cut them. */
+const endsBand = (above: Item[], below: Item[], x: number) =>
+  above.some((item) => isSegment(item) && item.left >= x - 1) &&
+  below.some((item) => isSegment(item) && item.left < x - 1)
+
+function sideChanges(items: Item[], x: number): number {
+  const sides = items
+    .filter(isSegment)
+    .sort((a, b) => a.order - b.order)
+    .map(({ left }) => left < x - 1)
+  return sides.filter((side, at) => at > 0 && side !== sides[at - 1]).length
+}
+
+/** Tables, code with comments and formulas also leave gutters; they are read row by row. */
+function isColumnPair({ left, right }: Section, bodySize: number): boolean {
+  const sides = [left, right]
+  if (sides.some((side) => !side.length || widthOf(boxAround(side)) < bodySize * MIN_COLUMN_WIDTH_EM))
+    return false
+  const [leftBox, rightBox] = [boxAround(left), boxAround(right)]
+  if (Math.min(leftBox.bottom, rightBox.bottom) <= Math.max(leftBox.top, rightBox.top)) return false
+  if (sides.every(isRunningText)) return true
+  const hasWords = (side: Item[]) =>
+    side.some(
+      (item) =>
+        !isSegment(item) || (shareOf(item.glyphs, ({ font }) => font.isMath) < 0.15 && item.text.length > 8),
+    )
+  // One line with a wide blank in it is no pair of columns, also with a short line below it.
+  const hasRows = sides.every((side) => findLines(side.filter(isSegment)).length > 1)
+  const isLastLine =
+    isRunningText(left) &&
+    right.some((item) => isSegment(item) && isProse(item)) &&
+    rightBox.top < leftBox.top + bodySize
+  const changes = sideChanges([...left, ...right], rightBox.left)
+  const hasFloat = sides.some((side) => !side.every(isSegment))
+  return (
+    sides.every(hasWords) &&
+    (hasRows || hasFloat || isLastLine) &&
+    changes <= Math.max(1, Math.min(left.length, right.length) / 3)
+  )
+}
+
+function isRunningText(side: Item[]): boolean {
+  const width = widthOf(boxAround(side))
+  const full = side
+    .filter(isSegment)
+    .filter((one) => isProse(one) && !isCode(one) && widthOf(one) > width * 0.7)
+  return full.length >= 3 && full.length > side.length * 0.25
+}

@@ -1,0 +1,193 @@
+// Finds the figures and ruled tables of a page by its shapes, and gives them the text that stands in them.
+import { groupBy, partition, remove, sumBy, uniq } from 'es-toolkit'
+import {
+  areaOf,
+  areNear,
+  type Box,
+  boxAround,
+  centerX,
+  contains,
+  extend,
+  grow,
+  heightOf,
+  holdsCenterOf,
+  overlapX,
+  overlapY,
+  widthOf,
+} from '../box'
+import type { Frame, Segment, Shape } from '../model'
+import { CAPTION, FIGURE_CAPTION, SECTION_NUMBER } from './patterns'
+import { isCode, isProse } from './segments'
+import { findRuledTables } from './tables'
+
+export interface Float extends Box {
+  kind: 'figure' | 'table'
+  segments: Segment[]
+}
+
+interface Cluster extends Box {
+  shapes: Shape[]
+}
+
+const MAX_SHAPE_GAP_EM = 0.5
+const MIN_FIGURE_SIDE_EM = 2.2
+const MAX_LABEL_GAP_EM = 1.1
+const MAX_TITLE_GAP_EM = 3
+const MAX_CAPTION_DISTANCE_EM = 12
+/** Of a shape's area. With more running text on it, the shape is that text's frame or background. */
+const MAX_PROSE_COVER = 0.22
+
+/** Returns the floats, and the segments that belong to none. */
+export function findFloats(
+  page: { frame: Frame; shapes: readonly Shape[]; segments: readonly Segment[] },
+  bodySize: number,
+): { floats: Float[]; rest: Segment[] } {
+  const rest = [...page.segments]
+  const text = rest.filter((segment) => isProse(segment) || isCode(segment))
+  const floats: Float[] = []
+  const add = (kind: Float['kind'], box: Box) => {
+    const touched = remove(floats, (other) => areNear(other, box, -1))
+    const around = boxAround([box, ...touched])
+    const inside = remove(rest, (segment) => holdsCenterOf(around, segment) && !CAPTION.test(segment.text))
+    const segments = [...touched.flatMap((other) => other.segments), ...inside]
+    floats.push({ ...boxAround([around, ...segments]), kind, segments })
+  }
+  const isFigure = (cluster: Cluster) =>
+    Math.min(widthOf(cluster), heightOf(cluster)) > bodySize * MIN_FIGURE_SIDE_EM &&
+    !liesBehindText(cluster, text)
+
+  const shapes = page.shapes.filter((shape) => !isBackground(shape, page.frame, text))
+  const [drawn, straight] = partition(clusterShapes(shapes, bodySize * MAX_SHAPE_GAP_EM), (cluster) =>
+    cluster.shapes.some(({ kind }) => kind === 'picture' || kind === 'drawing'),
+  )
+  for (const cluster of drawn.filter(isFigure)) add('figure', withTextOfForms(cluster, rest))
+  const isFree = (box: Box) => !floats.some((float) => holdsCenterOf(float, box))
+  const rules = page.shapes.filter((shape) => shape.kind === 'rule' && isFree(shape))
+  for (const table of findRuledTables(rules, rest, bodySize)) add('table', table)
+  for (const cluster of straight.filter(isFree).filter(isFigure)) {
+    // Fewer shapes are a frame around some words, or the bars of a formula.
+    if (cluster.shapes.length > 5 && !holdsAny(cluster, text)) add('figure', withTextOfForms(cluster, rest))
+  }
+  for (const caption of rest.filter(({ text }) => FIGURE_CAPTION.test(text))) {
+    const whole = figureAbove(caption, floats, rest, bodySize)
+    if (whole) add('figure', whole)
+  }
+  const loose = shapes.filter((shape) => shape.kind === 'drawing' && isFree(shape))
+  for (const float of floats) if (float.kind === 'figure') attachLabels(float, rest, loose, bodySize)
+  return { floats, rest }
+}
+
+/** The text within an included figure is its own, however large or far from the drawing it is. */
+function withTextOfForms(cluster: Cluster, segments: readonly Segment[]): Box {
+  const forms = uniq(cluster.shapes.flatMap(({ form }) => form ?? []))
+  const labels = forms.flatMap((form) => {
+    const inside = segments.filter((segment) => contains(form, segment) && !CAPTION.test(segment.text))
+    return liesBehindText(form, inside.filter(isProse)) ? [] : inside
+  })
+  return boxAround([cluster, ...labels])
+}
+
+function isBackground(shape: Shape, frame: Frame, text: readonly Segment[]): boolean {
+  if (shape.kind === 'rule' || areaOf(shape) < 400) return false
+  const fillsPage = areaOf(shape) > frame.width * frame.height * 0.85
+  if (fillsPage && (shape.kind !== 'picture' || text.length)) return true
+  return !shape.form && liesBehindText(shape, text)
+}
+
+const holdsAny = (box: Box, segments: readonly Segment[]) => segments.some((one) => holdsCenterOf(box, one))
+
+function liesBehindText(box: Box, text: readonly Segment[]): boolean {
+  const inside = text.filter((segment) => holdsCenterOf(box, segment))
+  const limit = inside.every(isCode) ? MAX_PROSE_COVER / 3 : MAX_PROSE_COVER
+  return sumBy(inside, areaOf) > areaOf(box) * limit
+}
+
+function clusterShapes(shapes: readonly Shape[], maxGap: number): Cluster[] {
+  const [loose, included] = partition(shapes, ({ form }) => !form)
+  const forms = Object.values(groupBy(included, ({ form }) => JSON.stringify(form)))
+  const clusters: Cluster[] = []
+  for (const group of [...forms, ...loose.map((shape) => [shape])]) {
+    let cluster: Cluster = { ...boxAround(group), shapes: group }
+    for (let at = clusters.length - 1; at >= 0; at--) {
+      const other = clusters[at] as Cluster
+      if (!areNear(other, cluster, maxGap)) continue
+      const hasGrown = !contains(other, cluster)
+      extend(other, cluster)
+      for (const shape of cluster.shapes) other.shapes.push(shape)
+      cluster = other
+      clusters.splice(at, 1)
+      if (!hasGrown) break
+      at = clusters.length // A larger box may reach the clusters that were passed.
+    }
+    clusters.push(cluster)
+  }
+  return clusters
+}
+
+const isRunningText = (segment: Segment) =>
+  (isProse(segment) && !/^\([a-z]\)/.test(segment.text)) || CAPTION.test(segment.text)
+
+/** Returns the box of all that a caption names: the figures above it, their titles, and what stands between. */
+function figureAbove(
+  caption: Segment,
+  floats: readonly Float[],
+  rest: readonly Segment[],
+  bodySize: number,
+): Box | undefined {
+  const others = [
+    ...rest.filter((one) => one !== caption && isRunningText(one)),
+    ...floats.filter(({ kind }) => kind === 'table'),
+  ]
+  const isClear = (box: Box) => !others.some((other) => areNear(box, other, -2))
+  const parts: Box[] = []
+  const line = { ...boxAround([caption]), bottom: caption.top }
+  for (const figure of floats
+    .filter(({ kind, bottom }) => kind === 'figure' && bottom < caption.top + 2)
+    .sort((a, b) => b.bottom - a.bottom)) {
+    const isNear = boxAround([line, ...parts]).top - figure.bottom < bodySize * MAX_CAPTION_DISTANCE_EM
+    if (isNear && isClear(boxAround([line, ...parts, figure]))) parts.push(figure)
+  }
+  if (!parts.some((part) => overlapX(part, caption) > -bodySize * MAX_CAPTION_DISTANCE_EM)) return undefined
+  const isTitleOf = (part: Box, segment: Segment) =>
+    segment.bottom < part.top + 1 &&
+    areNear(part, segment, bodySize * MAX_TITLE_GAP_EM) &&
+    Math.abs(centerX(part) - centerX(segment)) < bodySize &&
+    !SECTION_NUMBER.test(segment.text)
+  const titles = rest.filter(
+    (one) => !isProse(one) && parts.some((part) => isTitleOf(part, one)) && isClear(grow(one, one.size)),
+  )
+  const around = boxAround([...parts, ...titles])
+  const between = rest.filter((one) => holdsCenterOf({ ...around, bottom: caption.top }, one))
+  return boxAround([around, ...between])
+}
+
+/** Takes the ticks, axis titles and legends around a figure out of `rest`. Turned labels are among the `shapes`. */
+function attachLabels(figure: Float, rest: Segment[], shapes: readonly Shape[], bodySize: number) {
+  const running = rest.filter(isRunningText)
+  const belongsToText = (segment: Segment) =>
+    running.some(
+      (other) => Math.abs(other.size - segment.size) < 0.3 && areNear(other, segment, segment.size * 0.7),
+    )
+  const isHeading = ({ text, size }: Segment) => size > bodySize * 0.95 && SECTION_NUMBER.test(text)
+  const reach = bodySize * MAX_LABEL_GAP_EM
+  const candidates = rest.filter(
+    (segment) =>
+      areNear(figure, segment, reach * 4) &&
+      segment.size < bodySize * 1.15 &&
+      !isHeading(segment) &&
+      !belongsToText(segment),
+  )
+  const isLabel = (segment: Segment) =>
+    areNear(figure, segment, reach) &&
+    (overlapX(figure, segment) > widthOf(segment) * 0.6 || widthOf(segment) < bodySize * 4) &&
+    !holdsAny(grow(boxAround([figure, segment]), -1), running)
+  for (let labels = remove(candidates, isLabel); labels.length; labels = remove(candidates, isLabel)) {
+    figure.segments.push(...remove(rest, (segment) => labels.includes(segment)))
+    extend(figure, boxAround(labels))
+  }
+  const beside = shapes.filter(
+    (shape) => areNear(figure, shape, bodySize * MAX_TITLE_GAP_EM * 2) && overlapY(figure, shape) > 0,
+  )
+  const widened = boxAround([figure, ...beside])
+  if (!rest.some((segment) => areNear(widened, segment, -2))) extend(figure, widened)
+}

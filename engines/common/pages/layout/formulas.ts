@@ -1,0 +1,73 @@
+// Which lines of a column are display formulas.
+import { type Box, boxAround, widthOf } from '../box'
+import type { Glyph, Line } from '../model'
+import { BULLET, EQUATION_NUMBER, ITEM_NUMBER, LEADER } from './patterns'
+import { isCode } from './segments'
+
+const MATH_CHARACTER = /[\u2190-\u22ff\u27c0-\u27ff\u2a00-\u2aff±×÷\u{1d400}-\u{1d7ff}]/u
+const FUNCTION_NAME = /^(sinh?|cosh?|tanh?|log|exp|lim|max|min|sup|inf|arg|det|dim|mod|var|cov|diag)$/i
+const WORD = /[\p{sc=Latin}\p{sc=Cyrillic}]{3,}|\p{Lo}/gu
+
+export const isMathGlyph = ({ font, text }: Glyph) =>
+  font.isMath || (!font.isMono && MATH_CHARACTER.test(text))
+
+/** Returns groups of lines that follow each other; each group is one formula. */
+export function findDisplayFormulas(lines: readonly Line[], area: Box): Line[][] {
+  const formulas: Line[][] = []
+  let taken = 0
+  for (const [at, line] of lines.entries()) {
+    if (at < taken || !isDisplayed(line, lines[at - 1], area)) continue
+    let [first, end] = [at, at + 1]
+    const around = () => boxAround(lines.slice(first, end))
+    while (first > taken && isPartOf(around(), lines[first - 1], area)) first--
+    while (isPartOf(around(), lines[end], area)) end++
+    formulas.push(lines.slice(first, end))
+    taken = end
+  }
+  return formulas
+}
+
+/** The part of a line's glyphs that spell words in the type of the text. */
+function wordShare({ glyphs, size }: Line): number {
+  let text = ''
+  for (const [at, glyph] of glyphs.entries()) {
+    if (glyph.left - (glyphs[at - 1]?.right ?? 0) > size * 0.14) text += ' '
+    text += isMathGlyph(glyph) || glyph.size < size * 0.78 ? ' ' : glyph.text
+  }
+  const words = (text.match(WORD) ?? []).filter((word) => !FUNCTION_NAME.test(word))
+  return words.join('').length / glyphs.length
+}
+
+function isDisplayed(line: Line, previous: Line | undefined, area: Box): boolean {
+  const hasNumber = line.segments.length > 1 && EQUATION_NUMBER.test(line.segments.at(-1)?.text ?? '')
+  const mathGlyphs = line.glyphs.filter(isMathGlyph).length
+  if ((!mathGlyphs && !line.text.includes('=')) || isCode(line) || LEADER.test(line.text)) return false
+  const words = wordShare(line)
+  if (hasNumber) return words < 0.8
+  if (BULLET.test(line.text) || ITEM_NUMBER.test(line.text)) return false
+  const indentEm = (line.left - area.left) / line.size
+  const isClose = previous && line.baseline - previous.baseline < line.size * 1.5
+  const goesOnWithText =
+    isClose && wordShare(previous) > 0.4 && (indentEm < 0.5 || Math.abs(previous.left - line.left) < 1)
+  const isCentered = indentEm > 2.5 && Math.abs(line.left - area.left - (area.right - line.right)) < line.size
+  const hasMath = mathGlyphs > line.glyphs.length * 0.15 || (isCentered && line.text.includes('='))
+  return (
+    !goesOnWithText &&
+    hasMath &&
+    words < (isCentered && /[=≤≥≈∼<>]/.test(line.text) ? 0.6 : indentEm > 0.5 ? 0.35 : 0.2)
+  )
+}
+
+/** Limits, numerators, further rows, and a number that stands on a line of its own. */
+function isPartOf(formula: Box, line: Line | undefined, area: Box): boolean {
+  if (!line || LEADER.test(line.text)) return false
+  const gapEm = Math.max(line.top - formula.bottom, formula.top - line.bottom) / line.size
+  if (EQUATION_NUMBER.test(line.text)) return gapEm < 2
+  const isIndented = line.left - area.left > line.size * 0.5
+  const isShort = widthOf(line) < widthOf(area) * 0.5
+  if (!isIndented)
+    return (
+      gapEm < 0.6 && wordShare(line) < 0.2 && line.glyphs.some(isMathGlyph) && line.left > formula.left - 1
+    )
+  return (gapEm < 0.9 && wordShare(line) < 0.4) || (gapEm < 0.25 && isShort)
+}

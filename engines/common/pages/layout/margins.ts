@@ -1,0 +1,112 @@
+// What stands around the text of a page: running heads, page numbers and line numbers.
+import { groupBy, intersection } from 'es-toolkit'
+import { boxAround, overlapY } from '../box'
+import type { Frame, Segment } from '../model'
+import { shareOf } from '../statistics'
+import { CAPTION } from './patterns'
+import { isProse } from './segments'
+
+export interface PageText {
+  index: number
+  frame: Frame
+  segments: Segment[]
+}
+
+type Edge = 'top' | 'bottom'
+
+interface Row {
+  segments: Segment[]
+  /** From the edge of the page, as a share of its height. */
+  depth: number
+  /** To the next row inwards, in points. */
+  gap: number
+}
+
+const MAX_HEAD_ROWS = 3
+const MAX_HEAD_DEPTH = 0.2
+/** Even a full page of text begins further in. */
+const SURE_HEAD_DEPTH = 0.065
+const MAX_DEPTH_DIFFERENCE = 0.006
+const MIN_HEAD_GAP_EM = 0.6
+const MIN_LINE_NUMBERS = 10
+const PAGE_NUMBER =
+  /^[-–—\s]*(?:(?:page|seite|第)\s*)?(\d{1,4}|[ivxlc]{1,6})(?:\s*(?:\/|of)\s*\d+)?[-–—\s页頁]*$/i
+
+export const isPageNumber = ({ text }: Segment) => PAGE_NUMBER.test(text)
+
+/** `neighbours` are the pages shortly before and after this one. */
+export function findRunningHeads(
+  page: PageText,
+  neighbours: readonly PageText[],
+  bodySize: number,
+): Segment[] {
+  return (['top', 'bottom'] as const).flatMap((edge) => {
+    const rows = rowsFrom(edge, page)
+    const others = neighbours.flatMap((other) =>
+      rowsFrom(edge, other).map((row) => ({ ...row, distance: other.index - page.index })),
+    )
+    const isHead = (row: Row) => {
+      const isSmallerThan = (factor: number) => row.segments.every(({ size }) => size < bodySize * factor)
+      const alike = others.filter((other) => Math.abs(row.depth - other.depth) < MAX_DEPTH_DIFFERENCE)
+      if (row.segments.some(({ text }) => CAPTION.test(text))) return false
+      if (alike.some((other) => countsPages(row, other, other.distance))) return isSmallerThan(1.6)
+      if (alike.some((other) => sharesWords(row, other))) return isSmallerThan(1.3)
+      if (row === rows[0] && row.segments.every(isPageNumber)) return isSmallerThan(1.3)
+      return row.depth < SURE_HEAD_DEPTH && isSmallerThan(0.95)
+    }
+    const firstOfText = rows.findIndex((row) => !isHead(row))
+    const heads = rows.slice(0, firstOfText < 0 ? rows.length : firstOfText)
+    // What stands close to the text belongs to it, like the first row of a table that goes on.
+    const count = heads.findLastIndex(({ gap }) => gap > bodySize * MIN_HEAD_GAP_EM) + 1
+    return heads.slice(0, count).flatMap(({ segments }) => segments)
+  })
+}
+
+/** The numbers beside the lines of a manuscript. */
+export function findLineNumbers(segments: readonly Segment[]): Segment[] {
+  const prose = segments.filter(isProse)
+  if (prose.length < MIN_LINE_NUMBERS) return []
+  const text = boxAround(prose)
+  const outside = segments.filter(
+    (one) => /^\d+$/.test(one.text) && (one.right < text.left || one.left > text.right),
+  )
+  return Object.values(groupBy(outside, ({ left }) => String(left < text.left))).flatMap((side) => {
+    const numbers = side.sort((a, b) => a.top - b.top).map(({ text }) => Number(text))
+    const steps = numbers.slice(1).map((number, at) => number - (numbers[at] ?? 0))
+    return side.length >= MIN_LINE_NUMBERS && shareOf(steps, (step) => step === 1) > 0.9 ? side : []
+  })
+}
+
+function rowsFrom(edge: Edge, { segments, frame }: PageText): Row[] {
+  const outer = (segment: Segment) => (edge === 'top' ? segment.top : frame.height - segment.bottom)
+  const rows: Row[] = []
+  for (const segment of segments.toSorted((a, b) => outer(a) - outer(b))) {
+    const row = rows.at(-1)
+    const overlap = row ? overlapY(boxAround(row.segments), segment) : 0
+    if (row && overlap > segment.size * 0.3) {
+      row.segments.push(segment)
+      continue
+    }
+    if (row) row.gap = -overlap
+    const depth = outer(segment) / frame.height
+    if (rows.length === MAX_HEAD_ROWS || depth > MAX_HEAD_DEPTH) break
+    rows.push({ segments: [segment], depth, gap: Infinity })
+  }
+  return rows
+}
+
+const countsPages = (row: Row, other: Row, distance: number) =>
+  outerNumbers(row).some((number) => outerNumbers(other).includes(number + distance))
+
+function sharesWords(row: Row, other: Row): boolean {
+  const wordsOf = ({ segments }: Row) => segments.map(({ text }) => text.replace(/[\d\s]+/g, ''))
+  return intersection(wordsOf(row), wordsOf(other)).some((words) => words.length > 3)
+}
+
+/** Footnotes are numbered too, but their numbers are raised. */
+const outerNumbers = ({ segments }: Row) =>
+  segments.flatMap(({ text, glyphs, size }) => {
+    const [leading, trailing] = [/^\d+(?!\S)/.exec(text), /(?<!\S)\d+$/.exec(text)]
+    const isRaised = (glyphs[0]?.size ?? 0) < size * 0.9
+    return [isRaised ? null : leading, trailing].flatMap((match) => (match ? Number(match[0]) : []))
+  })

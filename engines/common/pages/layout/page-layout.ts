@@ -1,0 +1,35 @@
+// The blocks of one page, in reading order.
+import { partition } from 'es-toolkit'
+import { boxAround, overlapX } from '../box'
+import type { Block, Glyph, PageContent, Segment, Shape } from '../model'
+import { findBlocks, toBlock } from './blocks'
+import { findColumns } from './columns'
+import { findFloats } from './floats'
+import { findLineNumbers, findRunningHeads, isPageNumber, type PageText } from './margins'
+import { assignRoles } from './roles'
+import { findLines } from './segments'
+
+export type SegmentedPage = PageContent & PageText
+
+/** `bodySize` is the size of the document's running text. */
+export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[], bodySize: number): Block[] {
+  const heads = findRunningHeads(page, neighbours, bodySize)
+  const inMargin = new Set([...heads, ...findLineNumbers(page.segments)])
+  const segments = page.segments.filter((segment) => !inMargin.has(segment))
+  const shapes = [...page.shapes, ...turnedTextAsShapes(page.glyphs, segments)]
+  const { floats, rest } = findFloats({ frame: page.frame, shapes, segments }, bodySize)
+  const columns = findBlocks(findColumns([...rest, ...floats], bodySize), page.isScan)
+  const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
+  return [...above, ...assignRoles(columns, page, bodySize), ...below]
+}
+
+const toHeadBlock = (segment: Segment) =>
+  toBlock(isPageNumber(segment) ? 'pageNumber' : 'runningHead', findLines([segment]), segment)
+
+/** Sideways text is the title of an axis or a turned table. A stamp in the margin and a watermark are left out. */
+function turnedTextAsShapes(glyphs: readonly Glyph[], segments: readonly Segment[]): Shape[] {
+  const text = boxAround(segments)
+  return glyphs
+    .filter((glyph) => glyph.direction === 'sideways' && overlapX(text, glyph) > -glyph.size)
+    .map((glyph) => ({ ...boxAround([glyph]), kind: 'drawing' }))
+}

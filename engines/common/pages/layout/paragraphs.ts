@@ -1,0 +1,171 @@
+// Where one paragraph ends and the next begins, within a column.
+import { type Box, boxAround, centerX, widthOf } from '../box'
+import type { Line } from '../model'
+import { median } from '../statistics'
+import { isRightToLeft, isUnspaced, toCharacters } from '../text/characters'
+import {
+  BULLET,
+  CAPTION,
+  ITEM_NUMBER,
+  LEADER,
+  REFERENCE_LABEL,
+  SECTION_NUMBER,
+  SENTENCE_END,
+  STARTS_LOWERCASE,
+} from './patterns'
+import { isBold, isCode, isProse, startsWithMark } from './segments'
+
+export interface ColumnMeasures {
+  area: Box
+  /** The distance of baselines within a paragraph, as a multiple of the size. */
+  pitchEm(size: number): number
+  /** Recognised lines have less exact boxes. */
+  isScan: boolean
+}
+
+const DEFAULT_PITCH_EM = 1.3
+const MIN_INDENT_EM = 0.6
+const MIN_TITLE_SIZE_PT = 13
+
+/** `columns` are the lines of each column of a page. */
+export function measurePitch(columns: readonly Line[][]): ColumnMeasures['pitchEm'] {
+  const samples = columns.flatMap((lines) =>
+    lines.flatMap((line, at) => {
+      const next = lines[at + 1]
+      const goesOn = next && isProse(line) && !SENTENCE_END.test(line.text) && haveSameSize(line, next)
+      return goesOn ? { size: line.size, pitchEm: (next.baseline - line.baseline) / line.size } : []
+    }),
+  )
+  return (size) => {
+    const alike = samples.filter(
+      (sample) => Math.abs(sample.size - size) < size * 0.04 && sample.pitchEm < 2.6,
+    )
+    return alike.length > 2 ? median(alike.map(({ pitchEm }) => pitchEm)) : DEFAULT_PITCH_EM
+  }
+}
+
+export const haveSameSize = (a: { size: number }, b: { size: number }, tolerance = 0.06) =>
+  Math.abs(a.size - b.size) < Math.max(a.size, b.size) * tolerance
+
+/** Where the text of a list item begins, behind its bullet or number. */
+export function textStart(line: Line): number {
+  const marker = (BULLET.exec(line.text) ??
+    ITEM_NUMBER.exec(line.text) ??
+    REFERENCE_LABEL.exec(line.text))?.[0]
+  return marker ? (line.glyphs[marker.replace(/\s/g, '').length]?.left ?? line.left) : line.left
+}
+
+export function continuesParagraph(
+  paragraph: readonly Line[],
+  line: Line,
+  measures: ColumnMeasures,
+): boolean {
+  const previous = paragraph.at(-1) as Line
+  const { size } = previous
+  const isMidSentence = !SENTENCE_END.test(previous.text)
+  const readsOn = isMidSentence && (STARTS_LOWERCASE.test(line.text) || /\p{L}-$/u.test(previous.text))
+  const extraEm = (line.baseline - previous.baseline) / size - measures.pitchEm(size)
+  // A tall formula pushes its line away from the one above.
+  if (extraEm > (readsOn ? 0.7 : measures.isScan ? 0.45 : 0.22)) return false
+  const isAlike = haveSameSize(previous, line, measures.isScan ? (readsOn ? 0.4 : 0.15) : undefined)
+  if (!isAlike && !isCode(line) && !isCode(previous)) return false
+  if (LEADER.test(previous.text) || (BULLET.test(line.text) && !(readsOn && /^[–—-]/.test(line.text))))
+    return false
+  if (paragraph.every(isBold) !== isBold(line) && changesWeight(paragraph, line, measures.area)) return false
+
+  const hasLabel = ITEM_NUMBER.test(line.text) || REFERENCE_LABEL.test(line.text)
+  const first = paragraph[0] as Line
+  if (startsWithMark(line) && (startsWithMark(first) || !isMidSentence)) return false
+  if (hasLabel && (textStart(first) > first.left ? line.left < textStart(first) - 1 : !isMidSentence))
+    return false
+  // The lines of a title are broken by hand.
+  if (
+    size > MIN_TITLE_SIZE_PT &&
+    (isBold(line) || measures.isScan) &&
+    !previous.text.endsWith('.') &&
+    !SECTION_NUMBER.test(line.text)
+  )
+    return true
+  if (isCenteredPair(previous, line, measures.area)) {
+    const widest = Math.max(widthOf(line), ...paragraph.map(widthOf))
+    return (
+      readsOn ||
+      isBold(line) ||
+      size > MIN_TITLE_SIZE_PT ||
+      (widest - widthOf(previous) < firstWordWidth(line) && widest > size * 14)
+    )
+  }
+  return !changesIndent(paragraph, line, readsOn) && !endsEarly(paragraph, line, measures, readsOn)
+}
+
+/** After a paragraph of one full line, only the line that follows shows that `line` is indented. */
+export function isIndentedStart(previous: Line, line: Line, next: Line | undefined, area: Box): boolean {
+  const isFull = area.right - line.right < line.size
+  const isOutdented =
+    next && line.left - next.left > line.size * MIN_INDENT_EM && next.top - line.bottom < line.size * 0.6
+  return (
+    Boolean(isOutdented) &&
+    isFull &&
+    Math.abs(previous.left - line.left) < 1 &&
+    SENTENCE_END.test(previous.text)
+  )
+}
+
+/** A bold lead may fill a whole line; a heading is followed by a break. */
+function changesWeight(paragraph: readonly Line[], line: Line, area: Box): boolean {
+  const previous = paragraph.at(-1) as Line
+  if (isBold(line)) return !previous.glyphs.at(-1)?.font.isBold && !STARTS_LOWERCASE.test(line.text)
+  const isFull = area.right - previous.right < previous.size
+  return (
+    !isFull ||
+    !(line.glyphs[0]?.font.isBold || STARTS_LOWERCASE.test(line.text) || CAPTION.test(previous.text))
+  )
+}
+
+function isCenteredPair(previous: Line, line: Line, area: Box): boolean {
+  const tolerance = line.size * 0.2
+  const isInset = Math.max(previous.left, line.left) - area.left > line.size
+  return (
+    isInset &&
+    Math.abs(centerX(previous) - centerX(line)) < tolerance &&
+    Math.abs(previous.left - line.left) > tolerance
+  )
+}
+
+function changesIndent(paragraph: readonly Line[], line: Line, readsOn: boolean): boolean {
+  const previous = paragraph.at(-1) as Line
+  const shift = isRightToLeft(line.glyphs) ? previous.right - line.right : line.left - previous.left
+  if (Math.abs(shift) < line.size * MIN_INDENT_EM) return false
+  // The first line may be indented or hang out; later lines move only to make way for a figure.
+  if (paragraph.length > 1) return !(readsOn && Math.abs(shift) > line.size * 3)
+  if (textStart(previous) > previous.left) return shift < 0 && !readsOn && Math.abs(shift) > line.size * 2.5
+  return !readsOn && Math.abs(shift) > line.size * (CAPTION.test(previous.text) ? 8 : 4.5)
+}
+
+/** Whoever breaks a line on which the next word had room begins something new. */
+function endsEarly(
+  paragraph: readonly Line[],
+  line: Line,
+  { area, isScan }: ColumnMeasures,
+  readsOn: boolean,
+): boolean {
+  const previous = paragraph.at(-1) as Line
+  const fromRight = isRightToLeft(previous.glyphs)
+  const endOf = (box: Box) => (fromRight ? -box.left : box.right)
+  const recent = [...paragraph.slice(-3), line]
+  const isNarrow = recent.every((one) => widthOf(one) < Math.min(widthOf(area) * 0.7, one.size * 18))
+  const edge = isNarrow ? endOf(area) : Math.max(...recent.map(endOf))
+  const room = edge - endOf(previous)
+  if (readsOn) return room > firstWordWidth(line) + widthOf(area) * 0.35
+  const isJustified =
+    !isScan && paragraph.length > 2 && paragraph.slice(-3, -1).every((one) => edge - endOf(one) < 1)
+  if (isJustified && room > previous.size && SENTENCE_END.test(previous.text)) return true
+  return room > firstWordWidth(line) + previous.size * (SENTENCE_END.test(previous.text) ? 0.5 : 2)
+}
+
+function firstWordWidth({ glyphs, size }: Line): number {
+  const characters = toCharacters(glyphs)
+  const end = characters.findIndex(({ text }) => text === ' ' || isUnspaced(text))
+  const word = (end < 0 ? characters : characters.slice(0, end)).flatMap((character) => character.glyphs)
+  return word.length ? widthOf(boxAround(word)) : size
+}

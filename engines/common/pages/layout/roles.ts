@@ -1,0 +1,197 @@
+// Tells title, headings, captions, lists and footnotes from ordinary paragraphs.
+import { maxBy } from 'es-toolkit'
+import { boxAround, overlapY, widthOf } from '../box'
+import type { Block, Line, PageContent } from '../model'
+import { mostCommon, shareOf } from '../statistics'
+import {
+  BULLET,
+  CAPTION,
+  CODE_CAPTION,
+  COMMON_HEADING,
+  ITEM_NUMBER,
+  LEADER,
+  REFERENCE_LABEL,
+  SECTION_NUMBER,
+  SENTENCE_END,
+  STARTS_LOWERCASE,
+  TABLE_CAPTION,
+} from './patterns'
+import { findLines, isBold, isProse, startsWithMark } from './segments'
+
+const MAX_HEADING_CHARS = 160
+const MAX_HEADING_LINES = 3
+const MAX_FLOAT_GAP_EM = 3
+
+export const rawTextOf = ({ lines }: Block) => lines.map(({ text }) => text).join(' ')
+export const glyphsOf = ({ lines }: Block) => lines.flatMap(({ glyphs }) => glyphs)
+
+/** Takes the blocks of each column, and returns those of the page in reading order. */
+export function assignRoles(columns: Block[][], page: PageContent, bodySize: number): Block[] {
+  if (page.index === 0) markTitle(columns.flat(), page, bodySize)
+  const blocks = columns.flatMap((column) => {
+    for (const block of column) if (block.kind === 'paragraph') block.kind = roleOf(block, bodySize)
+    markLoneHeadings(column, page.isScan)
+    markFootnotes(column, page, bodySize)
+    return gatherCaptioned(column, bodySize)
+  })
+  if (page.index === 0) unmarkAuthors(blocks)
+  return blocks
+}
+
+function markTitle(blocks: Block[], { frame }: PageContent, bodySize: number) {
+  const candidates = blocks.filter(
+    (block) =>
+      block.kind === 'paragraph' && block.top < frame.height * 0.6 && /\p{L}{2}/u.test(rawTextOf(block)),
+  )
+  const title = maxBy(candidates, ({ size }) => Math.round(size * 2))
+  if (
+    title &&
+    title.size > bodySize * 1.15 &&
+    title.lines.length <= 4 &&
+    !SECTION_NUMBER.test(rawTextOf(title))
+  ) {
+    title.kind = 'title'
+  }
+}
+
+function roleOf(block: Block, bodySize: number): Block['kind'] {
+  const text = rawTextOf(block)
+  if (CAPTION.test(text)) return 'caption'
+  if (BULLET.test(text) || LEADER.test(text)) return 'listItem'
+  if (isHeading(block, bodySize)) return 'heading'
+  if (REFERENCE_LABEL.test(text)) return 'reference'
+  return ITEM_NUMBER.test(text) ? 'listItem' : 'paragraph'
+}
+
+function isHeading(block: Block, bodySize: number): boolean {
+  const text = rawTextOf(block)
+  const isShort = block.lines.length <= MAX_HEADING_LINES && text.length <= MAX_HEADING_CHARS
+  if (!isShort || !/\p{L}{2}/u.test(text) || /[,;，]$/.test(text) || block.size < bodySize * 0.8) return false
+  if (COMMON_HEADING.test(text)) return true
+  if (/^(\([a-z]\)|key ?words:)/i.test(text)) return false
+  const glyphs = glyphsOf(block)
+  const isNumbered = SECTION_NUMBER.test(text)
+  const isSentence = SENTENCE_END.test(text)
+  if (block.size > bodySize * 1.15) return !isSentence || isNumbered || isBold({ glyphs })
+  if (isBold({ glyphs }))
+    return isNumbered || (!STARTS_LOWERCASE.test(text) && (!isSentence || text.length < 60))
+  if (isSentence || !isNumbered) return false
+  const isCapitals = !/\p{Ll}/u.test(text)
+  const isItalic = shareOf(glyphs, ({ font }) => font.isItalic || font.isMath) > 0.7
+  return isCapitals || isItalic
+}
+
+/** A short line that stands apart above a paragraph. A scan doesn't tell its weight; other pages must show a difference. */
+function markLoneHeadings(column: Block[], isScan: boolean) {
+  const lookOf = (block: Block) => mostCommon(glyphsOf(block), ({ color, font }) => `${color}${font.isSans}`)
+  for (const [at, block] of column.entries()) {
+    const [above, below] = [column[at - 1], column[at + 1]]
+    if (
+      !['paragraph', 'listItem'].includes(block.kind) ||
+      block.lines.length > 1 ||
+      below?.kind !== 'paragraph' ||
+      below.lines.length < 2
+    )
+      continue
+    const text = rawTextOf(block)
+    const isNumbered = SECTION_NUMBER.test(text)
+    const isPhrase =
+      (isNumbered || /^[\p{Lu}\p{Lo}]/u.test(text)) &&
+      /[\p{L}\d+)]$/u.test(text) &&
+      widthOf(block) < widthOf(block.column) * 0.8
+    const isApart = !above || block.top - above.bottom > Math.max(block.size * 0.8, below.top - block.bottom)
+    const standsOut =
+      block.size > below.size * 0.95 && (isScan || /^\d+\.\d/.test(text) || lookOf(block) !== lookOf(below))
+    if (isPhrase && isApart && standsOut) block.kind = 'heading'
+  }
+}
+
+/** Names under the title are often as large or bold as headings. */
+function unmarkAuthors(blocks: Block[]) {
+  const title = blocks.findIndex(({ kind }) => kind === 'title')
+  if (title < 0) return
+  for (const [at, block] of blocks.entries()) {
+    if (at <= title) continue
+    const text = rawTextOf(block)
+    const leadsText = (blocks[at + 1]?.lines.filter(isProse).length ?? 0) > 2 && !/,|\band\b/.test(text)
+    const isSection =
+      block.kind === 'heading' && (COMMON_HEADING.test(text) || SECTION_NUMBER.test(text) || leadsText)
+    if (isSection || block.lines.filter(isProse).length > 3) return
+    if (block.kind === 'heading') block.kind = 'paragraph'
+  }
+}
+
+/** Footnotes are the small text at the foot of a column, below a short rule or led by a raised mark. */
+function markFootnotes(column: Block[], { shapes, frame }: PageContent, bodySize: number) {
+  const start = column.findLastIndex((block) => block.size > bodySize * 0.95 || !block.lines.length) + 1
+  const first = column.findIndex((block, at) => {
+    if (at < start || block.top < frame.height * 0.5) return false
+    const above = column[at - 1]
+    const hasRule = shapes.some(
+      (shape) =>
+        shape.kind === 'rule' &&
+        Math.abs(shape.left - block.column.left) < bodySize * 2 &&
+        widthOf(shape) > bodySize * 2 &&
+        shape.top > Math.max((above?.bottom ?? 0) + 1, block.top - bodySize * 2) &&
+        shape.top < block.top + 1,
+    )
+    return above?.kind !== 'table' && (hasRule || startsWithMark(block.lines[0] as Line))
+  })
+  if (first < 0) return
+  for (const block of column.slice(first)) {
+    const isAddress = block.kind === 'code' && startsWithMark(block.lines[0] as Line)
+    if (block.kind === 'paragraph' || block.kind === 'listItem' || isAddress) block.kind = 'footnote'
+  }
+}
+
+/** What a caption names becomes one block, also where its parts are far apart or are only text. */
+function gatherCaptioned(column: Block[], bodySize: number): Block[] {
+  const blocks = [...column]
+  const claimed = new Set<Block>()
+  for (const caption of column.filter(({ kind }) => kind === 'caption')) {
+    const text = rawTextOf(caption)
+    if (CODE_CAPTION.test(text)) continue
+    const kind = TABLE_CAPTION.test(text) ? 'table' : 'figure'
+    const at = blocks.indexOf(caption)
+    const sides = [blocks.slice(0, at).reverse(), blocks.slice(at + 1)]
+    if (kind === 'table') sides.reverse()
+    const candidates = sides.map((side) =>
+      partsNextTo(caption, side.slice(0, indexOrEnd(side, claimed)), kind, bodySize),
+    )
+    const parts =
+      candidates.find((side) => side.some((part) => part.kind === kind)) ??
+      candidates.find((side) => side.length)
+    if (!parts) continue
+    const lines = findLines(parts.flatMap((part) => part.lines.flatMap(({ segments }) => segments)))
+    const whole: Block = { ...(parts[0] as Block), ...boxAround(parts), kind, lines }
+    blocks.splice(Math.min(...parts.map((part) => blocks.indexOf(part))), parts.length, whole)
+    claimed.add(whole)
+  }
+  return blocks
+}
+
+function indexOrEnd(blocks: Block[], wanted: ReadonlySet<Block>): number {
+  const index = blocks.findIndex((block) => wanted.has(block))
+  return index < 0 ? blocks.length : index
+}
+
+/** `side` leads away from the caption. The parts end with the last figure or table before running text. */
+function partsNextTo(caption: Block, side: Block[], kind: 'figure' | 'table', bodySize: number): Block[] {
+  const parts: Block[] = []
+  for (const block of side) {
+    const isFloat = block.kind === 'figure' || block.kind === 'table'
+    const isLabel =
+      block.kind === 'formula' || (['paragraph', 'listItem'].includes(block.kind) && !isRunning(block, kind))
+    const isNear = overlapY(boxAround([caption, ...parts]), block) > -bodySize * MAX_FLOAT_GAP_EM
+    if (!isNear || !(isFloat || isLabel) || (kind === 'table' && parts.some((part) => part.kind === 'table')))
+      break
+    parts.push(block)
+  }
+  const wanted = parts.some((part) => part.kind === kind) ? [kind] : ['figure', 'table']
+  return parts.slice(0, parts.findLastIndex((part) => wanted.includes(part.kind)) + 1)
+}
+
+/** The captions of a figure's parts begin with "(a)", and belong to it. */
+const isRunning = ({ lines }: Block, kind: 'figure' | 'table') =>
+  lines.some(({ segments }) => segments.some(isProse)) &&
+  !(kind === 'figure' && /^\([a-z]\)/.test(lines[0]?.text ?? ''))

@@ -1,0 +1,139 @@
+// Tables: where they are, and their cells where rows and columns are clear.
+import {
+  type Box,
+  boxAround,
+  centerY,
+  contains,
+  coveredStretches,
+  extend,
+  grow,
+  heightOf,
+  holdsCenterOf,
+  overlapX,
+  widthOf,
+} from '../box'
+import type { Line, Segment } from '../model'
+import { shareOf } from '../statistics'
+import { CAPTION, EQUATION_NUMBER, STARTS_LOWERCASE } from './patterns'
+import { findLines, isCode, isProse, MAX_WORD_GAP_EM } from './segments'
+
+const MIN_RULE_WIDTH_EM = 5
+/** Wider stretches side by side are the columns of a page. */
+const MAX_NARROW_COLUMN_EM = 13
+const MIN_UNRULED_ROWS = 3
+
+/** A table lies between level rules of the same length, with text in columns between them. */
+export function findRuledTables(
+  rules: readonly Box[],
+  segments: readonly Segment[],
+  bodySize: number,
+): Box[] {
+  const stacks: Box[][] = []
+  for (const rule of joinLevelRules(rules).filter((rule) => widthOf(rule) > bodySize * MIN_RULE_WIDTH_EM)) {
+    const isAligned = ([first]: Box[]) =>
+      first && Math.abs(first.left - rule.left) < 4 && Math.abs(first.right - rule.right) < 4
+    const stack = stacks.find(isAligned)
+    if (stack) stack.push(rule)
+    else stacks.push([rule])
+  }
+  return stacks.flatMap((stack) => tablesInStack(stack, segments, bodySize))
+}
+
+/** Returns how many of the lines, from `start` on, are the rows of a table without rules. */
+export function countUnruledRows(lines: readonly Line[], start: number): number {
+  let end = start
+  const isRow = (line: Line | undefined, previous = line) =>
+    line && previous && line.top - previous.bottom < line.size * 1.5 && hasCells(line)
+  while (isRow(lines[end], end > start ? lines[end - 1] : undefined)) end++
+  const rows = lines.slice(start, end)
+  if (rows.length < MIN_UNRULED_ROWS || rows.every(isCode)) return 0
+  const columns = columnsOf(rows)
+  // Two columns of which one holds sentences are a list with its labels.
+  const isList =
+    columns.length === 2 &&
+    (widthOf(columns[0] as Box) < (rows[0] as Line).size * 2.5 ||
+      rows.some(({ segments }) => segments.some(isProse)))
+  return columns.length < 2 || isList ? 0 : rows.length
+}
+
+/** Returns the texts of the cells row by row, or undefined when they would be a guess. */
+export function readCells(lines: readonly Line[]): string[][] | undefined {
+  const columns = columnsOf(lines)
+  const glyphs = lines.flatMap((line) => line.glyphs)
+  const hasFormulas =
+    glyphs.some(({ font }) => font.hangs) || shareOf(glyphs, ({ font }) => font.isMath) > 0.12
+  if (columns.length < 2 || lines.length < 2 || hasFormulas) return undefined
+  const rows: string[][] = []
+  for (const line of lines) {
+    const parts = columns.map((column) => line.segments.filter((segment) => overlapX(column, segment) > 0))
+    if (parts.some((part) => coveredStretches(part, line.size * 1.2).length > 1)) return undefined
+    const cells = parts.map((part) => part.map(({ text }) => text).join(' '))
+    const above = rows.at(-1)
+    const isWrapped = cells.includes('') && cells.every((cell) => !cell || STARTS_LOWERCASE.test(cell))
+    if (above && isWrapped) rows[rows.length - 1] = above.map((cell, at) => `${cell} ${cells[at]}`.trim())
+    else rows.push(cells)
+  }
+  return shareOf(rows.flat(), Boolean) > 0.7 ? rows : undefined
+}
+
+const columnsOf = (lines: readonly Line[]) =>
+  coveredStretches(
+    lines.flatMap(({ segments }) => segments),
+    (lines[0]?.size ?? 0) * MAX_WORD_GAP_EM * 0.8,
+  )
+
+const hasCells = ({ segments, size }: Line) =>
+  coveredStretches(segments, size * 1.2).length > 1 && !EQUATION_NUMBER.test(segments.at(-1)?.text ?? '')
+
+/** Word processors draw the border of each cell by itself. Returns the rules from top to bottom. */
+function joinLevelRules(rules: readonly Box[]): Box[] {
+  const joined: Box[] = []
+  for (const rule of rules.filter((one) => widthOf(one) > heightOf(one)).sort((a, b) => a.left - b.left)) {
+    const before = joined.findLast(
+      (other) => Math.abs(centerY(other) - centerY(rule)) < 1 && overlapX(other, rule) > -2,
+    )
+    if (before) extend(before, rule)
+    else joined.push(boxAround([rule]))
+  }
+  return joined.sort((a, b) => a.top - b.top)
+}
+
+function tablesInStack(rules: readonly Box[], segments: readonly Segment[], bodySize: number): Box[] {
+  const tables: Box[] = []
+  let bands: Box[] = []
+  let hasColumns = false
+  const endTable = () => {
+    if (hasColumns) tables.push(boxAround(bands))
+    ;[bands, hasColumns] = [[], false]
+  }
+  for (const [at, rule] of rules.slice(1).entries()) {
+    const band = boxAround([rules[at] as Box, rule])
+    const inside = segments.filter((segment) => holdsCenterOf(band, segment))
+    const content = judgeBand(band, inside, bodySize)
+    if (content === 'other') endTable()
+    else bands.push(band)
+    hasColumns ||= content === 'columns'
+  }
+  endTable()
+  return tables.filter((table) => findLines(segments.filter((one) => holdsCenterOf(table, one))).length > 1)
+}
+
+/** A band is the room between two rules. One that is "open" may be part of a table, like a head that spans columns. */
+function judgeBand(band: Box, segments: Segment[], bodySize: number): 'columns' | 'open' | 'other' {
+  if (!segments.length) return heightOf(band) < bodySize * 1.5 ? 'open' : 'other'
+  const sticksOut = !contains(grow(band, bodySize), boxAround(segments))
+  if (sticksOut || segments.some(({ text }) => CAPTION.test(text))) return 'other'
+  const lines = findLines(segments)
+  const split = lines.filter((line) => line.segments.length > 1)
+  const columns = columnsOf(split.length > 3 ? split.slice(2) : split)
+  const hasNarrowColumn = columns.some((column) => widthOf(column) < bodySize * MAX_NARROW_COLUMN_EM)
+  const crossesColumns = (line: Line) =>
+    line.segments.some(
+      (one) => isProse(one) && columns.filter((column) => overlapX(column, one) > 0).length > 1,
+    )
+  const isListing = lines.length > 2 && lines.every(isCode) && split.length < lines.length * 0.8
+  const isTabular = columns.length > 1 && (hasNarrowColumn || lines.length <= 3) && !isListing
+  if (isTabular && shareOf(lines, crossesColumns) < 0.25 && split.length > lines.length * 0.2)
+    return 'columns'
+  return lines.length <= 2 && heightOf(band) < bodySize * 4 ? 'open' : 'other'
+}

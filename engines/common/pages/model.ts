@@ -1,0 +1,148 @@
+// What the page analysis works on and returns. All boxes lie in the page's frame.
+import type { Matrix, Rect } from '../../../base/pdf/types'
+import type { Box } from './box'
+
+/** The crop box, turned so that most of the text is upright, with the origin at its top left. */
+export interface Frame {
+  width: number
+  height: number
+  /** Degrees by which the page is turned; it may differ from the page's own rotation. */
+  rotation: number
+  /** From the PDF's user space into the frame. */
+  matrix: Matrix
+  /** The crop box in user space. */
+  view: Rect
+}
+
+export interface Font {
+  isBold: boolean
+  isItalic: boolean
+  isMono: boolean
+  isSans: boolean
+  isMath: boolean
+  /** The large operators and brackets of TeX hang below their baseline. */
+  hangs: boolean
+}
+
+export interface Glyph extends Box {
+  text: string
+  baseline: number
+  size: number
+  font: Font
+  color: string
+  direction: 'upright' | 'sideways' | 'slanted'
+  /** Its position in the file. */
+  order: number
+  /** The file has a blank character before it. */
+  followsBlank: boolean
+  /** Absent for recognised text. */
+  source?: DrawnGlyph
+}
+
+/** A glyph as a text operator draws it, in user space. */
+export interface DrawnGlyph {
+  text: string
+  code: number
+  /** The text matrix that draws it at font size 1. */
+  matrix: Matrix
+  /** At font size 1. */
+  width: number
+  /** How far it moves the pen, spacing included, in thousandths of the font size. */
+  advance: number
+  run: TextRun
+}
+
+/** What one text operator draws. */
+export interface TextRun {
+  /** Where its line begins, in user space. */
+  origin: [x: number, y: number]
+  /** The numbers are the operator's adjustments between glyphs. */
+  parts: (DrawnGlyph | number)[]
+  fontId: string
+  fontName: string
+  /** The box around what may be painted at that moment. */
+  clip: Box
+  isVertical: boolean
+  color: string
+  isInvisible: boolean
+}
+
+export interface Shape extends Box {
+  /** A rule is a thin straight line, a panel a rectangle, a drawing any other path. */
+  kind: 'picture' | 'drawing' | 'panel' | 'rule'
+  /** The visible box of the form that draws it. Figures are often included as forms. */
+  form?: Box
+}
+
+export interface PageContent {
+  /** From 0, in the whole document. */
+  index: number
+  frame: Frame
+  glyphs: Glyph[]
+  shapes: Shape[]
+  /** What one sees is a picture; the glyphs are an invisible layer, or were recognised. */
+  isScan: boolean
+  /** Only of a scan. */
+  paperColor?: string
+  /** All that the page draws as text, also outside its crop box. */
+  runs: TextRun[]
+}
+
+/** Glyphs on one baseline without a wide gap between them. */
+export interface Segment extends Box {
+  glyphs: Glyph[]
+  text: string
+  baseline: number
+  size: number
+  order: number
+}
+
+/** The segments of a column that stand side by side. */
+export interface Line extends Segment {
+  segments: Segment[]
+}
+
+export interface Span {
+  text: string
+  style: 'plain' | 'bold' | 'italic' | 'code' | 'formula'
+  /** Only of a formula. */
+  glyphs?: Glyph[]
+}
+
+export const PROSE_KINDS = ['title', 'heading', 'paragraph', 'listItem', 'caption', 'footnote'] as const
+
+export type BlockKind =
+  | (typeof PROSE_KINDS)[number]
+  | 'reference'
+  | 'code'
+  | 'formula'
+  | 'figure'
+  | 'table'
+  | 'runningHead'
+  | 'pageNumber'
+
+export interface Block extends Box {
+  kind: BlockKind
+  /** Those of a figure are its labels. */
+  lines: Line[]
+  /** The text area of the column that it stands in. */
+  column: Box
+  size: number
+}
+
+/** How the text after a line break is attached to the text before it. */
+export type Joint = 'blank' | 'direct' | 'dropHyphen'
+
+export interface TextBlock extends Block {
+  /** Its lines joined, without the marker. */
+  spans: Span[]
+  /** The bullet or number of a list item. */
+  marker: Glyph[]
+  /** Set when the block goes on with the last earlier one of the running text, from another column or page. */
+  continues?: Joint
+}
+
+export interface AnalyzedPage extends PageContent {
+  /** In reading order. */
+  blocks: TextBlock[]
+}

@@ -1,0 +1,84 @@
+// Small PDFs for tests, and what Poppler sees in a PDF.
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib'
+
+const FONTS = { Roman: 'Times-Roman', Bold: 'Times-Bold', Mono: 'Courier', Symbol: 'Symbol' }
+export const LINE_PITCH_PT = 12
+
+export interface TestPage {
+  content: string
+  /** What "/Form Do" draws. */
+  form?: string
+  /** Further entries of the page, like `Rotate`. */
+  entries?: Record<string, number | number[]>
+}
+
+/** Returns operators that draw lines of text. `y` is the first baseline, from the top of a page of 612 × 792 points. */
+export function textAt(
+  x: number,
+  y: number,
+  lines: string | string[],
+  font: keyof typeof FONTS = 'Roman',
+  size = 10,
+) {
+  const shows = [lines].flat().map((line) => `(${line.replace(/[()\\]/g, '\\$&')}) Tj T*`)
+  return `BT /${font} ${size} Tf ${LINE_PITCH_PT} TL ${x} ${792 - y} Td ${shows.join(' ')} ET\n`
+}
+
+export const ruleAt = (left: number, right: number, y: number) =>
+  `${left} ${792 - y} ${right - left} 0.5 re f\n`
+
+export async function makePdf(path: string, pages: (TestPage | string)[]): Promise<string> {
+  const document = await PDFDocument.create()
+  const { context } = document
+  const Font = context.obj({})
+  for (const [name, BaseFont] of Object.entries(FONTS)) {
+    Font.set(PDFName.of(name), context.register(context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont })))
+  }
+  for (const page of pages) {
+    const { content, form = '', entries }: TestPage = typeof page === 'string' ? { content: page } : page
+    const Form = context.register(
+      context.stream(form, { Subtype: 'Form', BBox: [0, 0, 612, 792], Resources: { Font } }),
+    )
+    const all = {
+      ...entries,
+      Resources: { Font, XObject: { Form } },
+      Contents: context.register(context.stream(content)),
+    }
+    const { node } = document.addPage([612, 792])
+    for (const [key, value] of context.obj(all).entries()) node.set(key, value)
+  }
+  writeFileSync(path, await document.save())
+  return path
+}
+
+/** The first page of `source` as a picture of 150 dpi. `hiddenText` is drawn invisibly over it, as scanners do. */
+export async function makeScan(path: string, source: string, hiddenText = ''): Promise<string> {
+  const picture = execFileSync('pdftoppm', ['-r', '150', '-l', '1', '-jpeg', source], { maxBuffer: 1e8 })
+  const document = await PDFDocument.load(readFileSync(await makePdf(path, [`3 Tr ${hiddenText}`])))
+  const page = document.getPage(0)
+  page.drawImage(await document.embedJpg(new Uint8Array(picture)), page.getSize())
+  writeFileSync(path, await document.save())
+  return path
+}
+
+export const popplerText = (path: string, ...options: string[]) =>
+  execFileSync('pdftotext', [...options, path, '-'], { encoding: 'utf8', maxBuffer: 1e8 })
+
+/** One grey value for each point of the crop box. */
+export function popplerPicture(path: string, page: number) {
+  const file = execFileSync('pdftoppm', [
+    '-gray',
+    '-cropbox',
+    '-r',
+    '72',
+    '-f',
+    `${page}`,
+    '-l',
+    `${page}`,
+    path,
+  ])
+  const [header = '', width] = /^P5\s(\d+) \d+\s255\s/.exec(file.toString('latin1', 0, 30)) ?? []
+  return { width: Number(width), pixels: file.subarray(header.length) }
+}

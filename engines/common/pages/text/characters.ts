@@ -1,0 +1,101 @@
+// The characters that the glyphs of one line spell: with blanks, with accents on their letters, in reading order.
+import { centerX } from '../box'
+import type { Glyph } from '../model'
+import { median, shareOf } from '../statistics'
+
+export interface Character {
+  text: string
+  /** Empty for a blank. */
+  glyphs: Glyph[]
+}
+
+const MIN_BLANK_EM = 0.14
+const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\uff00-\uff60]/u
+const RIGHT_TO_LEFT = /[\u0590-\u08ff]/
+const LEFT_TO_RIGHT = /[\p{sc=Latin}\p{sc=Cyrillic}\p{sc=Greek}\p{N}]/u
+const UNPRINTABLE = /[\p{Cc}\p{Co}\ufffd\ufeff]/gu
+
+/** TeX draws an accent as a glyph of its own. */
+const COMBINING_ACCENTS: Record<string, string> = {
+  '`': '\u0300',
+  '´': '\u0301',
+  ˆ: '\u0302',
+  '˜': '\u0303',
+  '¯': '\u0304',
+  '˘': '\u0306',
+  '˙': '\u0307',
+  '¨': '\u0308',
+  '˚': '\u030a',
+  '˝': '\u030b',
+  ˇ: '\u030c',
+  '¸': '\u0327',
+}
+
+/** Chinese and Japanese have no blanks between their words. */
+export const isUnspaced = (character: string) => UNSPACED.test(character)
+
+export const isRightToLeft = (glyphs: readonly Glyph[]) =>
+  glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text)) &&
+  shareOf(glyphs, ({ text }) => RIGHT_TO_LEFT.test(text)) > 0.4
+
+/** `glyphs` stand from left to right. */
+export function toCharacters(glyphs: readonly Glyph[]): Character[] {
+  const characters: Character[] = []
+  const minBlankEm = MIN_BLANK_EM + letterSpacingEm(glyphs)
+  let reached = -Infinity
+  for (const glyph of glyphs) {
+    const last = characters.at(-1)
+    const previous = last?.glyphs.at(-1)
+    const gapEm = (glyph.left - reached) / Math.max(glyph.size, previous?.size ?? 0)
+    reached = Math.max(reached, glyph.right)
+    if (last && previous && gapEm < -0.1 && overprint(characters, glyph)) continue
+    if (previous && hasBlankBetween(previous, glyph, gapEm, minBlankEm))
+      characters.push({ text: ' ', glyphs: [] })
+    characters.push({ text: glyph.text.replace(UNPRINTABLE, ''), glyphs: [glyph] })
+  }
+  return isRightToLeft(glyphs) ? fromTheRight(characters) : characters
+}
+
+function letterSpacingEm(glyphs: readonly Glyph[]): number {
+  if (glyphs.length < 5 || glyphs.length > 60 || glyphs.some(({ font }) => font.isMath)) return 0
+  const usualGap = median(
+    glyphs.slice(1).map((glyph, at) => (glyph.left - (glyphs[at] as Glyph).right) / glyph.size),
+  )
+  const isSpaced =
+    usualGap > 0.05 && usualGap < 0.35 && shareOf(glyphs, ({ text }) => /\p{L}/u.test(text)) > 0.7
+  return isSpaced ? usualGap : 0
+}
+
+function hasBlankBetween(previous: Glyph, glyph: Glyph, gapEm: number, minBlankEm: number): boolean {
+  if (gapEm < (glyph.followsBlank ? 0.03 : minBlankEm)) return false
+  return gapEm > 0.9 || !isUnspaced(previous.text) || !isUnspaced(glyph.text)
+}
+
+/** Merges a glyph into the character that it is drawn over: an accent, or a second copy for boldness or a shadow. */
+function overprint(characters: Character[], glyph: Glyph): boolean {
+  const isAt = ({ glyphs: [other] }: Character, toleranceEm: number) =>
+    other && Math.abs(centerX(other) - centerX(glyph)) < glyph.size * toleranceEm
+  const original = characters.findLast((character) => character.text === glyph.text && isAt(character, 0.12))
+  if (original && Math.abs((original.glyphs[0] as Glyph).baseline - glyph.baseline) < glyph.size * 0.15) {
+    original.glyphs.push(glyph)
+    return true
+  }
+  const last = characters.at(-1) as Character
+  const [accent, letter] = COMBINING_ACCENTS[last.text] ? [last.text, glyph.text] : [glyph.text, last.text]
+  if (!COMBINING_ACCENTS[accent] || !/^\p{L}$/u.test(letter) || !isAt(last, 0.3)) return false
+  last.text = (letter.replace('ı', 'i') + COMBINING_ACCENTS[accent]).normalize()
+  last.glyphs.push(glyph)
+  return true
+}
+
+/** Numbers and Latin words inside the line keep their direction. */
+function fromTheRight(characters: Character[]): Character[] {
+  const reversed = characters.toReversed()
+  const kinds = reversed.map(({ text }) =>
+    LEFT_TO_RIGHT.test(text) ? 'L' : RIGHT_TO_LEFT.test(text) ? 'R' : 'N',
+  )
+  for (const { index, 0: run } of kinds.join('').matchAll(/L([LN]*L)?/g)) {
+    reversed.splice(index, run.length, ...reversed.slice(index, index + run.length).reverse())
+  }
+  return reversed
+}

@@ -1,0 +1,138 @@
+// Follows the running text from page to page: its references, and paragraphs that go on in the next column.
+import { widthOf } from '../box'
+import { haveSameSize, textStart } from '../layout/paragraphs'
+import {
+  BULLET,
+  ITEM_NUMBER,
+  LEADER,
+  REFERENCES_HEADING,
+  SENTENCE_END,
+  STARTS_LOWERCASE,
+} from '../layout/patterns'
+import { rawTextOf } from '../layout/roles'
+import { toSegment } from '../layout/segments'
+import type { Block, BlockKind, Line, Segment, Span, TextBlock } from '../model'
+import { jointBetween, spansOfLines } from './spans'
+
+/** A paragraph goes on behind these. */
+const INTERRUPTIONS: readonly BlockKind[] = [
+  'figure',
+  'table',
+  'caption',
+  'footnote',
+  'runningHead',
+  'pageNumber',
+]
+const WITHOUT_TEXT: readonly BlockKind[] = ['figure', 'table', 'formula', 'code']
+
+const YEAR = /\b(1[6-9]|20)\d\d/
+
+export const interruptsText = (kind: BlockKind) => INTERRUPTIONS.includes(kind)
+
+export class TextFlow {
+  readonly #vocabulary = new Set<string>()
+  #last?: { block: TextBlock; pageIndex: number; isInterrupted: boolean }
+  #isInReferences = false
+
+  learnWords(segments: readonly Segment[]) {
+    for (const { text } of segments) {
+      // The first and the last word of a line may be halves.
+      for (const word of text
+        .toLowerCase()
+        .split(/[^\p{L}-]+/u)
+        .slice(1, -1))
+        this.#vocabulary.add(word)
+    }
+  }
+
+  /** Pages come in their order. */
+  follow(blocks: readonly Block[], pageIndex: number): TextBlock[] {
+    if (this.#last && pageIndex > this.#last.pageIndex + 2) this.#last = undefined
+    return blocks.map((block) => this.#add(block, pageIndex))
+  }
+
+  /** Call it where pages are left out. */
+  interrupt() {
+    this.#last = undefined
+    this.#isInReferences = false
+  }
+
+  #add(found: Block, pageIndex: number): TextBlock {
+    const block = this.#withText({ ...found, kind: this.#kindOf(found) })
+    const last = this.#last
+    if (interruptsText(block.kind)) {
+      if (last) last.isInterrupted = true
+      return block
+    }
+    const isElsewhere =
+      last && (last.isInterrupted || last.pageIndex !== pageIndex || last.block.column !== block.column)
+    if (isElsewhere && goesOn(last.block, block)) {
+      block.kind = last.block.kind
+      block.continues = jointBetween(last.block.lines.at(-1)?.text ?? '', rawTextOf(block), this.#vocabulary)
+    }
+    this.#last = { block, pageIndex, isInterrupted: false }
+    return block
+  }
+
+  #kindOf(block: Block): BlockKind {
+    if (block.kind === 'heading' || block.kind === 'title')
+      this.#isInReferences = REFERENCES_HEADING.test(rawTextOf(block))
+    // A section may also be about references, and an appendix may follow them without a heading.
+    const isEntry =
+      block.kind === 'listItem' ||
+      (block.kind === 'paragraph' && (YEAR.test(rawTextOf(block)) || hangsOut(block)))
+    return this.#isInReferences && isEntry ? 'reference' : block.kind
+  }
+
+  /** The row of dots in a table of contents becomes one ellipsis. */
+  #spansOf(lines: Line[]): Span[] {
+    const last = lines.at(-1) as Line
+    const leader = LEADER.exec(last.text)?.[0].replace(/\s/g, '') ?? ''
+    if (!leader || leader.length >= last.glyphs.length) return spansOfLines(lines, this.#vocabulary)
+    const entry = { ...last, glyphs: last.glyphs.slice(0, -leader.length) }
+    const spans = spansOfLines([...lines.slice(0, -1), entry], this.#vocabulary)
+    return [...spans, { text: ` … ${leader.replace(/[.·…]/g, '')}`, style: 'plain' }]
+  }
+
+  #withText(block: Block): TextBlock {
+    const [first, ...others] = block.lines
+    if (!first || WITHOUT_TEXT.includes(block.kind)) return { ...block, spans: [], marker: [] }
+    const hasMarker = block.kind === 'listItem' && (BULLET.test(first.text) || ITEM_NUMBER.test(first.text))
+    const start = hasMarker ? first.glyphs.findIndex(({ left }) => left >= textStart(first)) : 0
+    const text: Line =
+      start > 0 ? { ...first, ...toSegment(first.glyphs.slice(start)), baseline: first.baseline } : first
+    const spans = this.#spansOf([text, ...others])
+    return { ...block, spans, marker: first.glyphs.slice(0, Math.max(0, start)) }
+  }
+}
+
+const hangsOut = ({ lines: [first, second], size }: Block) =>
+  first && second && second.left - first.left > size * 0.5
+
+function goesOn(before: TextBlock, block: TextBlock): boolean {
+  if (before.kind === 'code' || block.kind === 'code') return before.kind === block.kind
+  const isReference = before.kind === 'reference'
+  const fits = isReference ? ['reference', 'paragraph'].includes(block.kind) : block.kind === 'paragraph'
+  if (!fits || !['paragraph', 'listItem', 'reference'].includes(before.kind) || !haveSameSize(before, block))
+    return false
+  const [end, start, second] = [before.lines.at(-1) as Line, block.lines[0] as Line, block.lines[1]]
+  const isFull =
+    Math.min(before.column.right, Math.max(before.right, before.left + widthOf(before.column) * 0.8)) -
+      end.right <
+    end.size * 3
+  const indentEm = (start.left - block.column.left) / start.size
+  if (isReference)
+    return (
+      isFull && indentEm > 0.5 && textStart(start) === start.left && start.left - (second ?? start).left > -1
+    )
+  if (!SENTENCE_END.test(end.text) && STARTS_LOWERCASE.test(start.text))
+    return isFull || before.lines.length > 1
+  const isIndented = second
+    ? start.left - second.left > start.size * 0.5
+    : indentEm > 0.5 && before.kind === 'paragraph'
+  if (!isFull || isIndented || block.spans[0]?.style === 'bold' || widthOf(end) < end.size * 12) return false
+  if (!second && before.lines.length === 1) return false
+  // After a full stop only a justified last line and a missing indent tell that the paragraph goes on.
+  const isIndentUsual = before.continues || (before.lines[0] as Line).left - end.left > end.size * 0.5
+  return !SENTENCE_END.test(end.text) || (Boolean(isIndentUsual) && before.column.right - end.right < 1)
+}

@@ -1,0 +1,83 @@
+// The text of a block: its lines joined, with styles and inline formulas.
+import { isPartedWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../../base/hyphenation'
+import type { Glyph, Joint, Line, Span } from '../model'
+import { type Character, isUnspaced, toCharacters } from './characters'
+import { findInlineFormulas, formulaText } from './inline-formulas'
+
+/** The lower-case words of the document so far. They tell whether a hyphen at the end of a line is the word's own. */
+export type Vocabulary = ReadonlySet<string>
+
+export function spansOfLines(lines: readonly Line[], vocabulary: Vocabulary): Span[] {
+  const spans: Span[] = []
+  for (const line of lines) {
+    const next = spansOfLine(line)
+    appendSpans(spans, next, jointBetween(textOfSpans(spans.slice(-2)), line.text, vocabulary))
+  }
+  return spans
+}
+
+export const textOfSpans = (spans: readonly { text: string }[]) => spans.map(({ text }) => text).join('')
+
+/** Changes `spans`, and none of `next`. */
+export function appendSpans(spans: Span[], next: readonly Span[], joint: Joint) {
+  const last = spans.at(-1)
+  if (last && joint === 'dropHyphen') spans[spans.length - 1] = { ...last, text: last.text.slice(0, -1) }
+  if (last && joint === 'blank') {
+    const isWithinStyle = last.style === next[0]?.style && last.style !== 'formula'
+    appendSpan(spans, { text: ' ', style: isWithinStyle ? last.style : 'plain' })
+  }
+  for (const span of next) appendSpan(spans, span)
+}
+
+export function jointBetween(before: string, after: string, vocabulary: Vocabulary): Joint {
+  const [end, start] = [before.at(-1) ?? '', after[0] ?? '']
+  if (end === '\u00ad') return 'dropHyphen'
+  if (isUnspaced(end) || isUnspaced(start)) return 'direct'
+  const lastWord = before.slice(before.lastIndexOf(' ') + 1)
+  const firstWord = after.split(' ', 1)[0] ?? ''
+  const isInAddress =
+    /^\W*(https?:|www\.|doi:)/.test(lastWord) &&
+    (/[-/:_=]$/.test(end) || (end === '.' && /^[a-z\d]/.test(start)))
+  if (isInAddress) return 'direct'
+  const stem = lastWord.slice(0, -1).replace(/^[^\p{L}\p{N}]+/u, '')
+  const ending = firstWord.replace(/[^\p{L}\p{N}]+$/u, '')
+  if (!/\p{Pd}/u.test(end) || !stem || SUSPENDED_HYPHEN_CONJUNCTION.test(ending)) return 'blank'
+  const isParted = /[-\u2010]/.test(end) && isPartedWord(stem, ending, (word) => vocabulary.has(word.trim()))
+  return isParted ? 'dropHyphen' : 'direct'
+}
+
+function appendSpan(spans: Span[], span: Span) {
+  const last = spans.at(-1)
+  if (last?.style === span.style && span.style !== 'formula')
+    spans[spans.length - 1] = { ...last, text: last.text + span.text }
+  else spans.push(span)
+}
+
+function spansOfLine(line: Line): Span[] {
+  const characters = toCharacters(line.glyphs)
+  const spans: Span[] = []
+  let done = 0
+  const addText = (end: number) => {
+    for (; done < end; done++) {
+      const { text, glyphs } = characters[done] as Character
+      const [before, after] = [spans.at(-1)?.style, styleOf(characters[done + 1]?.glyphs[0])]
+      const styleOfBlank = before === after && done + 1 < end ? after : 'plain'
+      appendSpan(spans, { text, style: glyphs.length ? styleOf(glyphs[0]) : styleOfBlank })
+    }
+  }
+  for (const [start, end] of findInlineFormulas(characters, line)) {
+    addText(start)
+    const parts = characters.slice(start, end)
+    const text = formulaText(parts, line)
+    spans.push({ text, style: 'formula', glyphs: parts.flatMap(({ glyphs }) => glyphs) })
+    done = end
+  }
+  addText(characters.length)
+  return spans
+}
+
+function styleOf(glyph: Glyph | undefined): Span['style'] {
+  if (glyph?.font.isMono) return 'code'
+  if (glyph?.font.isBold) return 'bold'
+  return glyph?.font.isItalic ? 'italic' : 'plain'
+}
