@@ -1,0 +1,51 @@
+// The level of each heading: by its number where it has one like "2.1", else by how prominent its type is.
+import { uniq } from 'es-toolkit'
+import { glyphsOf, rawTextOf } from '../common/pages/layout/roles'
+import type { Block } from '../common/pages/model'
+import { shareOf } from '../common/pages/statistics'
+
+export interface HeadingLook {
+  isTitle: boolean
+  /** Size counts first, then capitals, weight, and upright type. */
+  prominence: number
+  /** 1 for "2", 2 for "2.1". */
+  numberDepth?: number
+}
+
+const MAX_LEVEL = 6
+
+export function lookOf(block: Block): HeadingLook {
+  const text = rawTextOf(block)
+  const glyphs = glyphsOf(block)
+  const traits = [
+    shareOf(text.match(/[\p{Lu}\p{Ll}]/gu) ?? [], (letter) => /\p{Lu}/u.test(letter)) > 0.8,
+    shareOf(glyphs, ({ font }) => font.isBold) > 0.5,
+    shareOf(glyphs, ({ font }) => font.isItalic) < 0.7,
+  ]
+  const number = /^(?:\d+(?:\.\d+)*|[A-Z](?:\.\d+)+)(?=\.?\s)/.exec(text)?.[0]
+  const isItalic = !traits[2]
+  return {
+    isTitle: block.kind === 'title',
+    prominence: traits.reduce((sum, trait) => sum * 2 + Number(trait), Math.round(block.size * 2)),
+    // Some journals number their third level "1.", in italics.
+    numberDepth: number && (number.includes('.') || !isItalic) ? number.split('.').length : undefined,
+  }
+}
+
+/** The title is level 1; sections then begin at 2. */
+export function headingLevels(looks: readonly HeadingLook[]): number[] {
+  const sections = looks.filter(({ isTitle }) => !isTitle)
+  const depths = new Map<number, number>()
+  let depth = 0
+  for (const prominence of uniq(sections.map((look) => look.prominence)).sort((a, b) => b - a)) {
+    const numbered = sections.flatMap((look) =>
+      look.prominence === prominence ? (look.numberDepth ?? []) : [],
+    )
+    depth = numbered.length ? Math.min(...numbered) : depth + 1
+    depths.set(prominence, depth)
+  }
+  const offset = sections.length < looks.length ? 1 : 0
+  return looks.map(({ isTitle, prominence, numberDepth }) =>
+    isTitle ? 1 : Math.min(MAX_LEVEL, offset + (numberDepth ?? depths.get(prominence) ?? 1)),
+  )
+}

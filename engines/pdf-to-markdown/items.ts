@@ -1,0 +1,166 @@
+// Gathers the blocks of the pages into the items of a document: whole paragraphs, lists, floats with their captions.
+import { minBy, round } from 'es-toolkit'
+import { inverseTransform } from '../../base/pdf/geometry'
+import type { Rect } from '../../base/pdf/types'
+import { type Box, boxAround, overlapX, overlapY, transformBox, widthOf } from '../common/pages/box'
+import { CODE_CAPTION, TABLE_CAPTION } from '../common/pages/layout/patterns'
+import { rawTextOf } from '../common/pages/layout/roles'
+import { readCells } from '../common/pages/layout/tables'
+import type { AnalyzedPage, Block, Frame, Line, Span, TextBlock } from '../common/pages/model'
+import { median } from '../common/pages/statistics'
+import { interruptsText } from '../common/pages/text/flow'
+import { appendSpans } from '../common/pages/text/spans'
+import { type HeadingLook, headingLevels, lookOf } from './heading-levels'
+
+export interface ListEntry {
+  marker: string
+  spans: Span[]
+}
+
+export type ItemContent =
+  | { type: 'paragraph' | 'footnote' | 'pageNumber'; spans: Span[] }
+  | { type: 'heading'; spans: Span[]; look: HeadingLook; level: number }
+  | { type: 'list' | 'references'; entries: ListEntry[] }
+  | { type: 'code'; code: string }
+  | { type: 'figure' | 'table' | 'formula'; picture: string; caption?: Span[]; cells?: string[][] }
+
+/** An item belongs to the page where it begins; `lines` are those on that page. */
+export type Item = ItemContent & { box: Rect; lines: { box: Rect; text: string }[] }
+
+export interface ConvertedPage {
+  index: number
+  size: [width: number, height: number]
+  items: Item[]
+}
+
+const MAX_CAPTION_GAP_EM = 4
+
+export class ItemCollector {
+  readonly #pages: ConvertedPage[] = []
+  /** The last item of the running text. */
+  #open?: Item
+
+  addPage({ index, frame, blocks }: AnalyzedPage, pictures: ReadonlyMap<Block, string>) {
+    const items: Item[] = []
+    const captions = pairCaptions(blocks)
+    const paired = new Set(captions.values())
+    for (const block of blocks) {
+      if (block.kind === 'runningHead' || paired.has(block)) continue
+      const item = { ...contentOf(block, pictures.get(block), captions.get(block)), ...placeOf(block, frame) }
+      const open = this.#open
+      const isSameList = open === items.at(-1) && 'entries' in item && open?.type === item.type
+      if (open && (block.continues || isSameList)) {
+        extendItem(open, item, block)
+        if (items.includes(open)) open.lines.push(...item.lines)
+        continue
+      }
+      items.push(item)
+      if (!interruptsText(block.kind)) this.#open = item
+    }
+    // The reading view shows a page's number as the end of that page.
+    items.sort((a, b) => Number(a.type === 'pageNumber') - Number(b.type === 'pageNumber'))
+    this.#pages.push({ index, size: [frame.view[2], frame.view[3]], items })
+  }
+
+  finish(): ConvertedPage[] {
+    const headings = this.#pages.flatMap(({ items }) => items).filter((item) => item.type === 'heading')
+    const levels = headingLevels(headings.map(({ look }) => look))
+    for (const [at, heading] of headings.entries()) heading.level = levels[at] ?? 1
+    return this.#pages
+  }
+}
+
+/** Returns the caption of each figure and table that has one. */
+function pairCaptions(blocks: readonly TextBlock[]): Map<Block, TextBlock> {
+  const pairs = new Map<Block, TextBlock>()
+  for (const caption of blocks.filter(
+    (block) => block.kind === 'caption' && !CODE_CAPTION.test(rawTextOf(block)),
+  )) {
+    const kind = TABLE_CAPTION.test(rawTextOf(caption)) ? 'table' : 'figure'
+    const distance = (float: Block) => Math.max(-overlapX(float, caption), -overlapY(float, caption))
+    const float = minBy(
+      blocks.filter((block) => block.kind === kind && !pairs.has(block)),
+      distance,
+    )
+    if (float && distance(float) < caption.size * MAX_CAPTION_GAP_EM) pairs.set(float, caption)
+  }
+  return pairs
+}
+
+function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemContent {
+  const spans = withoutGlyphs(block.spans)
+  const marker = block.marker.map(({ text }) => text).join('')
+  switch (block.kind) {
+    case 'title':
+    case 'heading':
+      return { type: 'heading', spans, look: lookOf(block), level: 1 }
+    case 'listItem':
+      return { type: 'list', entries: [{ marker, spans }] }
+    case 'reference':
+      return { type: 'references', entries: [{ marker, spans }] }
+    case 'code':
+      return { type: 'code', code: codeOf(block.lines) }
+    case 'table':
+      return {
+        type: 'table',
+        picture,
+        caption: caption && withoutGlyphs(caption.spans),
+        cells: readCells(block.lines),
+      }
+    case 'figure':
+    case 'formula':
+      return { type: block.kind, picture, caption: caption && withoutGlyphs(caption.spans) }
+    case 'footnote':
+    case 'pageNumber':
+      return { type: block.kind, spans }
+    default:
+      return { type: 'paragraph', spans }
+  }
+}
+
+/** The glyphs of a formula would keep their whole page in memory. */
+const withoutGlyphs = (spans: Span[]): Span[] => spans.map(({ text, style }) => ({ text, style }))
+
+/** Restores indents, alignment and empty lines from where the glyphs stand. */
+function codeOf(lines: readonly Line[]): string {
+  const { left } = boxAround(lines)
+  const cell =
+    median(lines.flatMap(({ glyphs }) => glyphs.map((glyph) => widthOf(glyph) / (glyph.text.length || 1)))) ||
+    1
+  const pitches = lines.map((line, at) => line.baseline - (lines[at - 1] ?? line).baseline)
+  const pitch = Math.min(...pitches.filter(Boolean), (lines[0]?.size ?? 0) * 1.5)
+  const rows = lines.map(({ segments }, at) => {
+    let row = ''
+    for (const segment of segments) {
+      row +=
+        ' '.repeat(Math.max(row ? 1 : 0, Math.round((segment.left - left) / cell) - row.length)) +
+        segment.text
+    }
+    return (pitches[at] ?? 0) > pitch * 1.6 ? `\n${row}` : row
+  })
+  return rows.join('\n')
+}
+
+/**
+ * The reader finds a box at [x0, height − y1, x1, height − y0] of the PDF's own coordinates. So boxes are measured
+ * from the top of the unrotated page, and from the left of its coordinates, whatever its crop box is.
+ */
+function placeOf(block: Block, { matrix, view }: Frame): Pick<Item, 'box' | 'lines'> {
+  const toRect = (box: Box): Rect => {
+    const { left, top, right, bottom } = transformBox(box, inverseTransform(matrix))
+    return [left, view[3] - bottom, right, view[3] - top].map((value) => round(value, 1)) as Rect
+  }
+  const hasPicture = block.kind === 'figure' || block.kind === 'table' || block.kind === 'formula'
+  return {
+    box: toRect(block),
+    lines: hasPicture ? [] : block.lines.map((line) => ({ box: toRect(line), text: line.text })),
+  }
+}
+
+function extendItem(open: Item, item: Item, { continues, spans }: TextBlock) {
+  if (open.type === 'code' && item.type === 'code') open.code += `\n${item.code}`
+  else if ('spans' in open && continues) appendSpans(open.spans, withoutGlyphs(spans), continues)
+  else if ('entries' in open && continues)
+    appendSpans(open.entries.at(-1)?.spans ?? [], withoutGlyphs(spans), continues)
+  else if ('entries' in open && 'entries' in item) open.entries.push(...item.entries)
+}

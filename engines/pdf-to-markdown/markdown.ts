@@ -1,0 +1,88 @@
+// Writes items as Markdown in which the document's text stays text.
+import type { Span } from '../common/pages/model'
+import { textOfSpans } from '../common/pages/text/spans'
+import type { Item, ListEntry } from './items'
+
+/**
+ * Brackets are escaped only where they would make a link: many renderers take "\[" for the start of a formula. An
+ * underscore within a word is harmless, and escaping it would break addresses.
+ */
+const INLINE_SYNTAX = /[\\`*<$~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\](?=[(:])|(?<=\[)\^|&(?=#?\w+;)/gu
+const BLOCK_SYNTAX = /^[#>+=-]|(?<=^\d{1,9})[.)](?=\s|$)/
+
+export const toMarkdown = (items: readonly Item[]) =>
+  `${items.map(itemMarkdown).filter(Boolean).join('\n\n')}\n`
+
+/** Keeps inline code, and the bold words that lead a paragraph. */
+export function inlineMarkdown(spans: readonly Span[]): string {
+  const [lead, next] = spans
+  if (lead?.style === 'bold' && next?.text.startsWith(' '))
+    return `**${escapeText(lead.text)}**${joinSpans(spans.slice(1))}`
+  return joinSpans(spans).trim().replace(BLOCK_SYNTAX, '\\$&')
+}
+
+export const headingMarkdown = (spans: readonly Span[]) =>
+  escapeText(textOfSpans(spans)).replace(/(?<=\s)#+$/, '\\$&')
+
+/** The text of an entry with its number or letter, for a list that has bullets anyway. */
+export const entryMarkdown = ({ marker, spans }: ListEntry) =>
+  inlineMarkdown(/[\p{L}\p{N}]/u.test(marker) ? [{ text: `${marker} `, style: 'plain' }, ...spans] : spans)
+
+function itemMarkdown(item: Item): string {
+  switch (item.type) {
+    case 'pageNumber':
+      return ''
+    case 'heading':
+      return `${'#'.repeat(item.level)} ${headingMarkdown(item.spans)}`
+    case 'paragraph':
+      return inlineMarkdown(item.spans)
+    case 'footnote':
+      return `> ${inlineMarkdown(item.spans)}`
+    case 'list':
+      return item.entries.map(listLine).join('\n')
+    case 'references':
+      return item.entries.map(entryMarkdown).join('\n\n')
+    case 'code': {
+      const fence = fenceFor(item.code, 3)
+      return `${fence}\n${item.code}\n${fence}`
+    }
+    default: {
+      const parts = [
+        item.cells ? tableMarkdown(item.cells) : `![](${item.picture})`,
+        inlineMarkdown(item.caption ?? []),
+      ]
+      return (item.type === 'table' ? parts.reverse() : parts).filter(Boolean).join('\n\n')
+    }
+  }
+}
+
+const listLine = (entry: ListEntry) =>
+  /^\d+[.)]$/.test(entry.marker)
+    ? `${entry.marker} ${inlineMarkdown(entry.spans)}`
+    : `- ${entryMarkdown(entry)}`
+
+function tableMarkdown([head = [], ...body]: string[][]): string {
+  const row = (cells: string[]) =>
+    `| ${cells.map((cell) => escapeText(cell).replaceAll('|', '\\|')).join(' | ')} |`
+  return [head, head.map(() => '---'), ...body].map(row).join('\n')
+}
+
+function joinSpans(spans: readonly Span[]): string {
+  let [markdown, text] = ['', '']
+  for (const span of spans) {
+    if (span.style !== 'code' || /^https?:/.test(span.text) || !span.text.trim()) {
+      text += span.text
+      continue
+    }
+    const fence = fenceFor(span.text, 1)
+    const padding = fence.length > 1 ? ' ' : ''
+    markdown += escapeText(text) + fence + padding + span.text + padding + fence
+    text = ''
+  }
+  return markdown + escapeText(text)
+}
+
+const escapeText = (text: string) => text.replace(INLINE_SYNTAX, '\\$&')
+
+const fenceFor = (code: string, minLength: number) =>
+  '`'.repeat(Math.max(minLength, ...(code.match(/`+/g) ?? []).map(({ length }) => length + 1)))

@@ -1,0 +1,3 @@
+import { defineScreen, EngineTable } from '../common/screen'
+
+export default defineScreen(EngineTable)
