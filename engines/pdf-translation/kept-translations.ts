@@ -1,0 +1,51 @@
+// What the service has answered for a document, kept on disk until a run succeeds, so that nothing is paid twice.
+import { createHash, randomUUID } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { z } from 'zod'
+import { parseJsonOrUndefined } from '../../base/translation/extract-json'
+
+const storedPairs = z.array(z.tuple([z.string(), z.string()]))
+
+export class KeptTranslations {
+  private constructor(
+    private readonly folder: string,
+    private readonly translations: Map<string, string>,
+  ) {}
+
+  /** `conditions` is everything else that a translation depends on: service, model, languages and instructions. */
+  static async open(dataFolder: string, documentPath: string, conditions: object): Promise<KeptTranslations> {
+    const hash = createHash('sha256').update(JSON.stringify(conditions))
+    for await (const chunk of createReadStream(documentPath)) hash.update(chunk)
+    const folder = join(dataFolder, 'unfinished', hash.digest('hex'))
+    const translations = new Map<string, string>()
+    for (const name of await readdir(folder).catch(() => [])) {
+      // A file that a crash cut short, or that another job has just removed, is asked for again.
+      const stored = parseJsonOrUndefined(await readFile(join(folder, name), 'utf8').catch(() => ''))
+      for (const [source, translation] of storedPairs.safeParse(stored).data ?? [])
+        translations.set(source, translation)
+    }
+    return new KeptTranslations(folder, translations)
+  }
+
+  has(source: string): boolean {
+    return this.translations.has(source)
+  }
+
+  get(source: string): string | undefined {
+    return this.translations.get(source)
+  }
+
+  /** Each batch has a file of its own, so two jobs never write the same one. */
+  async add(pairs: [source: string, translation: string][]) {
+    if (!pairs.length) return
+    for (const [source, translation] of pairs) this.translations.set(source, translation)
+    await mkdir(this.folder, { recursive: true })
+    await writeFile(join(this.folder, `${randomUUID()}.json`), JSON.stringify(pairs))
+  }
+
+  async clear() {
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+}

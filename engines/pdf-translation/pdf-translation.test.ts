@@ -1,0 +1,253 @@
+import { execFileSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test, vi } from 'vitest'
+import type { AiServices, CompletionRequest } from '../../base/plugin/host-tools'
+import { ownUserData } from '../../main/host/testing/own-user-data'
+import { samplePath } from '../../tests/samples'
+import {
+  makePdf,
+  makeScan,
+  popplerPicture,
+  popplerText,
+  ruleAt,
+  type TestPage,
+  textAt,
+} from '../common/pages/testing/make-pdf'
+import { engineLoader, scratchFolder } from '../common/testing/load-engine'
+
+ownUserData()
+const loadEngine = engineLoader('pdf-translation')
+const fixture = (name: string) => join(import.meta.dirname, '../../tests/fixtures', name)
+const paper = () => samplePath('r-cran-rcpp', 'Rcpp-introduction.pdf')
+const pdfOf = (...pages: (TestPage | string)[]) => makePdf(join(scratchFolder(), 'made.pdf'), pages)
+const squeezed = (text: string) => text.replace(/[\s\p{Cf}]/gu, '')
+
+type Paths = Record<'monoPath' | 'dualPath' | 'path', string>
+/** Returns a text's translation, or nothing to leave it out. `request` counts from 1. */
+type Translator = (text: string, request: number) => string | undefined
+
+const JPEG_NOISE = 16
+const CHINESE = '人们来这里读书，图书馆开门。'
+const toChinese: Translator = (text) => CHINESE + (text.match(/\{v\d+\}/g) ?? []).join('和')
+
+async function startEngine(translator = toChinese) {
+  const prompts: string[] = []
+  const answered: string[] = []
+  async function complete({ messages }: CompletionRequest) {
+    const prompt = messages[0]?.content ?? ''
+    const request = prompts.push(prompt)
+    const items: { index: number; text: string }[] = JSON.parse(prompt.split('\n').at(-1) ?? '')
+    const reply = items.map(({ index, text }) => ({ index, text: translator(text, request) }))
+    answered.push(...items.filter((_, at) => reply[at]?.text).map(({ text }) => text))
+    return JSON.stringify(reply)
+  }
+  const list = async () => [
+    { id: 'speech', name: 'Speech', chatModels: [] },
+    { id: 'mine', name: 'My service', chatModels: [{ id: 'model', name: 'Model' }] },
+  ]
+  const engine = await loadEngine({ aiServices: { list, complete } as AiServices })
+  const translate = (filePath: string, options = {}) =>
+    engine.call<Paths>('translate', { filePath, ...options })
+  return { ...engine, prompts, answered, translate }
+}
+
+/** Returns the box, in points from the top left, within which two pages differ. */
+function changedArea(before: string, after: string) {
+  const [{ width, pixels }, other] = [popplerPicture(before, 1), popplerPicture(after, 1)]
+  const changed = [...pixels.keys()].filter(
+    (at) => Math.abs((pixels[at] ?? 0) - (other.pixels[at] ?? 0)) > JPEG_NOISE,
+  )
+  const xs = changed.map((at) => at % width).sort((a, b) => a - b)
+  return {
+    left: xs[0] ?? 0,
+    right: xs.at(-1) ?? 0,
+    top: (changed[0] ?? 0) / width,
+    bottom: (changed.at(-1) ?? 0) / width,
+  }
+}
+
+describe('writing', () => {
+  test('a real paper loses its prose, keeps the rest, and gets a bilingual twin', async () => {
+    const { translate, answered } = await startEngine()
+    const { monoPath, dualPath, path } = await translate(paper(), { pageRange: '1-2，6,8' })
+    expect(path).toBe(dualPath)
+    for (const file of [monoPath, dualPath]) execFileSync('qpdf', ['--check', file])
+    const pages = popplerText(monoPath).split('\f')
+    const translated = squeezed([0, 1, 5, 7].map((index) => pages[index]).join(''))
+    expect(translated.split(CHINESE).length).toBeGreaterThan(answered.length * 0.9)
+    for (const text of answered.filter(({ length }) => length > 60))
+      expect(translated).not.toContain(squeezed(text).slice(10, 50))
+    for (const kept of ['SEXPconvolve2(SEXPa,SEXPb)', 'MeanBootstrap', 'SoftwareforDataAnalysis'])
+      expect(translated).toContain(kept)
+    expect(answered.some((text) => text.includes('scope of this paper. However'))).toBe(true)
+
+    const [source, dual] = [popplerText(paper()).split('\f'), popplerText(dualPath).split('\f')]
+    expect(pages[4]).toBe(source[4])
+    expect(dual.slice(0, -1)).toEqual(source.slice(0, -1).flatMap((page, index) => [page, pages[index]]))
+    const outlineOf = (file: string) =>
+      JSON.parse(String(execFileSync('qpdf', ['--json', '--json-key=outlines', file]))).outlines
+    const pagesOf = (file: string): number[] =>
+      outlineOf(file).map((entry: { destpageposfrom1: number }) => entry.destpageposfrom1)
+    expect(pagesOf(monoPath)).toEqual(pagesOf(paper()))
+    expect(pagesOf(dualPath)).toEqual(pagesOf(paper()).map((page) => page * 2 - 1))
+  })
+
+  const sentence = [
+    'The whales of the northern sea sing their songs',
+    'through the winter and nobody knows why.',
+  ]
+  const surroundings = `0.8 1 0.8 rg 90 560 230 60 re f 0 g ${textAt(100, 300, 'code()', 'Mono')}`
+
+  test.each<[string, TestPage]>([
+    ['on a coloured background', { content: surroundings + textAt(100, 200, sentence) }],
+    [
+      'inside a form',
+      { content: `${surroundings} q 1 0 0 1 50 0 cm /Form Do Q`, form: textAt(50, 200, sentence) },
+    ],
+    [
+      'with a state that is never restored',
+      { content: `${surroundings + textAt(100, 200, sentence)} q 2 0 0 2 0 0 cm` },
+    ],
+  ])('a translation ten times too long stays in its place %s, whole', async (_, page) => {
+    const long = 'Die Wale des Nordmeers singen öfter im Winter. '.repeat(18)
+    const source = await pdfOf(page)
+    const { monoPath } = await (await startEngine(() => long)).translate(source, { targetLang: 'de' })
+    expect(squeezed(popplerText(monoPath))).toBe(`${squeezed(long)}code()`)
+    const { left, right, top, bottom } = changedArea(source, monoPath)
+    expect([left >= 98, right <= 300, top >= 190, bottom <= 232]).toEqual([true, true, true, true])
+  })
+
+  test.each<Record<string, number | number[]>>([{ Rotate: 90 }, { CropBox: [50, 300, 500, 700] }])(
+    'the new text stands where the old did on a page with %o',
+    async (entries) => {
+      const source = await pdfOf({ content: textAt(100, 200, sentence), entries })
+      const { monoPath } = await (await startEngine()).translate(source)
+      const empty = await pdfOf({ content: '', entries })
+      const [old, fresh] = [changedArea(empty, source), changedArea(empty, monoPath)]
+      expect(Math.abs(fresh.top - old.top)).toBeLessThan(4)
+      expect([fresh.left >= old.left - 3, fresh.right <= old.right + 3]).toEqual([true, true])
+    },
+  )
+
+  test('Arabic begins at the right edge and is found by its letters', async () => {
+    const source = await pdfOf(textAt(100, 200, sentence))
+    const { monoPath } = await (await startEngine(() => 'تفتح المكتبة')).translate(source, {
+      targetLang: 'ar',
+    })
+    expect(popplerText(monoPath)).toContain('تفتح المكتبة')
+    expect(changedArea(await pdfOf(''), monoPath).left).toBeGreaterThan(220)
+  })
+
+  test('a formula goes as a mark and comes back in its own glyphs; an underline goes with its text', async () => {
+    const line =
+      'BT /Roman 10 Tf 100 592 Td (The angle ) Tj /Symbol 10 Tf (a + b) Tj /Roman 10 Tf ( is small.) Tj ET\n'
+    const { translate, answered, prompts } = await startEngine(() => '｛ v1 ｝很小')
+    const { monoPath } = await translate(await pdfOf(line + ruleAt(170, 200, 202)), {
+      glossary: 'angle => 角',
+    })
+    expect(answered).toEqual(['The angle {v1} is small.'])
+    expect(prompts[0]).toMatch(/into Simplified Chinese\.[\s\S]*- angle => 角/)
+    expect(squeezed(popplerText(monoPath))).toBe('α+β很小')
+    expect(changedArea(await pdfOf(''), monoPath).right).toBeLessThan(150)
+  })
+
+  test('a scan with an invisible layer is painted over', async () => {
+    const printed = textAt(100, 200, sentence)
+    const scan = await makeScan(join(scratchFolder(), 'scan.pdf'), await pdfOf(printed), printed)
+    const { monoPath } = await (await startEngine(() => '鲸')).translate(scan)
+    expect(squeezed(popplerText(monoPath))).toBe('鲸')
+    const blank = await makeScan(join(scratchFolder(), 'blank.pdf'), await pdfOf(''))
+    expect(changedArea(blank, monoPath).right).toBeLessThan(115)
+  })
+
+  test.each(['cairo.pdf', 'pdfkit.pdf'])('translates %s', async (name) => {
+    const { translate, answered } = await startEngine()
+    const text = squeezed(popplerText((await translate(fixture(`pdf-makers/${name}`))).monoPath))
+    expect(text).toContain(CHINESE)
+    for (const source of answered.filter(({ length }) => length > 20))
+      expect(text).not.toContain(squeezed(source))
+  })
+})
+
+describe('asking', () => {
+  const twoParagraphs = () =>
+    pdfOf(textAt(100, 200, 'The whale sings.') + textAt(100, 300, 'The ship sails.'))
+  const refusal = (status: number) =>
+    Object.assign(new Error(`refused with ${status}`), { status, retryAfter: '0' })
+
+  test('after a failure the next run asks only for the rest, and after a success for all', async () => {
+    const { translate, answered } = await startEngine((text, request) => {
+      if (request === 3) throw refusal(500)
+      return toChinese(text, request)
+    })
+    const outputPath = scratchFolder()
+    await expect(translate(paper(), { outputPath })).rejects.toThrow('refused with 500')
+    expect([answered.length > 0, readdirSync(outputPath)]).toEqual([true, []])
+    await translate(paper(), { outputPath, forceRetranslate: true })
+    const total = answered.length
+    expect(new Set(answered).size).toBe(total)
+    await translate(paper(), { outputPath })
+    expect(answered).toHaveLength(total * 2)
+  })
+
+  test.each<[string, Translator, number, string?]>([
+    [
+      'an item is missing once',
+      (text, request) => (text.includes('ship') && request === 1 ? undefined : '好'),
+      2,
+    ],
+    ['an item is always missing', (text) => (text.includes('ship') ? undefined : '好'), 2, 'left out'],
+    ['the marks are wrong', () => '好{v1}', 2, 'left out'],
+    ['three 429s pass', (_, request) => (request > 3 ? '好' : fail(refusal(429))), 4],
+    ['429s go on', () => fail(refusal(429)), 4, 'refused with 429'],
+    ['the key is refused', () => fail(refusal(401)), 1, 'refused with 401'],
+  ])('when %s', async (_, translator, requests, message) => {
+    const { translate, prompts } = await startEngine(translator)
+    const result = translate(await twoParagraphs())
+    await (message ? expect(result).rejects.toThrow(message) : result)
+    expect(prompts).toHaveLength(requests)
+  })
+
+  test.each([
+    [fixture('scan.pdf'), {}, 'PDF to Markdown'],
+    [fixture('locked.pdf'), {}, 'locked with a password'],
+    [fixture('paper.pdf'), { pageRange: '99' }, 'names no page'],
+    [fixture('paper.pdf'), { provider: 'google' }, 'needs an AI service'],
+    [fixture('paper.pdf'), { outputPath: fixture('paper.pdf') }, 'would replace the original'],
+  ])('%s with %o fails before anything is asked', async (path, options, message) => {
+    const { translate, prompts } = await startEngine()
+    await expect(translate(path, options)).rejects.toThrow(message)
+    expect(prompts).toEqual([])
+  })
+
+  test('the agent names the bilingual file itself', async () => {
+    const outputPath = join(scratchFolder(), 'out.pdf')
+    expect(await (await startEngine()).translate(await twoParagraphs(), { outputPath })).toMatchObject({
+      path: outputPath,
+    })
+    expect(readdirSync(join(outputPath, '..'))).toEqual(['out-mono.pdf', 'out.pdf'])
+  })
+
+  test('a cancel ends the process and leaves no file', async () => {
+    const [engine, outputPath] = [await startEngine(), scratchFolder()]
+    const onProgress = ({ percentage }: { percentage: number }) =>
+      percentage > 10 && engine.call('cancelRequest', 'job')
+    await expect(engine.translate(paper(), { outputPath, signalId: 'job', onProgress })).rejects.toThrow(
+      'Cancelled',
+    )
+    await vi.waitFor(() => expect(() => process.kill(engine.processIds[0] as number, 0)).toThrow())
+    expect(readdirSync(outputPath)).toEqual([])
+  })
+
+  test('the panel gets the services that can chat, and no others', async () => {
+    expect(await (await startEngine()).call('getServiceConfig')).toEqual({
+      serviceList: [{ name: 'My service', provider: 'mine', models: ['model'] }],
+      serviceEnabledMap: { google: false, bing: false },
+    })
+  })
+})
+
+function fail(error: Error): never {
+  throw error
+}

@@ -1,0 +1,97 @@
+// One document between reading its paragraphs and writing their translations.
+import { readFile, writeFile } from 'node:fs/promises'
+import { ParseSpeeds, PDFDocument, type PDFEmbeddedPage } from '@cantoo/pdf-lib'
+import { range } from 'es-toolkit'
+import { parsePageSelection } from '../../base/pdf/page-selection'
+import type { TranslationLanguage } from '../../base/translation/languages'
+import { EngineError } from '../common/errors'
+import { analyzePages } from '../common/pages/analyze'
+import { openPdf, type PdfSource } from '../common/pages/pdf-file'
+import { texts as pageTexts } from '../common/pages/texts'
+import { type Paragraph, ParagraphCollector, sourceTextOf, toTranslate } from './paragraphs'
+import { saveBilingual, saveTranslated } from './rewrite/documents'
+import { PageRewrite } from './rewrite/page-rewrite'
+import { texts } from './texts'
+import { chooseFonts, type FontChoice } from './typeset/fonts'
+import { TextLayer } from './typeset/text-layer'
+import { typeset } from './typeset/typeset'
+
+interface ReadRequest {
+  source: PdfSource
+  language: TranslationLanguage
+  pageRange?: string
+}
+
+type OnProgress = (share: number) => unknown
+
+export class PdfTranslation {
+  private constructor(
+    private readonly document: PDFDocument,
+    private readonly pages: PageRewrite[],
+    private readonly paragraphs: Paragraph[],
+    private readonly fonts: FontChoice,
+  ) {}
+
+  /** Does all that can fail because of the document or this computer, before any translation is paid for. */
+  static async read({ source, language, pageRange }: ReadRequest, onProgress: OnProgress) {
+    const fonts = chooseFonts(language)
+    const analyzed = await openPdf(source)
+    const indexes = pageIndexes(pageRange, analyzed.numPages)
+    const document = await openForWriting(source.path, analyzed.numPages)
+    const collector = new ParagraphCollector()
+    const pages: PageRewrite[] = []
+    for await (const page of analyzePages(analyzed, indexes)) {
+      const blocks = toTranslate(page.blocks)
+      const rewrite = blocks.length ? new PageRewrite(document, page, blocks) : undefined
+      if (rewrite) pages.push(rewrite)
+      collector.addPage(page, rewrite)
+      await onProgress((indexes.indexOf(page.index) + 1) / indexes.length)
+    }
+    await analyzed.loadingTask.destroy()
+    if (!pages.length) throw new EngineError(texts.noText)
+    return new PdfTranslation(document, pages, collector.paragraphs, fonts)
+  }
+
+  get sources(): string[] {
+    return this.paragraphs.map(sourceTextOf)
+  }
+
+  /** Takes one translation for each of `sources`. */
+  async write(translations: string[], paths: { monoPath: string; dualPath: string }, onProgress: OnProgress) {
+    const linesByPage = typeset(this.paragraphs, translations, this.fonts)
+    const layer = new TextLayer(this.fonts)
+    for (const [at, page] of this.pages.entries()) {
+      page.addCuts(layer.addPage(page.frame, page.covers, linesByPage(page.index)))
+      await onProgress((at + 1) / this.pages.length)
+    }
+    const forms = await layer.embedIn(this.document)
+    const contents = new Map(
+      this.pages.map((page, at) => [page.index, page.finish(forms[at] as PDFEmbeddedPage)]),
+    )
+    await writeFile(paths.dualPath, await saveBilingual(this.document, contents))
+    await writeFile(paths.monoPath, await saveTranslated(this.document, contents))
+  }
+}
+
+function pageIndexes(pageRange: string | undefined, pageCount: number): number[] {
+  if (!pageRange) return range(pageCount)
+  // Chinese and Japanese keyboards type other commas and dashes.
+  const selection = pageRange.normalize('NFKC').replaceAll('、', ',').replace(/[–—~]/g, '-')
+  const pages = parsePageSelection(selection, pageCount)
+  if (!pages.length) throw new EngineError(pageTexts.noPages(pageCount))
+  return pages.map((page) => page - 1)
+}
+
+async function openForWriting(path: string, pageCount: number): Promise<PDFDocument> {
+  const bytes = await readFile(path)
+  const options = { updateMetadata: false, parseSpeed: ParseSpeeds.Fastest }
+  try {
+    let document = await PDFDocument.load(bytes, { ...options, ignoreEncryption: true })
+    // pdf.js has opened it, so it needs no password.
+    if (document.isEncrypted) document = await PDFDocument.load(bytes, { ...options, password: '' })
+    if (document.getPageCount() !== pageCount) throw new Error('The page tree is inconsistent')
+    return document
+  } catch (cause) {
+    throw new EngineError(pageTexts.damaged(path), { cause })
+  }
+}

@@ -1,0 +1,86 @@
+// The content of one translated page: the source without its old text, then the new text, then the cuts.
+import { type PDFDict, type PDFDocument, type PDFEmbeddedPage, PDFName, type PDFRef } from '@cantoo/pdf-lib'
+import { inverseTransform } from '../../../base/pdf/geometry'
+import { type Box, boxAround, contains, grow, heightOf, transformBox, widthOf } from '../../common/pages/box'
+import { glyphsOf } from '../../common/pages/layout/roles'
+import type { AnalyzedPage, Block, DrawnGlyph, Frame, Glyph } from '../../common/pages/model'
+import { writeNumbers } from './content-stream'
+import { type Cut, drawCut, makeCut, type PlacedCut } from './cuts'
+import { addResource } from './resources'
+import { type RemovedGlyph, TextRemover } from './text-remover'
+
+export interface Cover extends Box {
+  color: string
+}
+
+export class PageRewrite {
+  readonly index: number
+  readonly frame: Frame
+  /** Where the old text can't be taken out, as in a scan, it is painted over. */
+  readonly covers: Cover[]
+  readonly #resources: PDFDict
+  readonly #keptContent: PDFRef
+  readonly #rules: Box[]
+  /** Weak, so that the page's glyphs are freed once its analysis is. */
+  readonly #removed: WeakMap<DrawnGlyph, RemovedGlyph>
+  #cuts = ''
+
+  /** Takes the text of `blocks` out of a copy of the page's content. */
+  constructor(
+    private readonly document: PDFDocument,
+    page: AnalyzedPage,
+    blocks: readonly Block[],
+  ) {
+    const { context } = document
+    const { node } = document.getPage(page.index)
+    this.index = page.index
+    this.frame = page.frame
+    this.#resources = node.Resources() ?? context.obj({})
+    if (!node.Resources()) node.set(PDFName.of('Resources'), this.#resources)
+    this.#rules = page.isScan ? [] : rulesWithinLines(page, blocks)
+
+    const remover = new TextRemover(context, {
+      runs: page.runs,
+      glyphs: new Set(blocks.flatMap(glyphsOf).flatMap(({ source }) => source ?? [])),
+      rules: this.#rules.map((rule) => transformBox(rule, inverseTransform(page.frame.matrix))),
+    })
+    const content = remover.rewritePage(node.Contents(), this.#resources)
+    this.#keptContent = this.#addStream(`q\n${content}\nQ`)
+    this.#removed = remover.removed
+    const isStillThere = ({ source }: Glyph) => page.isScan || !source || !remover.removed.has(source)
+    this.covers = blocks
+      .filter((block) => glyphsOf(block).some(isStillThere))
+      .map((block) => ({ ...grow(block, block.size * 0.25), color: page.paperColor ?? '#ffffff' }))
+  }
+
+  cutOut(glyphs: readonly Glyph[], baseline: number): Cut | undefined {
+    return makeCut(glyphs, baseline, { frame: this.frame, rules: this.#rules, removed: this.#removed })
+  }
+
+  addCuts(cuts: readonly PlacedCut[]) {
+    for (const cut of cuts)
+      this.#cuts += `${drawCut(cut, (font) => addResource(this.#resources, 'Font', font))}\n`
+  }
+
+  /** Returns the streams of the translated page. `layer` has the size of the frame, with y running upwards. */
+  finish(layer: PDFEmbeddedPage): PDFRef[] {
+    const name = addResource(this.#resources, 'XObject', layer.ref)
+    const drawLayer = `q 1 0 0 -1 0 ${layer.height} cm ${name} Do Q`
+    const toUserSpace = writeNumbers(inverseTransform(this.frame.matrix))
+    return [this.#keptContent, this.#addStream(`\nq ${toUserSpace} cm\n${drawLayer}\n${this.#cuts}Q`)]
+  }
+
+  #addStream(content: string): PDFRef {
+    const { context } = this.document
+    return context.register(context.flateStream(Buffer.from(content, 'latin1')))
+  }
+}
+
+/** Underlines and the bars of formulas belong to the old text. */
+function rulesWithinLines({ shapes }: AnalyzedPage, blocks: readonly Block[]): Box[] {
+  const lines = blocks.flatMap((block) => block.lines.map((line) => grow(line, line.size * 0.15)))
+  return shapes
+    .filter((shape) => shape.kind === 'rule' && widthOf(shape) > heightOf(shape))
+    .filter((rule) => lines.some((line) => contains(line, rule)))
+    .map((rule) => boxAround([rule]))
+}

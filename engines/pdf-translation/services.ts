@@ -1,0 +1,38 @@
+// The user's chat services, as the translation panel lists them.
+import type { EngineContext } from '../common/context'
+import { EngineError } from '../common/errors'
+import { texts } from './texts'
+
+export async function getServiceConfig(context: EngineContext) {
+  const services = await chatServices(context)
+  return {
+    serviceList: services.map(({ id, name, chatModels }) => ({
+      name,
+      provider: id,
+      models: chatModels.map((model) => model.id),
+    })),
+    // The panel offers these two unless it is told not to. One of the user's own services may have such an id.
+    serviceEnabledMap: Object.fromEntries(
+      ['google', 'bing'].map((id) => [id, services.some((one) => one.id === id)]),
+    ),
+  }
+}
+
+/** Without a provider: the service that has the model, else the one last chosen in the panel, else the first. */
+export async function chooseModel(
+  context: EngineContext,
+  { provider, model }: { provider?: string; model?: string },
+) {
+  const services = await chatServices(context)
+  const lastChosen = services.find(({ id }) => id === context.provider)
+  const candidates = lastChosen ? [lastChosen, ...services] : services
+  const service = provider
+    ? services.find(({ id }) => id === provider)
+    : (candidates.find(({ chatModels }) => chatModels.some(({ id }) => id === model)) ?? candidates[0])
+  if (!service) throw new EngineError(texts.noService)
+  const usualModel = service.chatModels.find(({ id }) => id === context.model) ?? service.chatModels[0]
+  return { serviceId: service.id, modelId: model ?? usualModel?.id }
+}
+
+const chatServices = async ({ aiServices }: EngineContext) =>
+  (await aiServices.list()).filter(({ chatModels }) => chatModels.length)

@@ -1,0 +1,111 @@
+// Asks the user's service for the translations of a document's paragraphs.
+import { setTimeout as sleep } from 'node:timers/promises'
+import { uniq } from 'es-toolkit'
+import { JobLimit } from '../../base/job-limit'
+import type { CompletionRequest, ServiceRefusal } from '../../base/plugin/host-tools'
+import {
+  buildTranslationPrompt,
+  splitTranslateInputsByChars,
+  TRANSLATION_TEMPERATURE,
+  type TranslationInstructions,
+} from '../../base/translation/prompt'
+import { readTranslationReply } from '../../base/translation/reply'
+import { messageOf } from '../../base/values'
+import { EngineError } from '../common/errors'
+import type { Job } from '../common/jobs'
+import type { KeptTranslations } from './kept-translations'
+import { MARK_INSTRUCTION, marksIn, withSourceMarks } from './marks'
+import { texts } from './texts'
+
+interface Asking extends TranslationInstructions, Pick<CompletionRequest, 'serviceId' | 'modelId'> {
+  kept: KeptTranslations
+  onProgress(share: number): void
+}
+
+const BATCH_CHARS = 4000
+const PARALLEL_BATCHES = 3
+const ATTEMPTS_PER_TEXT = 2
+const TOO_MANY_REQUESTS = 429
+const MAX_RATE_LIMIT_WAITS = 3
+const DEFAULT_WAIT_MS = 2000
+/** A service that names a longer time has run out of quota. */
+const MAX_WAIT_MS = 300_000
+
+/** Returns one translation for each source. What `kept` has is not asked for again, and what arrives is added to it. */
+export async function translateTexts(
+  job: Job,
+  sources: readonly string[],
+  asking: Asking,
+): Promise<string[]> {
+  const { kept, onProgress } = asking
+  const distinct = uniq(sources)
+  const missing = () => distinct.filter((text) => !kept.has(text))
+  const report = () => onProgress(1 - missing().length / distinct.length)
+  const limit = new JobLimit(PARALLEL_BATCHES)
+  const failures: unknown[] = []
+  report()
+  // Requests under way when another fails are paid for, so they are awaited and kept.
+  await Promise.all(
+    splitTranslateInputsByChars(
+      missing().map((text) => ({ text })),
+      BATCH_CHARS,
+    ).map((batch) =>
+      limit.run(async () => {
+        if (failures.length) return
+        await translateBatch(
+          job,
+          batch.map(({ text }) => text),
+          asking,
+        ).then(report, (error) => failures.push(error))
+      }),
+    ),
+  )
+  if (failures.length) throw failures[0]
+  return sources.map((text) => kept.get(text) as string)
+}
+
+async function translateBatch(job: Job, batch: string[], asking: Asking) {
+  let open = batch
+  for (let attempt = 0; attempt < ATTEMPTS_PER_TEXT && open.length; attempt++) {
+    const reply = readTranslationReply(await ask(job, open, asking), open.length)
+    const pairs = open.flatMap((source, index): [string, string][] => {
+      const translation = withSourceMarks(reply.get(index) ?? '', source)
+      return translation ? [[source, translation]] : []
+    })
+    await asking.kept.add(pairs)
+    open = open.filter((text) => !asking.kept.has(text))
+  }
+  if (open.length) throw new EngineError(texts.incompleteReply)
+}
+
+async function ask({ context, signal }: Job, batch: string[], asking: Asking): Promise<string> {
+  const hasMarks = batch.some((text) => marksIn(text).length)
+  const constraints = [asking.constraints, hasMarks && MARK_INSTRUCTION].filter(Boolean).join('\n\n')
+  const { system, user } = buildTranslationPrompt(batch, { ...asking, constraints })
+  const { serviceId, modelId } = asking
+  const messages = [{ role: 'user' as const, content: user }]
+  for (let waits = 0; ; waits++) {
+    try {
+      return await context.aiServices.complete(
+        { serviceId, modelId, system, messages, temperature: TRANSLATION_TEMPERATURE },
+        signal,
+      )
+    } catch (cause) {
+      const { status, retryAfter } = cause as Partial<ServiceRefusal>
+      const waitMs = waitMsOf(retryAfter) ?? DEFAULT_WAIT_MS * 2 ** waits
+      if (status !== TOO_MANY_REQUESTS || waits === MAX_RATE_LIMIT_WAITS || waitMs > MAX_WAIT_MS) {
+        throw new EngineError(texts.serviceFailed(messageOf(cause)), { cause })
+      }
+      await sleep(waitMs, undefined, { signal })
+    }
+  }
+}
+
+/** "Retry-After" holds seconds or a date. */
+function waitMsOf(retryAfter: string | undefined): number | undefined {
+  if (!retryAfter) return undefined
+  const ms = Number.isNaN(Number(retryAfter))
+    ? Date.parse(retryAfter) - Date.now()
+    : Number(retryAfter) * 1000
+  return Number.isNaN(ms) ? undefined : Math.max(0, ms)
+}

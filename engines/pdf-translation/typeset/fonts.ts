@@ -1,0 +1,120 @@
+// Which of this computer's fonts a translation is set in.
+import { createCanvas, GlobalFonts } from '@napi-rs/canvas'
+import type { TranslationLanguage } from '../../../base/translation/languages'
+import { EngineError } from '../../common/errors'
+import { texts } from '../texts'
+
+export interface FontChoice {
+  /** Lists of families, as CSS writes them. */
+  serif: string
+  sans: string
+  mono: string
+  script: Script
+  direction: 'ltr' | 'rtl'
+}
+
+interface Script {
+  /** The names on Linux, macOS and Windows. */
+  serif: string[]
+  sans: string[]
+  sample: string
+  /** The least distance of baselines, and the one that reads well, as multiples of the size. */
+  pitchEm: [least: number, comfortable: number]
+  /** What the last line takes, so that it keeps clear of the next block. */
+  heightEm: number
+  hasItalics?: boolean
+}
+
+const han = (region: string, sample: string, serif: string[], sans: string[]): Script => ({
+  serif: [`Noto Serif CJK ${region}`, `Source Han Serif ${region}`, ...serif],
+  sans: [`Noto Sans CJK ${region}`, `Source Han Sans ${region}`, ...sans],
+  sample,
+  pitchEm: [1.15, 1.5],
+  heightEm: 1.2,
+})
+
+const EUROPEAN: Script = {
+  serif: ['Times New Roman', 'Liberation Serif', 'Noto Serif', 'DejaVu Serif'],
+  sans: ['Arial', 'Liberation Sans', 'Noto Sans', 'DejaVu Sans'],
+  sample: 'aжğệқ',
+  pitchEm: [1.12, 1.25],
+  heightEm: 1,
+  hasItalics: true,
+}
+const TRADITIONAL = han('TC', '圖書', ['Songti TC', 'PMingLiU'], ['PingFang TC', 'Microsoft JhengHei'])
+const ARABIC: Script = {
+  serif: ['Noto Naskh Arabic', 'Geeza Pro', 'Times New Roman'],
+  sans: ['Noto Sans Arabic', 'Geeza Pro', 'Segoe UI', 'DejaVu Sans'],
+  sample: 'مپ',
+  pitchEm: [1.25, 1.5],
+  heightEm: 1.25,
+}
+
+/** By language code; all others are European. */
+const SCRIPTS: Record<string, Script> = {
+  zh_cn: han(
+    'SC',
+    '图书',
+    ['Songti SC', 'SimSun'],
+    ['PingFang SC', 'Microsoft YaHei', 'WenQuanYi Micro Hei'],
+  ),
+  zh_tw: TRADITIONAL,
+  yue: TRADITIONAL,
+  ja: han('JP', 'あ図', ['Hiragino Mincho ProN', 'Yu Mincho'], ['Hiragino Sans', 'Yu Gothic', 'Meiryo']),
+  ko: han('KR', '한', ['AppleMyungjo', 'Batang'], ['Apple SD Gothic Neo', 'Malgun Gothic']),
+  ar: ARABIC,
+  fa: ARABIC,
+  ug: ARABIC,
+  hi: {
+    serif: ['Noto Serif Devanagari'],
+    sans: ['Noto Sans Devanagari', 'Kohinoor Devanagari', 'Nirmala UI'],
+    sample: 'क',
+    heightEm: 1.25,
+    pitchEm: [1.3, 1.5],
+  },
+  th: {
+    serif: ['Noto Serif Thai'],
+    sans: ['Noto Sans Thai', 'Thonburi', 'Leelawadee UI'],
+    sample: 'ก',
+    heightEm: 1.25,
+    pitchEm: [1.3, 1.5],
+  },
+}
+const MONO = ['Liberation Mono', 'Menlo', 'Consolas', 'Noto Sans Mono', 'DejaVu Sans Mono']
+const SYMBOLS = [
+  'Noto Sans Math',
+  'Noto Sans Symbols',
+  'Noto Sans Symbols2',
+  'Segoe UI Symbol',
+  'Apple Symbols',
+]
+/** No font has it, so it shows what a missing character looks like. */
+const UNASSIGNED = '\u{10fffd}'
+
+/** Throws when no font has the language's letters. Other scripts follow in each list, for the names in a text. */
+export function chooseFonts({ code, tag, direction }: TranslationLanguage): FontChoice {
+  const script = SCRIPTS[code] ?? EUROPEAN
+  const all = [script, EUROPEAN, ...Object.values(SCRIPTS)]
+  const list = (first: 'serif' | 'sans', second: 'serif' | 'sans', lead: string[] = []) => {
+    const names = new Set([...lead, ...all.flatMap((one) => [...one[first], ...one[second]]), ...SYMBOLS])
+    return [...names]
+      .filter((name) => GlobalFonts.has(name))
+      .map((name) => `"${name}"`)
+      .join(', ')
+  }
+  const [serif, sans, mono] = [list('serif', 'sans'), list('sans', 'serif'), list('sans', 'serif', MONO)]
+  const missing = serif && pictureOf(UNASSIGNED, serif)
+  if (!serif || [...script.sample].some((letter) => pictureOf(letter, serif) === missing)) {
+    throw new EngineError(texts.noFont(tag))
+  }
+  return { serif, sans, mono, script, direction }
+}
+
+/** Two characters that have the same picture share a glyph. */
+export function pictureOf(character: string, families: string): string {
+  const canvas = createCanvas(40, 40)
+  const context = canvas.getContext('2d')
+  context.font = `32px ${families}`
+  context.fillText(character, 2, 32)
+  return canvas.data().toString('latin1')
+}

@@ -1,0 +1,110 @@
+// Draws the new text with Skia, which shapes every script and embeds only the glyphs that are used.
+import { PDFDocument, type PDFEmbeddedPage } from '@cantoo/pdf-lib'
+import { PDFDocument as Drawing } from '@napi-rs/canvas'
+import { sumBy } from 'es-toolkit'
+import { heightOf, widthOf } from '../../common/pages/box'
+import type { Frame } from '../../common/pages/model'
+import { shareOf } from '../../common/pages/statistics'
+import { isUnspaced } from '../../common/pages/text/characters'
+import type { PlacedCut } from '../rewrite/cuts'
+import type { Cover } from '../rewrite/page-rewrite'
+import { mendCharacterMaps } from './character-maps'
+import type { FontChoice } from './fonts'
+import type { SetLine } from './typeset'
+import { cssFont, type Word } from './words'
+
+/** A line that would need wider gaps stays ragged. Searches take wider gaps between letters for blanks. */
+const MAX_BLANK_STRETCH_EM = 1
+const MAX_LETTER_STRETCH_EM = 0.08
+
+type Context = ReturnType<Drawing['beginPage']>
+
+export class TextLayer {
+  /** One for all pages, so that they share their fonts. */
+  readonly #drawing = new Drawing()
+  readonly #characters = new Set<string>()
+
+  constructor(private readonly fonts: FontChoice) {}
+
+  /** Returns where the formulas go; they are drawn with the source's fonts, which Skia doesn't have. */
+  addPage(frame: Frame, covers: readonly Cover[], lines: readonly SetLine[]): PlacedCut[] {
+    const context = this.#drawing.beginPage(Math.ceil(frame.width), Math.ceil(frame.height))
+    for (const cover of covers) {
+      context.fillStyle = cover.color
+      context.fillRect(cover.left, cover.top, widthOf(cover), heightOf(cover))
+    }
+    context.direction = this.fonts.direction
+    context.textAlign = 'left'
+    const cuts = lines.flatMap((line) => this.#drawLine(context, line))
+    this.#drawing.endPage()
+    return cuts
+  }
+
+  /** Returns a form for each page that was added. */
+  async embedIn(document: PDFDocument): Promise<PDFEmbeddedPage[]> {
+    const drawn = await PDFDocument.load(this.#drawing.close())
+    mendCharacterMaps(drawn, this.#characters, this.fonts)
+    return document.embedPages(drawn.getPages())
+  }
+
+  #drawLine(context: Context, line: SetLine): PlacedCut[] {
+    const { slot, look, scale, baseline, alignment } = line
+    const words = line.words.map((word, at) => (at ? word : { ...word, blankWidth: 0 }))
+    const spare = widthOf(slot) - line.indent - sumBy(words, (word) => word.width + word.blankWidth) * scale
+    const stretch =
+      alignment === 'justify' ? stretchOf(words, spare, look.size * scale) : { blank: 0, letter: 0 }
+    const gapBefore = (word: Word) =>
+      word.blankWidth ? word.blankWidth * scale + stretch.blank + stretch.letter : 0
+    const advanceOf = (word: Word) => word.width * scale + lettersIn(word) * stretch.letter
+    context.fillStyle = look.color
+    context.wordSpacing = `${stretch.blank.toFixed(4)}px`
+    context.letterSpacing = `${stretch.letter.toFixed(4)}px`
+
+    const cuts: PlacedCut[] = []
+    let offset = line.indent + (alignment === 'center' ? spare / 2 : alignment === 'end' ? spare : 0)
+    for (const run of runsOf(words)) {
+      const [first, ...others] = run as [Word, ...Word[]]
+      offset += gapBefore(first)
+      const width = advanceOf(first) + sumBy(others, (word) => gapBefore(word) + advanceOf(word))
+      const x = this.fonts.direction === 'rtl' ? slot.right - offset - width : slot.left + offset
+      offset += width
+      if ('cut' in first) {
+        cuts.push({ cut: first.cut, x, baseline, scale })
+        continue
+      }
+      const text = run
+        .map((word) => (word !== first && word.blankWidth ? ' ' : '') + ('text' in word ? word.text : ''))
+        .join('')
+      for (const character of text) this.#characters.add(character)
+      context.font = cssFont(first.face, look.size * scale, this.fonts)
+      context.fillText(text, x, baseline)
+    }
+    return cuts
+  }
+}
+
+const lettersIn = (word: Word) => ('text' in word ? [...word.text].length : 0)
+
+/** Text without blanks is justified between its characters. */
+function stretchOf(words: readonly Word[], spare: number, size: number): { blank: number; letter: number } {
+  const blanks = words.filter(({ blankWidth }) => blankWidth).length
+  const isUnspacedLine = shareOf(words, (word) => 'text' in word && isUnspaced(word.text)) > 0.5
+  if (isUnspacedLine)
+    return {
+      blank: 0,
+      letter: Math.min(spare / (sumBy(words, lettersIn) + blanks), size * MAX_LETTER_STRETCH_EM),
+    }
+  return { blank: spare < blanks * size * MAX_BLANK_STRETCH_EM ? spare / blanks : 0, letter: 0 }
+}
+
+/** Neighbouring words of one face are drawn together, so that Skia orders mixed directions. */
+function runsOf(words: readonly Word[]): Word[][] {
+  const runs: Word[][] = []
+  for (const word of words) {
+    const previous = runs.at(-1)?.[0]
+    if (previous && 'face' in previous && 'face' in word && previous.face === word.face)
+      runs.at(-1)?.push(word)
+    else runs.push([word])
+  }
+  return runs
+}

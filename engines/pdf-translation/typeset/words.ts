@@ -1,0 +1,136 @@
+// Cuts a translation into the pieces between which a line may break, and measures them.
+import { createCanvas } from '@napi-rs/canvas'
+import { escapeRegExp } from 'es-toolkit'
+import { MARK } from '../marks'
+import type { Paragraph } from '../paragraphs'
+import type { Cut } from '../rewrite/cuts'
+import type { FontChoice } from './fonts'
+
+export interface Face {
+  family: 'serif' | 'sans' | 'mono'
+  isBold: boolean
+  isItalic: boolean
+}
+
+/** Widths are those at the size of the source. */
+export type Word = ({ text: string; face: Face } | { cut: Cut }) & {
+  width: number
+  /** Of the blank before it, or 0. */
+  blankWidth: number
+  mayBreakBefore: boolean
+}
+
+const MEASURING_SIZE = 100
+/** Monospaced faces look larger than others of their size. */
+const MONO_SCALE = 0.88
+const IDEOGRAPH = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\uff00-\uff60`
+/** One Chinese or Japanese character, or other characters up to a blank, a hyphen or a slash. */
+const PIECE = new RegExp(
+  String.raw`\s+|[${IDEOGRAPH}]|[^\s${IDEOGRAPH}]+?(?:[-/]+(?=\p{L})|(?=[\s${IDEOGRAPH}])|$)`,
+  'gu',
+)
+const IS_IDEOGRAPH = new RegExp(`[${IDEOGRAPH}]`, 'u')
+const NEVER_STARTS_LINE = /^[\p{Pe}\p{Pf},.;:!?%，。、；：！？・ーっゃゅょッャュョ々…]/u
+const NEVER_ENDS_LINE = /[\p{Ps}\p{Pi}]$/u
+const LEAD_END = /[.:。：](?!\d)/g
+const thaiWords = new Intl.Segmenter('th', { granularity: 'word' })
+const graphemes = new Intl.Segmenter()
+
+export const cssFont = ({ family, isBold, isItalic }: Face, size: number, fonts: FontChoice) =>
+  `${isItalic ? 'italic ' : ''}${isBold ? 'bold ' : ''}${(size * (family === 'mono' ? MONO_SCALE : 1)).toFixed(3)}px ${fonts[family]}`
+
+export class WordMaker {
+  readonly #context = createCanvas(1, 1).getContext('2d')
+  readonly #widths = new Map<string, number>()
+  #font = ''
+
+  constructor(private readonly fonts: FontChoice) {}
+
+  /** No word is wider than `maxWidth`, except for a formula. */
+  wordsOf(paragraph: Paragraph, translation: string, maxWidth: number): Word[] {
+    const { size } = paragraph.look
+    const words: Word[] = []
+    const blank = this.widthOf(' ', this.faceOf(paragraph), size)
+    let [previous, followsBlank] = ['', false]
+    const add = (content: { text: string; face: Face } | { cut: Cut }, width: number, isBreak: boolean) => {
+      const text = 'text' in content ? content.text : ''
+      const isBound = NEVER_STARTS_LINE.test(text) || NEVER_ENDS_LINE.test(previous)
+      const mayBreakBefore = followsBlank || (!isBound && (isBreak || IS_IDEOGRAPH.test(previous + text)))
+      words.push({ ...content, width, blankWidth: followsBlank ? blank : 0, mayBreakBefore })
+      ;[previous, followsBlank] = [text, false]
+    }
+    for (const { text, face } of this.#styledParts(paragraph, translation)) {
+      const cut = paragraph.formulas.get(text)
+      if (cut) add({ cut }, cut.width, false)
+      for (const [at, piece] of cut ? [] : piecesOf(text).entries()) {
+        if (!piece.trim()) followsBlank = true
+        else if (this.widthOf(piece, face, size) <= maxWidth)
+          add({ text: piece, face }, this.widthOf(piece, face, size), at > 0)
+        else
+          for (const { segment } of graphemes.segment(piece))
+            add({ text: segment, face }, this.widthOf(segment, face, size), true)
+      }
+    }
+    return words
+  }
+
+  faceOf({ look }: Paragraph): Face {
+    return {
+      family: look.isSans ? 'sans' : 'serif',
+      isBold: look.isBold,
+      isItalic: look.isItalic && Boolean(this.fonts.script.hasItalics),
+    }
+  }
+
+  widthOf(text: string, face: Face, size: number): number {
+    const key = `${face.family}${Number(face.isBold)}${Number(face.isItalic)}${text}`
+    let width = this.#widths.get(key)
+    if (width === undefined) {
+      const font = cssFont(face, MEASURING_SIZE, this.fonts)
+      if (font !== this.#font) this.#context.font = this.#font = font
+      width = this.#context.measureText(text).width / MEASURING_SIZE
+      this.#widths.set(key, width)
+    }
+    return width * size
+  }
+
+  /** Marks and inline code become parts of their own, and a bold lead like "Figure 1." stays bold. */
+  #styledParts(paragraph: Paragraph, translation: string): { text: string; face: Face }[] {
+    const face = this.faceOf(paragraph)
+    const code = paragraph.spans
+      .filter(({ style, text }) => style === 'code' && text.length > 3)
+      .map(({ text }) => text)
+    const codePatterns = code
+      .sort((a, b) => b.length - a.length)
+      .map((text) => `(?<![A-Za-z])${escapeRegExp(text)}(?![A-Za-z])`)
+    const special = new RegExp(`(${[MARK.source, ...codePatterns].join('|')})`)
+    const text = translation.replace(/\s+/g, ' ').trim()
+    const leadLength = boldLeadLength(paragraph, text)
+    const sections = [
+      { text: text.slice(0, leadLength), face: { ...face, isBold: true } },
+      { text: text.slice(leadLength), face },
+    ]
+    const mono: Face = { ...face, family: 'mono', isItalic: false }
+    return sections.flatMap((section) =>
+      section.text
+        .split(special)
+        .map((part) => ({ text: part, face: code.includes(part) ? mono : section.face })),
+    )
+  }
+}
+
+function piecesOf(text: string): string[] {
+  const pieces = text.match(PIECE) ?? []
+  return pieces.flatMap((piece) =>
+    /\p{sc=Thai}/u.test(piece) ? Array.from(thaiWords.segment(piece), ({ segment }) => segment) : piece,
+  )
+}
+
+/** A lead that ends with a full stop or colon is found again by that sign. */
+function boldLeadLength({ spans: [lead], look }: Paragraph, translation: string): number {
+  if (look.isBold || lead?.style !== 'bold' || !/[.:。：]$/.test(lead.text)) return 0
+  const ends = [...translation.matchAll(LEAD_END)].map(({ index }) => index + 1)
+  const count = lead.text.match(LEAD_END)?.length ?? 0
+  const fitting = ends.slice(0, count).filter((end) => end <= lead.text.length * 2 + 4)
+  return fitting.at(-1) ?? 0
+}
