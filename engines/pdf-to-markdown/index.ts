@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { z } from 'zod'
+import type { PluginContext } from '../../base/plugin/context'
 import { startChild } from '../common/child/start-child'
-import type { EngineContext } from '../common/context'
 import { defineEngine } from '../common/engine'
 import { describeLibrary, type EngineStatus } from '../common/engine-status'
 import { type Job, runJob } from '../common/jobs'
@@ -59,7 +59,7 @@ function targetFolders(inputFiles: string[], outputDir: string): string[] {
   })
 }
 
-function describeEngines(context: EngineContext): Promise<EngineStatus[]> {
+function describeEngines(context: PluginContext): Promise<EngineStatus[]> {
   const recognition =
     process.platform === 'darwin'
       ? { name: 'Vision', version: '', licence: 'macOS' }

@@ -1,10 +1,10 @@
 import { join, parse, resolve } from 'node:path'
 import { z } from 'zod'
+import type { PluginContext } from '../../base/plugin/context'
 import { findTranslationLanguage, type TranslationLanguage } from '../../base/translation/languages'
 import { buildTranslationConstraints } from '../../base/translation/prompt'
 import { textOf } from '../../base/values'
 import { startChild } from '../common/child/start-child'
-import type { EngineContext } from '../common/context'
 import { defineEngine } from '../common/engine'
 import { describeLibrary } from '../common/engine-status'
 import { EngineError } from '../common/errors'
@@ -92,7 +92,7 @@ function outputPaths(filePath: string, outputPath: string, { code }: Translation
   return paths
 }
 
-const describeEngines = (context: EngineContext) =>
+const describeEngines = (context: PluginContext) =>
   Promise.all([
     describeLibrary(context, 'pdf.js', 'pdfjs-host'),
     describeLibrary(context, 'pdf-lib', '@cantoo/pdf-lib'),

@@ -1,9 +1,9 @@
 // The user's chat services, as the translation panel lists them.
-import type { EngineContext } from '../common/context'
+import type { PluginContext } from '../../base/plugin/context'
 import { EngineError } from '../common/errors'
 import { texts } from './texts'
 
-export async function getServiceConfig(context: EngineContext) {
+export async function getServiceConfig(context: PluginContext) {
   const services = await chatServices(context)
   return {
     serviceList: services.map(({ id, name, chatModels }) => ({
@@ -20,7 +20,7 @@ export async function getServiceConfig(context: EngineContext) {
 
 /** Without a provider: the service that has the model, else the one last chosen in the panel, else the first. */
 export async function chooseModel(
-  context: EngineContext,
+  context: PluginContext,
   { provider, model }: { provider?: string; model?: string },
 ) {
   const services = await chatServices(context)
@@ -34,5 +34,5 @@ export async function chooseModel(
   return { serviceId: service.id, modelId: model ?? usualModel?.id }
 }
 
-const chatServices = async ({ aiServices }: EngineContext) =>
+const chatServices = async ({ aiServices }: PluginContext) =>
   (await aiServices.list()).filter(({ chatModels }) => chatModels.length)
