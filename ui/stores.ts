@@ -5,6 +5,7 @@ import { SettingStore } from './common/setting-store'
 import { createLibraryStores, session } from './library'
 import { PluginStore, PushRouter } from './plugins'
 import { TaskStore } from './tasks'
+import { PluginTranslateService } from './translation'
 
 const settingStore = new SettingStore(host, hostChannel)
 const pluginStore = new PluginStore(host, hostChannel, settingStore)
@@ -16,6 +17,7 @@ const hasConversation = (chatId: string) => Boolean(chatStores.conversationStore
 export const stores = {
   settingStore,
   pluginStore,
+  translateService: new PluginTranslateService(host, pluginStore),
   ...libraryStores,
   ...chatStores,
   pushRouter: new PushRouter(host, pluginStore, hasConversation),

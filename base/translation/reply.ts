@@ -72,7 +72,7 @@ export function createServiceTranslateStreamParser(onItem: (item: TranslatedItem
 }
 
 /** Returns undefined while the text is, or may still become, an open block of thinking. */
-function withoutThinking(reply: string): string | undefined {
+export function withoutThinking(reply: string): string | undefined {
   const text = reply.trimStart()
   if (THINK_START.startsWith(text)) return undefined
   if (!text.startsWith(THINK_START)) return text

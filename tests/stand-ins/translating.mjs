@@ -17,8 +17,36 @@ export function itemsToTranslate({ messages = [] }) {
   return input ? JSON.parse(input[1]) : undefined
 }
 
-export function translationReply(model, items) {
-  return JSON.stringify(items.map(({ index, text }) => ({ index, text: translate(model, text) })))
+/** How often each text was answered in full. */
+export const translatedCounts = new Map()
+
+/** A model's name may join several behaviours with "+". Returns the number that ends the named one, or undefined. */
+export function behaviourOf(model, name) {
+  const part = model.split('+').find((one) => one.startsWith(`${name}-`))
+  return part && Number(part.slice(name.length + 1))
+}
+
+/** Yields the reply item by item. An item is counted when the next piece is asked for, that is once it was sent. */
+export function* translationPieces(model, items) {
+  const [language] = model.split('+')
+  const answered = items.filter(({ index }) => index !== behaviourOf(model, 'leave-out'))
+  let room = (behaviourOf(model, 'cut-at') ?? Number.POSITIVE_INFINITY) - 1
+  yield '['
+  for (const [position, { index, text }] of answered.entries()) {
+    const piece = (position ? ',' : '') + JSON.stringify({ index, text: translate(language, text) })
+    yield piece.slice(0, room)
+    room -= piece.length
+    if (room < 0) return
+    translatedCounts.set(text, (translatedCounts.get(text) ?? 0) + 1)
+  }
+  yield ']'
+}
+
+/** Returns the reply to a request for a glossary, or undefined for any other request. */
+export function glossaryReply({ messages = [] }) {
+  const content = messages.at(-1)?.content
+  if (typeof content !== 'string' || !content.startsWith('You are building a glossary')) return undefined
+  return '[{"source":"whale","target":"鲸","note":"the animal"},{"source":"cache","target":"缓存"}]'
 }
 
 /**

@@ -110,8 +110,9 @@ interface Payloads {
   'update:plugin:config': string
   'model:download:completed': Notifications['model-download:completed']
   'tts:progress': Notifications['tts:progress']
-  'translate:progress': Notifications['translate:progress']
-  /** Those pieces of a plugin's translation that are text. */
+  /** One finished item in `message`, a streamed piece of a plugin, or the `percentage` after a batch. */
+  'translate:progress': Partial<Notifications['translate:progress']>
+  /** The raw text of a translator's reply as it arrives. */
   'translate:stream': Pick<
     Notifications['translate:progress'],
     'fileId' | 'signalId' | 'translateId' | 'fullMessage'

@@ -68,6 +68,8 @@ export function PluginOptionSelector(props: PluginOptionSelectorProps) {
         position="bottom-start"
         offset={4}
         withRoles={false}
+        withinPortal={false} // For a popover around the picker, a click into a portal would be a click outside.
+        floatingStrategy="fixed"
       >
         <Popover.Target>
           <InputBase

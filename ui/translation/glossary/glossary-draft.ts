@@ -1,0 +1,103 @@
+// The glossary of one document as a panel edits it, and its saving.
+import { debounce } from 'es-toolkit'
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { isRecord, messageOf } from '../../../base/values'
+import type { PanelState } from '../../../bridge/records'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+
+const SAVE_DELAY_MS = 400
+
+type Glossary = Pick<PanelState, 'glossaryDraft' | 'enabled'>
+
+export interface GlossaryStorage {
+  read(): Promise<unknown>
+  save(state: PanelState): Promise<unknown>
+}
+
+/** What the translation in use was started with. */
+export interface GlossaryParams {
+  glossary?: string
+  useGlossary?: boolean
+}
+
+export class GlossaryDraft {
+  stored: Partial<Glossary> = {}
+  /** They win over a stored glossary that arrives later. */
+  edits: Partial<Glossary> = {}
+  isExtracting = false
+
+  readonly #storage: GlossaryStorage | undefined
+  readonly #params: GlossaryParams
+  readonly #saveSoon = debounce(() => void this.#save(), SAVE_DELAY_MS)
+  #loading: Promise<void> | undefined
+
+  /** Without a storage nothing is read or saved. */
+  constructor(storage: GlossaryStorage | undefined, params: GlossaryParams) {
+    this.#storage = storage
+    this.#params = params
+    makeObservable(this, { stored: observableRef, edits: observableRef, isExtracting: observableRef })
+  }
+
+  /** The stored text goes before that of the parameters: it also holds what was typed since their start. */
+  get text(): string {
+    return this.edits.glossaryDraft ?? (this.stored.glossaryDraft || this.#params.glossary || '')
+  }
+
+  get isEnabled(): boolean {
+    return this.edits.enabled ?? this.#params.useGlossary ?? this.stored.enabled ?? true
+  }
+
+  /** The fields of a request to a source that does or does not honour a glossary. */
+  toParams(isSupported: boolean): Required<GlossaryParams> {
+    const useGlossary = isSupported && this.isEnabled
+    return { useGlossary, glossary: useGlossary ? this.text.trim() : '' }
+  }
+
+  /** Reads once. Never rejects. */
+  load(): Promise<void> {
+    this.#loading ??= this.#read()
+    return this.#loading
+  }
+
+  edit(changes: Partial<Glossary>) {
+    runInAction(() => {
+      this.edits = { ...this.edits, ...changes }
+    })
+    this.#saveSoon()
+  }
+
+  setExtracting(isExtracting: boolean) {
+    runInAction(() => {
+      this.isExtracting = isExtracting
+    })
+  }
+
+  flush = () => this.#saveSoon.flush()
+
+  async #read() {
+    try {
+      const stored = await this.#storage?.read()
+      if (!isRecord(stored)) return
+      runInAction(() => {
+        this.stored = {
+          glossaryDraft: typeof stored.glossaryDraft === 'string' ? stored.glossaryDraft : '',
+          enabled: stored.enabled !== false,
+        }
+      })
+      this.#saveSoon() // Moves a record of an older version into the file, and stores the switch of the parameters.
+    } catch (error) {
+      console.warn('The glossary was not read:', error)
+    }
+  }
+
+  async #save() {
+    await this.load()
+    try {
+      await this.#storage?.save({ glossaryDraft: this.text, enabled: this.isEnabled, updatedAt: Date.now() })
+    } catch (error) {
+      console.error('The glossary was not saved:', error)
+      if (Object.keys(this.edits).length) toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
+    }
+  }
+}

@@ -1,0 +1,50 @@
+// @vitest-environment jsdom
+import '../../dev/test-dom'
+import { expect, test, vi } from 'vitest'
+import type { PanelState } from '../../../bridge/records'
+import { mergeGlossaryText, normalizeGlossaryEntries } from './entries'
+import { GlossaryDraft } from './glossary-draft'
+
+test.each<[unknown, string[][]]>([
+  ['a -> b => c => d\r\nword', [['a -> b', 'c => d', '']]],
+  [
+    'a|b|note|more\nc,,d',
+    [
+      ['a', 'b', 'note'],
+      ['c', 'd', ''],
+    ],
+  ],
+  [
+    [{ term: 'a', translation: 'b' }, { source: '', term: 'x', target: 'y' }, 'a\tb\tlast'],
+    [['a', 'b', 'last']],
+  ],
+])('reads the entries of %j', (input, entries) => {
+  expect(normalizeGlossaryEntries(input).map(Object.values)).toEqual(entries)
+})
+
+test('merging rewrites the lines and appends the new terms', () => {
+  expect(mergeGlossaryText('word\na -> b', [{ source: 'c', target: 'd', note: 'n' }])).toBe('a => b\nc => d')
+})
+
+function draftOver(read: () => Promise<unknown>, params = {}) {
+  const saved: PanelState[] = []
+  return { saved, draft: new GlossaryDraft({ read, save: async (state) => saved.push(state) }, params) }
+}
+
+test('an edit is saved on closing, and does not cost the stored text that arrives after it', async () => {
+  const { draft, saved } = draftOver(async () => ({ glossaryDraft: 'a => b' }), { glossary: 'older => text' })
+  void draft.load()
+  draft.edit({ enabled: false })
+  draft.flush()
+  await vi.waitUntil(() => saved.length)
+  expect(saved[0]).toMatchObject({ glossaryDraft: 'a => b', enabled: false })
+})
+
+test('a glossary that could not be read is not written over on closing', async () => {
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+  const { draft, saved } = draftOver(() => Promise.reject(new Error('busy')))
+  await draft.load()
+  draft.flush()
+  await draft.load()
+  expect(saved).toEqual([])
+})

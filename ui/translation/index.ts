@@ -1,0 +1,19 @@
+// What readers use to translate. Most need three things:
+//
+//   const run = new TranslationRun(stores.translateService)
+//   <TranslationControl run={run}>{(close) => <TranslatePanel startTranslate={…} … />}</TranslationControl>
+//   const outcome = await run.start(params, async (job) => store(await job.translate(texts, showItem)))
+
+export { languageLabel } from './languages'
+export { TranslatePanel, type TranslatePanelProps } from './panel/translate-panel'
+export type * from './params'
+export { deletePdfTranslation } from './pdf/delete-translation'
+export * from './pdf/pdf-params'
+export { MineruPanel, type MineruPanelProps } from './pdf/pdf-parse-panel'
+export { PdfTranslatePanel, type PdfTranslatePanelProps } from './pdf/pdf-translate-panel'
+export { ReadingModeTabsComponent } from './run/reading-mode-tabs'
+export { CancelGauge, PanelButton, TranslationControl } from './run/toolbar-controls'
+export { type TranslationJob, type TranslationOutcome, TranslationRun } from './run/translation-run'
+export { TranslationCancelledError } from './service/failures'
+export { PluginTranslateService } from './service/translate-service'
+export type { PluginTranslateRequest, PluginTranslateResult, TranslateCallOptions } from './service/types'

@@ -1,0 +1,102 @@
+// The plugins and AI services that can translate texts, and which of them is chosen.
+import type { PluginManifest } from '../../../bridge/plugins'
+import { type AgentService, pickPreferredServiceModel } from '../../common/ai-services'
+import type { SettingsRecord } from '../../common/types'
+import {
+  getPluginCategories,
+  getPluginId,
+  getPluginTitle,
+  type PluginStore,
+  resolvePluginIconUrl,
+} from '../../plugins'
+import { toServiceEntry } from '../form/chat-services'
+import { readLastChoice } from '../form/last-choice'
+import type { NestedServiceEntry, ServiceModel } from '../form/nested-service-selector'
+import { PDF_TRANSLATE_PLUGIN_ID } from '../pdf/pdf-params'
+
+export const PLUGIN_MODEL = 'default'
+
+export interface SourceChoice {
+  kind: 'plugin' | 'service'
+  id: string
+  modelId: string
+}
+
+export interface Sources {
+  /** Sorted by name. */
+  plugins: NestedServiceEntry[]
+  services: AgentService[]
+}
+
+export function listPluginSources(
+  store: Pick<PluginStore, 'mainConfig' | 'isDisabled'>,
+  language: string,
+): NestedServiceEntry[] {
+  return [...store.mainConfig.values()]
+    .filter(isTranslationPlugin)
+    .map((manifest) => ({
+      id: getPluginId(manifest),
+      name: getPluginTitle(manifest, language),
+      detail: getPluginId(manifest),
+      iconUrl: resolvePluginIconUrl(manifest),
+      models: [{ id: PLUGIN_MODEL, name: PLUGIN_MODEL }],
+    }))
+    .filter(({ id }) => id && id !== PDF_TRANSLATE_PLUGIN_ID && !store.isDisabled(id))
+    .sort(byName)
+}
+
+/** The user's pick as far as it is still offered; without one, the source of the last translation. */
+export function resolveSource(
+  { plugins, services }: Sources,
+  picked: SourceChoice | undefined,
+  settings: SettingsRecord,
+): SourceChoice | undefined {
+  const plugin = (id: string | undefined): SourceChoice | undefined =>
+    id && plugins.some((one) => one.id === id) ? { kind: 'plugin', id, modelId: PLUGIN_MODEL } : undefined
+  const service = (id?: string, modelId?: string): SourceChoice | undefined => {
+    const preferred = pickPreferredServiceModel(services, id, modelId)
+    return preferred ? { kind: 'service', id: preferred.service.id, modelId: preferred.model.id } : undefined
+  }
+  const firstPlugin = plugin(plugins[0]?.id)
+  if (picked?.kind === 'plugin') return plugin(picked.id) ?? firstPlugin ?? service()
+  if (picked) return service(picked.id, picked.modelId) ?? firstPlugin
+
+  const { cached, agentCached } = readLastChoice(settings)
+  const lastPluginId = cached.providerType === 'plugin' ? cached.pluginId || cached.translatePluginId : ''
+  return (
+    plugin(lastPluginId) ??
+    service(agentCached.serviceId, agentCached.modelId || cached.modelName) ??
+    firstPlugin
+  )
+}
+
+// In the menu an id begins with its kind, since a plugin and a service may have the same one.
+
+export const toMenuEntries = ({ plugins, services }: Sources): NestedServiceEntry[] =>
+  [
+    ...plugins.map((plugin) => ({ ...plugin, id: `plugin:${plugin.id}` })),
+    ...services.map((service) => ({ ...toServiceEntry(service), id: `service:${service.id}` })),
+  ].sort(byName)
+
+export const toMenuChoice = ({ kind, id, modelId }: SourceChoice): ServiceModel => ({
+  serviceId: `${kind}:${id}`,
+  modelId,
+})
+
+export const fromMenuChoice = ({ serviceId, modelId }: ServiceModel): SourceChoice => ({
+  kind: serviceId.startsWith('plugin:') ? 'plugin' : 'service',
+  id: serviceId.slice(serviceId.indexOf(':') + 1),
+  modelId,
+})
+
+function isTranslationPlugin(manifest: PluginManifest): boolean {
+  const features = manifest.features ?? []
+  const categories = getPluginCategories({ category: [manifest.category, manifest.categoryName].join(',') })
+  return (
+    categories.includes('translation') ||
+    features.includes('translatePlugin') ||
+    (features.includes('translate') && !features.includes('AImodel'))
+  )
+}
+
+const byName = (a: NestedServiceEntry, b: NestedServiceEntry) => a.name.localeCompare(b.name)

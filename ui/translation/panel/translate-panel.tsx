@@ -1,0 +1,131 @@
+// Starts the translation of a book, document, web page or transcript, and lists those that it has. The reader that
+// shows the panel does the translating and the storing.
+import { Button, Progress, Switch } from '@mantine/core'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { cn } from '../../common/class-names'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import css from '../form/form.module.css'
+import { LanguagePair } from '../form/language-pair'
+import { providerNames } from '../form/provider-names'
+import { deletionOf, listStoredTranslations } from '../form/stored-entries'
+import { GlossaryField } from '../glossary/glossary-field'
+import {
+  pluginSupportsTerminologyConstraint,
+  serviceSupportsTerminologyConstraint,
+} from '../glossary/terminology'
+import { useGlossary } from '../glossary/use-glossary'
+import type {
+  ExportMode,
+  PanelDocument,
+  ReadingMode,
+  TranslateDeletion,
+  TranslateStartParams,
+  TranslateViewParams,
+} from '../params'
+import { PanelHistory } from './panel-history'
+import { SourceField } from './source-field'
+import { rememberChoice, toStartParams, translateIdOf, useTranslationChoice } from './translation-choice'
+
+export interface TranslatePanelProps<Value> {
+  curFile?: PanelDocument
+  translateContents?: ReadonlyMap<string, Value>
+  /** The translation that the reader shows. */
+  translateParams?: Partial<TranslateStartParams & TranslateViewParams>
+  /** The number of units, where each is stored under a key of its own. */
+  totalPages?: number
+  /** Hides the history. */
+  onlyTranslate?: boolean
+  from?: 'md' | 'link' | 'transcript'
+  startTranslate(params: TranslateStartParams): void
+  switchView?(mode: ReadingMode, params: TranslateViewParams): void
+  /** Without it the rows offer no export. */
+  exportFile?(translateId: string, mode?: ExportMode): void
+  deleteTranslateContents?(deletion: TranslateDeletion<Map<string, Value>>): void
+}
+
+export const TranslatePanel = observer(<Value,>(props: TranslatePanelProps<Value>) => {
+  const { curFile, translateContents, translateParams, totalPages, from } = props
+  const t = useText()
+  const { pluginStore, settingStore } = useStores()
+  const choice = useTranslationChoice(pluginStore, settingStore)
+  const { source, languages } = choice
+  const glossary = useGlossary('text', curFile, translateParams)
+  const [replaceOriginal, setReplaceOriginal] = useState(
+    from === 'transcript' && Boolean(translateParams?.replaceOriginal),
+  )
+
+  const names = providerNames(pluginStore, choice.allServices, settingStore.settings.language)
+  const hasUnits = from !== 'md' && from !== 'transcript'
+  const entries = listStoredTranslations(translateContents, hasUnits ? [...names.keys()] : undefined)
+  const stored = source && entries.find(({ translateId }) => translateId === translateIdOf(source, languages))
+  const progress =
+    stored && totalPages ? Math.min(100, Math.floor((stored.keys.length * 100) / totalPages)) : 0
+  const supportsGlossary =
+    source?.kind === 'plugin'
+      ? pluginSupportsTerminologyConstraint(source.id)
+      : serviceSupportsTerminologyConstraint(source?.id)
+
+  const start = async () => {
+    if (!source) return
+    await glossary.load()
+    rememberChoice(settingStore, source, languages)
+    const forceRetranslate = totalPages ? progress === 100 : Boolean(stored)
+    const fields = { fileId: curFile?.fileId, forceRetranslate, replaceOriginal }
+    props.startTranslate(
+      toStartParams(source, languages, { ...fields, ...glossary.toParams(supportsGlossary) }),
+    )
+  }
+
+  return (
+    <>
+      <div className={cn(css.form, css.padded)}>
+        <SourceField choice={choice} />
+        <LanguagePair value={languages} onChange={choice.setLanguages} />
+        {from === 'transcript' && (
+          <Switch
+            label={t('sivu2167', '直接替换原文')}
+            description={t('sivu2168', '翻译完成后，直接用译文覆盖当前字幕原文，并保留原有时间轴。')}
+            checked={replaceOriginal}
+            onChange={(event) => setReplaceOriginal(event.currentTarget.checked)}
+          />
+        )}
+        <GlossaryField draft={glossary} isSupported={!source || supportsGlossary} />
+        {progress > 0 && <StoredProgress progress={progress} />}
+        <Button variant="filled" fullWidth disabled={!source} onClick={start}>
+          {progress === 100 ? t('sivu750', '重新翻译') : t('sivu321', '翻译')}
+        </Button>
+      </div>
+      {/* Keys are grouped by the known ids, so the list waits for them. */}
+      {!props.onlyTranslate && choice.allServices && (
+        <PanelHistory
+          entries={entries}
+          fileId={curFile?.fileId}
+          shown={translateParams}
+          nameOf={(id) => names.get(id) ?? id}
+          hasExportModes={from === 'md'}
+          onView={props.switchView}
+          onExport={props.exportFile}
+          onDelete={(entry) =>
+            props.deleteTranslateContents?.(deletionOf(entry, translateContents, curFile?.fileId))
+          }
+        />
+      )}
+    </>
+  )
+})
+
+function StoredProgress({ progress }: { progress: number }) {
+  const t = useText()
+  const label = t('sivu749', '进度')
+  return (
+    <div>
+      <div className={css.labelLine}>
+        <span>{label}</span>
+        <span>{progress}%</span>
+      </div>
+      <Progress value={progress} aria-label={label} />
+    </div>
+  )
+}

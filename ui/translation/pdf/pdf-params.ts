@@ -1,0 +1,42 @@
+// What the panels of a PDF hand to the reader or the batch dialog that shows them.
+
+export const PDF_TRANSLATE_PLUGIN_ID = 'PDF2ZH'
+
+/** Becomes the `config` of a translate task. */
+export type PdfTranslateParams = {
+  provider: string
+  /** Null for the plugin's default model. */
+  model: string | null
+  targetLang: string
+  sourceLang: string
+  /** As typed; empty for all pages. */
+  pageRange: string
+  prompt: string
+  glossary: string
+  useGlossary: boolean
+  forceRetranslate: boolean
+  translatePlugin: string
+  translateId: string
+  isPlugin: true
+  signalId: string
+}
+
+export interface PdfTranslateViewParams {
+  fileId: string | undefined
+  lang: { label: string; value: string }
+  /** The provider. */
+  pluginId: string
+  translateId: string
+  /** The bilingual file. */
+  path: string | undefined
+  isPlugin: boolean
+  isAbsPath: boolean | undefined
+}
+
+/** Becomes the `config` of a toMd task. */
+export type PdfParseTaskConfig = {
+  pluginId: string
+  isOcr: boolean
+  /** Pairs of first and last page, counted from 1. Empty for all pages. */
+  pageRanges: [first: number, last: number][]
+}

@@ -1,0 +1,89 @@
+// Sets up the translation of a whole PDF, and lists those that the document has.
+import { Button } from '@mantine/core'
+import { observer } from 'mobx-react-lite'
+import { cn } from '../../common/class-names'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { useAgentServices } from '../form/chat-services'
+import css from '../form/form.module.css'
+import { providerNames } from '../form/provider-names'
+import { deletionOf, listStoredTranslations, type StoredTranslation } from '../form/stored-entries'
+import { StoredTranslations } from '../form/stored-translations'
+import { languageLabel } from '../languages'
+import type { ExportMode, TranslateDeletion } from '../params'
+import { InstallNotice } from './install-notice'
+import { PDF_TRANSLATE_PLUGIN_ID, type PdfTranslateViewParams } from './pdf-params'
+import { PdfTranslateConfigSection, type PdfTranslateFormProps } from './pdf-translate-form'
+
+export interface PdfTranslatePanelProps extends PdfTranslateFormProps {
+  /** Hides the history. */
+  onlyTranslate?: boolean
+  /** Leaves out the padding, for a dialog that has its own. */
+  isFlush?: boolean
+  switchView?(mode: 'original' | 'translated', params?: PdfTranslateViewParams): void
+  exportFile?(translateId: string, mode: ExportMode): void
+  /** See `deletePdfTranslation`. */
+  deleteTranslateContents?(deletion: TranslateDeletion<Map<string, unknown>>): void
+}
+
+export const PdfTranslatePanel = observer((props: PdfTranslatePanelProps) => {
+  const { curFile, translateContents, switchView, exportFile } = props
+  const t = useText()
+  const { pluginStore, settingStore } = useStores()
+  const allServices = useAgentServices()
+  const names = providerNames(pluginStore, allServices, settingStore.settings.language)
+  const entries = listStoredTranslations(translateContents).filter(
+    ({ plugin }) => plugin === PDF_TRANSLATE_PLUGIN_ID,
+  )
+  const currentId = props.translateParams?.translateId
+
+  const view = ({ lang, provider, translateId, path }: StoredTranslation) => {
+    if (translateId === currentId) return
+    switchView?.('translated', {
+      fileId: curFile?.fileId,
+      lang: { label: languageLabel(t, lang), value: lang },
+      pluginId: provider,
+      translateId,
+      path: path?.dual,
+      isPlugin: Boolean(path?.dual),
+      isAbsPath: path?.isAbsPath,
+    })
+  }
+  const remove = (entry: StoredTranslation) => {
+    if (entry.translateId === currentId) switchView?.('original')
+    props.deleteTranslateContents?.(deletionOf(entry, translateContents, curFile?.fileId))
+  }
+
+  return (
+    <>
+      <div className={cn(css.form, !props.isFlush && css.padded)}>
+        {pluginStore.mainConfig.has(PDF_TRANSLATE_PLUGIN_ID) ? (
+          <PdfTranslateConfigSection {...props} allServices={allServices} />
+        ) : (
+          <InstallNotice />
+        )}
+      </div>
+      {!props.onlyTranslate && (
+        <StoredTranslations
+          entries={entries}
+          currentId={currentId}
+          nameOf={(id) => names.get(id) ?? id}
+          headerActions={
+            currentId && (
+              <Button size="xs" onClick={() => switchView?.('original')}>
+                {t('sivu695', '切换原文')}
+              </Button>
+            )
+          }
+          viewActions={(entry) => (
+            <Button size="xs" variant="subtle" onClick={() => view(entry)}>
+              {t('sivu696', '查看')}
+            </Button>
+          )}
+          onExport={exportFile && ((translateId, mode = 'bilingual') => exportFile(translateId, mode))}
+          onDelete={remove}
+        />
+      )}
+    </>
+  )
+})

@@ -1,0 +1,78 @@
+// A reader's toolbar control for a long job: a button that opens its panel, and a gauge in its place while it runs.
+import { Button, Popover } from '@mantine/core'
+import { CircleStop, Languages, type LucideIcon } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { type CSSProperties, type ReactNode, useState } from 'react'
+import { customEvents, useBusEvent } from '../../common/events'
+import { useText } from '../../common/texts'
+import { IconButton } from '../../kit'
+import css from './run.module.css'
+import type { TranslationRun } from './translation-run'
+
+const PANEL_WIDTH_PX = 400
+
+interface PanelButtonProps {
+  label: string
+  icon: LucideIcon
+  disabled?: boolean
+  /** The panel. It is mounted only while it is open. */
+  children(close: () => void): ReactNode
+}
+
+export function PanelButton({ label, icon: Icon, disabled, children }: PanelButtonProps) {
+  const [isOpen, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  useBusEvent(customEvents.showSetting, close)
+  useBusEvent(customEvents.activeTab, close)
+  useBusEvent(customEvents.cancelSelected, close) // A press into a reader's frame is no click outside for the popover.
+  return (
+    <Popover
+      opened={isOpen}
+      onChange={setOpen}
+      position="bottom-end"
+      width={PANEL_WIDTH_PX}
+      trapFocus
+      returnFocus
+    >
+      <Popover.Target>
+        <IconButton label={label} disabled={disabled} aria-pressed={isOpen} onClick={() => setOpen(!isOpen)}>
+          <Icon size={16} />
+        </IconButton>
+      </Popover.Target>
+      <Popover.Dropdown className={css.dropdown}>{children(close)}</Popover.Dropdown>
+    </Popover>
+  )
+}
+
+interface CancelGaugeProps {
+  /** From 0 to 100. */
+  progress: number
+  /** "Cancel" by default. */
+  label?: string
+  disabled?: boolean
+  onCancel(): void
+}
+
+export function CancelGauge({ progress, label, disabled, onCancel }: CancelGaugeProps) {
+  const t = useText()
+  return (
+    <Button
+      size="xs"
+      className={css.gauge}
+      style={{ '--progress': `${progress}%` } as CSSProperties}
+      leftSection={<CircleStop size={14} />}
+      disabled={disabled}
+      onClick={onCancel}
+    >
+      {label ?? t('sivu17', '取消')} ({Math.floor(progress)}%)
+    </Button>
+  )
+}
+
+export const TranslationControl = observer(
+  ({ run, ...button }: { run: TranslationRun } & Pick<PanelButtonProps, 'disabled' | 'children'>) => {
+    const t = useText()
+    if (run.isRunning) return <CancelGauge progress={run.progress} onCancel={run.cancel} />
+    return <PanelButton label={t('sivu321', '翻译')} icon={Languages} {...button} />
+  },
+)

@@ -1,0 +1,46 @@
+// What the translation service takes and returns.
+import type { PluginTranslateReply } from '../../../bridge/plugins'
+
+/** The names under which callers give the source language, in the order in which they are read. */
+export interface SourceLanguageFields {
+  sourceLanguage?: string
+  sourceLang?: string
+  formLanguage?: string
+  fromLanguage?: string
+}
+
+export interface PluginTranslateRequest extends SourceLanguageFields {
+  inputs?: (string | { text: string })[]
+  targetLanguage?: string
+  /** Stands in for `targetLanguage`. */
+  lang?: string
+  serviceId?: string
+  modelId?: string
+  modelName?: string
+  prompt?: string
+  glossary?: string
+  useGlossary?: boolean
+  /** Names the call in `stop` and in progress events. */
+  signalId?: string
+  useServiceRuntime?: boolean
+  providerType?: 'plugin' | 'service'
+  isPlugin?: boolean
+  temperature?: number
+  maxCharsPerBatch?: number
+  config?: { maxTokens?: number | null }
+}
+
+/** Comes back in progress events, which are emitted only with a `fileId`. */
+export interface TranslateCallOptions {
+  fileId?: string
+  signalId?: string
+  translateId?: string
+  isStream?: boolean
+  [field: string]: unknown
+}
+
+/** An AI service returns one `{ text }` for each input. A plugin's reply is passed on unchecked. */
+export type PluginTranslateResult = PluginTranslateReply
+
+export const sourceLanguageOf = (fields: SourceLanguageFields): string =>
+  (fields.sourceLanguage || fields.sourceLang || fields.formLanguage || fields.fromLanguage)?.trim() || 'auto'
