@@ -267,12 +267,51 @@ export interface ExportResult {
   error?: string
 }
 
+/** The window has a text for each. */
+export type BackupMessage =
+  | `backup.error.${'path_not_found' | 'no_workspaces' | 'no_valid_backup'}`
+  | `backup.error.no_workspaces_${'processed' | 'backed_up' | 'restored'}`
+  | `backup.error.${'restore' | 'check_backup_type'}_failed`
+  | `backup.success.${'files_success' | 'all_workspaces_completed' | 'all_workspaces_restored'}`
+  | `backup.success.partial_${'completed' | 'workspaces_completed' | 'restore_completed'}`
+
+export interface BackupDetails {
+  totalWorkspaces: number
+  processedWorkspaces: number
+  skippedWorkspaces: number
+  /** The three counts of files come only with a document backup. */
+  totalFiles?: number
+  processedFiles?: number
+  skippedFiles?: number
+  /** One English line for each problem. */
+  errors: string[]
+  summary?: {
+    processedWorkspaces: number
+    totalWorkspaces?: number
+    processedFiles?: number
+    totalFiles?: number
+  }
+}
+
 export interface BackupResult {
+  /** False when nothing was done. */
   success: boolean
-  message: string
-  details?: OpenRecord
+  message: BackupMessage
+  details?: BackupDetails
   error?: string
 }
+
+export interface BackupContent {
+  success: true
+  isFullBackup: boolean
+  workspaceCount: number
+  workspaceNames: string[]
+  hasSivuData: boolean
+  hasPluginData: boolean
+  message: `backup.info.${'full' | 'files'}_backup_detected`
+}
+
+export type BackupTypeInfo = BackupContent | { success: false; message: BackupMessage; error?: string }
 
 export type SyncStrategy = 'push' | 'pull' | 'both'
 

@@ -45,6 +45,7 @@ import type {
 } from './plugins'
 import type {
   BackupResult,
+  BackupTypeInfo,
   Conversation,
   DataPart,
   DialogOptions,
@@ -363,7 +364,7 @@ export const requests = {
   'file.deleteFile': request<[path: string]>(),
   'file.deleteFolder': request<[path: string]>(),
   'file.restoreBackup': request<[folder: string], BackupResult>(),
-  'file.checkBackupType': request<[folder: string], OpenRecord>(),
+  'file.checkBackupType': request<[folder: string], BackupTypeInfo>(),
   'file.copyFile': request<[sources: string[], document: DocumentPlace, subFolder: string]>(),
 
   'workspace.getWorkspace': request<[], WorkspaceRecord[]>(),

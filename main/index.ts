@@ -14,6 +14,7 @@ import {
   userDataFolder,
 } from './host/paths'
 import { loadSettings, readSetting } from './host/settings/settings'
+import { finishPendingMoves } from './host/store/pending-moves'
 import { claimInstance, startPlatform } from './platform'
 
 const instance = await claimInstance(userDataFolder(), process.argv)
@@ -21,6 +22,7 @@ if (!instance) process.exit()
 
 logUncaughtErrors()
 setProcessEnvironment()
+finishPendingMoves()
 loadSettings()
 
 const platform = startPlatform({

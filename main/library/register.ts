@@ -10,6 +10,7 @@ import {
 import { imageLibraryRequests } from './assets/image-library'
 import { mediaRequests } from './assets/media'
 import { voiceAssetRequests } from './assets/voice-assets'
+import { backupRequests } from './backup/backup-requests'
 import { fileRequests } from './disk/file-requests'
 import { hostFileRequests } from './disk/host-files'
 import { removeExpiredReplaced } from './disk/replaced-files'
@@ -51,6 +52,7 @@ export const libraryRequests: RequestGroup = (context) => ({
   ...imageLibraryRequests,
   ...exportFileRequests(context),
   ...exportNoteRequests(context),
+  ...backupRequests(context),
 })
 
 export const workspaceRequests: RequestGroup = (context) => {

@@ -29,8 +29,11 @@ export const storeSetting = (key: string, value: unknown): Promise<SettingsRecor
   storeSettings({ [key]: value })
 
 /** Several keys that belong together, in one change. */
-export async function storeSettings(changes: SettingsRecord): Promise<SettingsRecord> {
-  record = { ...record, ...changes }
+export const storeSettings = (changes: SettingsRecord): Promise<SettingsRecord> =>
+  replaceSettings({ ...record, ...changes })
+
+export async function replaceSettings(settings: SettingsRecord): Promise<SettingsRecord> {
+  record = settings
   for (const listener of listeners) listener(record)
   await writeRecord()
   return record
@@ -61,6 +64,16 @@ export function loadSettings() {
       writeRecord().catch((error) => appLogger.error('Failed to protect the stored passwords:', error))
   } catch (error) {
     console.error('Failed to load the settings:', error)
+  }
+}
+
+/** The record in the text of a settings file; undefined for a damaged one. No parser's message quotes its passwords. */
+export function parseSettings(text: string): SettingsRecord | undefined {
+  try {
+    const content: unknown = JSON.parse(text)
+    return isRecord(content) ? revealPasswords(withKnownTheme(content)) : undefined
+  } catch {
+    return undefined
   }
 }
 

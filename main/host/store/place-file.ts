@@ -28,6 +28,10 @@ export async function syncFolder(path: string): Promise<void> {
 }
 
 const LEFTOVER = /^\..+\.[0-9a-f]{12}\.tmp$/
+
+/** Whether this is the name of a file that `placeFile` is making, or has left behind in a crash. */
+export const isUnplacedFile = (name: string) => LEFTOVER.test(name)
+
 /** Younger ones may be in the making, by a program on another computer that shares the folder. */
 const LEFTOVER_AGE_MS = 60 * 60 * 1000
 
@@ -38,7 +42,7 @@ async function removeLeftovers(folder: string): Promise<void> {
   if (tidied.has(folder)) return
   tidied.add(folder)
   const names = await readdir(folder).catch(() => []) // a folder that is missing fails the write itself
-  for (const name of names.filter((one) => LEFTOVER.test(one))) {
+  for (const name of names.filter(isUnplacedFile)) {
     const path = join(folder, name)
     const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Number.POSITIVE_INFINITY }))
     if (Date.now() - mtimeMs > LEFTOVER_AGE_MS) await rm(path, { force: true })

@@ -22,9 +22,15 @@ export function noteNewDocument(library: string, folder: string) {
 export async function flushNewDocuments(library: string): Promise<void> {
   const folders = [...(unflushed.get(library) ?? [])]
   if (!folders.length) return
-  const isFlushed = folders.length >= LARGE_BATCH_DOCUMENTS && (await flushFileSystem(library))
-  if (!isFlushed) await flushFolders(library, folders)
+  await flushFolders(library, folders)
   for (const folder of folders) unflushed.get(library)?.delete(folder)
+}
+
+/** Forces the files that lie directly in these folders below `root` to disk. */
+export async function flushFolders(root: string, folders: string[]): Promise<void> {
+  if (folders.length >= LARGE_BATCH_DOCUMENTS && (await flushFileSystem(root))) return
+  await Promise.all(folders.map((folder) => openFiles.run(() => flushFolder(folder))))
+  for (const parent of new Set([...folders.map(dirname), root])) await syncFolder(parent)
 }
 
 /** Returns false where the system cannot do it: Node.js has no call for it, and only Linux has a program. */
@@ -37,11 +43,6 @@ async function flushFileSystem(library: string): Promise<boolean> {
     appLogger.warn('The file system of the library was not flushed as a whole:', error)
     return false
   }
-}
-
-async function flushFolders(library: string, folders: string[]) {
-  await Promise.all(folders.map((folder) => openFiles.run(() => flushFolder(folder))))
-  for (const parent of new Set([...folders.map(dirname), library])) await syncFolder(parent)
 }
 
 async function flushFolder(folder: string) {

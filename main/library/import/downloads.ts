@@ -6,14 +6,14 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Notifications } from '../../../bridge/pushes'
 import type { DownloadProgress, DownloadRequest, LibraryFileRecord } from '../../../bridge/records'
 import { appLogger, notify, type RequestGroup } from '../../host'
+import { backUpDocument } from '../backup/document-backup'
 import { makeDocumentFolder } from '../disk/document-folder'
 import { getLibraryPath, updateLibraryFileIndex } from '../disk/files'
-import { sanitizeFileName } from '../disk/host-files'
 import { noteNewDocument } from '../disk/new-documents'
 import { downloadRemoteFile } from '../disk/remote-file'
 import { wholePercents } from '../disk/whole-percents'
 import { readDocxExcerpt } from '../documents/docx-excerpt'
-import { backUpDocument, createRecord, readFacts, workspaceOf, writeMetadata } from './stored-document'
+import { createRecord, readFacts, workspaceOf, writeMetadata } from './stored-document'
 
 export const downloadRequests: RequestGroup = ({ window }) => {
   const queue = new DownloadQueue((type, data) => notify(window, type, data))
@@ -118,7 +118,7 @@ export class DownloadQueue {
     const record = createRecord({ library, path, fileId, name, ext, stats })
     await writeMetadata(path, record)
     noteNewDocument(library, dirname(path))
-    await backUpDocument(path, library, sanitizeFileName(name + ext, BACKUP_NAME_LENGTH))
+    await backUpDocument({ fileId, name, path }, workspaceOf(library))
     const metadata = { ...record, ...(await readFacts(path, record.classify)) }
     if (getLibraryPath() !== library)
       return addToIndex(library, { ...metadata, ...listFacts(stats), folderId })
@@ -127,8 +127,6 @@ export class DownloadQueue {
     this.notify('download-file-done', { metadata, folderId, workspaceId, ...(fileBuffer && { fileBuffer }) })
   }
 }
-
-const BACKUP_NAME_LENGTH = 80 // characters: in any script they fit the 255 bytes that a name may have
 
 const extensionOf = ({ ext }: Job) => (ext.startsWith('.') ? ext : `.${ext}`)
 

@@ -208,7 +208,7 @@ test('a plain copy goes to the backup folder; what is wrong with that never fail
   await saveFile(source('a.md', 'second'), 'b', { worspaceName: 'Other' })
   await saveFile(source('b.md'), 'c')
   expect(readdirSync(backup.targetPath, { recursive: true }).sort()).toEqual([
-    ...['Mine_files', 'Mine_files/b.md', 'Other_files', 'Other_files/a.md'],
+    ...['Mine_files', 'Mine_files/b.md', 'Other_files', 'Other_files/a-b.md', 'Other_files/a.md'],
   ])
   expect(readFileSync(join(backup.targetPath, 'Other_files/a.md'), 'utf8')).toBe('first')
   expect((await saveFile(source('c.md'), 'd', { worspaceName: '../../x' })).metadata?.fileId).toBe('d')

@@ -6,6 +6,7 @@ import { JobLimit } from '../../../base/job-limit'
 import type { Classify, ImportReply, LibraryFileRecord, SaveFileOptions } from '../../../bridge/records'
 import { appLogger, type GroupContext, type Handlers, notify } from '../../host'
 import { readVideoInfo } from '../assets/media'
+import { backUpDocument } from '../backup/document-backup'
 import { makeDocumentFolder } from '../disk/document-folder'
 import { type Call, callInThread, statInThread } from '../disk/file-work'
 import { classifyExtension, getLibraryPath, toLibraryRelative } from '../disk/files'
@@ -15,11 +16,11 @@ import { readDocxExcerpt } from '../documents/docx-excerpt'
 import { zipEpubFolder } from '../documents/epub-package'
 import { createEpubCover, createMediaCover } from './cover'
 import {
-  backUpDocument,
   createRecord,
   METADATA,
   readFacts,
   type StoredDocument,
+  workspaceOf,
   writeMetadata,
 } from './stored-document'
 
@@ -66,7 +67,11 @@ async function saveFile(
   const document = { fileId: id, name, ext, path: target, library }
   try {
     const record = await store(source, document, copying)
-    await backUpDocument(target, library, source.fileName, options.worspaceName)
+    const workspace = workspaceOf(library)
+    await backUpDocument(
+      { ...document, name: parse(source.fileName).name },
+      workspace && { ...workspace, name: options.worspaceName || workspace.name },
+    )
     const reply = await describe(record, target, library, { ...options, signal: copying.signal })
     copying.signal?.throwIfAborted()
     noteNewDocument(library, folder)

@@ -1,18 +1,9 @@
-// What follows when a document lies in its folder, whichever way it came: its record, its facts and its backup.
+// What follows when a document lies in its folder, whichever way it came: its record and its facts.
 import type { Stats } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Classify, LibraryFileRecord } from '../../../bridge/records'
-import {
-  appLogger,
-  ensureFolder,
-  inside,
-  readSetting,
-  readWorkspaceList,
-  storeSetting,
-  writeJson,
-} from '../../host'
+import { appLogger, readWorkspaceList, writeJson } from '../../host'
 import { classifyExtension, toLibraryRelative } from '../disk/files'
-import { copyFileWithProgress } from '../disk/host-files'
 import { isMissingPdfRuntimeError, type PdfFacts, readPdfFacts } from '../documents'
 
 export interface StoredDocument {
@@ -58,28 +49,6 @@ export async function readFacts(
     const message = '[file] document metadata extraction skipped due to missing runtime dependency'
     appLogger.warn(message, { filePath: path, classify, error })
     return {}
-  }
-}
-
-/** Copies the document to where the user's settings want plain copies. A failure is no failure of the import. */
-export async function backUpDocument(
-  path: string,
-  library: string,
-  fileName: string,
-  workspaceName?: string,
-): Promise<void> {
-  const { enabled, backupType, targetPath } = readSetting('backup') ?? {}
-  if (!enabled || backupType !== 'files' || !targetPath) return
-  try {
-    const name = workspaceName || workspaceOf(library)?.name
-    const folder = inside(targetPath, `${name}_files`)
-    const copy = folder && inside(folder, fileName)
-    if (!copy) throw new Error(`"${name}" and "${fileName}" name no place for a copy`)
-    await ensureFolder(folder)
-    await copyFileWithProgress(path, copy)
-    await storeSetting('backup', { ...readSetting('backup'), lastBackupTime: Date.now() })
-  } catch (error) {
-    appLogger.error('Failed to back up a document:', error)
   }
 }
 

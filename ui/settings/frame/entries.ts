@@ -70,6 +70,11 @@ export const settingEntries: SettingEntry[] = [
         page: new PageCode(async () => (await import('../sync/setting-sync')).SettingSync),
       },
       {
+        value: 'backup',
+        label: ['sivu916', '数据备份'],
+        page: new PageCode(async () => (await import('../backup/setting-backup')).SettingBackup),
+      },
+      {
         value: 'spaceList',
         label: ['sivu917', '空间列表'],
         page: new PageCode(async () => (await import('../workspaces/settings-page')).SettingSpaceList),

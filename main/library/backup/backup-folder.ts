@@ -1,0 +1,64 @@
+// Reads a backup folder. It may come from anywhere, so nothing in it is taken on trust.
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { z } from 'zod'
+import { messageOf } from '../../../base/values'
+import type { BackupTypeInfo, WorkspaceRecord } from '../../../bridge/records'
+import { pathExists } from '../../host'
+import { listWorkspaces } from '../workspaces/workspace-list'
+import { isWorkspaceFolderName, PLUGIN_DATA, SIVU_DATA, workspaceOfFolder } from './backup-names'
+
+const workspaceSchema = z.looseObject({
+  workspaceId: z.string(),
+  name: z.string(),
+  path: z.string(),
+  icon: z.string().catch(''),
+  describe: z.string().catch(''),
+  isCurrent: z.boolean().catch(false),
+})
+
+export async function checkBackupType(backup: string): Promise<BackupTypeInfo> {
+  try {
+    if (!(await pathExists(backup))) return { success: false, message: 'backup.error.path_not_found' }
+    const { workspaceFolders, ...content } = await listBackup(backup)
+    const isFullBackup = workspaceFolders.length > 0
+    return {
+      success: true,
+      isFullBackup,
+      workspaceCount: workspaceFolders.length,
+      workspaceNames: await namesOfWorkspaces(backup, workspaceFolders),
+      ...content,
+      message: isFullBackup ? 'backup.info.full_backup_detected' : 'backup.info.files_backup_detected',
+    }
+  } catch (error) {
+    return { success: false, message: 'backup.error.check_backup_type_failed', error: messageOf(error) }
+  }
+}
+
+export async function listBackup(backup: string) {
+  const entries = await readdir(backup, { withFileTypes: true })
+  const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name)
+  return {
+    workspaceFolders: folders.filter(isWorkspaceFolderName),
+    hasSivuData: folders.includes(SIVU_DATA),
+    hasPluginData: folders.includes(PLUGIN_DATA),
+  }
+}
+
+/** Empty when the backup has no list; throws for one that can't be read. */
+export async function readBackupWorkspaces(backup: string): Promise<WorkspaceRecord[]> {
+  const path = join(backup, SIVU_DATA, 'workspace/workspace.json')
+  if (!(await pathExists(path))) return []
+  const list: unknown = JSON.parse(await readFile(path, 'utf8'))
+  if (!Array.isArray(list)) throw new TypeError('A list was expected')
+  return list.flatMap((entry) => workspaceSchema.safeParse(entry).data ?? [])
+}
+
+/** As the user knows them today. The folders' own names do where the backup's list doesn't tell. */
+async function namesOfWorkspaces(backup: string, folders: string[]): Promise<string[]> {
+  const listed = await readBackupWorkspaces(backup).catch(() => [])
+  const entries = folders.flatMap((folder) => workspaceOfFolder(folder, listed, folders) ?? [])
+  if (entries.length < folders.length) return folders
+  const current = await listWorkspaces()
+  return entries.map((entry) => (current.find((one) => one.workspaceId === entry.workspaceId) ?? entry).name)
+}

@@ -1,0 +1,67 @@
+// The names of what lies in a backup folder. Those of workspaces and documents are the user's: they may be empty, equal
+// or no file names at all.
+import { extname } from 'node:path'
+import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
+import { cleanFileName } from '../disk/host-files'
+
+export const SIVU_DATA = 'SivuData'
+export const PLUGIN_DATA = 'PluginData'
+export const DOCUMENTS_SUFFIX = '_files'
+
+/** A name may have 255 bytes, and an id and an extension may follow. */
+const MAX_NAME_BYTES = 190
+
+export type NamedWorkspace = Pick<WorkspaceRecord, 'workspaceId' | 'name'>
+
+export const isWorkspaceFolderName = (name: string): boolean =>
+  name !== SIVU_DATA && name !== PLUGIN_DATA && !name.endsWith(DOCUMENTS_SUFFIX)
+
+/**
+ * The first of `all` with a usable name gets it. A workspace that has a folder with its id keeps that one: the folder
+ * with the plain name holds another workspace's files.
+ */
+export function workspaceFolderName(
+  workspace: NamedWorkspace,
+  all: readonly NamedWorkspace[],
+  hasFolder: (name: string) => boolean,
+): string {
+  const owner = all.find(({ name }) => isSameName(name, workspace.name)) ?? workspace
+  const isFree = owner.workspaceId === workspace.workspaceId && !hasFolder(nameWithId(workspace))
+  return isFree && isUsable(workspace.name) ? workspace.name : nameWithId(workspace)
+}
+
+export function workspaceOfFolder<Workspace extends NamedWorkspace>(
+  folder: string,
+  all: readonly Workspace[],
+  folders: readonly string[],
+): Workspace | undefined {
+  return (
+    all.find((one) => nameWithId(one) === folder) ??
+    all.find((one) => one.name === folder && !folders.includes(nameWithId(one)))
+  )
+}
+
+/** The name of a document's copy, and the one that it gets when another document has the first. */
+export function documentNames({ name, fileId, path }: Pick<LibraryFileRecord, 'name' | 'fileId' | 'path'>) {
+  const id = cleanName(String(fileId))
+  const stem = cleanName(name) || id
+  const extension = cleanFileName(extname(path.trim()))
+  return { plain: stem + extension, withId: `${stem}-${id}${extension}` }
+}
+
+const nameWithId = ({ name, workspaceId }: NamedWorkspace) => `${cleanName(name)}-${cleanName(workspaceId)}`
+
+/** Backups often lie on drives that ignore letter case. */
+const isSameName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
+const isUsable = (name: string) =>
+  name !== '' &&
+  name === cleanName(name) &&
+  !name.endsWith(DOCUMENTS_SUFFIX) &&
+  ![SIVU_DATA, PLUGIN_DATA].some((reserved) => isSameName(reserved, name))
+
+function cleanName(name: string): string {
+  const plain = cleanFileName(name.replace(/\p{Cc}/gu, ' '))
+  const { read } = new TextEncoder().encodeInto(plain, new Uint8Array(MAX_NAME_BYTES))
+  return plain.slice(0, read).replace(/^[.\s]+|[.\s]+$/g, '')
+}

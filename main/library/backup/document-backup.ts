@@ -1,0 +1,135 @@
+// Plain copies of the documents under their display names, for use without Sivu. A copy is never renewed.
+import { readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { JobLimit } from '../../../base/job-limit'
+import { messageOf } from '../../../base/values'
+import type { BackupResult, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
+import { appLogger, ensureFolder, pathExists, readSetting, storeSetting } from '../../host'
+import { type FileIndex, readLibraryFileIndex, resolveWorkspaceFilePath } from '../disk/files'
+import { copyFileWithProgress } from '../disk/host-files'
+import { runLibraryJob } from '../workspaces/library-jobs'
+import { DOCUMENTS_SUFFIX, documentNames, type NamedWorkspace } from './backup-names'
+import { refuseOverlap, withBackupTarget, workspaceFolder } from './backup-target'
+import { inParallel, statsOf } from './folder-copy'
+import { WorkspaceTally } from './workspace-tally'
+
+const RECORDS_AT_ONCE = 1000 // A few milliseconds of work.
+
+export const backupFiles = (workspaces: WorkspaceRecord[]): Promise<BackupResult> =>
+  withBackupTarget(workspaces, async (target) => {
+    const tally = new WorkspaceTally(workspaces.length)
+    const files = { totalFiles: 0, processedFiles: 0, skippedFiles: 0 }
+    const suffix = readSetting('backup')?.backupType === 'all' ? '' : DOCUMENTS_SUFFIX
+
+    for (const workspace of workspaces) {
+      const library = workspace.path.trim()
+      const backUp = async () => {
+        const problems = await copyDocuments(
+          workspace,
+          workspaceFolder(target, workspace, workspaces, suffix),
+        )
+        for (const problem of problems) {
+          files.totalFiles++
+          files[problem ? 'skippedFiles' : 'processedFiles']++
+          if (problem) tally.details.errors.push(problem)
+        }
+      }
+      if (await pathExists(join(library, 'file.json')))
+        await tally.process(`Failed to process workspace: ${workspace.path}`, () =>
+          runLibraryJob(library, 'backup', backUp),
+        )
+      else tally.skip(`Workspace path not found: ${workspace.path}`)
+    }
+
+    const details = { ...tally.details, ...files }
+    const { processedWorkspaces, totalWorkspaces, processedFiles, totalFiles, errors } = details
+    if (!processedWorkspaces)
+      return { success: false, message: 'backup.error.no_workspaces_processed', details }
+    if (!errors.length) return { success: true, message: 'backup.success.files_success', details }
+    const summary = { processedWorkspaces, totalWorkspaces, processedFiles, totalFiles }
+    return { success: true, message: 'backup.success.partial_completed', details: { ...details, summary } }
+  })
+
+/** One at a time: two imports of one name must not both find it free. */
+const importBackups = new JobLimit(1)
+
+/** Copies a new document when the settings ask for it. A failure is no failure of the import. */
+export async function backUpDocument(
+  document: Pick<LibraryFileRecord, 'name' | 'fileId' | 'path'>,
+  workspace: NamedWorkspace | undefined,
+): Promise<void> {
+  const { enabled, backupType, targetPath } = readSetting('backup') ?? {}
+  if (!enabled || backupType !== 'files' || !targetPath) return
+  try {
+    if (!workspace) throw new Error('The document belongs to no listed workspace')
+    const folder = workspaceFolder(targetPath, workspace, [], DOCUMENTS_SUFFIX)
+    const { plain, withId } = documentNames(document)
+    await importBackups.run(async () => {
+      await ensureFolder(folder)
+      const owners = await ownersOfNames(await readLibraryFileIndex(workspace.workspaceId))
+      const key = plain.toLowerCase()
+      const isTaken = owners.has(key) || (await readdir(folder)).some((name) => name.toLowerCase() === key)
+      await copyFileWithProgress(document.path, join(folder, isTaken ? withId : plain))
+    })
+    await storeSetting('backup', { ...readSetting('backup'), lastBackupTime: Date.now() })
+  } catch (error) {
+    appLogger.error('Failed to back up a document:', error)
+  }
+}
+
+/** Returns for each document of the index what kept it from being copied, if anything. */
+async function copyDocuments({ workspaceId, path }: WorkspaceRecord, folder: string) {
+  const records = await readLibraryFileIndex(workspaceId)
+  const problems: (string | undefined)[] = []
+  if (!records.length) return problems
+  await refuseOverlap(path.trim(), folder)
+  await ensureFolder(folder)
+  const owners = await ownersOfNames(records)
+  await inParallel(records.entries(), async ([index, record]) => {
+    problems[index] = await copyDocument(record, workspaceId, folder, owners).catch(
+      (error) => `Failed to process file: ${record.fileId} - ${messageOf(error)}`,
+    )
+  })
+  return problems
+}
+
+async function copyDocument(record: LibraryFileRecord, workspaceId: string, folder: string, owners: Owners) {
+  if (!record.path.trim()) return `File path is empty: ${record.fileId}`
+  const source = resolveWorkspaceFilePath(record.path.trim(), workspaceId).path
+  if (!(await pathExists(source))) return `File not found: ${source}`
+  const { plain, withId } = documentNames(record)
+  const keepsName =
+    owners.get(plain.toLowerCase()) === record &&
+    !(await pathExists(join(folder, withId))) &&
+    !(await isOfEarlierDocument(join(folder, plain), source, record))
+  await copyFileWithProgress(source, join(folder, keepsName ? plain : withId))
+  return undefined
+}
+
+/** Backups never delete, so the name may still be held by the copy of a document that is gone. */
+async function isOfEarlierDocument(copy: string, source: string, record: LibraryFileRecord) {
+  const stats = await statsOf(copy)
+  return !!stats && stats.mtimeMs < addedAt(record) && stats.size !== (await stat(source)).size
+}
+
+/** The oldest document of each name, by that name in lower case. */
+type Owners = Map<string, LibraryFileRecord>
+
+const cachedOwners = new WeakMap<FileIndex, Owners>()
+
+async function ownersOfNames(records: FileIndex): Promise<Owners> {
+  const cached = cachedOwners.get(records)
+  if (cached) return cached
+  const owners: Owners = new Map()
+  for (const [index, record] of records.entries()) {
+    if (index % RECORDS_AT_ONCE === RECORDS_AT_ONCE - 1) await nextTurn()
+    const key = documentNames(record).plain.toLowerCase()
+    const owner = owners.get(key)
+    if (!owner || addedAt(record) < addedAt(owner)) owners.set(key, record)
+  }
+  cachedOwners.set(records, owners)
+  return owners
+}
+
+const addedAt = ({ cTime }: LibraryFileRecord) => new Date(cTime ?? 0).getTime() || 0

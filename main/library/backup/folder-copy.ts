@@ -1,0 +1,102 @@
+// Finds what a copy of a folder lacks, and copies it. Links are neither followed nor copied.
+import type { Dirent, Stats } from 'node:fs'
+import { lstat, readdir, utimes } from 'node:fs/promises'
+import { join } from 'node:path'
+import { JobLimit } from '../../../base/job-limit'
+import { ensureFolder, isUnplacedFile, placeFile } from '../../host'
+import { copyInto } from '../disk/host-files'
+import { REPLACED_FOLDER } from '../disk/replaced-files'
+
+/** Where a restore collects its files before they take their places. */
+export const STAGING_FOLDER = '.restoring'
+
+const MAX_PARALLEL_FILES = 8
+/** Times pass through a floating-point number of seconds when they are set. */
+const TIME_TOLERANCE_MS = 1
+
+/** `path` is relative to the copied folder. */
+export type Filter = (entry: Dirent, path: string) => boolean
+
+export const libraryContent: Filter = (_, path) => path !== REPLACED_FOLDER && path !== STAGING_FOLDER
+
+/** The plugin folder's other entries are code. */
+export const pluginConfigFiles: Filter = (entry) => entry.isFile() && /\.json$/i.test(entry.name)
+
+export interface ChangedFile {
+  path: string
+  stats: Stats
+  /** The target has another version of it. */
+  replaces: boolean
+}
+
+export interface Changes {
+  /** Parents come before their children; "" is the target itself. */
+  newFolders: string[]
+  files: ChangedFile[]
+}
+
+/** Files of equal size and time count as equal. Throws where one side has a folder and the other something else. */
+export async function findChanges(source: string, target: string, filter: Filter): Promise<Changes> {
+  const changes: Changes = { newFolders: [], files: [] }
+  const limit = new JobLimit(MAX_PARALLEL_FILES)
+
+  const compareFile = async (path: string, isFolderNew: boolean) => {
+    const [stats, copy] = await Promise.all([
+      statsOf(join(source, path)),
+      isFolderNew ? undefined : statsOf(join(target, path)),
+    ])
+    if (copy?.isDirectory()) throw new Error(`A folder is in the way of the file "${join(target, path)}"`)
+    if (stats && !(copy && isSameFile(stats, copy))) changes.files.push({ path, stats, replaces: !!copy })
+  }
+  const listFolder = async (folder: string, isParentNew: boolean) => {
+    // The final separator lets the target itself be a link, as a library may be.
+    const copy = isParentNew ? undefined : await statsOf(join(target, folder || './'))
+    if (copy && !copy.isDirectory()) throw new Error(`"${join(target, folder)}" is no folder`)
+    if (!copy) changes.newFolders.push(folder)
+    return { isNew: !copy, entries: await readdir(join(source, folder), { withFileTypes: true }) }
+  }
+  const compareFolder = async (folder: string, isParentNew: boolean) => {
+    const { isNew, entries } = await limit.run(() => listFolder(folder, isParentNew))
+    await Promise.all(
+      entries.map((entry) => {
+        const path = join(folder, entry.name)
+        if (!filter(entry, path) || isUnplacedFile(entry.name)) return undefined
+        if (entry.isDirectory()) return compareFolder(path, isNew)
+        return entry.isFile() ? limit.run(() => compareFile(path, isNew)) : undefined
+      }),
+    )
+  }
+
+  await compareFolder('', false)
+  return changes
+}
+
+export const createFolders = (target: string, folders: Iterable<string>) =>
+  inParallel(folders, (folder) => ensureFolder(join(target, folder)))
+
+/** Each copy takes its place whole, with the time of its original. */
+export const copyFiles = (source: string, target: string, files: readonly ChangedFile[]) =>
+  inParallel(files, ({ path, stats }) =>
+    placeFile(join(target, path), async (beside) => {
+      await copyInto(join(source, path), beside)
+      await utimes(beside, stats.atimeMs / 1000, stats.mtimeMs / 1000)
+    }),
+  )
+
+/** After a failure no further job starts, and it is thrown when the running ones have ended. */
+export async function inParallel<T>(items: Iterable<T>, job: (item: T) => Promise<unknown>): Promise<void> {
+  const limit = new JobLimit(MAX_PARALLEL_FILES)
+  const failures: unknown[] = []
+  const run = async (item: T) => failures.length || job(item).catch((error) => failures.push(error))
+  await Promise.all(Array.from(items, (item) => limit.run(() => run(item))))
+  if (failures.length) throw failures[0]
+}
+
+export const statsOf = (path: string): Promise<Stats | undefined> =>
+  lstat(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error
+    return undefined
+  })
+
+export const isSameFile = (one: Stats, other: Stats) =>
+  one.size === other.size && Math.abs(one.mtimeMs - other.mtimeMs) < TIME_TOLERANCE_MS

@@ -1,0 +1,67 @@
+// Brings one folder of a backup back, whole or not at all.
+import { basename, dirname, join, relative } from 'node:path'
+import { type Move, moveAllOrNone } from '../../host'
+import { flushFolders } from '../disk/new-documents'
+import { ReplacedFiles } from '../disk/replaced-files'
+import {
+  type Changes,
+  copyFiles,
+  createFolders,
+  type Filter,
+  findChanges,
+  inParallel,
+  STAGING_FOLDER,
+} from './folder-copy'
+
+export interface FolderRestore {
+  source: string
+  target: string
+  /** The library or user-data folder whose `.replaced` gets the old versions: `target`, or the folder around it. */
+  root: string
+  filter: Filter
+  /** Checks or changes the copies before they take their places; `files` are relative to `stagingFolder`. */
+  beforeMoving(stagingFolder: string, files: string[]): Promise<void>
+}
+
+export async function restoreFolder(restore: FolderRestore): Promise<void> {
+  const { source, target, root, filter } = restore
+  const changes = await findChanges(source, target, filter)
+  const files = changes.files.map(({ path }) => path)
+  // A missing library must appear only when it is whole: an empty folder would pass for it.
+  const staging = changes.newFolders.includes('')
+    ? join(dirname(target), `.${basename(target)}${STAGING_FOLDER}`)
+    : join(root, STAGING_FOLDER)
+
+  await moveAllOrNone(staging, async () => {
+    const folders = [...new Set([...changes.newFolders, ...files.map(parentOf)])]
+    await createFolders(staging, folders)
+    await copyFiles(source, staging, changes.files)
+    await restore.beforeMoving(staging, files)
+    await flushFolders(
+      staging,
+      folders.map((folder) => join(staging, folder)),
+    )
+    return planMoves(restore, staging, changes)
+  })
+}
+
+/** A folder that the target lacks moves as one. */
+async function planMoves(
+  { target, root }: FolderRestore,
+  staging: string,
+  changes: Changes,
+): Promise<Move[]> {
+  const newFolders = new Set(changes.newFolders)
+  const isOutermost = (path: string) => path === '' || !newFolders.has(parentOf(path))
+  const moveOf = (path: string): Move => ({ staged: join(staging, path), target: join(target, path) })
+  const moves = changes.newFolders.filter(isOutermost).map(moveOf)
+  const replaced = new ReplacedFiles(root)
+  await inParallel(changes.files, async ({ path, replaces }) => {
+    if (!isOutermost(path)) return
+    const move = moveOf(path)
+    moves.push(replaces ? { ...move, kept: await replaced.prepare(relative(root, move.target)) } : move)
+  })
+  return moves
+}
+
+const parentOf = (path: string) => (dirname(path) === '.' ? '' : dirname(path))

@@ -1,0 +1,20 @@
+import { eventBus } from '../../common/events'
+import { host } from '../../common/host'
+import { session } from '../../library'
+import { type Outcome, outcomeOfError, outcomeOfReply } from './outcome'
+
+/**
+ * The workspace is left first, or pending saves would land in the restored lists. Unless the restore has failed it stays
+ * left, and the caller must reload the window.
+ */
+export async function restoreBackup(folder: string): Promise<Outcome> {
+  try {
+    await session.leave()
+  } catch (error) {
+    return outcomeOfError(error)
+  }
+  const outcome = await host.file.restoreBackup(folder).then(outcomeOfReply, outcomeOfError)
+  if (outcome.status === 'failed') await session.enter()
+  else eventBus.emit('need:change:tab', null)
+  return outcome
+}
