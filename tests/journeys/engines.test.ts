@@ -14,6 +14,7 @@ const ENGINES = {
   'Voices of this computer': /^eSpeak NG$/,
   'Voices of your AI service': /^No AI service is set up yet/,
   'Qwen3-TTS on your server': /^No AI service is set up yet/,
+  'Media download (yt-dlp)': /^\d{4}\.\d\d\.\d\d/,
 }
 
 test('all are there at the first start; one that is uninstalled stays away, and comes back by "Install"', async () => {

@@ -1,13 +1,13 @@
 // Speaking and transcribing with the built-in engines, through the bridge and their screens.
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { writeScriptedModel } from '../../engines/whisper/testing/scripted-model'
 import { buzz, secondsOf, writeRecording } from '../../engines/whisper/testing/speech-samples'
 import type { Transcript } from '../../engines/whisper/transcript'
 import { readProcessOutput } from '../../main/platform'
 import { shareApp, startApp } from '../app'
-import { callEngine, jobProcesses, speak } from '../plugins/engine-calls'
+import { callEngine, downloadMedia, jobProcesses, speak } from '../plugins/engine-calls'
 import { startFileServer } from '../plugins/file-server'
 import { newFolder, openPluginPage, openScreen } from '../plugins/plugin-page'
 import { isRunning } from '../processes'
@@ -45,7 +45,7 @@ async function addServiceModels(title: string, ...modelIds: string[]) {
   await service.clearLog()
 }
 
-test('a text is spoken, put into a video and transcribed: the words come back at their time, live', async () => {
+test('a text is spoken, put into a video on a web page, downloaded and transcribed: the words come back at their time, live', async () => {
   const speech = await speak(app(), 'SystemVoices', { text: SENTENCE, fileFormat: 'wav', fileName: 'words' })
   const served = newFolder()
   const picture = ['-f', 'lavfi', '-i', 'color=s=64x64:r=5:d=45']
@@ -57,7 +57,11 @@ test('a text is spoken, put into a video and transcribed: the words come back at
     'adelay=35000',
     join(served, 'talk.mp4'),
   ])
-  const inputFile = join(served, 'talk.mp4')
+  writeFileSync(join(served, 'talk.html'), '<title>A talk</title><video src="talk.mp4"></video>')
+  const site = await startFileServer(served)
+  onTestFinished(site.stop)
+  const inputFile = await downloadMedia(app(), `${site.url}/talk.html`)
+  expect(basename(inputFile)).toBe('A talk.mp4')
 
   const events = await app().page.evaluateHandle(() => {
     const heard: unknown[] = []

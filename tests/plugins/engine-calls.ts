@@ -1,4 +1,5 @@
 // The built-in engines as the window reaches them, for journeys and benchmarks.
+import { messageOf } from '../../base/values'
 import type { TTSGenerateRequest } from '../../bridge/plugins'
 import { commandLineOf, descendantsOf } from '../processes'
 import type { RunningApp } from '../running-app'
@@ -28,6 +29,18 @@ export async function speak(
   const reply = await page.evaluate((call) => SIVU.plugin.ttsGenerate(...call), [pluginId, request] as const)
   if (!reply.success) throw new Error(reply.error)
   return reply.data
+}
+
+/** Downloads a page's video as a link task does, and returns its path. */
+export async function downloadMedia({ page }: RunningApp, url: string, uuid?: string): Promise<string> {
+  const info = await page.evaluate((link) => SIVU.plugin.getYtdlpDownloadInfo(link), url)
+  if (!info.success) throw new Error(info.error.message)
+  const reply = await page.evaluate((request) => SIVU.plugin.ytdlpDownloadVideo(request), {
+    ...info.data,
+    uuid,
+  })
+  if (!reply.success) throw new Error(messageOf(reply.error))
+  return reply.data.path
 }
 
 /** The host's children but for the browser and the shell that watches the others. */

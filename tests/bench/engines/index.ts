@@ -4,11 +4,12 @@ import { join } from 'node:path'
 import { RunningApp } from '../../running-app'
 import type { Figure } from '../figure'
 import { heartbeat } from '../standstill'
+import { measureDownload } from './download'
 import { measureRecognition } from './recognition'
 import { measureSpeech } from './speech'
 
 /** Each gets the running application and an empty folder. */
-const measures = [measureRecognition, measureSpeech]
+const measures = [measureRecognition, measureSpeech, measureDownload]
 
 export async function measureEngines(benchFolder: string): Promise<Figure[]> {
   const figures: Figure[] = []
