@@ -416,6 +416,8 @@ export const channelRequests = {
   'set-plugin-settings': request<[settings: OpenRecord], OpenRecord>(),
   'get-plugin-settings': request<[], OpenRecord>(),
   'get-graphics-card': request<[], string>(),
+  /** What stands in for both arXiv's API and its site; empty when nothing does. */
+  'get-arxiv-url': request<[], string>(),
   'get-machine-id': request<[], string>(),
   /** The absolute path of a file that was picked in or dropped on the page; see `getPathForFile`. */
   'get-file-path': request<[slot: string], string | undefined>(),

@@ -3,6 +3,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { measureArxiv } from './arxiv'
 import { measureChat } from './chat'
 import { measureEngines } from './engines'
 import { type Figure, printFigure } from './figure'
@@ -31,6 +32,7 @@ const always: Record<string, Measure> = {
   retrieval: measureRetrieval,
 }
 const whenNamed: Record<string, Measure> = {
+  arxiv: measureArxiv,
   scan: measureScan,
   marks: measureMarks,
   memory: measureMemory,

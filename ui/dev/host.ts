@@ -46,6 +46,7 @@ if (!globalThis.SIVU) {
     'plugin.setAgentConfig': (changed) => changed,
     'setting.testProxy': () => 123,
     'setting.refreshProxy': () => null,
+    'get-arxiv-url': () => '',
     'app.getCurrentVersion': () => '1.0.1',
     'app.startServer': () => '',
     openDialog: () => ({ path: '/home/reader', name: 'reader', extension: '' }),

@@ -7,6 +7,8 @@ interface FloatingBoxProps {
   /** Pixels from the window's corner. A box that would pass the window's edge moves back into it. */
   top: number
   left: number
+  /** Pixels from the window's lower edge, for a box that grows upwards. It holds over `top`. */
+  bottom?: number
   label: string
   onClose(): void
   /** On the layer as well, so that presses on it are known to belong to the box. */
@@ -27,7 +29,7 @@ export function FloatingBox(props: FloatingBoxProps) {
   )
 }
 
-function Box({ top, left, label, onClose, className, style, children }: FloatingBoxProps) {
+function Box({ top, left, bottom, label, onClose, className, style, children }: FloatingBoxProps) {
   const box = useRef<HTMLDivElement>(null)
   const [before] = useState(() => document.activeElement)
   // At once: what opened the box may be in sight only as long as the box is there, or has the focus.
@@ -42,9 +44,10 @@ function Box({ top, left, label, onClose, className, style, children }: Floating
     if (!current) return
     const place = (at: number, size: number, room: number) =>
       `${Math.max(MARGIN_PX, Math.min(at, room - size - MARGIN_PX))}px`
-    current.style.top = place(top, current.offsetHeight, window.innerHeight)
+    const edge = bottom === undefined ? 'top' : 'bottom'
+    current.style[edge] = place(bottom ?? top, current.offsetHeight, window.innerHeight)
     current.style.left = place(left, current.offsetWidth, window.innerWidth)
-  }, [top, left])
+  }, [top, left, bottom])
 
   return (
     <FocusTrap innerRef={box}>

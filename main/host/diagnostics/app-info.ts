@@ -1,7 +1,9 @@
 // What the window asks about the application itself: version, problem reports, logs, links, usage events.
+
 import { release, type } from 'node:os'
 import type { OpenRecord } from '../../../bridge/records'
 import type { GraphicsCard } from '../../platform'
+import { arxivUrl } from '../network/endpoints'
 import type { RequestGroup } from '../requests'
 import { appLogger } from './logger'
 import { application, getMachineId } from './system'
@@ -42,6 +44,7 @@ export const appInfoRequests: RequestGroup = ({ platform }) => {
 
   return {
     'get-graphics-card': async () => graphicsVendor(await graphicsCards),
+    'get-arxiv-url': () => arxivUrl,
     'get-machine-id': getMachineId,
     'app.getCurrentVersion': () => {
       console.log('version', application.version)

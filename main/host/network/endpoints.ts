@@ -21,6 +21,9 @@ export const pluginPackageBaseUrl = normalizeEndpointUrl(
   defaultPluginPackageBaseUrl,
 )
 
+/** The window asks arXiv by itself, at this address when there is one. */
+export const arxivUrl = normalizeEndpointUrl(env.SIVU_ARXIV_URL, '')
+
 /** Without an owner and a name there are no releases to look for. */
 export const updateRepositoryOwner =
   env.SIVU_UPDATE_REPOSITORY_OWNER || env.SIVU_PUBLISH_REPOSITORY_OWNER || ''

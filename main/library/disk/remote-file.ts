@@ -35,8 +35,10 @@ export async function fetchInto(url: string, path: string, options: FetchOptions
   const expire = () => silence.abort(new DOMException('The server has stopped answering', 'TimeoutError'))
   let timer = setTimeout(expire, answerTimeoutMs)
   const stop = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal
+  let body: Readable | null = null
   try {
     const response = await follow(url, options, stop)
+    body = response.body as Readable | null
     clearTimeout(timer)
     timer = setTimeout(expire, SILENCE_TIMEOUT_MS)
     onStart?.(response.headers)
@@ -46,6 +48,7 @@ export async function fetchInto(url: string, path: string, options: FetchOptions
       onProgress?.(received, total)
     })
   } catch (error) {
+    body?.destroy() // `onStart` may have refused it.
     throw stop.aborted ? stop.reason : error
   } finally {
     clearTimeout(timer)

@@ -46,6 +46,20 @@ test('a document arrives with its record, and its progress is told', async () =>
   expect(JSON.parse(readFileSync(join(folder, 'metadata.json'), 'utf8'))).toMatchObject(record)
 })
 
+test('neither a web page in the place of a PDF nor a cut body of unknown length counts as downloaded', async () => {
+  let pageRequests = 0
+  const { add, hears, heard, url } = await start((request, response) => {
+    if (request.url === '/cut') return void response.write('half', () => response.destroy())
+    pageRequests++
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end('Please wait')
+  })
+  add({ id: 'page', ext: 'pdf' }, { id: 'cut', url: `${url}/cut` })
+  await hears('page failed 0')
+  await hears('cut failed 0')
+  expect([heard.length, pageRequests]).toEqual([2, 1])
+  expect(readdirSync(join(place.library, 'pdf', 'page'))).toEqual([])
+})
+
 test('three run at once, and each id only once', async () => {
   const asked = new Map<string, () => void>()
   const { add, hears, heard, url } = await start(({ url = '' }, response) => {

@@ -3,6 +3,7 @@ import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import type { Headers } from 'node-fetch'
 import type { Notifications } from '../../../bridge/pushes'
 import type { DownloadProgress, DownloadRequest, LibraryFileRecord } from '../../../bridge/records'
 import { appLogger, notify, type RequestGroup } from '../../host'
@@ -97,14 +98,17 @@ export class DownloadQueue {
   async #fetch(job: Job, cancelled: AbortSignal, report: Report): Promise<string> {
     const { folder } = await makeDocumentFolder(job.library, job.ext, job.fileId)
     const path = join(folder, job.fileId + extensionOf(job))
-    const reportPercent = (percent: number) => report(percent === 100 ? 'downloaded' : 'downloading', percent)
+    // A body of unknown length is at 100 from its first byte, and may still break off.
+    const reportPercent = (percent: number) => percent < 100 && report('downloading', percent)
+    const onStart = (headers: Headers) => refuseWebPage(job, headers)
     for (let attempt = 0; ; attempt++) {
       try {
         const onProgress = wholePercents(reportPercent)
-        await downloadRemoteFile(job.url, path, { signal: cancelled, onProgress })
+        await downloadRemoteFile(job.url, path, { signal: cancelled, onStart, onProgress })
+        report('downloaded', 100)
         return path
       } catch (error) {
-        if (cancelled.aborted || attempt === RETRIES) throw error
+        if (cancelled.aborted || error instanceof WrongTypeError || attempt === RETRIES) throw error
         appLogger.warn(`Download error: attempt ${attempt}`, error)
         await pause(this.retryPauseMs, undefined, { signal: cancelled })
       }
@@ -129,6 +133,16 @@ export class DownloadQueue {
 }
 
 const extensionOf = ({ ext }: Job) => (ext.startsWith('.') ? ext : `.${ext}`)
+
+class WrongTypeError extends Error {}
+
+/** Sites send a waiting page or a login with status 200 in a paper's place. */
+function refuseWebPage(job: Job, headers: Headers) {
+  const isWebPage = /^text\/html\b/i.test(headers.get('content-type') ?? '')
+  if (isWebPage && extensionOf(job).toLowerCase() === '.pdf') {
+    throw new WrongTypeError('The server sent a web page instead of the PDF')
+  }
+}
 
 type Report = (status: DownloadProgress['status'], progress: number) => void
 

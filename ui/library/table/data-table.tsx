@@ -74,8 +74,7 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
     '--table-width': `${total(widths)}px`,
   } as CSSProperties
   const tellOfEnd = ({ currentTarget }: UIEvent) => {
-    const { scrollTop, clientHeight, scrollHeight } = currentTarget
-    if (scrollTop + clientHeight >= scrollHeight - NEAR_END_PX) onScrollEnd?.()
+    if (isNearEnd(currentTarget)) onScrollEnd?.()
   }
   return (
     <div
@@ -106,6 +105,9 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
     </div>
   )
 }
+
+export const isNearEnd = ({ scrollTop, clientHeight, scrollHeight }: Element): boolean =>
+  scrollTop + clientHeight >= scrollHeight - NEAR_END_PX
 
 function toSize<Item extends TableRecord>(column: TableColumns<Item>[number]): ColumnSize {
   const { size = 150, minSize = 100, meta } = column

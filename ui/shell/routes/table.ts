@@ -27,6 +27,7 @@ const homePage = new PageCode(async () => (await import('../home/home-screen')).
 const chatPage = new PageCode(async () => (await import('../../chat/page/chat-page')).AIChatPage)
 const notesPage = new PageCode(async () => (await import('../../notes/page/notes-page')).NotesPage)
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
+const arxivPage = new PageCode(async () => (await import('../../arxiv/page/arxiv-page')).ArxivPage)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
 /** In this order, which also decides which of two matching routes counts. */
@@ -68,5 +69,6 @@ export const mainRoutes: AppRoute[] = [
     navMain: true,
     target: 'trash',
   },
+  { path: 'rss/:subscriptionId', component: arxivPage, isMenu: true, target: 'rss' },
   { path: 'pdf-reader/:fileId', component: pdfPage, target: 'pdf-reader' },
 ]

@@ -7,6 +7,7 @@ import { HelpMenu } from './help-menu'
 import { NavFavorites } from './nav-favorites'
 import { NavFolders } from './nav-folders'
 import { NavMain } from './nav-main'
+import { NavRSSSubscriptions } from './nav-rss-subscriptions'
 
 export const AppSidebar = observer(function AppSidebar() {
   const { curWorkspace } = useStores().workspaceStore
@@ -27,6 +28,7 @@ export const AppSidebar = observer(function AppSidebar() {
       >
         <NavFavorites />
         <NavFolders />
+        <NavRSSSubscriptions />
       </ScrollArea>
       <div className={css.foot}>
         <HelpMenu />

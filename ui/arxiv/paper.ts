@@ -1,0 +1,36 @@
+import { z } from 'zod'
+
+const text = z.string().catch('')
+const texts = z.array(z.string()).catch([])
+
+/** Stored favourites may come from another computer or a backup. */
+const paperSchema = z.object({
+  /** With its version, like "2401.01234v2". */
+  arxivId: text,
+  /** It has the feed's line breaks, as the summary has. */
+  title: text,
+  authors: texts,
+  summary: text,
+  published: text,
+  updated: text,
+  categories: texts,
+  pdfLink: text,
+  absLink: text,
+  downloadStatus: z.enum(['pending', 'downloading', 'downloaded', 'failed']).catch('pending'),
+  progress: z.number().catch(0),
+  isFavorate: z.boolean().optional().catch(undefined),
+})
+
+export type ArxivPaper = z.infer<typeof paperSchema>
+
+export type DownloadState = Pick<ArxivPaper, 'downloadStatus' | 'progress'>
+
+export const NOT_DOWNLOADED: DownloadState = { downloadStatus: 'pending', progress: 0 }
+
+/** A download ends with the application, so a favourite is never stored or read as running. */
+export function asFavourite(record: unknown): ArxivPaper {
+  const paper = paperSchema.parse(record)
+  return { ...paper, ...(paper.downloadStatus === 'downloading' && NOT_DOWNLOADED), isFavorate: true }
+}
+
+export const joinLines = (lines: string): string => lines.replace(/\s+/g, ' ')

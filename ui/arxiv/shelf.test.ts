@@ -1,0 +1,67 @@
+// @vitest-environment jsdom
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { paperFeed } from '../../tests/stand-ins/arxiv'
+import { customEvents, eventBus } from '../common/events'
+import type { DownloadProgress, WorkspaceRecord } from '../common/types'
+import { fakeHost } from '../dev/fake-host'
+import { FakeLibrary } from '../dev/fake-library'
+import { WorkspaceSession } from '../library/session'
+import { createLibraryStores } from '../library/stores'
+import { ArxivApi } from './api'
+import { parseFeed } from './atom'
+import type { ArxivPaper } from './paper'
+import { PaperShelf } from './shelf'
+
+const [paper] = parseFeed(paperFeed([1])) as [ArxivPaper]
+
+async function openShelf(library = new FakeLibrary('one', 'two')) {
+  const fake = fakeHost({
+    ...library.answers,
+    'get-arxiv-url': () => '',
+    'file.downloadFiles': () => undefined,
+  })
+  const stores = createLibraryStores(fake.host, new WorkspaceSession())
+  await stores.dataStore.initData()
+  const shelf = new PaperShelf(fake.host, stores, new ArxivApi(fake.hostChannel))
+  onTestFinished(shelf.follow())
+  const switchTo = (index: number) =>
+    stores.workspaceStore.setCurWorkspace(library.workspaces[index] as WorkspaceRecord)
+  return { library, fake, shelf, switchTo }
+}
+
+const report = (status: DownloadProgress['status'], progress: number) =>
+  eventBus.emit(customEvents.updateDownloadFileProgress, { uuid: paper.arxivId, status, progress })
+
+test('a download that ends after a switch marks the paper in the workspace that asked for it', async () => {
+  const { library, fake, shelf, switchTo } = await openShelf()
+  await shelf.downloadArxivPapers([{ ...paper, pdfLink: '' }], { folderId: 'f' })
+  expect(fake.asked.at(-1)?.[1]).toMatchObject([
+    { url: 'https://arxiv.org/pdf/2401.00001v2.pdf', name: 'Paper 1: C++ in R&D as a Training Signal' },
+  ])
+  await switchTo(1)
+  report('downloaded', 100)
+  expect([shelf.downloadState(paper).downloadStatus, shelf.favourites]).toEqual(['pending', []])
+
+  await switchTo(0)
+  await vi.waitFor(() => expect(library.shelf('one').arxiv).toMatchObject([{ downloadStatus: 'downloaded' }]))
+  expect(library.shelf('two').arxiv).toEqual([])
+})
+
+test('a star that is set during a download stores no ring', async () => {
+  const { library, shelf } = await openShelf()
+  await shelf.downloadArxivPapers([paper], { folderId: '' })
+  report('downloading', 40)
+  await shelf.toggleFavourite(paper)
+  expect(shelf.downloadState(shelf.withFavourite(paper))).toEqual({
+    downloadStatus: 'downloading',
+    progress: 40,
+  })
+  expect(library.shelf().arxiv).toMatchObject([{ downloadStatus: 'pending', progress: 0, isFavorate: true }])
+})
+
+test('a stored favourite with a ring or with missing fields can be shown', async () => {
+  const library = new FakeLibrary()
+  library.shelf().arxiv = [{ arxivId: '1', authors: null, downloadStatus: 'downloading', progress: 7 }]
+  const { shelf } = await openShelf(library)
+  expect(shelf.favourites).toMatchObject([{ title: '', authors: [], downloadStatus: 'pending', progress: 0 }])
+})
