@@ -293,6 +293,19 @@ export interface BackupDetails {
   }
 }
 
+export interface MarkdownExportBundle {
+  markdown: string
+  /** Without extension. */
+  fileName: string
+  /** "md" by default. */
+  documentExtension?: string
+  /** The whole `imageDirectory` when missing or empty. */
+  usedImages?: string[]
+  /** Absolute, or relative to the library of `workspaceId`. */
+  imageDirectory?: string
+  workspaceId?: string
+}
+
 export interface BackupResult {
   /** False when nothing was done. */
   success: boolean

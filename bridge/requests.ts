@@ -58,6 +58,7 @@ import type {
   ImportReply,
   IpcResult,
   LibraryFileRecord,
+  MarkdownExportBundle,
   MediaSubtitleRenderProps,
   NoteData,
   OcrResult,
@@ -242,7 +243,7 @@ export const requests = {
 
   'file.exportWorkspaceFolderZip': request<[folder: OpenRecord], ExportResult>(),
   'file.getRealPath': request<[path: string, resourceFolder?: string], string>(),
-  'file.exportMarkdownBundle': request<[bundle: OpenRecord], ExportResult>(),
+  'file.exportMarkdownBundle': request<[bundle: MarkdownExportBundle], ExportResult>(),
   'file.exportNoteWithImages': request<
     [markdown: string, noteId: string, fileName: string, images: string[]],
     ExportResult

@@ -16,7 +16,6 @@ const unanswered = [
   'agent.generateSkillFromPlugin',
   'agent.segmentTranscript',
   'file.exportWorkspaceFolderZip',
-  'file.exportMarkdownBundle',
   'file.saveLink',
   'file.exportEpub',
   'file.epubParse',

@@ -22,6 +22,7 @@ export class PluginStore extends TaskFacade {
   pluginConfig: PluginSettings = {}
   onlinePluginList: PluginManifest[] = []
   aiAgentConfig: PresetLibrary = []
+  arePluginsLoaded = false
   /** Until then nobody can say that a preset is gone. */
   arePresetsLoaded = false
 
@@ -43,6 +44,7 @@ export class PluginStore extends TaskFacade {
       pluginConfig: observableRef,
       onlinePluginList: observableRef,
       aiAgentConfig: observableRef,
+      arePluginsLoaded: observableRef,
       arePresetsLoaded: observableRef,
       presets: computed,
     })
@@ -67,6 +69,7 @@ export class PluginStore extends TaskFacade {
       runInAction(() => {
         this.mainConfig = mainConfig ?? new Map()
         this.pluginConfig = config ?? {}
+        this.arePluginsLoaded = true
       })
     }
     await Promise.all([this.#configQueue.run(loadInstalled), this.loadPresets()])

@@ -9,6 +9,7 @@ import type {
   TaskStatus,
   TaskType,
 } from '../common/task-types'
+import { isTaskActive } from '../common/task-types'
 import type { OpenRecord } from '../common/types'
 
 export interface BackgroundTasks {
@@ -39,6 +40,11 @@ export class TaskFacade implements BackgroundTasks {
 
   get fileTaskStates() {
     return this.#tasks.fileTaskStates
+  }
+
+  /** Of those that wait or run. */
+  get activeTaskCount(): number {
+    return [...this.fileTaskStates.values()].filter(isTaskActive).length
   }
 
   getFileTaskState = (batchId: string) => this.fileTaskStates.get(batchId)

@@ -17,9 +17,10 @@ const dialogs = {
     return chosen
   },
 }
-const { 'file.exportNoteWithImages': exportNote } = exportNoteRequests({
-  platform: { dialogs },
-} as unknown as GroupContext)
+const { 'file.exportNoteWithImages': exportNote, 'file.exportMarkdownBundle': exportBundle } =
+  exportNoteRequests({
+    platform: { dialogs },
+  } as unknown as GroupContext)
 
 test('a note leaves with its pictures, and with nothing else', async () => {
   const pictures = join(place.library, 'note', 'n1')
@@ -42,4 +43,20 @@ test('a note leaves with its pictures, and with nothing else', async () => {
     message: expect.stringMatching(/^Failed to export note: /),
   })
   expect(await exportNote?.('', '../n1', 'A', [])).toMatchObject({ success: false })
+})
+
+test.each([
+  [
+    ['a.png', 'missing.png'],
+    ['paper.markdown', 'images/a.png'],
+  ],
+  [[], ['paper.markdown', 'images/a.png', 'images/b.png']],
+])('a bundle that uses the pictures %j', async (usedImages, expected) => {
+  const pictures = join(place.library, 'pdf/paper/images')
+  mkdirSync(pictures, { recursive: true })
+  for (const name of ['a.png', 'b.png']) writeFileSync(join(pictures, name), name)
+  chosen = join(place.sources, 'paper.zip')
+  const bundle = { markdown: '# A', fileName: 'paper', documentExtension: '.markdown', usedImages }
+  await exportBundle?.({ ...bundle, imageDirectory: '/pdf/paper/images' })
+  await withPackage(chosen, async ({ entries }) => expect([...entries.keys()]).toEqual(expected))
 })

@@ -1,7 +1,10 @@
 // What every list of documents shares.
+
+export { CoverPicture } from './cover-picture'
 export { type DocumentActions, useDocumentActions } from './document-actions'
 export { coverAddress, DocumentCover } from './document-cover'
 export { documentDate, documentName, lastUsed } from './document-facts'
 export { type DocumentFilters, documentsIn, filterDocuments, noFilters } from './document-filters'
 export { DocumentMenu, favouriteText } from './document-menu'
+export * from './markdown-bundle'
 export { MediaCover } from './media-cover'

@@ -13,7 +13,7 @@ export interface FolderButtonHandle {
   focus(): void
 }
 
-interface FolderButtonProps extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
+interface FolderButtonProps extends ComponentPropsWithoutRef<'div'> {
   folder: FolderChoice
   place: TreePlace
   /** Without it the folder cannot be renamed here. */
@@ -23,12 +23,13 @@ interface FolderButtonProps extends Omit<ComponentPropsWithoutRef<'div'>, 'child
 }
 
 /** A folder's row in a tree. */
-export function FolderButton({ folder, place, onSave, ref, ...props }: FolderButtonProps) {
+export function FolderButton({ folder, place, onSave, ref, children, ...props }: FolderButtonProps) {
   const [isRenaming, setRenaming] = useState(false)
   useImperativeHandle(ref, () => ({ focus: () => setRenaming(true) }), [])
   return (
     <TreeItem place={place} icon={<FolderSign folder={folder} isOpen={place.row.isOpen} />} {...props}>
       <EditableName {...{ name: folder.name, isRenaming, onSave }} onRenaming={setRenaming} canBeEmpty />
+      {children}
     </TreeItem>
   )
 }

@@ -2,6 +2,7 @@ import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { NoteData } from '../../common/types'
 import { toast } from '../../kit'
+import { extractImageFilenamesFromMarkdown } from '../../library'
 import type { RichTextDocument } from '../../rich-text'
 import { convertRichTextToMarkdown } from './to-markdown'
 
@@ -24,7 +25,3 @@ export async function exportNote({ noteId, title, content }: NoteData) {
     toast.error(storeMessage('sivu6', '导出失败'), reason)
   }
 }
-
-export const extractImageFilenamesFromMarkdown = (markdown: string): string[] => [
-  ...new Set([...markdown.matchAll(/!\[[^\]]*\]\(images\/([^)]+)\)/g)].map(([, name = '']) => name)),
-]

@@ -1,5 +1,5 @@
 // The pages of the window. A new page is a line here.
-import { House, type LucideIcon, MessageCircle, NotebookPen, Trash2 } from 'lucide-react'
+import { ClipboardList, House, type LucideIcon, MessageCircle, NotebookPen, Trash2 } from 'lucide-react'
 import type { TextKey } from '../../common/texts'
 import { PageCode } from '../../kit'
 
@@ -26,6 +26,7 @@ export interface AppRoute {
 const homePage = new PageCode(async () => (await import('../home/home-screen')).HomeScreen)
 const chatPage = new PageCode(async () => (await import('../../chat/page/chat-page')).AIChatPage)
 const notesPage = new PageCode(async () => (await import('../../notes/page/notes-page')).NotesPage)
+const tasksPage = new PageCode(async () => (await import('../../tasks/page/batch-tasks-page')).BatchTasksPage)
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const arxivPage = new PageCode(async () => (await import('../../arxiv/page/arxiv-page')).ArxivPage)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
@@ -59,6 +60,15 @@ export const mainRoutes: AppRoute[] = [
     isMenu: true,
     navMain: true,
     target: 'notes',
+  },
+  {
+    path: 'batch-tasks',
+    component: tasksPage,
+    title: 'sivu189',
+    icon: ClipboardList,
+    isMenu: true,
+    navMain: true,
+    target: 'batchTasks',
   },
   {
     path: 'trash',

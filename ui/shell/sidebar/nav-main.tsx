@@ -1,6 +1,8 @@
 import { Settings } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
 import { useLocation } from 'react-router'
 import { customEvents, eventBus } from '../../common/events'
+import { useStores } from '../../common/inject'
 import { navigate } from '../../common/navigate'
 import { useText } from '../../common/texts'
 import { SidebarRow } from '../../kit'
@@ -10,18 +12,23 @@ import { translateTabTitle } from '../tabs/titles'
 
 const menuPages = formedAdminRoutes.filter(({ isMenu, navMain }) => isMenu && navMain)
 
-export function NavMain() {
+const MAX_BADGE_COUNT = 99
+
+export const NavMain = observer(function NavMain() {
   const t = useText()
   const { pathname, search } = useLocation()
+  const { activeTaskCount } = useStores().pluginStore
+  const taskBadge = activeTaskCount > MAX_BADGE_COUNT ? `${MAX_BADGE_COUNT}+` : activeTaskCount || undefined
   return (
     <nav>
-      {menuPages.map(({ absolutePath, title, icon: Icon }) => (
+      {menuPages.map(({ absolutePath, title, icon: Icon, target }) => (
         <SidebarRow
           key={absolutePath}
           role="link"
           onClick={() => navigate(absolutePath)}
           icon={Icon && <Icon size={16} />}
           label={translateTabTitle(t, title, true)}
+          badge={target === 'batchTasks' ? taskBadge : undefined}
           active={pathname + search === absolutePath}
         />
       ))}
@@ -34,4 +41,4 @@ export function NavMain() {
       <SettingsDialog />
     </nav>
   )
-}
+})

@@ -6,13 +6,14 @@ import { sanitizeYtdlpInfoForTask } from './media-info'
 import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
 
 /** The values of `parseType`. */
-export const LINK_STAGE = { reading: 2, downloading: 3, imported: 4 }
+const LINK_STAGE = { reading: 2, downloading: 3, imported: 4 }
 
 /** Downloads the video or audio behind a link into the library. */
 export const linkDownload: TaskKind = {
   label: ['sivu111', '链接解析'],
   maxConcurrency: 3,
   outputFolder: 'sivu_link',
+  stages: { [LINK_STAGE.reading]: ['sivu139', '加载中'], [LINK_STAGE.downloading]: ['sivu117', '下载中'] },
 
   run: (attempt, services) =>
     download(attempt, services).catch((error) => {

@@ -46,6 +46,8 @@ export interface TaskKind {
   cancel?(task: FileTaskState, services: TaskServices, options: CancelOptions): Promise<unknown>
   /** What a progress report of the worker means for the task. */
   readProgress?(report: OpenRecord): TaskChanges
+  /** What a card says while the task runs, by `parseType`. */
+  stages?: Record<number, TextPair>
   /** Options that change when the user retries a task that did not finish. */
   retryConfig?: OpenRecord
 }

@@ -8,6 +8,7 @@ export const toMarkdown: TaskKind = {
   label: ['sivu322', '转换'],
   maxConcurrency: 1,
   outputFolder: 'sivu_pdf_parse',
+  stages: { 1: ['sivu139', '加载中'], 2: ['sivu718', '转 Markdown 中'], 3: ['sivu2177', '生成中'] },
 
   async run({ task, signal, update, waitForOwnWorkspace }, { host, pluginStore, dataStore }) {
     const { batchId, config, fileId } = task

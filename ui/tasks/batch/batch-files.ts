@@ -1,0 +1,118 @@
+// Which files the batch dialog lists, and which of them the user has chosen.
+import { uniqBy } from 'es-toolkit'
+import { makeAutoObservable, observableRef } from 'mobx'
+import { removeFolder } from '../../common/folders'
+import { generatepid } from '../../common/ids'
+import type { Classify, LibraryFileRecord } from '../../common/types'
+import type { DataStore, WorkspaceStore } from '../../library'
+import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
+
+const OUTSIDE_CLASSES: [RegExp, Classify][] = [
+  [/\.pdf$/i, 'pdf'],
+  [/\.(docx|epub|md|txt|json)$/i, 'document'],
+  [/\.(mp4|avi|mov|wmv|flv|mkv|webm|mp3|wav|ogg|m4a|flac|aac)$/i, 'media'],
+]
+
+export interface DroppedFile {
+  name: string
+  size: number
+  /** Missing for a file that exists only in memory. */
+  path: string | undefined
+}
+
+interface Library {
+  dataStore: Pick<DataStore, 'originFileData'>
+  workspaceStore: Pick<WorkspaceStore, 'allFolderList'>
+}
+
+export class BatchFiles {
+  type: BatchType = 'translate'
+  /** Files of these folders and those below them are listed; all files without any. */
+  folderIds: readonly string[] = []
+  outsideFiles: readonly LibraryFileRecord[] = []
+  /** In the order in which they were chosen. */
+  selectedIds: ReadonlySet<string> = new Set()
+
+  readonly #library: Library
+
+  constructor(library: Library) {
+    this.#library = library
+    makeAutoObservable(this, {
+      folderIds: observableRef,
+      outsideFiles: observableRef,
+      selectedIds: observableRef,
+    })
+  }
+
+  get kind(): BatchKind {
+    return batchKinds[this.type]
+  }
+
+  get listed(): LibraryFileRecord[] {
+    const { dataStore, workspaceStore } = this.#library
+    const folders = new Set(
+      this.folderIds.flatMap((id) => [...removeFolder(workspaceStore.allFolderList, id, true).ids]),
+    )
+    const isListed = ({ classify, folderId = '' }: LibraryFileRecord) =>
+      classify === this.kind.listed && (!folders.size || folders.has(folderId))
+    return [...this.outsideFiles, ...dataStore.originFileData.filter(isListed)]
+  }
+
+  /** Never a file that the list doesn't show. */
+  get selected(): LibraryFileRecord[] {
+    const listed = new Map(this.listed.map((file) => [file.fileId, file]))
+    return [...this.selectedIds].flatMap((fileId) => listed.get(fileId) ?? [])
+  }
+
+  setType(type: BatchType) {
+    this.type = type
+    this.outsideFiles = this.outsideFiles.filter(({ classify }) => this.kind.accepted.includes(classify))
+    this.select(this.selected)
+  }
+
+  setFolderIds(folderIds: readonly string[]) {
+    this.folderIds = folderIds
+    this.select(this.selected)
+  }
+
+  select(files: LibraryFileRecord[]) {
+    this.selectedIds = new Set(files.map(({ fileId }) => fileId))
+  }
+
+  toggle(fileId: string) {
+    const ids = new Set(this.selectedIds)
+    if (!ids.delete(fileId)) ids.add(fileId)
+    this.selectedIds = ids
+  }
+
+  /** Lists and selects the files that the kind takes. Returns whether it took all. */
+  addDropped(dropped: DroppedFile[]): boolean {
+    const accepted = dropped
+      .flatMap((file) => toOutsideFile(file) ?? [])
+      .filter(({ classify }) => this.kind.accepted.includes(classify))
+    this.outsideFiles = uniqBy([...this.outsideFiles, ...accepted], ({ path }) => path)
+    const paths = new Set(accepted.map(({ path }) => path))
+    this.select([...this.selected, ...this.outsideFiles.filter(({ path }) => paths.has(path))])
+    return accepted.length === dropped.length
+  }
+
+  /** After a submit the dropped files and the folder filter stay. */
+  finish() {
+    this.select([])
+    this.setType('translate')
+  }
+
+  reset() {
+    this.outsideFiles = []
+    this.folderIds = []
+    this.finish()
+  }
+}
+
+function toOutsideFile({ name, size, path }: DroppedFile): LibraryFileRecord | undefined {
+  const [, classify] = OUTSIDE_CLASSES.find(([ending]) => ending.test(name)) ?? []
+  if (!path || !classify) return undefined
+  const ext = name.slice(name.lastIndexOf('.') + 1)
+  const fileId = `external-${generatepid()}`
+  return { fileId, name, size, ext, cTime: Date.now(), classify, folderId: '', workspaceId: '', path }
+}

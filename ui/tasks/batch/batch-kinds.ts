@@ -1,0 +1,37 @@
+// The kinds of work that the batch dialog starts. A new kind is a row here, and a form that is handed to the dialog.
+import type { TaskType } from '../../common/task-types'
+import type { TextPair } from '../../common/texts'
+import type { Classify } from '../../common/types'
+
+export interface BatchKind {
+  label: TextPair
+  /** Names the batch in the notice. */
+  batchLabel: TextPair
+  listHeading: TextPair
+  /** The class of the library's files that are listed. */
+  listed: Classify
+  /** The classes that may be dropped, and that the folder filter counts. */
+  accepted: Classify[]
+  refusal: TextPair
+}
+
+export const batchKinds = {
+  translate: {
+    label: ['sivu321', '翻译'],
+    batchLabel: ['sivu490', '批量翻译'],
+    listHeading: ['sivu554', '要翻译的文档'],
+    listed: 'pdf',
+    accepted: ['pdf', 'document'],
+    refusal: ['sivu2182', '当前翻译任务仅支持 PDF 或文档文件。'],
+  },
+  toMd: {
+    label: ['sivu511', '转 Markdown'],
+    batchLabel: ['sivu491', '转 Markdown'],
+    listHeading: ['sivu555', '要转换的PDF'],
+    listed: 'pdf',
+    accepted: ['pdf'],
+    refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
+  },
+} satisfies Partial<Record<TaskType, BatchKind>>
+
+export type BatchType = keyof typeof batchKinds

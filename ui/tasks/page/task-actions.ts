@@ -1,0 +1,54 @@
+// What the user can do with one task.
+import { CircleX, Download, RotateCcw, Trash2 } from 'lucide-react'
+import { textOf } from '../../../base/values'
+import { host } from '../../common/host'
+import type { Stores } from '../../common/inject'
+import type { FileTaskState } from '../../common/task-types'
+import { type LookUp, storeMessage } from '../../common/texts'
+import { type MenuAction, toast } from '../../kit'
+import { navigateToReader } from '../../navigation'
+import { kindOf } from '../kinds'
+import { isOutsideFile, outputPathOf } from '../kinds/task-files'
+import { exportsOf } from './task-exports'
+
+/** Opens the document of the task; for an outside file, the folder of its results. */
+export async function openTask(task: FileTaskState, { dataStore }: Pick<Stores, 'dataStore'>) {
+  const { fileId, fileData, result, config } = task
+  if (isOutsideFile(fileData)) {
+    const folder =
+      textOf(result?.outputPath) ||
+      textOf(config.outputPath) ||
+      outputPathOf(host, fileData, kindOf(task).outputFolder)
+    // The path may come from somebody else's library, and the system would run a program.
+    const isOpened = await host.openFolderDialog(folder, { foldersOnly: true })
+    if (!isOpened) toast.error(storeMessage('sivu194', '文件夹不存在'))
+  } else if (fileId) {
+    const file = dataStore.getFileData(fileId)
+    if (!file || !(await navigateToReader(file))) toast.error(storeMessage('sivu13', '文件不存在'))
+  }
+}
+
+export function menuActionsOf(
+  task: FileTaskState,
+  { pluginStore }: Pick<Stores, 'pluginStore'>,
+  t: LookUp,
+): MenuAction[] {
+  const { batchId, status } = task
+  const told = (word: string, act: (batchId: string) => unknown) => () => {
+    act(batchId)
+    toast.success(t('sivu328', '操作成功'), word)
+  }
+  const actions: MenuAction[] = []
+  if (status === 'failed' || status === 'paused') {
+    const run = told(t('sivu331', '重试'), pluginStore.retryFileTask)
+    actions.push({ icon: RotateCcw, text: t('sivu709', '重试任务'), run })
+  } else if (status === 'processing') {
+    const run = told(t('sivu17', '取消'), pluginStore.cancelFileTask)
+    actions.push({ icon: CircleX, text: t('sivu248', '取消任务'), run })
+  } else if (status === 'completed') {
+    actions.push(...exportsOf(task).map(({ text, run }) => ({ icon: Download, text: t(...text), run })))
+  }
+  const run = told(t('sivu18', '删除'), pluginStore.deleteFileTask)
+  const startsGroup = actions.length > 0
+  return [...actions, { icon: Trash2, text: t('sivu710', '删除任务'), run, isDestructive: true, startsGroup }]
+}
