@@ -99,6 +99,8 @@ export const enLocale = {
   sivu118: 'Install',
   sivu119: 'Import Document',
   sivu120: 'Supports documents, video, audio and more',
+  sivu121: 'Batch Processing',
+  sivu122: 'Translate and convert many files at once',
   sivu123: 'Text-to-Speech',
   sivu125: 'Notes',
   sivu127: 'Open Folder',
@@ -807,6 +809,7 @@ export const enLocale = {
   sivu2182: 'Current translation task only supports PDF or document files.',
   sivu2183: 'Added to batch tasks',
   sivu2184: '{{task}} added to the queue, {{count}} files.',
+  sivu2187: 'Translate {{count}} files',
   sivu2188: 'Drop to use the files where they are. They are not imported into the library.',
   sivu2189:
     'The chat box currently supports direct use of PDF, DOCX, EPUB, Markdown, TXT, and JSON files only.',

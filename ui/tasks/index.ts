@@ -1,3 +1,5 @@
 // What other areas may use of the background tasks. They create, read and cancel tasks through `pluginStore`.
+
+export { type BatchForm, BatchTaskPanel, type BatchTaskPanelProps } from './batch/batch-task-panel'
 export { MediaLinkBox } from './links/media-link-box'
 export { TaskStore } from './queue/task-store'

@@ -1,13 +1,17 @@
 // What one can begin with on the home page. A new feature is a line here.
-import { FileUp, type LucideIcon } from 'lucide-react'
+import { FileUp, Layers, type LucideIcon } from 'lucide-react'
 import type { Stores } from '../../common/inject'
 import type { TextPair } from '../../common/texts'
+
+export interface HomeActionContext extends Stores {
+  openBatchDialog(): void
+}
 
 export interface HomeAction {
   icon: LucideIcon
   title: TextPair
   hint: TextPair
-  run(stores: Stores): unknown
+  run(context: HomeActionContext): unknown
 }
 
 export const homeActions: HomeAction[] = [
@@ -16,5 +20,11 @@ export const homeActions: HomeAction[] = [
     title: ['sivu119', '导入文档'],
     hint: ['sivu120', '支持文档、视频、音频等多种格式'],
     run: ({ dataStore }) => dataStore.selectFile(),
+  },
+  {
+    icon: Layers,
+    title: ['sivu121', '批量处理'],
+    hint: ['sivu122', '批量翻译和格式转换处理'],
+    run: ({ openBatchDialog }) => openBatchDialog(),
   },
 ]

@@ -1,0 +1,27 @@
+import { observer } from 'mobx-react-lite'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { collectPdfParsePluginOptions } from '../../plugins'
+import { type BatchForm, BatchTaskPanel, type BatchTaskPanelProps } from '../../tasks'
+import { MineruPanel, PdfTranslatePanel } from '../../translation'
+
+/** The batch dialog with the forms that the readers use for one document. */
+export const BatchDialog = observer(function BatchDialog(props: Omit<BatchTaskPanelProps, 'forms'>) {
+  const t = useText()
+  const { pluginStore, workspaceStore } = useStores()
+  const translate: BatchForm = ({ fileCount: count, submit }) => (
+    <PdfTranslatePanel
+      onlyTranslate
+      isFlush
+      submitLabel={count ? t('sivu2187', '开始翻译 {{count}} 个文件', { count }) : undefined}
+      extraSubmitDisabled={!count}
+      startTranslate={submit}
+    />
+  )
+  const toMd: BatchForm = ({ fileCount, submit }) => (
+    <MineruPanel isFlush extraSubmitDisabled={!fileCount} startParse={submit} />
+  )
+  const forms = { translate, ...(collectPdfParsePluginOptions(pluginStore).length > 0 && { toMd }) }
+  // The folder filter means nothing in another workspace.
+  return <BatchTaskPanel key={workspaceStore.curWorkspace?.workspaceId} forms={forms} {...props} />
+})
