@@ -17,6 +17,7 @@ import { measureScan } from './pdf-scan'
 import { measurePlugins } from './plugins'
 import { measureRetrieval, measureTextbook } from './retrieval'
 import { measureStart } from './start'
+import { measureTranslation } from './translation'
 import { measureWire } from './wire'
 
 type Measure = (folder: string) => Promise<Figure[]>
@@ -38,6 +39,7 @@ const whenNamed: Record<string, Measure> = {
   memory: measureMemory,
   plugins: measurePlugins,
   engines: measureEngines,
+  translation: measureTranslation,
   textbook: measureTextbook,
 }
 

@@ -132,14 +132,14 @@ test('a second translation that fails midway leaves the first, and its retries p
     ...new Map(app.readJson('Sivu.library/pdf/paper/translates.json') as [string, unknown][]).keys(),
   ]
   await app.page.evaluate(async (sdkBaseURL) => {
-    const models = [{ id: 'plain' }, { id: 'plain+fail-at-4' }]
+    const models = [{ id: 'plain' }, { id: 'plain+fail-at-2' }]
     await SIVU.agent.createService({ name: 'My Service', apiKey: 'key', sdkBaseURL, models })
   }, service.url)
 
   await translate('zh_cn', 'plain')
   await expect.poll(statuses, JOB).toEqual(['completed'])
   const once = await service.translated()
-  await translate('ja', 'plain+fail-at-4')
+  await translate('ja', 'plain+fail-at-2')
   await expect.poll(statuses, JOB).toEqual(['completed', 'failed'])
   expect(storedKeys()).toEqual(['zh_cn-my-service-PDF2ZH'])
 

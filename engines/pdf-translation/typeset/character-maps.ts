@@ -15,7 +15,8 @@ export function mendCharacterMaps({ context }: PDFDocument, drawn: ReadonlySet<s
     () => new Map([...drawn].map((character) => [pictureOf(character, fonts.serif), character])),
   )
   const mend = (text: string) => {
-    if (drawn.has(text)) return text
+    // A glyph that Skia cannot name is U+0000, which it refuses to draw.
+    if (drawn.has(text) || text.includes('\0')) return text
     const decomposed = text.normalize('NFKC') // Ligatures, the forms of Arabic letters, most radicals.
     if ([...decomposed].every((character) => drawn.has(character))) return decomposed
     return drawnByPicture().get(pictureOf(text, fonts.serif)) ?? text

@@ -39,33 +39,31 @@ export const BatchTasksPage = observer(function BatchTasksPage() {
 
   return (
     <Tabs className={css.page} value={tab} onChange={(name) => setTab(name as TaskTab)} keepMounted={false}>
-      <div className={css.head}>
-        <Tabs.List className={css.tabs}>
-          {TABS.map(({ name, text }) => (
-            <Tabs.Tab key={name} value={name} className={css.tab}>
-              {t(...text)}
-              <sup>{lists[name].length}</sup>
-            </Tabs.Tab>
-          ))}
-        </Tabs.List>
-        <div className={css.tools}>
-          <Select
-            aria-label={t('sivu510', '任务类型')}
-            data={kinds}
-            value={kind}
-            onChange={(value) => setKind(value ?? ALL_KINDS)}
-            allowDeselect={false}
-            maxDropdownHeight={360}
-            w={160}
-          />
-          <TaskQueueStatsPopover />
-          {selection && (
-            <BatchButtons selection={selection} tasks={lists[tab]} canCancel={tab === 'processing'} />
-          )}
-          <Button onClick={() => setSelection(selection ? undefined : new TaskSelection())}>
-            {selection ? t('sivu342', '退出批量操作') : t('sivu343', '批量操作')}
-          </Button>
-        </div>
+      <Tabs.List className={css.tabs}>
+        {TABS.map(({ name, text }) => (
+          <Tabs.Tab key={name} value={name} className={css.tab}>
+            {t(...text)}
+            <sup>{lists[name].length}</sup>
+          </Tabs.Tab>
+        ))}
+      </Tabs.List>
+      <div className={css.tools} data-batch={selection && true}>
+        <Select
+          aria-label={t('sivu510', '任务类型')}
+          data={kinds}
+          value={kind}
+          onChange={(value) => setKind(value ?? ALL_KINDS)}
+          allowDeselect={false}
+          maxDropdownHeight={360}
+          w={160}
+        />
+        <TaskQueueStatsPopover />
+        {selection && (
+          <BatchButtons selection={selection} tasks={lists[tab]} canCancel={tab === 'processing'} />
+        )}
+        <Button onClick={() => setSelection(selection ? undefined : new TaskSelection())}>
+          {selection ? t('sivu342', '退出批量操作') : t('sivu343', '批量操作')}
+        </Button>
       </div>
       {TABS.map(({ name, hint }) => (
         <Tabs.Panel key={name} value={name} className={css.list}>

@@ -13,6 +13,9 @@ import { TaskScheduler } from './task-scheduler'
 /** A worker that ignores its cancel must not hold up the retry for ever. */
 const MAX_OLD_RUN_WAIT_MS = 5000
 
+/** A cancel that comes while the host still loads the plugin finds no job, so it is repeated until the worker ends. */
+const CANCEL_REPEAT_DELAYS_MS = [200, 300, 500, 1000, 2000, 4000, 8000]
+
 export interface TaskRun {
   readonly task: FileTaskState
   readonly workspaceId: string
@@ -91,14 +94,30 @@ export class TaskRunner {
   /** Also for a job that an earlier load of the window has started. Never rejects. */
   async stopWorker(task: FileTaskState, options: CancelOptions, work?: Promise<void>) {
     const { batchId } = task
-    const told = kindOf(task)
-      .cancel?.(task, this.#services, options)
-      .catch((error) => console.error(`The worker of the task ${batchId} was not stopped:`, error))
+    const told = this.#tellWorker(task, options)
     const ended = Promise.all([told, work]).then(() => {
       if (this.#stopping.get(batchId) === ended) this.#stopping.delete(batchId)
     })
     this.#stopping.set(batchId, ended)
+    if (work) void this.#repeatCancel({ ...task }, ended)
     await told
+  }
+
+  async #tellWorker(task: FileTaskState, options: CancelOptions) {
+    try {
+      await kindOf(task).cancel?.(task, this.#services, options)
+    } catch (error) {
+      console.error(`The worker of the task ${task.batchId} was not stopped:`, error)
+    }
+  }
+
+  async #repeatCancel(task: FileTaskState, ended: Promise<unknown>) {
+    for (const delayMs of CANCEL_REPEAT_DELAYS_MS) {
+      await Promise.race([ended, delay(delayMs)])
+      // A retry works under the same id.
+      if (this.#stopping.get(task.batchId) !== ended || this.#working.has(task.batchId)) return
+      await this.#tellWorker(task, { silent: true })
+    }
   }
 
   #addRun(task: FileTaskState): TaskRun {

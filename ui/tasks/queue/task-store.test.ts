@@ -143,6 +143,10 @@ describe('the queue', () => {
     expect(calls('plugin.pluginTranslate')).toHaveLength(1)
     await settle(100)
     expect(calls('plugin.pluginTranslate')[1]?.[1]).toMatchObject({ forceRetranslate: false })
+    const cancelCount = calls('plugin.stopTranslate').length
+    expect(cancelCount).toBeGreaterThan(1) // the first may have come before the job began
+    await settle(20_000)
+    expect(calls('plugin.stopTranslate')).toHaveLength(cancelCount)
     await answer(0, translated)
     expect([task(id)?.status, task(id)?.progress, entries('a')]).toEqual(['processing', 0, undefined])
     expect(store.getTaskQueueStats().translate).toEqual({ waiting: 0, processing: 1, maxConcurrency: 2 })

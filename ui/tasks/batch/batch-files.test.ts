@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import type { FolderRecord, LibraryFileRecord } from '../../common/types'
+import { BatchFiles } from './batch-files'
+import { countedFolders, folderIdsOf } from './counted-folders'
+
+const folders = [
+  { folderId: 'optics', pid: '', name: 'Optics' },
+  { folderId: 'lenses', pid: 'optics', name: 'Lenses' },
+  { folderId: 'empty', pid: '', name: 'Empty lens box' },
+] as FolderRecord[]
+const documents = [
+  { fileId: 'top', name: 'top', classify: 'pdf' },
+  { fileId: 'deep', name: 'deep', classify: 'pdf', folderId: 'lenses' },
+  { fileId: 'letter', name: 'letter', classify: 'document', folderId: 'optics' },
+] as LibraryFileRecord[]
+
+const setUp = () =>
+  new BatchFiles({ dataStore: { originFileData: documents }, workspaceStore: { allFolderList: folders } })
+const dropped = (name: string) => ({ name, size: 1, path: `/data/${name}` })
+const names = (files: LibraryFileRecord[]) => files.map(({ name }) => name)
+
+test('a drop takes each usable file once, and another kind drops those that it cannot use', () => {
+  const files = setUp()
+  expect(files.addDropped([dropped('a.PDF'), dropped('b.docx'), dropped('a.PDF')])).toBe(true)
+  expect(files.addDropped([dropped('a.PDF'), dropped('c.zip')])).toBe(false)
+  expect(files.addDropped([{ ...dropped('d.pdf'), path: undefined }])).toBe(false)
+  expect(names(files.selected)).toEqual(['a.PDF', 'b.docx'])
+  files.setType('toMd')
+  expect([names(files.listed), names(files.selected)]).toEqual([['a.PDF', 'top', 'deep'], ['a.PDF']])
+})
+
+test('the folder filter reaches into subfolders, and what it hides leaves the selection for good', () => {
+  const files = setUp()
+  files.addDropped([dropped('a.pdf')])
+  files.select(files.listed)
+  files.setFolderIds(['optics'])
+  expect(names(files.listed)).toEqual(['a.pdf', 'deep'])
+  files.setFolderIds([])
+  expect(names(files.selected)).toEqual(['a.pdf', 'deep'])
+})
+
+test('folders count the files below them, and a search keeps the way to its matches', () => {
+  expect(countedFolders(folders, documents, '')).toMatchObject([{ count: 2, children: [{ count: 1 }] }])
+  expect(folderIdsOf(countedFolders(folders, documents, 'LENS'))).toEqual(['optics', 'lenses'])
+})
