@@ -9,6 +9,9 @@ export default {
   plugins: [react(), fakeHost],
   build: {
     target: 'chrome140',
+    rolldownOptions: {
+      input: ['index.html', 'translate.html'].map((page) => join(import.meta.dirname, 'ui', page)),
+    },
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000, // kilobytes; they come from the disk, not over a network
   },

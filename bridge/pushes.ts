@@ -12,6 +12,7 @@ import type {
   SettingsRecord,
   SyncProgressEvent,
 } from './records'
+import type { TranslateWindowMessages } from './translate-window'
 
 /** The general notification stream: type → data. A feature adds the types that it sends. */
 export interface Notifications extends ChatNotifications, PluginNotifications {
@@ -55,10 +56,8 @@ export interface PushStreams {
 export const pluginStream = (pluginId: string) => `plugin-event:${pluginId}` as const
 
 /** One-way messages that the host hears: name → payload. */
-export interface PageMessages {
+export interface PageMessages extends TranslateWindowMessages {
   'message-from-child': PushMessage
-  /** Once for each load of the main window: its stores have loaded, and the user sees the first screen. */
+  /** Once for each load of a page: the main window shows its first screen, the quick-translate window listens. */
   'window-ready': undefined
-  /** Relayed to the quick-translate window, when there is one. */
-  'send-to-translate-window': PushMessage
 }

@@ -328,8 +328,8 @@ export const requests = {
   'file.getTags': request<[], Tag[]>(),
   'file.saveTags': request<[list: Tag[]]>(),
   'file.updateTranslateData': request<[data: unknown, document: DocumentPlace]>(),
-  'file.saveTranslateWords': request<[list: OpenRecord[], path: string]>(),
-  'file.getTranslateWords': request<[path: string], OpenRecord[]>(),
+  'file.saveTranslateWords': request<[list: OpenRecord[], path: string, workspaceId?: string]>(),
+  'file.getTranslateWords': request<[path: string, workspaceId?: string], OpenRecord[]>(),
   'file.updateOcrContents': request<[contents: unknown, document: DocumentPlace]>(),
   'file.getOcrContents': request<[document: DocumentPlace], unknown>(),
   'file.exportPdf': request<[bytes: Uint8Array, defaultName: string], ExportResult>(),
@@ -420,6 +420,9 @@ export const channelRequests = {
   /** What stands in for both arXiv's API and its site; empty when nothing does. */
   'get-arxiv-url': request<[], string>(),
   'get-machine-id': request<[], string>(),
+  'translate-window:get-state': request<[], { pinned: boolean }>(),
+  /** Only false unpins. */
+  'translate-window:set-pinned': request<[pinned?: unknown], IpcResult<{ pinned: boolean }>>(),
   /** The absolute path of a file that was picked in or dropped on the page; see `getPathForFile`. */
   'get-file-path': request<[slot: string], string | undefined>(),
   /** Compiles the plugin's settings screen as a CommonJS module body. Returns its slot in the page's global scope. */

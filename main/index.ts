@@ -32,13 +32,13 @@ const platform = startPlatform({
   developmentServer,
   themeSource: readSetting('themeSource'),
   useGpu: canUseGpu(process.platform, release()),
-  onRequest: (name, args) => host.answer(name, args),
+  onRequest: (name, args, from) => host.answer(name, args, from),
   onMessage: (name, payload, from) => host.hear(name, payload, from),
 })
 
-const [{ Host }, { requestGroups }] = await Promise.all([
+const [{ Host }, { requestGroups, perWindowGroups }] = await Promise.all([
   import('./host/lifecycle/host'),
   import('./request-groups'),
 ])
-const host = new Host(instance, platform, requestGroups)
+const host = new Host(instance, platform, requestGroups, perWindowGroups)
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => host.quit())

@@ -1,21 +1,23 @@
 // Everything that the window can ask for, by the area that answers, in the order in which the groups register. A new
 // feature adds its group here; the last one tells the outside that the application runs.
-import { agentRequests, aiServices } from './agent'
+import { agentRequests, aiServices, chatRequests } from './agent'
 import {
   appInfoRequests,
   dialogRequests,
   hostedModelRequests,
   proxyRequests,
   type RequestGroup,
+  registerTranslateWindowHandlers,
   settingRequests,
   staticServerRequests,
   windowRequests,
 } from './host'
 import { libraryRequests, registerSyncHandlers, workspaceRequests } from './library'
 import { ocrRequests } from './ocr'
-import { pluginRequests } from './plugins'
+import { pluginRequests, translationRequests } from './plugins'
 
 export const requestGroups: readonly RequestGroup[] = [
+  registerTranslateWindowHandlers,
   windowRequests,
   staticServerRequests,
   dialogRequests,
@@ -30,3 +32,6 @@ export const requestGroups: readonly RequestGroup[] = [
   registerSyncHandlers,
   appInfoRequests,
 ]
+
+/** Their pushes go to the window that asked, and their requests end with it. Each further window gets its own handlers. */
+export const perWindowGroups: readonly RequestGroup[] = [chatRequests, translationRequests]

@@ -26,6 +26,17 @@ export function readTranslationReply(reply: string, count: number): Map<number, 
   return new Map(valid.map(({ index, text }) => [index, text]))
 }
 
+const OPEN_TEXT_FIELD = /"(?:text|translation|translatedText)"\s*:\s*"((?:[^"\\]|\\[^u]|\\u[\da-f]{4})*)/i
+
+/** Returns what has arrived of the translation of a single text, for showing it while it grows. */
+export function readPartialTranslation(reply: string): string {
+  const answer = withoutThinking(reply) ?? ''
+  const [, field] = OPEN_TEXT_FIELD.exec(answer) ?? []
+  return field === undefined
+    ? extractPlainTextFromResponse(answer)
+    : textOf(parseJsonOrUndefined(`"${field}"`))
+}
+
 /** Calls `onItem` for each object of the reply's array as soon as it is complete. Its text may be empty. */
 export function createServiceTranslateStreamParser(onItem: (item: TranslatedItem) => void) {
   /** The reply's beginning, kept until it is clear that the model's thinking is over. */

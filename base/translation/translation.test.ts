@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
 import { findTranslationLanguage } from './languages'
 import { buildTranslationConstraints, buildTranslationPrompt, splitTranslateInputsByChars } from './prompt'
-import { createServiceTranslateStreamParser, readTranslationReply, type TranslatedItem } from './reply'
+import {
+  createServiceTranslateStreamParser,
+  readPartialTranslation,
+  readTranslationReply,
+  type TranslatedItem,
+} from './reply'
 
 test.each<[string, string, number, Record<number, string>]>([
   ['items in any order', '[{"index":1,"text":"b"},{"index":"0","translation":"a"}]', 2, { 0: 'a', 1: 'b' }],
@@ -27,6 +32,14 @@ test('the stream parser reports each item when it is complete, and none of the t
   parser.push(',"text":"b"}]')
   expect(items).toHaveLength(2)
 })
+
+test.each([
+  ['[{"index":0,"te', ''],
+  ['<think>[{"text":"draft', ''],
+  ['[{"index":0,"text":"a \\"b\\u00', 'a "b'],
+  ['[{"index":0,"text":"鲸鱼"}]', '鲸鱼'],
+  ['鲸鱼游', '鲸鱼游'],
+])('of the growing reply %s shows "%s"', (reply, text) => expect(readPartialTranslation(reply)).toBe(text))
 
 test('the prompt holds the constraints and ends with the numbered texts', () => {
   const constraints = buildTranslationConstraints({ prompt: ' Be brief. ', glossary: 'whale => 鲸\r\n\n' })

@@ -3,6 +3,7 @@ import type { RequestGroup } from '../host'
 import { chatRequests } from './chat'
 import { serviceRequests } from './services'
 
+export { chatRequests } from './chat'
 export { aiServices } from './services-for-plugins'
 
 export const agentRequests: RequestGroup = (context) => ({

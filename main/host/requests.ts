@@ -12,11 +12,11 @@ export type Handlers = { [Name in RequestName]?: Handler<Name> }
 /** What a group of requests is given when it registers. */
 export interface GroupContext {
   platform: Platform
-  /** The main window: pushes go there. */
+  /** Pushes go there. It is the main window, except for the groups in `perWindowGroups`. */
   window: AppWindow
 }
 
-/** Returns its handlers; called once, for the main window. */
+/** Returns its handlers; called once for its window. */
 export type RequestGroup = (context: GroupContext) => Handlers
 
 export class RequestTable {
@@ -30,6 +30,10 @@ export class RequestTable {
       if (this.#handlers.has(name)) throw new Error(`The request "${name}" has two handlers`)
       this.#handlers.set(name, handler)
     }
+  }
+
+  has(name: string): boolean {
+    return this.#handlers.has(name)
   }
 
   async answer(name: string, args: unknown[]): Promise<unknown> {

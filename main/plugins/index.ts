@@ -28,6 +28,7 @@ export {
 export { callPluginInstances, getPluginInstances, loadConfiguredPlugin } from './instances'
 export { getPluginManager, getPluginsConfig } from './manager'
 export { runTtsGenerate } from './requests/speech'
+export { translationRequests } from './requests/translation'
 export * from './services'
 
 /** `aiServices` is handed in because the agent's area, which has them, builds on this one. */

@@ -4,6 +4,7 @@
 //   <TranslationControl run={run}>{(close) => <TranslatePanel startTranslate={…} … />}</TranslationControl>
 //   const outcome = await run.start(params, async (job) => store(await job.translate(texts, showItem)))
 
+export { TranslateHistoryPane } from './history/pane'
 export { languageLabel } from './languages'
 export { TranslatePanel, type TranslatePanelProps } from './panel/translate-panel'
 export type * from './params'
@@ -11,6 +12,7 @@ export { deletePdfTranslation } from './pdf/delete-translation'
 export * from './pdf/pdf-params'
 export { MineruPanel, type MineruPanelProps } from './pdf/pdf-parse-panel'
 export { PdfTranslatePanel, type PdfTranslatePanelProps } from './pdf/pdf-translate-panel'
+export { showTranslateWindow, useTranslateWindow } from './quick/opener'
 export { ReadingModeTabsComponent } from './run/reading-mode-tabs'
 export { CancelGauge, PanelButton, TranslationControl } from './run/toolbar-controls'
 export { type TranslationJob, type TranslationOutcome, TranslationRun } from './run/translation-run'

@@ -12,6 +12,7 @@ import { applicationIcon, hasOwnUserData } from '../paths'
 import { push } from '../push'
 import { type RequestGroup, RequestTable } from '../requests'
 import { onSettingsChange, readSetting } from '../settings/settings'
+import { hearTranslateWindowMessage } from '../translate-window'
 import { getChildWindow } from './child-window'
 import { DeepLinks, linkAmong } from './deep-link'
 import { initAppFolders } from './folders'
@@ -28,6 +29,7 @@ const script = resolve(process.argv[1] ?? '')
 
 export class Host {
   readonly #requests = new RequestTable()
+  readonly #requestsOfWindow = new WeakMap<AppWindow, RequestTable>()
   readonly #links = new DeepLinks()
   readonly #tray: Tray
   /** The main window, once every request has its handler. */
@@ -41,6 +43,8 @@ export class Host {
     private readonly instance: Instance,
     private readonly platform: Platform,
     requestGroups: readonly RequestGroup[],
+    /** Registered once more for each further window that makes a request. */
+    private readonly perWindowGroups: readonly RequestGroup[] = [],
   ) {
     this.#tray = new Tray(platform, {
       showWindow: () => this.#showWindow(),
@@ -55,14 +59,16 @@ export class Host {
   }
 
   /** A page may ask before everything is in place; it then waits. */
-  async answer(name: string, args: unknown[]): Promise<unknown> {
-    await this.#mainWindow
-    return this.#requests.answer(name, args)
+  async answer(name: string, args: unknown[], from?: AppWindow): Promise<unknown> {
+    const mainWindow = await this.#mainWindow
+    const own = from && from !== mainWindow ? this.#ownRequests(from) : undefined
+    return (own?.has(name) ? own : this.#requests).answer(name, args)
   }
 
   async hear(name: string, payload: unknown, from: AppWindow) {
     const window = await this.#mainWindow
     if (name === 'window-ready' && from === window) this.#windowReady()
+    hearTranslateWindowMessage(name, payload, from)
     if (name === 'message-from-child' && from === getChildWindow()) {
       const { type, data } = payload as PushMessage
       push(window, 'renderer-message', { type, data })
@@ -93,6 +99,15 @@ export class Host {
     this.#tray.follow(readSetting())
     onSettingsChange((settings) => this.#tray.follow(settings))
     return window
+  }
+
+  #ownRequests(window: AppWindow): RequestTable {
+    const known = this.#requestsOfWindow.get(window)
+    if (known) return known
+    const table = new RequestTable()
+    for (const group of this.perWindowGroups) table.add(group({ platform: this.platform, window }))
+    this.#requestsOfWindow.set(window, table)
+    return table
   }
 
   /** The user can work now; what the start has left over comes after. */

@@ -43,9 +43,10 @@ export const sideFileRequests = {
   'file.updateTranslateData': (data, { path, workspaceId }) =>
     write(path, 'translates.json', data, workspaceId),
 
-  'file.saveTranslateWords': (list, path) => write(path, 'translate-history.json', list),
-  'file.getTranslateWords': async (path) =>
-    (await readSideFile<OpenRecord[]>(path, 'translate-history.json')) ?? [],
+  'file.saveTranslateWords': (list, path, workspaceId) =>
+    write(path, 'translate-history.json', list, workspaceId),
+  'file.getTranslateWords': async (path, workspaceId) =>
+    (await readSideFile<OpenRecord[]>(path, 'translate-history.json', workspaceId)) ?? [],
 
   'file.updateOcrContents': (contents, { path, workspaceId }) =>
     write(path, 'ocrContents.json', contents, workspaceId),

@@ -8,7 +8,7 @@ import type {
   PluginStopRequest,
 } from '../../../bridge/plugins'
 import type { IpcResult } from '../../../bridge/records'
-import { appLogger, type Handlers, notify, push, readSetting } from '../../host'
+import { appLogger, getTranslateWindow, type Handlers, notify, push, readSetting } from '../../host'
 import { resolveWorkspaceFilePath } from '../../library'
 import type { AppWindow } from '../../platform'
 import { AnswerPushes, RunningRequests } from '../answers'
@@ -27,10 +27,9 @@ export function chatRequests(window: AppWindow) {
   return {
     'plugin.chat': (pluginId, request, signalId) =>
       chats.run(signalId, (signal) => chat(window, pluginId, request, signalId, signal)),
-    // The quick-translate window has not been built, so an answer meant for it is returned without pushes.
     'plugin.explain': (pluginId, request, target) =>
       chats.run(request.signalId, (signal) =>
-        explain(target === 'translate' ? undefined : window, pluginId, request, signal),
+        explain(target === 'translate' ? getTranslateWindow() : window, pluginId, request, signal),
       ),
     'plugin.stopChat': async (request) => {
       chats.stop(request.signalId)
@@ -115,7 +114,7 @@ async function explain(
   }
 }
 
-async function stopChat({ pluginId, type, signalId }: PluginStopRequest) {
+export async function stopChat({ pluginId, type, signalId }: PluginStopRequest) {
   const provider = hostedProviderOf(pluginId)
   if (provider !== undefined) {
     hostedServiceCancel({ provider, type: type ?? 'chat', signalId })

@@ -11,6 +11,7 @@ import type {
 import { appLogger, entryOf, getProxyAgent, type RequestGroup } from '../../host'
 import { requireAbsolute, requireLibraryFolder } from '../../library'
 import type { AppWindow } from '../../platform'
+import { stopChat } from '../chat'
 import { hostedProviderOf, hostedServiceCall, hostedServiceCancel } from '../hosted'
 import { callPluginInstances, loadConfiguredPlugin } from '../instances'
 import { requireSuccess } from '../instances/results'
@@ -22,7 +23,10 @@ import { fullError, shortError } from './replies'
 const FAILED = '翻译失败'
 
 export const translationRequests: RequestGroup = ({ window }) => ({
-  'plugin.translate': (pluginId, request, stream) => translateTexts(window, pluginId, request, stream),
+  'plugin.translate': (pluginId, request, stream) =>
+    stopWhenPageEnds(window, pluginId, request.signalId, () =>
+      translateTexts(window, pluginId, request, stream),
+    ),
   'plugin.pluginTranslate': (pluginId, request) => translateDocument(window, pluginId, request),
 
   async 'plugin.stopTranslate'(pluginId, signalId) {
@@ -32,6 +36,26 @@ export const translationRequests: RequestGroup = ({ window }) => ({
     else await callPluginInstances(pluginId, (plugin) => callOperation(plugin, 'cancelRequest', signalId))
   },
 })
+
+/** A translation that no page waits for any more would still be paid. */
+async function stopWhenPageEnds<T>(
+  window: AppWindow,
+  pluginId: string,
+  signalId: string | undefined,
+  translate: () => Promise<T>,
+): Promise<T> {
+  if (!signalId) return translate()
+  const stop = () =>
+    stopChat({ pluginId, signalId, type: 'translate' }).catch((error) =>
+      appLogger.warn('A translation was not stopped:', error),
+    )
+  const disposers = (['domReady', 'crashed', 'closed'] as const).map((event) => window.on(event, stop))
+  try {
+    return await translate()
+  } finally {
+    for (const dispose of disposers) dispose()
+  }
+}
 
 async function translateTexts(
   window: AppWindow,

@@ -1,11 +1,12 @@
 // What the panel beside a document offers. A new pane is an entry here; without one there is no panel.
-import { type LucideIcon, MessageCircle, PenLine } from 'lucide-react'
+import { History, type LucideIcon, MessageCircle, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { ChatPane } from '../../chat/pane'
 import { customEvents, type EventName } from '../../common/events'
 import type { TextPair } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { NotePane } from '../../notes/pane'
+import { TranslateHistoryPane } from '../../translation'
 
 export interface AIPane {
   name: string
@@ -27,6 +28,13 @@ export const aiPanes: AIPane[] = [
     icon: MessageCircle,
     component: ChatPane,
     shownOn: [customEvents.addContext],
+  },
+  {
+    name: 'translate',
+    text: ['sivu694', '翻译历史'],
+    icon: History,
+    component: TranslateHistoryPane,
+    isOffered: (file) => file?.classify === 'pdf',
   },
   {
     name: 'note',

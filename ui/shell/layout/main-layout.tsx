@@ -7,6 +7,7 @@ import { type PanelName, panelRoom } from '../../common/panel-room'
 import { PageBoundary, SidebarFrame } from '../../kit'
 import { ImportPanel, SessionNotice } from '../../library'
 import { tabsStore } from '../../navigation'
+import { useTranslateWindow } from '../../translation'
 import { useDeepLinks } from '../deep-link'
 import { AppSidebar } from '../sidebar/app-sidebar'
 import { KeepAliveArea } from '../tabs/keep-alive-area'
@@ -44,6 +45,7 @@ export const MainLayout = observer(() => {
   useBusEvent(customEvents.insertContent, () => setPanelOpen(true))
   useResizeEvent()
   useDeepLinks()
+  useTranslateWindow()
   return (
     <LayoutProvider>
       <SidebarFrame id="main-siderbar" isOpen={isSidebarOpen} onToggle={setSidebarOpen} sidebar={sidebar}>

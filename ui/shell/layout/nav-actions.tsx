@@ -1,9 +1,11 @@
 import { Menu } from '@mantine/core'
-import { ChevronDown, PanelRight } from 'lucide-react'
+import { ChevronDown, Languages, PanelRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { IconButton, KindIcon, PageMark } from '../../kit'
 import { tabsStore } from '../../navigation'
+import { showTranslateWindow } from '../../translation'
 import { showTab } from '../tabs/tab-pages'
 import { tabLabel } from '../tabs/titles'
 import css from './main-layout.module.css'
@@ -20,12 +22,32 @@ export function NavActions({ showRightSidebarMenu, onToggleRightSidebar }: NavAc
   return (
     <div className={css.actions}>
       <OpenTabs />
+      <QuickTranslateButton />
       {showRightSidebarMenu && (
         <IconButton label={t('sivu2320', '显示侧面板')} onClick={onToggleRightSidebar}>
           <PanelRight size={18} />
         </IconButton>
       )}
     </div>
+  )
+}
+
+function QuickTranslateButton() {
+  const t = useText()
+  const { dataStore } = useStores()
+  const open = (control: Element) => {
+    const curFile = dataStore.getFileData(tabsStore.activeTab?.fileId) ?? null
+    showTranslateWindow(control, { text: '', curFile, translateAnnotation: null })
+  }
+  // The tooltip is short; the name tells it from the Translate button of a reader.
+  return (
+    <IconButton
+      label={t('sivu321', '翻译')}
+      aria-label={t('sivu2694', '快速翻译')}
+      onClick={(event) => open(event.currentTarget)}
+    >
+      <Languages size={16} />
+    </IconButton>
   )
 }
 
