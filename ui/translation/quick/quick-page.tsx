@@ -7,6 +7,7 @@ import { findTranslationLanguage } from '../../../base/translation/languages'
 import { useText } from '../../common/texts'
 import { IconButton, LoadingLines } from '../../kit'
 import { copyText } from '../copy-text'
+import { hasOpenDropdown } from '../form/dropdowns'
 import { LanguagePair } from '../form/language-pair'
 import { SourceField } from '../panel/source-field'
 import {
@@ -24,11 +25,13 @@ export const QuickPage = observer(({ quick }: { quick: QuickWindow }) => {
   useWindowEvent(
     'keydown',
     ({ key, isComposing }) => {
-      const isDropdownOpen = document.querySelector('[aria-expanded="true"], [data-expanded]')
-      if (key === 'Escape' && !isComposing && !isDropdownOpen) void quick.close()
+      if (key === 'Escape' && !isComposing && !hasOpenDropdown(document)) void quick.close()
     },
     { capture: true },
   )
+  useEffect(() => {
+    if (quick.submitted.text) performance.mark('quick-text-shown')
+  }, [quick.submitted])
   const submitOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()

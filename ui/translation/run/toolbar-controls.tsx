@@ -2,10 +2,11 @@
 import { Button, Popover } from '@mantine/core'
 import { CircleStop, Languages, type LucideIcon } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type CSSProperties, type ReactNode, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useState } from 'react'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
+import { hasOpenDropdown } from '../form/dropdowns'
 import css from './run.module.css'
 import type { TranslationRun } from './translation-run'
 
@@ -25,12 +26,16 @@ export function PanelButton({ label, icon: Icon, disabled, children }: PanelButt
   useBusEvent(customEvents.showSetting, close)
   useBusEvent(customEvents.activeTab, close)
   useBusEvent(customEvents.cancelSelected, close) // A press into a reader's frame is no click outside for the popover.
+  const closeOnEscape = ({ key, currentTarget, nativeEvent }: KeyboardEvent) => {
+    if (key === 'Escape' && !nativeEvent.isComposing && !hasOpenDropdown(currentTarget)) close()
+  }
   return (
     <Popover
       opened={isOpen}
       onChange={setOpen}
       position="bottom-end"
       width={PANEL_WIDTH_PX}
+      closeOnEscape={false}
       trapFocus
       returnFocus
     >
@@ -39,7 +44,9 @@ export function PanelButton({ label, icon: Icon, disabled, children }: PanelButt
           <Icon size={16} />
         </IconButton>
       </Popover.Target>
-      <Popover.Dropdown className={css.dropdown}>{children(close)}</Popover.Dropdown>
+      <Popover.Dropdown className={css.dropdown} onKeyDownCapture={closeOnEscape}>
+        {children(close)}
+      </Popover.Dropdown>
     </Popover>
   )
 }
