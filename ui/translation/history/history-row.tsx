@@ -4,11 +4,13 @@ import { Copy, Languages, type LucideIcon, TextQuote, Trash2 } from 'lucide-reac
 import { textOf } from '../../../base/values'
 import { customEvents, eventBus } from '../../common/events'
 import { useText } from '../../common/texts'
-import { IconButton } from '../../kit'
+import { IconButton, OutsidePicture } from '../../kit'
 import { MarkdownRenderer } from '../../markdown'
 import { copyText } from '../copy-text'
 import css from './history.module.css'
 import type { TranslateHistoryEntry } from './history-file'
+
+const components = { img: OutsidePicture }
 
 interface HistoryRowProps {
   entry: TranslateHistoryEntry
@@ -53,7 +55,7 @@ export function HistoryRow({ entry, fileId, onDelete }: HistoryRowProps) {
         {origin}
       </p>
       <div className={css.target} dir="auto" data-explanation={entry.type === 'explain' || undefined}>
-        <MarkdownRenderer source={target} sanitize />
+        <MarkdownRenderer source={target} components={components} sanitize />
       </div>
     </article>
   )
