@@ -46,7 +46,7 @@ export async function measureIdle(folder: string): Promise<Figure[]> {
   return figures
 }
 
-function memoryMb(pid: number): number {
+export function memoryMb(pid: number): number {
   const [, kilobytes] = /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
   return Number(kilobytes) / 1024
 }

@@ -17,6 +17,7 @@ import { measureScan } from './pdf-scan'
 import { measurePlugins } from './plugins'
 import { measureRetrieval, measureTextbook } from './retrieval'
 import { measureStart } from './start'
+import { measureSync } from './sync'
 import { measureTranslation } from './translation'
 import { measureWire } from './wire'
 
@@ -40,6 +41,7 @@ const whenNamed: Record<string, Measure> = {
   plugins: measurePlugins,
   engines: measureEngines,
   translation: measureTranslation,
+  sync: measureSync,
   textbook: measureTextbook,
 }
 

@@ -1,12 +1,16 @@
 // Whose changes end up where.
+import { once } from 'node:events'
 import { symlinkSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { type AddressInfo, connect } from 'node:net'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { ConflictStrategy, SyncConfig, SyncProgressEvent } from '../../../bridge/records'
 import { readSetting, storeSettings, userDataFolder } from '../../host'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { dropLedgers, stateFiles } from './state-files'
 import { documentRecord, Folder, trashEntry } from './testing/folder'
+import { account } from './testing/servers'
 import { twoLibraries } from './testing/two-libraries'
 
 ownUserData()
@@ -255,4 +259,29 @@ test('progress is pushed and can be asked for; without a remote path the library
   expect(handlers['sync.cancel']('one')).toEqual({ success: true })
   expect(handlers['sync.cancel']('one')).toEqual({ success: false, error: 'Sync not found' })
   expect(handlers['sync.getStatus']('one')).toEqual({ error: 'Sync not found' })
+})
+
+test("a server elsewhere is reached through the user's proxy, one on this machine directly", async () => {
+  const { a, remote, relay } = peers
+  const { port, pathname } = new URL(relay.url)
+  const asked = new Set<string | undefined>()
+  const proxy = createServer().on('connect', ({ url }, socket) => {
+    asked.add(url)
+    const target = connect(Number(port), '127.0.0.1', () => socket.write('HTTP/1.1 200 OK\r\n\r\n'))
+    socket
+      .on('error', () => target.destroy())
+      .pipe(target.on('error', () => socket.destroy()))
+      .pipe(socket)
+  })
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(async () => {
+    proxy.close()
+    await storeSettings({ proxy: { type: 'none' } })
+  })
+  const entry = { type: 'http' as const, hostname: '127.0.0.1', port: (proxy.address() as AddressInfo).port }
+  await storeSettings({ proxy: { type: 'custom', proxy: [{ ...entry, active: true }] } })
+  a.write({ 'a.md': 'a' })
+  await sync(a, { credentials: { url: `http://dav.invalid${pathname}`, ...account } })
+  await sync(a)
+  expect([remote.text('a.md'), ...asked]).toEqual(['a', 'dav.invalid:80'])
 })

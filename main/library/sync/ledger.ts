@@ -3,6 +3,7 @@
 // The file is a journal with one line for each change of an entry, and is compacted when a sync ends. Before a sync
 // overwrites anything it notes what both sides hold. If it is then cut or killed, the next one recognises the content
 // that crossed over and does not take it for an edit.
+import { appendFileSync } from 'node:fs'
 import { type FileHandle, open, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
@@ -115,7 +116,8 @@ export class Ledger {
 
   async #set(path: string, entry: LedgerEntry) {
     this.#journal ??= await open(this.file, 'a')
-    await this.#journal.appendFile(toLine(path, entry))
+    // There are three short lines for each file, and a trip through the thread pool takes far longer than the write.
+    appendFileSync(this.#journal.fd, toLine(path, entry))
     this.entries.set(path, entry)
   }
 

@@ -1,12 +1,11 @@
 // Walks the library and the remote folder side by side. Documents come first and the root lists last, so that no list
 // names a file that has not arrived.
-import type { Dirent } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ensureFolderIn, isLibraryList } from '../disk/files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
 import { INDEX_NAMES, LibraryIndex } from './library-index'
-import { ifMissing } from './local-file'
+import { type LocalEntry, scanFolder } from './local-file'
 import { MergedFile } from './merged-file'
 import { DOWNLOAD_NAME, syncPlainFile } from './plain-file'
 import { RemoteFolder } from './remote-folder'
@@ -42,7 +41,7 @@ export class LibraryWalk {
     const { library, signal, outcome } = this.root.run
     await rm(join(library, DOWNLOAD_NAME), { force: true }) // of a host that was killed
     await this.#index.fetch()
-    await this.#processDirectory(this.root, 0)
+    await this.#processDirectory(this.root, await scanFolder(library), 0)
     if (!(await this.#index.hasNothingToSync())) {
       await this.#index.readLocal()
       await this.#index.merge()
@@ -64,17 +63,12 @@ export class LibraryWalk {
     for (const file of this.#deferred) await file.upload()
   }
 
-  async #processDirectory(folder: RemoteFolder, depth: number) {
+  async #processDirectory(folder: RemoteFolder, localEntries: Map<string, LocalEntry>, depth: number) {
     if (depth > MAX_DEPTH)
       throw new SyncError('server', `"${folder.path}" lies more than ${MAX_DEPTH} folders deep`)
-    const found = await readdir(join(folder.run.library, folder.path), { withFileTypes: true }).catch(
-      ifMissing,
-    )
-    const localEntries = new Map(found?.map((entry) => [entry.name, entry]))
     for (const name of new Set([...folder.entries.keys(), ...localEntries.keys()])) {
       const local = localEntries.get(name)
-      const isLink = local && !local.isFile() && !local.isDirectory()
-      if (isLink || !this.#shouldSyncFile(folder.pathOf(name), name)) continue
+      if (local?.kind === 'other' || !this.#shouldSyncFile(folder.pathOf(name), name)) continue
       await this.options.visit(folder.pathOf(name), () => this.#processEntry(folder, name, local, depth))
     }
     await folder.verifyUploads()
@@ -85,22 +79,25 @@ export class LibraryWalk {
     return this.options.syncHiddenFiles || !isHiddenFile(name)
   }
 
-  async #processEntry(folder: RemoteFolder, name: string, local: Dirent | undefined, depth: number) {
+  async #processEntry(folder: RemoteFolder, name: string, local: LocalEntry | undefined, depth: number) {
     const path = folder.pathOf(name)
     const remote = folder.entries.get(name)
-    const isFolder = local?.isDirectory() ?? remote?.isFolder
+    const isFolder = local ? local.kind === 'folder' : remote?.isFolder
     if ((remote && remote.isFolder !== isFolder) || (isFolder && isLibraryList(path))) {
       folder.run.outcome.problems.push(`"${path}" is a folder on one side, where the other has a file`)
       return
     }
-    if (!isFolder) return this.#syncFile(folder, name)
+    if (!isFolder) return folder.isUnchanged(name, local?.stamp) ? undefined : this.#syncFile(folder, name)
 
     const run = isUnpackedBook(path) ? { ...folder.run, pushes: false } : folder.run
     if (!local && !run.pulls) return
     if (!remote && (isUnpackedBook(path) || !this.options.createsRemoteFolders)) return
-    const subfolder = await (remote ? RemoteFolder.list(run, path) : RemoteFolder.create(run, path))
+    const [subfolder, localEntries] = await Promise.all([
+      remote ? RemoteFolder.list(run, path) : RemoteFolder.create(run, path),
+      scanFolder(join(run.library, path)),
+    ])
     if (!local) await ensureFolderIn(run.library, join(run.library, path))
-    await this.#processDirectory(subfolder, depth + 1)
+    await this.#processDirectory(subfolder, localEntries, depth + 1)
   }
 
   async #syncFile(folder: RemoteFolder, name: string) {

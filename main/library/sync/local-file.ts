@@ -1,13 +1,30 @@
 // Files of the library as a sync reads them.
 import { createHash } from 'node:crypto'
-import type { Stats } from 'node:fs'
-import { type FileHandle, open, stat } from 'node:fs/promises'
+import type { Dirent, Stats } from 'node:fs'
+import { type FileHandle, open, readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Body } from './webdav/connection'
 
-const CHUNK_BYTES = 512 * 1024
+const CHUNK_BYTES = 256 * 1024
 
 /** Changes with the file's content. Undefined when the file is missing. */
 export const stampOf = (file: string): Promise<string | undefined> => stat(file).then(toStamp, ifMissing)
+
+export interface LocalEntry {
+  kind: 'file' | 'folder' | 'other'
+  /** Of a file, when the folder was read. */
+  stamp?: string
+}
+
+/** By name. A missing folder is empty. */
+export async function scanFolder(folder: string): Promise<Map<string, LocalEntry>> {
+  const toEntry = async (entry: Dirent): Promise<[string, LocalEntry]> => {
+    if (entry.isFile()) return [entry.name, { kind: 'file', stamp: await stampOf(join(folder, entry.name)) }]
+    return [entry.name, { kind: entry.isDirectory() ? 'folder' : 'other' }]
+  }
+  const entries = (await readdir(folder, { withFileTypes: true }).catch(ifMissing)) ?? []
+  return new Map(await Promise.all(entries.map(toEntry)))
+}
 
 /** Stays the same version from the digest to the upload, even if the user saves the file in between. */
 export class OpenFile implements Body {

@@ -57,12 +57,10 @@ export class MergedFile {
 
   /** Decided by stamps alone, without reading either side. */
   async hasNothingToSync(): Promise<boolean> {
-    const { ledger, pulls, pushes } = this.folder.run
-    const entry = this.folder.entries.get(this.name)
-    const local = await stampOf(this.#file)
-    if (!entry) return !local || !pushes
-    if (!local) return !pulls
-    return entry.stamp !== undefined && ledger.isUnchanged(this.path, { local, remote: entry.stamp })
+    const { pulls, pushes } = this.folder.run
+    const stamp = await stampOf(this.#file)
+    if (!this.folder.entries.has(this.name)) return !stamp || !pushes
+    return stamp ? this.folder.isUnchanged(this.name, stamp) : !pulls
   }
 
   async fetch() {
@@ -118,7 +116,7 @@ export class MergedFile {
     this.#localStamp = await this.#stampIfHolding(written)
   }
 
-  /** Also ends the file's entry in the ledger when there is nothing to upload. Returns what the server holds then. */
+  /** Call also when there is nothing to upload: it notes the outcome in the ledger. Returns what the server holds then. */
   async upload(filter?: ListFilter): Promise<unknown> {
     const { ledger, replaced, outcome, pushes } = this.folder.run
     const { local, remote, base, layout, result } = this.#merged

@@ -14,13 +14,8 @@ const NOTHING: Digests = new Map()
 const whole = (digest: string): Digests => new Map([[WHOLE, digest]])
 
 export async function syncPlainFile(folder: RemoteFolder, name: string): Promise<void> {
-  const { ledger, library } = folder.run
-  const path = folder.pathOf(name)
-  const stamps = { local: await stampOf(join(library, path)), remote: folder.entries.get(name)?.stamp }
-  if (stamps.local && stamps.remote && ledger.isUnchanged(path, stamps)) return
-  const file = new PlainFile(folder, name)
   try {
-    await file.sync()
+    await new PlainFile(folder, name).sync()
   } catch (error) {
     if (!(error instanceof SavedMeanwhile)) throw error
     await syncPlainFile(folder, name)

@@ -30,6 +30,12 @@ export class RemoteFolder {
     return this.path ? `${this.path}/${name}` : name
   }
 
+  /** Whether both sides of a file are as they were when they last agreed. */
+  isUnchanged(name: string, local: string | undefined): boolean {
+    const remote = this.entries.get(name)?.stamp
+    return Boolean(local && remote) && this.run.ledger.isUnchanged(this.pathOf(name), { local, remote })
+  }
+
   /** Returns false when the file is missing. */
   async download(name: string, write: (chunk: Buffer) => unknown): Promise<boolean> {
     const entry = this.entries.get(name)

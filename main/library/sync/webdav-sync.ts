@@ -89,6 +89,7 @@ export class WebdavSync {
       await Promise.all([lock.release(), run.ledger.close()])
     }
     signal.throwIfAborted()
+    await requireLibraryFolder(library) // A drive that was unplugged during the walk looked empty.
     if (run.outcome.problems.length) throw new Error(run.outcome.problems.join('\n'))
   }
 
@@ -108,7 +109,7 @@ export class WebdavSync {
     this.#cancellation.signal.throwIfAborted()
     this.#report({ currentFile })
     await work()
-    this.#report({ current: this.#progress.current + 1 })
+    this.#progress = { ...this.#progress, current: this.#progress.current + 1 } // It goes out with the next report.
   }
 
   #report(change: Partial<SyncProgress>) {

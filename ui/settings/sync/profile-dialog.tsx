@@ -49,12 +49,13 @@ export function ProfileDialog({ profile, isNew, onSave, onClose }: ProfileDialog
           />
           <TextInput label={t('sivu2546', '用户名')} {...field('username')} />
           <PasswordInput label={t('sivu2325', '密码')} {...field('password')} />
-          <Checkbox
-            label={t('sivu2547', '设为默认')}
-            checked={draft.isDefault}
-            disabled={profile.isDefault}
-            onChange={(event) => setDraft({ ...draft, isDefault: event.currentTarget.checked })}
-          />
+          {!profile.isDefault && (
+            <Checkbox
+              label={t('sivu2547', '设为默认')}
+              checked={draft.isDefault}
+              onChange={(event) => setDraft({ ...draft, isDefault: event.currentTarget.checked })}
+            />
+          )}
           {result && <TestResult result={result} />}
         </Stack>
         <Group gap={8} mt={24}>

@@ -1,5 +1,5 @@
 // What becomes of a record that both sides have changed, or of which the ledger knows nothing.
-import { unionWith } from 'es-toolkit'
+import { unionBy } from 'es-toolkit'
 import { isRecord } from '../../../../base/values'
 import type { ConflictStrategy } from '../../../../bridge/records'
 import { changeTimeOf } from '../../records/change-time'
@@ -35,8 +35,7 @@ export function createStrategy(rule: ConflictStrategy, contentName?: string): Me
 }
 
 /** The local entries, then the remote ones whose content is not among them. */
-export const union = (local: unknown[], remote: unknown[]): unknown[] =>
-  unionWith(local, remote, (one, other) => digestOf(one) === digestOf(other))
+export const union = (local: unknown[], remote: unknown[]): unknown[] => unionBy(local, remote, digestOf)
 
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 

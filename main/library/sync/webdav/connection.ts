@@ -8,16 +8,26 @@ import { Authorization } from './authorization'
 import { StatusError, SyncError } from './errors'
 
 const SILENCE_LIMIT_MS = 30_000
+const PIECE_BYTES = 64 * 1024
 const MAX_REDIRECTS = 5
 const REDIRECTS = [301, 302, 307, 308]
 
 export interface Body {
   size: number
   /** Called again when the request has to be repeated. */
-  read(): AsyncIterable<Uint8Array> | Iterable<Uint8Array>
+  read(): AsyncIterable<Uint8Array> | Buffer
 }
 
-export const bodyOf = (bytes: Uint8Array): Body => ({ size: bytes.length, read: () => [bytes] })
+export const bodyOf = (bytes: Buffer): Body => ({
+  size: bytes.length,
+  read: () => (bytes.length > PIECE_BYTES ? inPieces(bytes) : bytes),
+})
+
+/** Each piece that goes out shows that the connection is not silent. */
+async function* inPieces(bytes: Buffer) {
+  for (let start = 0; start < bytes.length; start += PIECE_BYTES)
+    yield bytes.subarray(start, start + PIECE_BYTES)
+}
 
 export interface RequestOptions {
   headers?: Record<string, string>
@@ -102,6 +112,7 @@ export class Connection {
   ): Promise<Response> {
     this.#proxy ??= isLoopback(url.href) ? undefined : resolveProxyAgent()
     const agent = await this.#proxy
+    const content = body?.read()
     return fetchWithAgent(url, {
       method,
       headers: {
@@ -109,7 +120,10 @@ export class Connection {
         ...this.#authorization.headers(method, url.pathname + url.search),
         ...(body && { 'content-length': String(body.size) }),
       },
-      body: body && Readable.from(watch.outgoing(body.read()), { objectMode: false }),
+      body:
+        !content || Buffer.isBuffer(content)
+          ? content
+          : Readable.from(watch.outgoing(content), { objectMode: false }),
       redirect: 'manual',
       compress: false, // Sizes are compared with those in the listing.
       signal: watch.signal,
@@ -144,7 +158,7 @@ class TransferWatch {
     this.#timer = setTimeout(() => this.#controller.abort(new SyncError('unreachable', message)), limitMs)
   }
 
-  async *outgoing(chunks: ReturnType<Body['read']>) {
+  async *outgoing(chunks: AsyncIterable<Uint8Array>) {
     try {
       for await (const chunk of chunks) {
         this.#timer.refresh()

@@ -1,0 +1,223 @@
+// A sync in the running application with Apache on loopback, beside the same requests made bare, one at a time.
+import { createHash, randomBytes } from 'node:crypto'
+import {
+  appendFileSync,
+  createReadStream,
+  createWriteStream,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { SyncConfig, SyncStrategy } from '../../bridge/records'
+import type { Sivu } from '../../bridge/sivu'
+import { fetchWithAgent } from '../../main/host'
+import { Folder } from '../../main/library/sync/testing/folder'
+import { Relay } from '../../main/library/sync/testing/relay'
+import { account, startServer, type WebdavServer } from '../../main/library/sync/testing/servers'
+import { makeAnnotations, writeLibrary } from '../pdf-library'
+import { RunningApp } from '../running-app'
+import { type Figure, timed } from './figure'
+import { memoryMb } from './idle'
+import { PlainPage } from './plain-page'
+import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
+
+declare const SIVU: Sivu
+
+const DOCUMENTS = 1000
+const DOCUMENT_BYTES = 100_000
+const LARGE_MB = 600
+
+interface Bench {
+  server: WebdavServer
+  library: Folder
+  hostPid: number
+  /** Returns the milliseconds from the window's request to its answer. */
+  sync(strategy: SyncStrategy, url?: string, remotePath?: string): Promise<number>
+}
+
+export async function measureSync(folder: string): Promise<Figure[]> {
+  const userData = mkdtempSync(join(folder, 'sync-'))
+  const library = writeDocuments(userData)
+  const server = await startServer('apache')
+  const app = new RunningApp('dist', userData, { env: { NODE_OPTIONS: heartbeat } })
+  const idle = await startIdleProcess()
+  try {
+    await app.open()
+    await app.browser.close() // only its connection
+    const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+    const sync: Bench['sync'] = (strategy, url = server.url, remotePath = '/books') =>
+      timed(async () => {
+        const config = {
+          id: 'bench',
+          strategy,
+          localPath: library.path,
+          remotePath,
+          credentials: { url, ...account },
+        }
+        const result = await page.evaluate((config: SyncConfig) => SIVU.sync.start(config, 'bench'), config)
+        if (!result.success) throw new Error(result.error)
+      })
+    const bench = { server, library, hostPid: app.host.pid ?? 0, sync }
+    await Promise.all([app.host, idle].map(longestStandstill)) // those of the start don't count
+    const figures = [
+      ...(await measureLibrary(bench)),
+      ...(await countRequests(bench)),
+      ...(await measureLarge(bench)),
+    ]
+    const [value = 0, bare = 0] = await Promise.all([app.host, idle].map(longestStandstill))
+    page.close()
+    const what = 'Longest wait for the host meanwhile'
+    return [
+      ...figures,
+      { what, value, unit: 'ms', limit: 100, bare: { what: 'an idle Node.js', value: bare } },
+    ]
+  } finally {
+    idle.kill()
+    await Promise.all([app.stop(), server.stop()])
+  }
+}
+
+function writeDocuments(userData: string): Folder {
+  const names = Array.from({ length: DOCUMENTS }, (_, index) => `paper-${index}`)
+  const pdf = randomBytes(DOCUMENT_BYTES)
+  writeLibrary(
+    userData,
+    names.map((name) => ({ name, pdf, annotations: makeAnnotations(name, 1, 1) })),
+  )
+  const library = new Folder(join(userData, 'Sivu.library'))
+  for (const record of library.list('file.json'))
+    library.write({ [`pdf/${record.fileId}/metadata.json`]: record })
+  return library
+}
+
+async function measureLibrary({ server, library, sync }: Bench): Promise<Figure[]> {
+  const files = library.names()
+  const folders = [...new Set(['', 'pdf/', ...files.map((name) => name.replace(/[^/]+$/, ''))])]
+  const barePush = await timed(async () => {
+    for (const path of folders) await (await send(server, 'MKCOL', `/bare/${path}`)).text()
+    for (const name of files)
+      await (await send(server, 'PUT', `/bare/${name}`, readFileSync(join(library.path, name)))).text()
+  })
+  const push = await sync('push')
+  const bareListing = await timed(async () => {
+    for (const path of folders) await (await send(server, 'PROPFIND', `/bare/${path}`)).text()
+  })
+  return [
+    ratio('First push of 1,000 documents', push, 3, 'MKCOL and PUT', barePush),
+    ratio('Sync without changes', await sync('both'), 1.5, 'listing each folder', bareListing),
+  ]
+}
+
+/** Through a relay, which is another address and therefore starts with a sync of its own. */
+async function countRequests({ server, library, sync }: Bench): Promise<Figure[]> {
+  const relay = await Relay.start(server.url)
+  const requestsOfSync = async () => {
+    relay.reset()
+    await sync('both', relay.url)
+    return relay.requests
+  }
+  await requestsOfSync()
+  const unchanged = await requestsOfSync()
+  library.changeRecord('pdf/paper-7/annotations.json', 'id', { id: 'MARK0', comment: 'Changed' })
+  const changed = await requestsOfSync()
+  relay.dispose()
+  const bare = { what: 'all without changes', value: unchanged.length }
+  const transfers = unchanged.filter((line) => /^(GET|PUT|MOVE) .*\/pdf\//.test(line)).length
+  return [
+    { what: 'Transfers of unchanged documents', value: transfers, unit: 'requests', limit: 0, bare },
+    {
+      what: 'More for one changed annotation',
+      value: changed.length - unchanged.length,
+      unit: 'requests',
+      limit: 10,
+      bare,
+    },
+  ]
+}
+
+async function measureLarge({ server, library, hostPid, sync }: Bench): Promise<Figure[]> {
+  for (const name of ['pdf', 'file.json']) rmSync(join(library.path, name), { recursive: true })
+  const file = join(library.path, 'film.mp4')
+  const megabyte = randomBytes(1e6)
+  for (let count = 0; count < LARGE_MB; count++) appendFileSync(file, megabyte)
+
+  const copy = join(library.path, '../copy.mp4')
+  const bareMemory = watchMemory(process.pid)
+  const bare = await timed(async () => {
+    await (
+      await send(
+        server,
+        'PUT',
+        '/film.mp4',
+        Readable.from(withDigest(createReadStream(file))),
+        LARGE_MB * 1e6,
+      )
+    ).text()
+    const { body } = await send(server, 'GET', '/film.mp4')
+    await pipeline(withDigest(body as AsyncIterable<Buffer>), createWriteStream(copy, { flush: true }))
+  })
+  const bareGrowth = bareMemory()
+  for (const path of [copy, join(server.files, 'film.mp4')]) rmSync(path)
+
+  const memory = watchMemory(hostPid)
+  const up = await sync('push', server.url, '/large')
+  rmSync(file)
+  const down = await sync('pull', server.url, '/large')
+  return [
+    ratio(`${LARGE_MB} MB up and down`, up + down, 1.5, 'streams with a digest', bare),
+    {
+      what: 'Growth of the host meanwhile',
+      value: memory(),
+      unit: 'MB',
+      limit: 100,
+      bare: { what: 'the bare streams', value: bareGrowth },
+    },
+  ]
+}
+
+async function send(
+  server: WebdavServer,
+  method: string,
+  path: string,
+  body?: Buffer | Readable,
+  size?: number,
+) {
+  const authorization = `Basic ${Buffer.from(`${account.username}:${account.password}`).toString('base64')}`
+  const headers = {
+    authorization,
+    ...(method === 'PROPFIND' && { depth: '1' }),
+    ...(size && { 'content-length': String(size) }),
+  }
+  const response = await fetchWithAgent(server.url + path, { method, headers, body })
+  if (!response.ok) throw new Error(`${method} ${path}: ${response.status}`)
+  return response
+}
+
+async function* withDigest(chunks: AsyncIterable<Buffer>) {
+  const hash = createHash('sha256')
+  for await (const chunk of chunks) {
+    hash.update(chunk)
+    yield chunk
+  }
+}
+
+/** Returns a function that stops watching and returns the largest growth in megabytes. */
+function watchMemory(pid: number): () => number {
+  const before = memoryMb(pid)
+  let peak = before
+  const timer = setInterval(() => {
+    peak = Math.max(peak, memoryMb(pid))
+  }, 20)
+  return () => {
+    clearInterval(timer)
+    return peak - before
+  }
+}
+
+const ratio = (what: string, value: number, ratioLimit: number, bareWhat: string, bare: number): Figure => ({
+  ...{ what, value, unit: 'ms', ratioLimit },
+  bare: { what: bareWhat, value: bare },
+})
