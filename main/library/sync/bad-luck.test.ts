@@ -4,6 +4,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { ConflictStrategy, SyncConfig, SyncResult } from '../../../bridge/records'
@@ -176,7 +177,6 @@ class Computer {
   readonly library: Folder
   readonly #userData = mkdtempSync(join(root, 'data-'))
   #host: ChildProcess | undefined
-  #killing: Promise<void> | undefined
 
   constructor(
     readonly name: string,
@@ -196,21 +196,22 @@ class Computer {
   async syncWithBadLuck(random: Random) {
     const [kind, delayMs] = [random(5), random(12)]
     let requestsLeft = random(30)
+    let interruption: Promise<unknown> | undefined
     this.relay.reset()
     this.relay.onRequest = (line) => {
       // A lock whose token never arrives has to run out, which would take a minute.
       if (!this.relay.requests.slice(0, -1).some((one) => one.startsWith('GET')) || line.includes('LOCK'))
         return undefined
       if (requestsLeft-- !== 0) return undefined
-      if (kind === 2) setTimeout(() => this.#host?.send(this.name), delayMs)
-      if (kind === 3) this.#killing = this.#kill(delayMs)
+      if (kind === 2) interruption = wait(delayMs).then(() => this.#host?.send(this.name))
+      if (kind === 3) interruption = this.#kill(delayMs)
       return (['cutRequest', 'cutAnswer'] as const)[kind]
     }
     const result = await this.#sync()
-    await this.#killing
+    await interruption
     if (result && kind === 4)
       expect(result.success || result.reason, result.error).toBeOneOf([true, 'otherDevice'])
-    if (result) return
+    if (result?.success || result?.reason === 'otherDevice') return
     this.relay.onRequest = (line) => (line.startsWith('GET') ? 'cutRequest' : undefined)
     await this.#sync()
   }

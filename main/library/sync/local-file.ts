@@ -1,11 +1,13 @@
 // Files of the library as a sync reads them.
 import { createHash } from 'node:crypto'
-import type { Dirent, Stats } from 'node:fs'
+import { createWriteStream, type Dirent, type Stats } from 'node:fs'
 import { type FileHandle, open, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import type { Body } from './webdav/connection'
 
 const CHUNK_BYTES = 256 * 1024
+const WRITE_BUFFER_BYTES = 2 * 1024 * 1024 // The download goes on while the disk writes.
 
 /** Changes with the file's content. Undefined when the file is missing. */
 export const stampOf = (file: string): Promise<string | undefined> => stat(file).then(toStamp, ifMissing)
@@ -73,7 +75,23 @@ export class OpenFile implements Body {
   }
 }
 
-export const createFileHash = () => createHash('sha256')
+/** Returns the digest that `OpenFile` gives for the same content. */
+export async function writeWithDigest(chunks: AsyncIterable<Buffer>, file: string): Promise<string> {
+  const hash = createFileHash()
+  async function* hashed() {
+    for await (const chunk of chunks) {
+      hash.update(chunk)
+      yield chunk
+    }
+  }
+  // Flushed, because after a power cut an empty file would pass for an edit made here.
+  const output = createWriteStream(file, { flush: true, highWaterMark: WRITE_BUFFER_BYTES })
+  const closed = new Promise<void>((resolve) => output.once('close', resolve))
+  await pipeline(hashed, output).finally(() => closed) // After a failure the caller removes the file.
+  return hash.digest('base64url')
+}
+
+const createFileHash = () => createHash('sha256')
 
 export function ifMissing(error: NodeJS.ErrnoException): undefined {
   if (error.code !== 'ENOENT') throw error

@@ -1,9 +1,9 @@
 // A file that is not merged: a document, a picture, a recording. The side that changed it wins; if both did, this one.
-import { open, rename, rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { placeFile, settled } from '../../host'
 import { ensureFolderIn } from '../disk/files'
-import { createFileHash, OpenFile, stampOf } from './local-file'
+import { OpenFile, stampOf, writeWithDigest } from './local-file'
 import { type Digests, WHOLE } from './merge/digests'
 import type { RemoteFolder } from './remote-folder'
 
@@ -106,18 +106,7 @@ class PlainFile {
   }
 
   async #downloadCopy(): Promise<Digests> {
-    const hash = createFileHash()
-    const copy = await open(this.#copy, 'w')
-    try {
-      const exists = await this.folder.download(this.name, (chunk) => {
-        const writing = copy.writeFile(chunk)
-        hash.update(chunk)
-        return writing
-      })
-      await copy.sync() // After a power cut an empty file would pass for an edit made here.
-      return exists ? whole(hash.digest('base64url')) : NOTHING
-    } finally {
-      await copy.close()
-    }
+    const digest = await this.folder.download(this.name, (chunks) => writeWithDigest(chunks, this.#copy))
+    return digest ? whole(digest) : NOTHING
   }
 }

@@ -1,5 +1,6 @@
 // A folder on the server as this sync has listed it. `path` is relative to the library, with "/"; empty for the root.
 import { posix } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import type { Digests } from './merge/digests'
 import type { SyncRun } from './sync-run'
 import type { Body } from './webdav/connection'
@@ -36,15 +37,17 @@ export class RemoteFolder {
     return Boolean(local && remote) && this.run.ledger.isUnchanged(this.pathOf(name), { local, remote })
   }
 
-  /** Returns false when the file is missing. */
-  async download(name: string, write: (chunk: Buffer) => unknown): Promise<boolean> {
+  /** Returns what `read` makes of the file, or undefined when the file is missing. */
+  async download<T>(
+    name: string,
+    read: (chunks: AsyncIterable<Buffer>) => Promise<T>,
+  ): Promise<T | undefined> {
     const entry = this.entries.get(name)
-    return entry ? this.run.client.download(this.#remotePathOf(name), entry, write) : false
+    return entry && this.run.client.download(this.#remotePathOf(name), entry, read)
   }
 
-  async read(name: string): Promise<Buffer | undefined> {
-    const chunks: Buffer[] = []
-    return (await this.download(name, (chunk) => chunks.push(chunk))) ? Buffer.concat(chunks) : undefined
+  read(name: string): Promise<Buffer | undefined> {
+    return this.download(name, buffer)
   }
 
   /** Uploads a file, and notes in the ledger what both sides hold then. */

@@ -47,23 +47,15 @@ export class WebdavClient {
     }
   }
 
-  /**
-   * Hands the file to `write` piece by piece, and throws unless it has the size that the listing gave. A cut body without
-   * a length ends like a whole one, and a login page comes with status 200. Returns false when the file is missing.
-   */
-  async download(path: string, { size }: RemoteEntry, write: (chunk: Buffer) => unknown): Promise<boolean> {
-    const downloading = this.connection.request('GET', path, {}, async ({ chunks }) => {
-      let received = 0
-      for await (const chunk of chunks) {
-        received += chunk.length
-        if (size !== undefined && received > size) break
-        await write(chunk)
-      }
-      if (size !== undefined && received !== size)
-        throw new SyncError('server', `"${path}" did not arrive with the ${size} bytes that the server lists`)
-      return true
-    })
-    return (await downloading.catch(ifMissing)) ?? false
+  /** Returns what `read` makes of the file, or undefined when the file is missing. */
+  download<T>(
+    path: string,
+    { size }: RemoteEntry,
+    read: (chunks: AsyncIterable<Buffer>) => Promise<T>,
+  ): Promise<T | undefined> {
+    return this.connection
+      .request('GET', path, {}, ({ chunks }) => read(withSize(chunks, size, path)))
+      .catch(ifMissing)
   }
 
   put(path: string, body: Body): Promise<void> {
@@ -105,6 +97,18 @@ export class WebdavClient {
     const headers = { ...XML_TYPE, depth: String(depth) }
     return this.connection.request('PROPFIND', path, { headers, body: PROPERTIES }, readListing)
   }
+}
+
+/** A cut body without a length ends like a whole one, and a login page comes with status 200. The size gives both away. */
+async function* withSize(chunks: AsyncIterable<Buffer>, size: number | undefined, path: string) {
+  let received = 0
+  for await (const chunk of chunks) {
+    received += chunk.length
+    if (size !== undefined && received > size) break
+    yield chunk
+  }
+  if (size !== undefined && received !== size)
+    throw new SyncError('server', `"${path}" did not arrive with the ${size} bytes that the server lists`)
 }
 
 /** Without the final slash Apache redirects and nginx refuses. */

@@ -145,6 +145,7 @@ export class Connection {
 class TransferWatch {
   readonly #controller = new AbortController()
   readonly #timer: NodeJS.Timeout
+  #isBodyRead = false
   readonly signal = this.#controller.signal
 
   constructor(
@@ -179,6 +180,7 @@ class TransferWatch {
       throw this.explain(error)
     }
     this.signal.throwIfAborted()
+    this.#isBodyRead = true
   }
 
   explain(error: unknown): unknown {
@@ -193,7 +195,7 @@ class TransferWatch {
   dispose() {
     clearTimeout(this.#timer)
     this.outer?.removeEventListener('abort', this.#onOuterAbort)
-    this.#controller.abort('ended')
+    if (!this.#isBodyRead) this.#controller.abort('ended')
   }
 
   readonly #onOuterAbort = () => this.#controller.abort(this.outer?.reason)
