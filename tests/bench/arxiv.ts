@@ -4,11 +4,14 @@ import { RunningApp } from '../running-app'
 import { paperFeed, startArxiv } from '../stand-ins/arxiv'
 import { type Figure, median } from './figure'
 
+/** As with the real service, the page has been drawn when the first answer comes. The wait isn't counted. */
+const ANSWER_DELAY_MS = 1500
+
 /** Each finds other papers than the one before, the first of them with this number. */
 const SEARCHES = { Footnotes: 2, Sparse: 3, Marginalia: 4, Reading: 5 }
 
 export async function measureArxiv(folder: string): Promise<Figure[]> {
-  const arxiv = await startArxiv()
+  const arxiv = await startArxiv(ANSWER_DELAY_MS)
   const env = { SIVU_ARXIV_URL: arxiv.url, SIVU_BUILTIN_PLUGINS: join(folder, 'no-plugins') }
   const app = new RunningApp('dist', join(folder, 'arxiv'), { env })
   try {

@@ -2,6 +2,7 @@
 import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
 import { fixturePdf } from '../pdf-library'
 
 const MIN_REQUEST_GAP_MS = 3000
@@ -14,8 +15,8 @@ export interface Refusal {
 
 export type ArxivStandIn = Awaited<ReturnType<typeof startArxiv>>
 
-/** Who starts it also stops it. */
-export async function startArxiv() {
+/** `answerDelayMs` is the time that a query takes. Who starts the server also stops it. */
+export async function startArxiv(answerDelayMs = 0) {
   const queries: URLSearchParams[] = []
   const refusals: Refusal[] = []
   /** What comes in a PDF's place, by the paper's id. */
@@ -24,7 +25,7 @@ export async function startArxiv() {
   let notBefore = 0
   let isAnswering = false
 
-  function answerQuery({ searchParams, search }: URL, response: ServerResponse) {
+  async function answerQuery({ searchParams, search }: URL, response: ServerResponse) {
     if (isAnswering || Date.now() < notBefore) {
       violations.push(search)
       return response.writeHead(429).end('Rate exceeded.')
@@ -36,6 +37,7 @@ export async function startArxiv() {
     })
     const { status, retryAfterSeconds = 0 } = refusals.shift() ?? {}
     notBefore = Date.now() + Math.max(MIN_REQUEST_GAP_MS, retryAfterSeconds * 1000)
+    await wait(answerDelayMs)
     if (retryAfterSeconds) response.setHeader('Retry-After', retryAfterSeconds)
     if (status) return response.writeHead(status, { 'Content-Type': 'text/html' }).end('<p>Unavailable')
 
@@ -61,7 +63,7 @@ export async function startArxiv() {
   const server = createServer((request, response) => {
     const address = new URL(request.url ?? '', url)
     const pdfId = /^\/pdf\/(.+?)(\.pdf)?$/.exec(address.pathname)?.[1]
-    if (address.pathname === '/api/query') answerQuery(address, response)
+    if (address.pathname === '/api/query') void answerQuery(address, response)
     else if (pdfId) answerPdf(pdfId, response)
     else response.writeHead(404).end()
   }).listen(0, '127.0.0.1')

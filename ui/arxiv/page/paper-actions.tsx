@@ -1,9 +1,10 @@
 import { RingProgress } from '@mantine/core'
 import { CircleCheck, CircleX, Download, Star } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { ComponentProps } from 'react'
+import { cn } from '../../common/class-names'
 import { openOutsideLink } from '../../common/outside-links'
 import { useText } from '../../common/texts'
-import { IconButton } from '../../kit'
 import type { ArxivPaper } from '../paper'
 import type { PaperShelf } from '../shelf'
 import css from './arxiv-page.module.css'
@@ -34,11 +35,14 @@ export const PaperActions = observer(function PaperActions({ paper, tools, tabIn
   const t = useText()
   const { shelf, pickFolder } = tools
   const { downloadStatus, progress } = shelf.downloadState(paper)
-  const button = { size: 32, tabIndex }
   return (
     <div className={css.actions}>
       {downloadStatus === 'downloading' ? (
-        <IconButton {...button} label={t('sivu757', '取消下载')} onClick={() => shelf.cancelDownload(paper)}>
+        <PaperButton
+          tabIndex={tabIndex}
+          label={t('sivu757', '取消下载')}
+          onClick={() => shelf.cancelDownload(paper)}
+        >
           <RingProgress
             size={36}
             thickness={2}
@@ -46,25 +50,36 @@ export const PaperActions = observer(function PaperActions({ paper, tools, tabIn
             sections={[{ value: progress, color: 'var(--ink)' }]}
             label={<div className={css.percent}>{progress}%</div>}
           />
-        </IconButton>
+        </PaperButton>
       ) : (
-        <IconButton
-          {...button}
+        <PaperButton
+          tabIndex={tabIndex}
           className="table-selected-popover"
           label={downloadStatus === 'pending' ? t('sivu897', '下载') : t('sivu887', '重新下载')}
           onClick={({ currentTarget }) => pickFolder(paper, currentTarget)}
         >
           {downloadSigns[downloadStatus]}
-        </IconButton>
+        </PaperButton>
       )}
-      <IconButton
-        {...button}
-        ignoresDoubleClick
+      <PaperButton
+        tabIndex={tabIndex}
         label={paper.isFavorate ? t('sivu128', '取消收藏') : t('sivu129', '添加收藏')}
-        onClick={() => shelf.toggleFavourite(paper)}
+        // Among the favourites, the second half of a double click would hit the paper that moves up.
+        onClick={({ detail }) => detail < 2 && shelf.toggleFavourite(paper)}
       >
         <Star size={16} {...(paper.isFavorate && { fill: 'var(--ink)', color: 'var(--ink)' })} />
-      </IconButton>
+      </PaperButton>
     </div>
   )
 })
+
+/** Every paper shows two, and that many of the kit's buttons with their tooltips would cost more than all the rest. */
+const PaperButton = ({ label, className, ...props }: ComponentProps<'button'> & { label: string }) => (
+  <button
+    type="button"
+    aria-label={label}
+    title={label}
+    className={cn('mantine-focus-auto', css.button, className)}
+    {...props}
+  />
+)

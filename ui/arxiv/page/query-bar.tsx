@@ -11,7 +11,7 @@ import css from './arxiv-page.module.css'
 
 export const QueryBar = observer(function QueryBar({ feed }: { feed: ArxivFeed }) {
   const t = useText()
-  const { group, query, isLoading } = feed
+  const { group, query } = feed
   const searchTypes: { value: SearchType; label: string }[] = [
     { value: 'all', label: t('sivu895', '全部') },
     { value: 'id_list', label: t('sivu891', 'ID') },
@@ -51,14 +51,7 @@ export const QueryBar = observer(function QueryBar({ feed }: { feed: ArxivFeed }
         value={query.searchType}
         onChange={(searchType) => searchType && feed.edit({ searchType })}
       />
-      <Button
-        type="submit"
-        variant="filled"
-        aria-busy={isLoading}
-        leftSection={isLoading ? <Loader size={16} color="currentColor" /> : <RefreshCw size={16} />}
-      >
-        {t('sivu892', '搜索')}
-      </Button>
+      <SearchButton feed={feed} />
     </form>
   )
 })
@@ -88,5 +81,19 @@ const GroupMenu = observer(function GroupMenu({ feed }: { feed: ArxivFeed }) {
         ))}
       </Menu.Dropdown>
     </Menu>
+  )
+})
+
+const SearchButton = observer(function SearchButton({ feed: { isLoading } }: { feed: ArxivFeed }) {
+  const t = useText()
+  return (
+    <Button
+      type="submit"
+      variant="filled"
+      aria-busy={isLoading}
+      leftSection={isLoading ? <Loader size={16} color="currentColor" /> : <RefreshCw size={16} />}
+    >
+      {t('sivu892', '搜索')}
+    </Button>
   )
 })

@@ -27,8 +27,9 @@ export const AppSidebar = observer(function AppSidebar() {
         type="auto"
       >
         <NavFavorites />
-        <NavFolders />
-        <NavRSSSubscriptions />
+        <NavFolders>
+          <NavRSSSubscriptions />
+        </NavFolders>
       </ScrollArea>
       <div className={css.foot}>
         <HelpMenu />

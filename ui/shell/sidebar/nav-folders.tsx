@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useCallback, useMemo, useState } from 'react'
+import { type PropsWithChildren, useCallback, useMemo, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { IconButton, SidebarGroup } from '../../kit'
@@ -13,7 +13,8 @@ import { useEntryDrop } from './use-entry-drop'
 const TOP_ROWS = 10
 
 /** The folders of the workspace with the documents in them, and the documents that lie in none. */
-export const NavFolders = observer(function NavFolders() {
+/** `children` are the groups that follow: the place for a drop reaches past them to the sidebar's end. */
+export const NavFolders = observer(function NavFolders({ children }: PropsWithChildren) {
   const t = useText()
   const { dataStore, workspaceStore } = useStores()
   const { add: addFolder } = useFolderActions()
@@ -54,6 +55,7 @@ export const NavFolders = observer(function NavFolders() {
           overId={overId}
         />
       </SidebarGroup>
+      {children}
     </div>
   )
 })
