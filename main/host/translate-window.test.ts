@@ -1,5 +1,11 @@
-import { expect, test } from 'vitest'
-import { positionTranslateWindow } from './translate-window'
+import { expect, test, vi } from 'vitest'
+import { FakePlatform, type FakeWindow } from './testing/fake-platform'
+import {
+  getTranslateWindow,
+  hearTranslateWindowMessage,
+  positionTranslateWindow,
+  registerTranslateWindowHandlers,
+} from './translate-window'
 
 const size = { width: 520, height: 600 }
 const parent = { left: 2000, top: 100, width: 1500, height: 900 }
@@ -12,4 +18,29 @@ test.each([
   ['inside the work area', -500, -500, { left: 1920, top: 30 }],
 ])('the window opens %s', (_, sourceX, sourceY, place) => {
   expect(positionTranslateWindow(size, parent, { sourceX, sourceY, workArea })).toEqual(place)
+})
+
+test('texts that come while the window opens share it and wait for its page; it closes with the main window', async () => {
+  const platform = new FakePlatform()
+  const { open } = platform.windows
+  platform.windows.open = async (options) =>
+    Object.assign(await open(options), { bounds: async () => parent, setBounds: async () => {} })
+  const main = await platform.windows.open({ page: '', title: '', size })
+  registerTranslateWindowHandlers({ platform, window: main })
+  const request = { windowId: main.id, sourceX: 0, sourceY: 0, workArea }
+  for (const text of ['one', 'two'])
+    hearTranslateWindowMessage('show-translate-window', { ...request, text }, main)
+  const popup = (await vi.waitUntil(getTranslateWindow)) as FakeWindow
+  expect(popup.pushes).toEqual([])
+
+  hearTranslateWindowMessage('window-ready', undefined, popup)
+  hearTranslateWindowMessage('send-to-translate-window', { type: 'update-settings', data: {} }, popup)
+  expect(popup.pushes.map(([, message]) => message)).toMatchObject([
+    { type: 'translate-window-state', data: { pinned: true } },
+    { type: 'init-translate-text', data: { text: 'one' } },
+    { type: 'init-translate-text', data: { text: 'two' } },
+  ])
+  await main.close()
+  await vi.waitUntil(() => popup.isClosed)
+  expect(platform.opened).toEqual([main, popup])
 })

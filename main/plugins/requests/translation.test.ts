@@ -5,7 +5,7 @@ import type { OperationOptions } from '../../../base/plugin/instance'
 import { defaultLibraryPath, userDataFolder } from '../../host'
 import { report, scriptedPlugin } from './testing/scripted-plugin'
 
-const { operations, ask, pushes } = scriptedPlugin('Translator')
+const { operations, ask, pushes, window } = scriptedPlugin('Translator')
 
 let folder: string
 beforeEach(() => {
@@ -47,6 +47,18 @@ test('streamed pieces carry the stream options; one that can’t be sent is drop
   const stream = { isStream: true, fileId: 'a' }
   expect(await ask('translate', 'Translator', { inputs: [] }, stream)).toEqual({ success: false })
   expect(pushes()).toEqual([{ type: 'translate:progress', data: { message: 'Hal', ...stream } }])
+})
+
+test('a translation is stopped when the window that asked closes', async () => {
+  const cancelled = new Promise((resolve) => {
+    operations.cancelRequest = (...args: unknown[]) => resolve(args)
+  })
+  operations.translate = () => {
+    window.emit('closed', undefined)
+    return cancelled
+  }
+  await ask('translate', 'Translator', { inputs: [], signalId: 'quick' })
+  expect(await cancelled).toEqual(['translate', 'quick'])
 })
 
 test('a missing plugin is the full error; the hosted service without an account is a bare failure', async () => {

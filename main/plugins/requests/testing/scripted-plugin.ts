@@ -28,6 +28,7 @@ export function scriptedPlugin(pluginId: string) {
   return {
     operations,
     pluginDir,
+    window,
     ask: (name: string, ...args: unknown[]) => table.answer(`plugin.${name}`, args),
     pushes: () => window.pushes.map(([, push]) => push as PushMessage),
   }
