@@ -4,7 +4,7 @@ import { customEvents, eventBus } from '../../common/events'
 import type { FileTaskState, TaskStatusChange } from '../../common/task-types'
 
 /** The key of "Cancelled", so that the word follows the language. */
-export const CANCELLED_RESULT = { errorMessage: 'sivu1193', errorCode: 'canceled' }
+export const CANCELLED_RESULT = { errorCode: 'canceled', errorMessage: 'sivu1193' }
 
 export type TaskDraft = Pick<FileTaskState, 'batchId' | 'taskType' | 'fileData' | 'config'> &
   Partial<FileTaskState>
