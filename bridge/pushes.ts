@@ -13,6 +13,7 @@ import type {
   SyncProgressEvent,
 } from './records'
 import type { TranslateWindowMessages } from './translate-window'
+import type { UpdateStatus } from './updates'
 
 /** The general notification stream: type → data. A feature adds the types that it sends. */
 export interface Notifications extends ChatNotifications, PluginNotifications {
@@ -45,7 +46,7 @@ export interface PushStreams {
   'renderer-message': PushMessage
   'deeplink-navigation': DeepLinkNavigation
   'sync:progress': SyncProgressEvent
-  'update-status': { status: string; data?: unknown }
+  'update-status': UpdateStatus
   'static-server-url': string
   'form-main-window': PushMessage
   'child-window-command': PushMessage

@@ -77,6 +77,7 @@ import type {
   WorkspaceRecord,
 } from './records'
 import { sanitizeMediaExportPayload } from './sanitize'
+import type { UpdateCheckResult, UpdateDownloadResult } from './updates'
 
 /** `Sent` is what the handler gets; it differs from the page's arguments only where `reshape` says how. */
 export interface RequestSpec<Args extends unknown[], Answer, Sent extends unknown[] = Args> {
@@ -114,7 +115,7 @@ export const requests = {
   'app.exportLogs': request<[target: string], string>(),
   /** A data URL, or the path of a picture. The answer is "" when recognition failed. */
   'app.ocr': request<[image: string], OcrResult | ''>(),
-  'app.checkForUpdates': request<[], OpenRecord>(),
+  'app.checkForUpdates': request<[], UpdateCheckResult>(),
   'app.getCurrentVersion': request<[], string>(),
   'app.pageTrack': request<[page?: string, properties?: OpenRecord]>(),
   'app.actionTrack': request<[event: string, properties?: OpenRecord]>(),
@@ -400,10 +401,10 @@ export const requests = {
 
 /** Requests without a function of their own on `SIVU`; `hostChannel` carries them under these names. */
 export const channelRequests = {
-  'start-update': request<[], unknown>(),
+  'start-update': request<[], UpdateDownloadResult>(),
   'cancel-download': request<[]>(),
   'quit-and-install': request<[]>(),
-  'retry-update-check': request<[], unknown>(),
+  'retry-update-check': request<[], UpdateCheckResult>(),
   'silent-check-for-updates': request<[], boolean>(),
   'read-file-documents': request<[files: DocumentPlace[]], string[]>(),
   /** The answer to the notification `library:pause`. */

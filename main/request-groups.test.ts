@@ -8,7 +8,6 @@ const withoutHandler = ['plugin.ttsCancelParagraphSynthesis']
 
 /** Those of features to come. A feature that answers its requests takes them away here. */
 const unanswered = [
-  'app.checkForUpdates',
   'agent.listSkills',
   'agent.getSkillRoots',
   'agent.installSkill',
@@ -25,11 +24,6 @@ const unanswered = [
   'file.exportVideoWithSubtitles',
   'file.exportSubtitleFile',
   'file.cancelVideoWithSubtitlesExport',
-  'start-update',
-  'cancel-download',
-  'quit-and-install',
-  'retry-update-check',
-  'silent-check-for-updates',
 ]
 
 test('every request has one handler, but those of features to come have none yet', async () => {

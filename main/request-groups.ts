@@ -9,6 +9,7 @@ import {
   type RequestGroup,
   registerTranslateWindowHandlers,
   settingRequests,
+  setupAutoUpdater,
   staticServerRequests,
   windowRequests,
 } from './host'
@@ -30,6 +31,7 @@ export const requestGroups: readonly RequestGroup[] = [
   libraryRequests,
   workspaceRequests,
   registerSyncHandlers,
+  setupAutoUpdater,
   appInfoRequests,
 ]
 

@@ -15,6 +15,7 @@ const sources = [
   'apps',
   'resources',
   'scripts',
+  'package.json',
   'package-lock.json',
   'vite.config.js',
 ]
@@ -23,7 +24,7 @@ const dist = join(root, 'dist')
 /** In a process of its own, so that the caller keeps none of the memory that building takes. */
 export function buildIfChanged() {
   if (isBuilt()) return
-  const { status } = spawnSync(process.execPath, [import.meta.filename], { stdio: 'inherit' })
+  const { status } = spawnSync(process.execPath, [import.meta.filename], { cwd: root, stdio: 'inherit' })
   if (status !== 0) process.exit(1) // the build has said why
 }
 

@@ -69,6 +69,7 @@ const programs = [
 const testPrograms = [
   onPath('pdftotext', 'poppler-utils'),
   onPath('qpdf'),
+  onPath('git'),
   ...(platform === 'linux' ? [onPath('dbus-daemon')] : []),
 ]
 

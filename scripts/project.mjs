@@ -7,6 +7,8 @@ import { fileURLToPath } from 'node:url'
 export const root = dirname(import.meta.dirname)
 export const cacheFolder = join(root, 'node_modules/.cache/sivu')
 
+export const projectVersion = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version
+
 /** Whether a script was started itself, not imported by another. */
 export const isProgram = (url) => realpathSync(process.argv[1]) === fileURLToPath(url)
 

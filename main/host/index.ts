@@ -30,6 +30,7 @@ export {
   resolveProxyAgent,
   type SystemProxy,
 } from './network/proxy'
+export { downloadRemoteFile, fetchInto, fetchRemoteJson } from './network/remote-file'
 export { staticServerRequests, stopStaticServer } from './network/static-server'
 export * from './paths'
 export { PluginError, type PluginErrorCode } from './plugin-error'
@@ -56,4 +57,5 @@ export { readKeptJson, updateKeptJson } from './store/kept-json'
 export { type Move, moveAllOrNone } from './store/pending-moves'
 export { isUnplacedFile, placeFile, syncFolder } from './store/place-file'
 export { getTranslateWindow, registerTranslateWindowHandlers } from './translate-window'
+export { setupAutoUpdater } from './updater/update-requests'
 export { createUuid } from './uuid'

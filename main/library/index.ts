@@ -13,7 +13,6 @@ export {
 export * from './disk/host-paths'
 export { requireLibraryFolder } from './disk/library-presence'
 export { noteNewDocument } from './disk/new-documents'
-export { fetchInto, fetchRemoteJson } from './disk/remote-file'
 export { removeDocument } from './disk/remove-document'
 export { canLoadDocuments, type LoadedDocument, loadDocuments } from './documents'
 export { libraryRequests, workspaceRequests } from './register'

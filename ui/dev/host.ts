@@ -48,6 +48,8 @@ if (!globalThis.SIVU) {
     'setting.refreshProxy': () => null,
     'get-arxiv-url': () => '',
     'app.getCurrentVersion': () => '1.0.1',
+    'app.checkForUpdates': () => ({}),
+    'silent-check-for-updates': () => false,
     'app.startServer': () => '',
     openDialog: () => ({ path: '/home/reader', name: 'reader', extension: '' }),
     'app.exportLogs': (path) => path,

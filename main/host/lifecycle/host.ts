@@ -17,7 +17,8 @@ import { getChildWindow } from './child-window'
 import { DeepLinks, linkAmong } from './deep-link'
 import { initAppFolders } from './folders'
 import { openMainWindow } from './main-window'
-import { runShutdownWork } from './shutdown'
+import { READY_LINE } from './ready-line'
+import { onRelaunchRequest, runShutdownWork } from './shutdown'
 import { Tray } from './tray'
 
 const LAST_REQUESTS_MS = 2000 // what the closing window still wanted to store takes a fraction of it
@@ -78,14 +79,14 @@ export class Host {
   async quit(exitCode = 0) {
     if (this.#isEnding) return
     await this.#end()
-    if (this.#nextStart) this.#startAnew(linkAmong(this.#nextStart))
+    if (this.#nextStart) this.#startAnew({ link: linkAmong(this.#nextStart) })
     process.exit(exitCode)
   }
 
-  async relaunch() {
+  async relaunch(launcher: string[] = []) {
     if (this.#isEnding) return
     await this.#end()
-    this.#startAnew()
+    this.#startAnew({ launcher })
     process.exit()
   }
 
@@ -112,7 +113,7 @@ export class Host {
 
   /** The user can work now; what the start has left over comes after. */
   #windowReady() {
-    console.log('Sivu is ready')
+    console.log(READY_LINE)
     if (this.#hasBeenReady) return
     this.#hasBeenReady = true
     appLogger.deleteMonthOldLogs()
@@ -129,6 +130,7 @@ export class Host {
       else this.#showWindow().finally(() => this.#links.open(linkAmong(argv)))
     })
     platform.windows.onAllClosed(() => this.quit())
+    onRelaunchRequest((launcher) => this.relaunch(launcher))
     platform.onGone((exit) => this.#loseBrowser(exit))
   }
 
@@ -165,9 +167,9 @@ export class Host {
     await Promise.all([runShutdownWork(), stopTelemetry(LAST_EVENTS_MS)])
   }
 
-  #startAnew(link?: string) {
+  #startAnew({ launcher = [], link }: { launcher?: string[]; link?: string }) {
     this.instance.release()
-    const args = [...process.execArgv, script, ...(link ? [link] : [])]
+    const args = [...launcher, ...process.execArgv, script, ...(link ? [link] : [])]
     spawn(process.execPath, args, { detached: true, stdio: 'inherit' }).unref()
   }
 }

@@ -1,5 +1,6 @@
-// How an area joins the quit.
+// How an area joins the quit, or asks for one.
 import { setTimeout as wait } from 'node:timers/promises'
+import { Emitter } from '../../../base/emitter'
 import { appLogger } from '../diagnostics/logger'
 
 const DEFAULT_TIMEOUT_MS = 2000
@@ -12,6 +13,13 @@ export function onShutdown(work: () => unknown, timeoutMs = DEFAULT_TIMEOUT_MS):
   jobs.add(job)
   return () => void jobs.delete(job)
 }
+
+const requests = new Emitter<{ relaunch: string[] }>()
+
+/** Quits in order, then runs `launcher`, a script with its arguments, followed by this host's own command line. */
+export const requestRelaunch = (launcher: string[]) => requests.emit('relaunch', launcher)
+
+export const onRelaunchRequest = (listener: (launcher: string[]) => void) => requests.on('relaunch', listener)
 
 /** Never throws: work that fails or hangs must not keep the application from ending. */
 export async function runShutdownWork() {

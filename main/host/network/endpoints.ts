@@ -30,7 +30,8 @@ export const updateRepositoryOwner =
 export const updateRepositoryName = env.SIVU_UPDATE_REPOSITORY_NAME || env.SIVU_PUBLISH_REPOSITORY_NAME || ''
 
 const latestRelease = `${updateRepositoryOwner}/${updateRepositoryName}/releases/latest`
-export const releaseApiUrl = `https://api.github.com/repos/${latestRelease}`
+const releaseApiHost = normalizeEndpointUrl(env.SIVU_UPDATE_API_URL, 'https://api.github.com')
+export const releaseApiUrl = `${releaseApiHost}/repos/${latestRelease}`
 export const releasePageUrl = `https://github.com/${latestRelease}`
 
 /** True for the default of a service that nobody has named, and for any address below it. It is never contacted. */

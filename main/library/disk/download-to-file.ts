@@ -1,8 +1,7 @@
 // One download that tells its progress through callbacks, as the installation of plugins wants it.
 import { rename, rm } from 'node:fs/promises'
 import type { RequestInit } from 'node-fetch'
-import { appLogger } from '../../host'
-import { fetchInto } from './remote-file'
+import { appLogger, fetchInto } from '../../host'
 
 export interface FileDownload {
   url: string

@@ -1,11 +1,17 @@
 // The cover of a document: a picture named "cover" beside it.
 import { access } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
-import { appLogger, ensureFolder, type Handlers, pathExists, replaceFile } from '../../host'
+import {
+  appLogger,
+  downloadRemoteFile,
+  ensureFolder,
+  type Handlers,
+  pathExists,
+  replaceFile,
+} from '../../host'
 import { readFrame } from '../assets/media'
 import { getLibraryPath, sideFile, toLibraryRelative } from '../disk/files'
 import { copyFileWithProgress } from '../disk/host-files'
-import { downloadRemoteFile } from '../disk/remote-file'
 import { type Picture, readEpubCover, readFirstPicture } from '../documents/epub-package'
 
 export const coverRequests = { 'file.saveFileCover': saveFileCover } satisfies Handlers

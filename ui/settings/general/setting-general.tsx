@@ -6,8 +6,10 @@ import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { storeMessage, useText } from '../../common/texts'
 import type { ThemeSource } from '../../common/types'
+import { updateManager } from '../../common/update-manager'
 import { FormHead, FormRow, FormRows, toast } from '../../kit'
 import css from './setting-general.module.css'
+import { UpdateRow } from './update-row'
 
 /** How the window looks and speaks, and which version this is. */
 export const SettingGeneral = observer(function SettingGeneral() {
@@ -63,8 +65,8 @@ export const SettingGeneral = observer(function SettingGeneral() {
             />
           </div>
         </FormRow>
+        <UpdateRow version={version ?? ''} />
       </FormRows>
-      {version && <p className={css.version}>{t('sivu929', '当前版本: v{{version}}', { version })}</p>}
     </>
   )
 })
@@ -78,7 +80,7 @@ function useHostFact<T>(request: () => Promise<T>): T | undefined {
   return fact
 }
 
-const getVersion = () => host.app.getCurrentVersion()
+const getVersion = () => updateManager.getCurrentVersion()
 const getHasTray = () => host.setting.hasTray()
 
 async function tellFailure(change: Promise<void>) {

@@ -12,6 +12,8 @@ import { useDeepLinks } from '../deep-link'
 import { AppSidebar } from '../sidebar/app-sidebar'
 import { KeepAliveArea } from '../tabs/keep-alive-area'
 import { PageTabs } from '../tabs/page-tabs'
+import { ReportBug } from '../update/report-bug'
+import { Updater } from '../update/updater'
 import { aiPanes } from './ai-panes'
 import { AISidebar } from './ai-sidebar'
 import { LayoutProvider } from './layout-context'
@@ -73,6 +75,8 @@ export const MainLayout = observer(() => {
         </div>
       </SidebarFrame>
       <ImportPanel />
+      <Updater />
+      <ReportBug />
     </LayoutProvider>
   )
 })

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import { serve, temporaryLibrary } from '../testing/fixtures'
+import { serve, temporaryLibrary } from '../../library/testing/fixtures'
 import { downloadRemoteFile, fetchInto } from './remote-file'
 
 const place = temporaryLibrary()

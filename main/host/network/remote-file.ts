@@ -3,7 +3,10 @@ import { createWriteStream } from 'node:fs'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { Headers, RequestInit, Response } from 'node-fetch'
-import { appLogger, fetchWithAgent, getProxyAgent, placeFile } from '../../host'
+import { appLogger } from '../diagnostics/logger'
+import { placeFile } from '../store/place-file'
+import { fetchWithAgent } from './http'
+import { getProxyAgent } from './proxy'
 
 export const downloadRemoteFile = (url: string, target: string, options?: FetchOptions): Promise<void> =>
   placeFile(target, (path) => fetchInto(url, path, options))
@@ -24,6 +27,15 @@ interface FetchOptions {
   onProgress?(received: number, total: number): void
 }
 
+export class HttpStatusError extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
 const SILENCE_TIMEOUT_MS = 30_000
 const PARTIAL_CONTENT = 206
 const WRITE_BUFFER_BYTES = 1024 * 1024 // The default would pause the connection for each chunk's write.
@@ -37,7 +49,7 @@ export async function fetchInto(url: string, path: string, options: FetchOptions
   const stop = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal
   let body: Readable | null = null
   try {
-    const response = await follow(url, options, stop)
+    const response = await followRedirects(url, options, stop)
     body = response.body as Readable | null
     clearTimeout(timer)
     timer = setTimeout(expire, SILENCE_TIMEOUT_MS)
@@ -58,7 +70,11 @@ export async function fetchInto(url: string, path: string, options: FetchOptions
 const MAX_REDIRECTS = 5
 
 /** Returns the first response that is no redirect; fails unless it holds the file or its requested rest. */
-async function follow(address: string, options: FetchOptions, signal: AbortSignal): Promise<Response> {
+export async function followRedirects(
+  address: string,
+  options: FetchOptions,
+  signal: AbortSignal,
+): Promise<Response> {
   let url = address.trim()
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     if (!/^https?:\/\//i.test(url)) throw new Error('Invalid remote file url')
@@ -67,7 +83,11 @@ async function follow(address: string, options: FetchOptions, signal: AbortSigna
     ;(response.body as Readable | null)?.destroy()
     const location = response.headers.get('location')
     const isRedirect = response.status >= 300 && response.status < 400 && location
-    if (!isRedirect) throw new Error(`Failed to download remote file, status code: ${response.status}`)
+    if (!isRedirect)
+      throw new HttpStatusError(
+        response.status,
+        `Failed to download remote file, status code: ${response.status}`,
+      )
     url = new URL(location, url).href
   }
   throw new Error('Too many redirects while downloading remote file')

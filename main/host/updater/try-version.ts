@@ -1,0 +1,57 @@
+// Runs after the host has ended: starts a freshly unpacked version, and the old one again if the new one ends before its
+// window is ready. It lives as long as its child, whose output passes through it.
+//   node try-version.mjs NEW_FOLDER OLD_COMMAND_LINE…
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { rmSync } from 'node:fs'
+import { createInterface } from 'node:readline'
+import { READY_LINE } from '../lifecycle/ready-line'
+import { markAsInstalled, removeOldVersions, startScriptOf } from './installed-versions'
+
+const [folder, ...oldArguments] = process.argv.slice(2)
+if (!folder) throw new Error('No folder of a new version is named')
+
+let child: ChildProcess | undefined
+let isStopped = false
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.on(signal, () => {
+    isStopped = true
+    child?.kill(signal)
+  })
+}
+// The terminal of the old version may be closed long before the new one.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+
+console.log(`Starting the new version from process ${process.pid}`)
+if (!(await runNewVersion(folder))) {
+  console.error('The new version did not start and is removed.')
+  attempt(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+  if (!isStopped) child = spawn(process.execPath, oldArguments, { stdio: 'inherit' })
+}
+
+/** Resolves when it has ended, with whether it had become ready. */
+async function runNewVersion(folder: string): Promise<boolean> {
+  const started = spawn(process.execPath, [startScriptOf(folder)], { stdio: ['ignore', 'pipe', 'inherit'] })
+  child = started
+  let isReady = false
+  createInterface(started.stdout).on('line', (line) => {
+    const isFirstReady = line === READY_LINE && !isReady
+    if (isFirstReady) {
+      isReady = true
+      attempt(() => markAsInstalled(folder))
+    }
+    console.log(line)
+    if (isFirstReady) attempt(removeOldVersions)
+  })
+  await once(started, 'close')
+  return isReady
+}
+
+/** A failure here must not leave the user without a running Sivu. */
+function attempt(work: () => void) {
+  try {
+    work()
+  } catch (error) {
+    console.error('The installed versions could not be changed:', error)
+  }
+}

@@ -1,0 +1,117 @@
+// What the update dialog shows, and what its buttons do.
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { messageOf } from '../../../base/values'
+import { eventBus } from '../../common/events'
+import { storeMessage } from '../../common/texts'
+import type { UpdateError, UpdateInfo, UpdateManager, UpdateStatus } from '../../common/update-manager'
+import { toast } from '../../kit'
+import { session } from '../../library'
+import { describeUpdateError } from './error-texts'
+
+interface UpdateState {
+  isOpen: boolean
+  /** Of the running application. */
+  version: string
+  step: 'offered' | 'downloading' | 'downloaded' | 'installing'
+  percent: number
+  info?: UpdateInfo
+  error?: UpdateError
+}
+
+export class UpdateFlow {
+  state: UpdateState = { isOpen: false, version: '', step: 'offered', percent: 0 }
+  readonly #manager: UpdateManager
+  /** The check at the start fails quietly: being offline is no news. */
+  #hasUserActed = false
+
+  constructor(manager: UpdateManager) {
+    this.#manager = manager
+    makeObservable(this, { state: observableRef })
+  }
+
+  /** Checks once, and again whenever the user asks. Returns a function that stops listening. */
+  start(): () => void {
+    const disposers = [
+      this.#manager.onUpdateStatus((status) => this.#receive(status)),
+      eventBus.on('update:available', () => {
+        this.#hasUserActed = true
+        this.#check()
+      }),
+    ]
+    this.#check()
+    return () => {
+      for (const dispose of disposers) dispose()
+    }
+  }
+
+  close = () => this.#change({ isOpen: false })
+
+  download = () => {
+    this.#hasUserActed = true
+    this.#change({ step: 'downloading', percent: 0 })
+    this.#manager.startUpdate().catch(logFailure)
+  }
+
+  cancelDownload = () => {
+    this.#change({ step: 'offered', isOpen: false })
+    this.#manager.cancelDownload().catch(logFailure)
+  }
+
+  install = async () => {
+    this.#change({ step: 'installing' })
+    try {
+      // The host closes the window without asking, so what can't be saved must stop the update here.
+      await session.flush()
+      if (session.isInDanger) throw new Error(storeMessage('sivu243', '保存失败'))
+    } catch (error) {
+      this.#change({ step: 'downloaded' })
+      toast.error(storeMessage('sivu2783', '更新安装失败'), messageOf(error))
+      return
+    }
+    await this.#manager.quitAndInstall().catch(logFailure)
+  }
+
+  retry = () => {
+    this.#change({ error: undefined, isOpen: false })
+    this.#manager.retryUpdateCheck().catch((error) => console.error('Retry failed:', error))
+  }
+
+  async #check() {
+    try {
+      this.#change({ version: await this.#manager.getCurrentVersion() })
+      await this.#manager.checkForUpdates()
+    } catch (error) {
+      logFailure(error)
+    }
+  }
+
+  #receive({ status, data }: UpdateStatus) {
+    eventBus.emit('check:update:done', status)
+    const { info, step, isOpen } = this.state
+    switch (status) {
+      case 'update-available':
+        // Another check finds the release that is being downloaded, or waits to be installed.
+        return this.#change({
+          info: data,
+          isOpen: true,
+          error: undefined,
+          step: data.version === info?.version ? step : 'offered',
+        })
+      case 'download-progress':
+        return this.#change({ percent: data.percent ?? 0 })
+      case 'update-downloaded':
+        return this.#change({ step: 'downloaded' })
+      case 'error':
+        if (!isOpen && this.#hasUserActed) toast.error(...describeUpdateError(data))
+        return this.#change({ error: data, step: 'offered' })
+    }
+  }
+
+  #change(change: Partial<UpdateState>) {
+    runInAction(() => {
+      this.state = { ...this.state, ...change }
+    })
+  }
+}
+
+const logFailure = (error: unknown) => console.warn('The updater did not reply:', error)
