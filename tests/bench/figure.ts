@@ -16,11 +16,11 @@ export function printFigure({ what, value, unit, limit, bare, ratioLimit }: Figu
     value <= (limit ?? Number.POSITIVE_INFINITY) && (!ratioLimit || value <= bare.value * ratioLimit)
   const target = `at most ${[limit !== undefined && show(limit), ratioLimit && `${ratioLimit} ×`].filter(Boolean).join(' and ')}`
   if (!isReached) process.exitCode = 1
-  const ratio = bare.value > 0 ? `${(value / bare.value).toFixed(1)} × ` : 'beside '
+  const comparison = bare.value > 0 ? `${(value / bare.value).toFixed(1)} × ` : 'beside '
   const columns = [
     what.padEnd(37),
     show(value).padEnd(11),
-    `${ratio}${bare.what}, ${show(bare.value)}`.padEnd(38),
+    `${comparison}${bare.what}, ${show(bare.value)}`.padEnd(38),
   ]
   console.log(...columns, `${target}: ${isReached ? 'reached' : 'MISSED'}`)
 }
@@ -35,3 +35,15 @@ export async function timed(work: () => Promise<unknown>): Promise<number> {
   await work()
   return performance.now() - started
 }
+
+/** A time that may be `ratioLimit` times the bare one. */
+export const ratio = (
+  what: string,
+  value: number,
+  ratioLimit: number,
+  bareWhat: string,
+  bare: number,
+): Figure => ({
+  ...{ what, value, unit: 'ms', ratioLimit },
+  bare: { what: bareWhat, value: bare },
+})

@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { measureArxiv } from './arxiv'
+import { measureBackup } from './backup'
 import { measureChat } from './chat'
 import { measureEngines } from './engines'
 import { type Figure, printFigure } from './figure'
@@ -35,6 +36,7 @@ const always: Record<string, Measure> = {
 }
 const whenNamed: Record<string, Measure> = {
   arxiv: measureArxiv,
+  backup: measureBackup,
   scan: measureScan,
   marks: measureMarks,
   memory: measureMemory,

@@ -1,0 +1,66 @@
+// A full backup and its restore in the running application, beside Node's own copy of the same library.
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { BackupResult, WorkspaceRecord } from '../../bridge/records'
+import type { Sivu } from '../../bridge/sivu'
+import { RunningApp } from '../running-app'
+import { type Figure, ratio, timed } from './figure'
+import { PlainPage } from './plain-page'
+import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
+import { writeDocuments } from './thousand-documents'
+
+declare const SIVU: Sivu
+
+export async function measureBackup(folder: string): Promise<Figure[]> {
+  const userData = mkdtempSync(join(folder, 'backup-'))
+  const library = writeDocuments(userData)
+  const targetPath = `${userData}-target`
+  mkdirSync(targetPath)
+  const app = new RunningApp('dist', userData, { env: { NODE_OPTIONS: heartbeat } })
+  const idle = await startIdleProcess()
+  try {
+    await app.open()
+    await app.browser.close() // only its connection
+    const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+    await page.evaluate(
+      (targetPath: string) => SIVU.setting.changeSetting('backup', { targetPath }),
+      targetPath,
+    )
+    const workspaces = app.readJson('SivuData/workspace/workspace.json') as WorkspaceRecord[]
+    const backUp = () =>
+      timedToTheEnd(() => page.evaluate((list: WorkspaceRecord[]) => SIVU.file.backupAll(list), workspaces))
+    const restore = () =>
+      timedToTheEnd(() => page.evaluate((path: string) => SIVU.file.restoreBackup(path), targetPath))
+    await Promise.all([app.host, idle].map(longestStandstill)) // those of the start don't count
+
+    const bare = await timed(() =>
+      cp(library.path, `${userData}-bare`, { recursive: true, preserveTimestamps: true }),
+    )
+    const figures = [
+      ratio('Full backup of 1,000 documents', await backUp(), 1.2, 'fs.cp', bare),
+      ratio('The same without changes', await backUp(), 0.3, 'fs.cp', bare),
+    ]
+    writeDocuments(userData)
+    figures.push(ratio('Restore over changed files', await restore(), 2, 'fs.cp', bare))
+    rmSync(join(library.path, 'pdf'), { recursive: true })
+    figures.push(ratio('Restore of lost files', await restore(), 2, 'fs.cp', bare))
+
+    const [value = 0, idleValue = 0] = await Promise.all([app.host, idle].map(longestStandstill))
+    page.close()
+    const what = 'Longest wait for the host meanwhile'
+    return [
+      ...figures,
+      { what, value, unit: 'ms', limit: 100, bare: { what: 'an idle Node.js', value: idleValue } },
+    ]
+  } finally {
+    idle.kill()
+    await app.stop()
+  }
+}
+
+const timedToTheEnd = (request: () => Promise<BackupResult>) =>
+  timed(async () => {
+    const { message, details } = await request()
+    if (!message.startsWith('backup.success.all')) throw new Error(`${message}: ${details?.errors}`)
+  })

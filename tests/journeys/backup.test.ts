@@ -1,0 +1,147 @@
+// A full backup, a disaster, and the way back through the settings page; also when the restore itself is hit.
+import { existsSync, mkdirSync, mkdtempSync, rmSync, watch } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, inject, test } from 'vitest'
+import type { WorkspaceRecord } from '../../bridge/records'
+import type { Sivu } from '../../bridge/sivu'
+import { Folder } from '../../main/library/sync/testing/folder'
+import { startApp } from '../app'
+import { fixturePdf, type StoredDocument, writeLibrary } from '../pdf-library'
+import type { RunningApp } from '../running-app'
+
+declare const SIVU: Sivu
+
+const WORKSPACE_LIST = 'SivuData/workspace/workspace.json'
+
+function prepare(documents: StoredDocument[]) {
+  const root = mkdtempSync(join(inject('userDataFolders'), 'backup-'))
+  const [userData, backup] = [new Folder(join(root, 'data')), new Folder(join(root, 'backup'))]
+  mkdirSync(backup.path)
+  writeLibrary(userData.path, documents)
+  return { root, userData, backup, library: new Folder(join(userData.path, 'Sivu.library')) }
+}
+
+async function openBackupPage({ page }: RunningApp) {
+  await page.getByRole('button', { name: 'Settings' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Settings' })
+  await dialog.getByRole('button', { name: 'Data Backup' }).click()
+  return dialog
+}
+
+async function restore({ page }: RunningApp) {
+  await page.getByRole('dialog', { name: 'Settings' }).getByRole('button', { name: 'Restore Now' }).click()
+  const question = page.getByRole('dialog', { name: 'Restore this backup?' })
+  await question.getByRole('button', { name: 'Restore Now' }).click()
+}
+
+const serviceNames = async ({ page }: RunningApp) =>
+  JSON.stringify(await page.evaluate(() => SIVU.agent.getServices()))
+
+test('documents, theme and services come back, and stay', async () => {
+  const { root, userData, backup, library } = prepare([fixturePdf('paper')])
+  const namesake = new Folder(join(root, 'elsewhere/Bench.library'))
+  namesake.write({ 'file.json': [], 'md/a/a.md': 'as it was' })
+  const [first] = userData.list(WORKSPACE_LIST)
+  userData.write({
+    [WORKSPACE_LIST]: [first, { ...first, workspaceId: 'second', path: namesake.path, isCurrent: false }],
+    'SivuData/setting.json': { themeSource: 'dark', language: 'en' },
+  })
+  const app = await startApp({ userData: userData.path, dialogs: [backup.path, backup.path] })
+  const { page } = app
+  await page.evaluate(() => SIVU.agent.createService({ id: 'mine', name: 'Before' }))
+  const dialog = await openBackupPage(app)
+  await dialog.getByRole('radio', { name: 'Everything' }).click()
+  await dialog.getByRole('button', { name: 'Select Backup Folder' }).click()
+  await dialog.getByRole('button', { name: 'Backup Now' }).click()
+  await dialog.getByText('Workspaces processed: 2 / 2').waitFor()
+  await dialog.getByText('Full backup', { exact: true }).waitFor()
+  expect(await dialog.getByRole('button', { name: 'Restore Now' }).isDisabled()).toBe(true)
+
+  rmSync(join(library.path, 'pdf'), { recursive: true })
+  library.write({ 'file.json': [] })
+  namesake.write({ 'md/a/a.md': 'ruined' })
+  await page.evaluate(async () => {
+    await SIVU.setting.changeTheme('light')
+    await SIVU.agent.updateService({ serviceId: 'mine', updatedService: { name: 'After' } })
+  })
+  await dialog.getByRole('button', { name: 'Select Restore Folder' }).click()
+  await Promise.all([page.waitForEvent('load'), restore(app)])
+
+  await page.getByText('paper', { exact: true }).first().waitFor()
+  await page.locator('html.dark').waitFor()
+  expect([library.text('pdf/paper/paper.pdf'), namesake.text('md/a/a.md')]).toEqual([
+    fixturePdf('paper').pdf.toString(),
+    'as it was',
+  ])
+  expect(await serviceNames(app)).toContain('Before')
+  await page.evaluate(() => SIVU.setting.changeSetting('anything', 1))
+  await app.stop()
+
+  const again = await startApp({ userData: userData.path })
+  await again.page.locator('html.dark').waitFor()
+  await again.page.getByText('paper', { exact: true }).first().waitFor()
+  expect(await serviceNames(again)).toContain('Before')
+})
+
+test('a restore that fails leaves the window at work; a partial one says what is missing before it reloads', async () => {
+  const { userData, backup } = prepare([fixturePdf('paper')])
+  userData.write({
+    'SivuData/setting.json': { language: 'en', backup: { targetPath: backup.path, backupType: 'all' } },
+  })
+  const app = await startApp({ userData: userData.path })
+  const { page } = app
+  await page.getByText('paper', { exact: true }).first().click()
+  await page.getByRole('tab', { name: 'paper' }).waitFor()
+  const dialog = await openBackupPage(app)
+  await dialog.getByRole('button', { name: 'Backup Now' }).click()
+  await dialog.getByText('Backup succeeded').waitFor()
+
+  backup.write({ 'Bench/tags.json': '[{"te' })
+  await restore(app)
+  await dialog.getByRole('alert').getByText('tags.json is damaged').waitFor()
+  await page.locator('a, article').getByText('paper', { exact: true }).first().waitFor({ state: 'attached' })
+
+  backup.write({ 'Bench/tags.json': [], 'Stranger/file.json': [] })
+  await restore(app)
+  await page.getByText('Workspace not found in backup workspace.json: Stranger').waitFor()
+  await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Reload' }).click()])
+  await page.getByRole('tab', { name: 'Home' }).waitFor()
+  expect(await page.getByRole('tab', { name: 'paper' }).count()).toBe(0)
+})
+
+test('a restore that is killed leaves the library wholly old or wholly restored', async () => {
+  const names = Array.from({ length: 200 }, (_, index) => `paper-${index}`)
+  const documentsOf = (text: string) => names.map((name) => ({ name, pdf: Buffer.from(text) }))
+  const { userData, backup, library } = prepare(documentsOf('restored'))
+  userData.write({ 'SivuData/setting.json': { backup: { targetPath: backup.path } } })
+  let app = await startApp({ userData: userData.path })
+  const workspaces = app.readJson(WORKSPACE_LIST) as WorkspaceRecord[]
+  await app.page.evaluate((list) => SIVU.file.backupAll(list), workspaces)
+
+  // One kill comes while the files are copied, the other amid the renames.
+  for (const [watched, expected] of [
+    ['', ['old', 'restored']],
+    ['pdf/paper-100', ['restored']],
+  ] as const) {
+    writeLibrary(userData.path, documentsOf('old'))
+    const touched = new Promise<void>((resolve) => {
+      const watcher = watch(join(library.path, watched), (_, name) => {
+        if (name !== (watched ? 'paper-100.pdf' : '.restoring')) return
+        watcher.close()
+        resolve()
+      })
+    })
+    const cutOff = app.page.evaluate((folder) => SIVU.file.restoreBackup(folder), backup.path)
+    await Promise.race([touched, cutOff])
+    const delayMs = Math.random() * (watched ? 3 : 300)
+    await wait(delayMs)
+    app.host.kill('SIGKILL')
+    await Promise.allSettled([app.ended, cutOff])
+
+    app = await startApp({ userData: userData.path })
+    const versions = [...new Set(names.map((name) => library.text(`pdf/${name}/${name}.pdf`)))]
+    expect(versions, `killed after ${delayMs} ms`).toEqual([expect.toBeOneOf([...expected])])
+    expect(existsSync(join(library.path, '.restoring'))).toBe(false)
+  }
+})
