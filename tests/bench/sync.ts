@@ -14,20 +14,18 @@ import { pipeline } from 'node:stream/promises'
 import type { SyncConfig, SyncStrategy } from '../../bridge/records'
 import type { Sivu } from '../../bridge/sivu'
 import { fetchWithAgent } from '../../main/host'
-import { Folder } from '../../main/library/sync/testing/folder'
+import type { Folder } from '../../main/library/sync/testing/folder'
 import { Relay } from '../../main/library/sync/testing/relay'
 import { account, startServer, type WebdavServer } from '../../main/library/sync/testing/servers'
-import { makeAnnotations, writeLibrary } from '../pdf-library'
 import { RunningApp } from '../running-app'
-import { type Figure, timed } from './figure'
+import { type Figure, ratio, timed } from './figure'
 import { memoryMb } from './idle'
 import { PlainPage } from './plain-page'
 import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
+import { writeDocuments } from './thousand-documents'
 
 declare const SIVU: Sivu
 
-const DOCUMENTS = 1000
-const DOCUMENT_BYTES = 100_000
 const LARGE_MB = 600
 
 interface Bench {
@@ -78,19 +76,6 @@ export async function measureSync(folder: string): Promise<Figure[]> {
     idle.kill()
     await Promise.all([app.stop(), server.stop()])
   }
-}
-
-function writeDocuments(userData: string): Folder {
-  const names = Array.from({ length: DOCUMENTS }, (_, index) => `paper-${index}`)
-  const pdf = randomBytes(DOCUMENT_BYTES)
-  writeLibrary(
-    userData,
-    names.map((name) => ({ name, pdf, annotations: makeAnnotations(name, 1, 1) })),
-  )
-  const library = new Folder(join(userData, 'Sivu.library'))
-  for (const record of library.list('file.json'))
-    library.write({ [`pdf/${record.fileId}/metadata.json`]: record })
-  return library
 }
 
 async function measureLibrary({ server, library, sync }: Bench): Promise<Figure[]> {
@@ -216,8 +201,3 @@ function watchMemory(pid: number): () => number {
     return peak - before
   }
 }
-
-const ratio = (what: string, value: number, ratioLimit: number, bareWhat: string, bare: number): Figure => ({
-  ...{ what, value, unit: 'ms', ratioLimit },
-  bare: { what: bareWhat, value: bare },
-})

@@ -85,7 +85,7 @@ test('documents, theme and services come back, and stay', async () => {
 })
 
 test('a restore that fails leaves the window at work; a partial one says what is missing before it reloads', async () => {
-  const { userData, backup } = prepare([fixturePdf('paper')])
+  const { userData, backup, library } = prepare([fixturePdf('paper')])
   userData.write({
     'SivuData/setting.json': { language: 'en', backup: { targetPath: backup.path, backupType: 'all' } },
   })
@@ -100,9 +100,15 @@ test('a restore that fails leaves the window at work; a partial one says what is
   backup.write({ 'Bench/tags.json': '[{"te' })
   await restore(app)
   await dialog.getByRole('alert').getByText('tags.json is damaged').waitFor()
-  await page.locator('a, article').getByText('paper', { exact: true }).first().waitFor({ state: 'attached' })
+  await page.keyboard.press('Escape')
+  await page.getByText('Folder', { exact: true }).hover()
+  await page.getByRole('button', { name: 'New Folder' }).click()
+  await page.locator('input:focus').fill('Still at work')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => library.list('folder.json')).toMatchObject([{ name: 'Still at work' }])
 
   backup.write({ 'Bench/tags.json': [], 'Stranger/file.json': [] })
+  await openBackupPage(app)
   await restore(app)
   await page.getByText('Workspace not found in backup workspace.json: Stranger').waitFor()
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Reload' }).click()])
