@@ -2,5 +2,5 @@ import type { Figure } from './figure'
 import { measureTasks } from './tasks'
 
 export async function measureTranslation(folder: string): Promise<Figure[]> {
-  return [...(await measureTasks(folder))]
+  return measureTasks(folder)
 }

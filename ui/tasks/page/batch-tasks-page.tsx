@@ -1,6 +1,6 @@
 import { Button, EmptyState, Select, Tabs } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 import { useStores } from '../../common/inject'
 import type { FileTaskState } from '../../common/task-types'
 import { type TextPair, useText } from '../../common/texts'
@@ -67,23 +67,39 @@ export const BatchTasksPage = observer(function BatchTasksPage() {
       </div>
       {TABS.map(({ name, hint }) => (
         <Tabs.Panel key={name} value={name} className={css.list}>
-          {lists[name].length ? (
-            <SparseList items={lists[name]} rowHeight={TASK_ITEM_HEIGHT_PX}>
-              {(task) => <TaskItem key={task.batchId} task={task} selection={selection} />}
-            </SparseList>
-          ) : (
-            <EmptyState
-              className={css.empty}
-              icon={<EmptyShelf />}
-              title={t('sivu339', '暂无任务')}
-              description={t(...hint)}
-            />
-          )}
+          <TaskCards tasks={lists[name]} emptyHint={hint} selection={selection} />
         </Tabs.Panel>
       ))}
     </Tabs>
   )
 })
+
+interface TaskCardsProps {
+  tasks: FileTaskState[]
+  emptyHint: TextPair
+  selection?: TaskSelection
+}
+
+function TaskCards({ tasks, emptyHint, selection }: TaskCardsProps) {
+  const t = useText()
+  // A large batch replaces every card in sight; deferred, they are drawn in slices.
+  const shown = useDeferredValue(tasks)
+  return (
+    <>
+      <SparseList items={shown} rowHeight={TASK_ITEM_HEIGHT_PX}>
+        {(task) => <TaskItem key={task.batchId} task={task} selection={selection} />}
+      </SparseList>
+      {!shown.length && (
+        <EmptyState
+          className={css.empty}
+          icon={<EmptyShelf />}
+          title={t('sivu339', '暂无任务')}
+          description={t(...emptyHint)}
+        />
+      )}
+    </>
+  )
+}
 
 function groupByTab(tasks: FileTaskState[]): Record<TaskTab, FileTaskState[]> {
   const finished = (status: TaskTab) =>

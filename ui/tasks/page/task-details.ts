@@ -1,3 +1,4 @@
+import { memoize } from 'es-toolkit'
 import { findTranslationLanguage } from '../../../base/translation/languages'
 import { textOf } from '../../../base/values'
 import { formatFileSize, formatTimestamp } from '../../common/formats'
@@ -20,8 +21,12 @@ export function detailsOf({ fileData: { size }, createdAt, config }: FileTaskSta
   ].filter((detail): detail is string => Boolean(detail))
 }
 
+const languageNamesIn = memoize(
+  (language: string) => new Intl.DisplayNames(toDocumentLanguage(language), { type: 'language' }),
+)
+
 function languageName(code: string): string {
   const tag = code && findTranslationLanguage(code)?.tag
   if (!tag) return code
-  return new Intl.DisplayNames(toDocumentLanguage(instance.language), { type: 'language' }).of(tag) ?? code
+  return languageNamesIn(instance.language).of(tag) ?? code
 }

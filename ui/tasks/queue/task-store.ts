@@ -12,7 +12,7 @@ import {
   type TaskType,
 } from '../../common/task-types'
 import { storeMessage } from '../../common/texts'
-import type { LibraryFileRecord, OpenRecord } from '../../common/types'
+import type { LibraryFileRecord, OpenRecord, TrashEntry } from '../../common/types'
 import type { WorkspaceSession } from '../../library'
 import { type BackgroundTasks, errorTextOf } from '../../plugins'
 import { kindOf } from '../kinds'
@@ -218,17 +218,12 @@ export class TaskStore implements BackgroundTasks {
       files: dataStore.originFileData,
       trash: dataStore.trashData,
     })
-    const idsOf = ({ files, trash }: ReturnType<typeof listDocuments>) =>
-      new Set([
-        ...trash.map(({ id }) => id),
-        ...[files, ...trash.map((entry) => entry.files ?? [])].flat().map(({ fileId }) => fileId),
-      ])
     reaction(
       listDocuments,
       (now, before) => {
         const tasks = this.#activeTasks
         if (!tasks.length || !now.workspaceId || now.workspaceId !== before.workspaceId) return
-        const [had, has] = [idsOf(before), idsOf(now)]
+        const [had, has] = [documentIds(before), documentIds(now)]
         this.#cancelAll(tasks.filter(({ fileId }) => had.has(fileId) && !has.has(fileId)))
       },
       // A document on its way to the trash is in neither list for a moment.
@@ -248,3 +243,9 @@ export class TaskStore implements BackgroundTasks {
 }
 
 const untitled = () => storeMessage('sivu106', '未命名')
+
+/** Of the documents in the library and in its trash, where a folder's entry holds those that were in it. */
+function documentIds({ files, trash }: { files: LibraryFileRecord[]; trash: TrashEntry[] }): Set<string> {
+  const records = [...files, ...trash.flatMap((entry) => entry.files ?? [])]
+  return new Set([...records.map(({ fileId }) => fileId), ...trash.map(({ id }) => id)])
+}
