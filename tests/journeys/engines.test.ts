@@ -15,6 +15,8 @@ const ENGINES = {
   'Voices of your AI service': /^No AI service is set up yet/,
   'Qwen3-TTS on your server': /^No AI service is set up yet/,
   'Media download (yt-dlp)': /^\d{4}\.\d\d\.\d\d/,
+  'PDF to Markdown': /^pdf\.js$/,
+  'PDF translation': /^pdf-lib$/,
 }
 
 test('all are there at the first start; one that is uninstalled stays away, and comes back by "Install"', async () => {

@@ -5,11 +5,12 @@ import { RunningApp } from '../../running-app'
 import type { Figure } from '../figure'
 import { heartbeat } from '../standstill'
 import { measureDownload } from './download'
+import { measurePdf } from './pdf'
 import { measureRecognition } from './recognition'
 import { measureSpeech } from './speech'
 
 /** Each gets the running application and an empty folder. */
-const measures = [measureRecognition, measureSpeech, measureDownload]
+const measures = [measureRecognition, measureSpeech, measureDownload, measurePdf]
 
 export async function measureEngines(benchFolder: string): Promise<Figure[]> {
   const figures: Figure[] = []

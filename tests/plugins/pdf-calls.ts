@@ -1,0 +1,42 @@
+// The PDF engines as the window reaches them, for journeys and benchmarks. The files lie outside the library.
+import { readFileSync } from 'node:fs'
+import type { RunningApp } from '../running-app'
+
+/** Returns the Markdown. */
+export async function convertPdf({ page }: RunningApp, path: string, config = {}): Promise<string> {
+  const request = { fileData: { path }, config }
+  const { data } = await page.evaluate((parse) => SIVU.plugin.localParsePdf('PDF2MD', parse), request)
+  return readFileSync(data.mdPath, 'utf8')
+}
+
+/** Asks the service of `addTranslationService`. Returns the paths of both results, and throws the error. */
+export async function translatePdf(
+  { page }: RunningApp,
+  path: string,
+  options: { model: string; signalId?: string },
+) {
+  const request = {
+    fileData: { path },
+    translateId: 'zh_cn-own-PDF2ZH',
+    provider: 'own',
+    targetLang: 'zh_cn',
+    ...options,
+  }
+  const reply = await page.evaluate(
+    (translation) => SIVU.plugin.pluginTranslate('PDF2ZH', translation),
+    request,
+  )
+  if (!reply.success) throw new Error(reply.error.message)
+  return reply.data
+}
+
+export async function addTranslationService({ page }: RunningApp, sdkBaseURL: string) {
+  const service = {
+    id: 'own',
+    name: 'My service',
+    apiKey: 'sk-4711',
+    sdkBaseURL,
+    models: [{ id: 'chinese' }],
+  }
+  await page.evaluate((created) => SIVU.agent.createService(created), service)
+}
