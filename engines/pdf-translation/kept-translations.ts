@@ -11,6 +11,7 @@ const storedPairs = z.array(z.tuple([z.string(), z.string()]))
 export class KeptTranslations {
   private constructor(
     private readonly folder: string,
+    private readonly key: string,
     private readonly translations: Map<string, string>,
   ) {}
 
@@ -18,15 +19,16 @@ export class KeptTranslations {
   static async open(dataFolder: string, documentPath: string, conditions: object): Promise<KeptTranslations> {
     const hash = createHash('sha256').update(JSON.stringify(conditions))
     for await (const chunk of createReadStream(documentPath)) hash.update(chunk)
-    const folder = join(dataFolder, 'unfinished', hash.digest('hex'))
+    const [folder, key] = [join(dataFolder, 'unfinished'), hash.digest('hex')]
+    await mkdir(folder, { recursive: true })
     const translations = new Map<string, string>()
-    for (const name of await readdir(folder).catch(() => [])) {
+    for (const path of await filesOf(folder, key)) {
       // A file that a crash cut short, or that another job has just removed, is asked for again.
-      const stored = parseJsonOrUndefined(await readFile(join(folder, name), 'utf8').catch(() => ''))
+      const stored = parseJsonOrUndefined(await readFile(path, 'utf8').catch(() => ''))
       for (const [source, translation] of storedPairs.safeParse(stored).data ?? [])
         translations.set(source, translation)
     }
-    return new KeptTranslations(folder, translations)
+    return new KeptTranslations(folder, key, translations)
   }
 
   has(source: string): boolean {
@@ -41,11 +43,14 @@ export class KeptTranslations {
   async add(pairs: [source: string, translation: string][]) {
     if (!pairs.length) return
     for (const [source, translation] of pairs) this.translations.set(source, translation)
-    await mkdir(this.folder, { recursive: true })
-    await writeFile(join(this.folder, `${randomUUID()}.json`), JSON.stringify(pairs))
+
+    await writeFile(join(this.folder, `${this.key}-${randomUUID()}.json`), JSON.stringify(pairs))
   }
 
   async clear() {
-    await rm(this.folder, { recursive: true, force: true, maxRetries: 3 })
+    for (const path of await filesOf(this.folder, this.key)) await rm(path, { force: true })
   }
 }
+
+const filesOf = async (folder: string, key: string) =>
+  (await readdir(folder)).filter((name) => name.startsWith(key)).map((name) => join(folder, name))

@@ -130,12 +130,25 @@ describe('writing', () => {
     },
   )
 
-  test('Arabic begins at the right edge and is found by its letters', async () => {
+  test.each([
+    ['ar', 'لا تفتح المكتبة الآن'],
+    ['hi', 'पुस्तकालय में किताबें'],
+    ['th', 'ห้องสมุดเปิดที่นี่'],
+    ['vi', 'Thư viện mở cửa, office'],
+  ])('text in %s is found by its characters', async (targetLang, translation) => {
+    const { monoPath } = await (await startEngine(() => translation)).translate(
+      await pdfOf(textAt(100, 200, sentence)),
+      { targetLang },
+    )
+    expect(squeezed(popplerText(monoPath))).toBe(squeezed(translation))
+  })
+
+  test('Arabic begins at the right edge', async () => {
     const source = await pdfOf(textAt(100, 200, sentence))
     const { monoPath } = await (await startEngine(() => 'تفتح المكتبة')).translate(source, {
       targetLang: 'ar',
     })
-    expect(popplerText(monoPath)).toContain('تفتح المكتبة')
+
     expect(changedArea(await pdfOf(''), monoPath).left).toBeGreaterThan(220)
   })
 

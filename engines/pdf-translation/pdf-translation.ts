@@ -59,12 +59,12 @@ export class PdfTranslation {
   /** Takes one translation for each of `sources`. */
   async write(translations: string[], paths: { monoPath: string; dualPath: string }, onProgress: OnProgress) {
     const linesByPage = typeset(this.paragraphs, translations, this.fonts)
-    const layer = new TextLayer(this.fonts)
+    const layer = new TextLayer(this.document, this.fonts)
     for (const [at, page] of this.pages.entries()) {
       page.addCuts(layer.addPage(page.frame, page.covers, linesByPage(page.index)))
       await onProgress((at + 1) / this.pages.length)
     }
-    const forms = await layer.embedIn(this.document)
+    const forms = await layer.embed()
     const contents = new Map(
       this.pages.map((page, at) => [page.index, page.finish(forms[at] as PDFEmbeddedPage)]),
     )

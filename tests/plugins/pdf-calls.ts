@@ -36,7 +36,7 @@ export async function addTranslationService({ page }: RunningApp, sdkBaseURL: st
     name: 'My service',
     apiKey: 'sk-4711',
     sdkBaseURL,
-    models: [{ id: 'chinese' }],
+    models: ['chinese', 'fail-at-4', 'slow'].map((id) => ({ id })),
   }
   await page.evaluate((created) => SIVU.agent.createService(created), service)
 }

@@ -1,4 +1,4 @@
-// Skia names a glyph by the lowest character that has it: "人" becomes the radical "⼈", which no search finds.
+// The maps from a font's glyphs to text, by which readers search and copy.
 import { PDFDict, type PDFDocument, PDFName, PDFRef } from '@cantoo/pdf-lib'
 import { chunk, once, range } from 'es-toolkit'
 import { decodeContent } from '../rewrite/content-stream'
@@ -6,30 +6,69 @@ import { type FontChoice, pictureOf } from './fonts'
 
 const SINGLE_ENTRIES = /beginbfchar([\s\S]*?)endbfchar/g
 const RANGE_ENTRIES = /beginbfrange([\s\S]*?)endbfrange/g
-const ALL_ENTRIES = /\d+ beginbf[\s\S]*endbf(?:char|range)/
+const MAX_GLYPHS_OF_SHAPED_FONT = 8192
 const MAX_ENTRIES_PER_BLOCK = 100
 
-/** Rewrites the fonts' maps from glyphs to text so that they name the characters that were `drawn`. */
-export function mendCharacterMaps({ context }: PDFDocument, drawn: ReadonlySet<string>, fonts: FontChoice) {
-  const drawnByPicture = once(
-    () => new Map([...drawn].map((character) => [pictureOf(character, fonts.serif), character])),
-  )
-  const mend = (text: string) => {
-    // A glyph that Skia cannot name is U+0000, which it refuses to draw.
-    if (drawn.has(text) || text.includes('\0')) return text
-    const decomposed = text.normalize('NFKC') // Ligatures, the forms of Arabic letters, most radicals.
-    if ([...decomposed].every((character) => drawn.has(character))) return decomposed
-    return drawnByPicture().get(pictureOf(text, fonts.serif)) ?? text
-  }
+/** Changes the text that each glyph of the document's fonts stands for. */
+export function rewriteCharacterMaps({ context }: PDFDocument, change: (text: string) => string) {
   for (const [, object] of context.enumerateIndirectObjects()) {
     const ref = object instanceof PDFDict && object.get(PDFName.of('ToUnicode'))
     if (!(ref instanceof PDFRef)) continue
-    const map = decodeContent(context.lookup(ref))
-    const entries = readEntries(map).map(([code, text]) => `<${code}> <${toHex(mend(text))}>`)
-    const blocks = chunk(entries, MAX_ENTRIES_PER_BLOCK).map(
-      (block) => `${block.length} beginbfchar\n${block.join('\n')}\nendbfchar`,
+    const entries = readEntries(decodeContent(context.lookup(ref)))
+    context.assign(
+      ref,
+      context.flateStream(writeCharacterMap(entries.map(([code, text]) => [code, change(text)]))),
     )
-    context.assign(ref, context.flateStream(map.replace(ALL_ENTRIES, blocks.join('\n'))))
+  }
+}
+
+/**
+ * Skia names a glyph by the lowest character that has it: "人" becomes the radical "⼈", which no search finds.
+ * Returns a function that gives the character which was `drawn` instead.
+ */
+export function trueCharacters(drawn: ReadonlySet<string>, fonts: FontChoice): (text: string) => string {
+  const drawnByPicture = once(
+    () => new Map([...drawn].map((character) => [pictureOf(character, fonts.serif), character])),
+  )
+  return (text) => {
+    // A glyph that Skia cannot name is U+0000, which it refuses to draw.
+    if (drawn.has(text) || text.includes('\0')) return text
+    const decomposed = text.normalize('NFKC') // Ligatures and most radicals.
+    if ([...decomposed].every((character) => drawn.has(character))) return decomposed
+    return drawnByPicture().get(pictureOf(text, fonts.serif)) ?? text
+  }
+}
+
+export function writeCharacterMap(entries: readonly [hexCode: string, text: string][]): string {
+  const digits = entries[0]?.[0].length ?? 2
+  return [
+    '/CIDInit /ProcSet findresource begin 12 dict begin begincmap',
+    '/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def',
+    '/CMapName /Adobe-Identity-UCS def /CMapType 2 def',
+    `1 begincodespacerange <${'0'.repeat(digits)}> <${'F'.repeat(digits)}> endcodespacerange`,
+    ...chunk(entries, MAX_ENTRIES_PER_BLOCK).flatMap((block) => [
+      `${block.length} beginbfchar`,
+      ...block.map(([code, text]) => `<${code}> <${toHex(text)}>`),
+      'endbfchar',
+    ]),
+    'endcmap CMapName currentdict /CMap defineresource pop end end',
+  ].join('\n')
+}
+
+/** Makes every glyph a blank, also those that the map doesn't name, whose codes readers would take for characters. */
+export function blankCharacterMaps(document: PDFDocument) {
+  const { context } = document
+  for (const [, font] of context.enumerateIndirectObjects()) {
+    const ref = font instanceof PDFDict && font.get(PDFName.of('ToUnicode'))
+    if (!(font instanceof PDFDict) || !(ref instanceof PDFRef)) continue
+    const [count, digits] = font.has(PDFName.of('DescendantFonts'))
+      ? [MAX_GLYPHS_OF_SHAPED_FONT, 4]
+      : [256, 2]
+    const entries = range(count).map((code): [string, string] => [
+      code.toString(16).padStart(digits, '0'),
+      ' ',
+    ])
+    context.assign(ref, context.flateStream(writeCharacterMap(entries)))
   }
 }
 

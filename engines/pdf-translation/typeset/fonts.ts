@@ -23,6 +23,8 @@ interface Script {
   /** What the last line takes, so that it keeps clear of the next block. */
   heightEm: number
   hasItalics?: boolean
+  /** Its glyphs don't stand for single characters. */
+  isShaped?: boolean
 }
 
 const han = (region: string, sample: string, serif: string[], sans: string[]): Script => ({
@@ -46,6 +48,7 @@ const ARABIC: Script = {
   serif: ['Noto Naskh Arabic', 'Geeza Pro', 'Times New Roman'],
   sans: ['Noto Sans Arabic', 'Geeza Pro', 'Segoe UI', 'DejaVu Sans'],
   sample: 'مپ',
+  isShaped: true,
   pitchEm: [1.25, 1.5],
   heightEm: 1.25,
 }
@@ -69,6 +72,7 @@ const SCRIPTS: Record<string, Script> = {
     serif: ['Noto Serif Devanagari'],
     sans: ['Noto Sans Devanagari', 'Kohinoor Devanagari', 'Nirmala UI'],
     sample: 'क',
+    isShaped: true,
     heightEm: 1.25,
     pitchEm: [1.3, 1.5],
   },
@@ -76,6 +80,7 @@ const SCRIPTS: Record<string, Script> = {
     serif: ['Noto Serif Thai'],
     sans: ['Noto Sans Thai', 'Thonburi', 'Leelawadee UI'],
     sample: 'ก',
+    isShaped: true,
     heightEm: 1.25,
     pitchEm: [1.3, 1.5],
   },
@@ -94,9 +99,15 @@ const UNASSIGNED = '\u{10fffd}'
 /** Throws when no font has the language's letters. Other scripts follow in each list, for the names in a text. */
 export function chooseFonts({ code, tag, direction }: TranslationLanguage): FontChoice {
   const script = SCRIPTS[code] ?? EUROPEAN
-  const all = [script, EUROPEAN, ...Object.values(SCRIPTS)]
+  const others = [EUROPEAN, ...Object.values(SCRIPTS)]
   const list = (first: 'serif' | 'sans', second: 'serif' | 'sans', lead: string[] = []) => {
-    const names = new Set([...lead, ...all.flatMap((one) => [...one[first], ...one[second]]), ...SYMBOLS])
+    const own = [...script[first], ...EUROPEAN[first], ...script[second]]
+    const names = new Set([
+      ...lead,
+      ...own,
+      ...others.flatMap((one) => [...one[first], ...one[second]]),
+      ...SYMBOLS,
+    ])
     return [...names]
       .filter((name) => GlobalFonts.has(name))
       .map((name) => `"${name}"`)

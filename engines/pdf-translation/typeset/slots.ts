@@ -50,10 +50,9 @@ export function slotOf(block: TextBlock, page: AnalyzedPage): Slot {
   const first = lines[0] as Line
   const fromRight = isRightToLeft(first.glyphs)
   const alignment = alignmentOf(block, fromRight)
-  const obstacles = [
-    ...page.blocks.filter((other) => other !== block),
-    ...page.shapes.flatMap(edgesAround(block)),
-  ]
+  const figures = page.blocks.filter(({ kind }) => kind === 'figure')
+  const shapes = page.shapes.filter((shape) => !figures.some((figure) => contains(figure, shape)))
+  const obstacles = [...page.blocks.filter((other) => other !== block), ...shapes.flatMap(edgesAround(block))]
   const box = widen(block, alignment, obstacles)
   const indentOf = (line: Box) =>
     alignment === 'center' || alignment === 'end'

@@ -8,8 +8,9 @@ import { shareOf } from '../../common/pages/statistics'
 import { isUnspaced } from '../../common/pages/text/characters'
 import type { PlacedCut } from '../rewrite/cuts'
 import type { Cover } from '../rewrite/page-rewrite'
-import { mendCharacterMaps } from './character-maps'
+import { blankCharacterMaps, rewriteCharacterMaps, trueCharacters } from './character-maps'
 import type { FontChoice } from './fonts'
+import { HiddenText } from './hidden-text'
 import type { SetLine } from './typeset'
 import { cssFont, type Word } from './words'
 
@@ -24,9 +25,16 @@ export class TextLayer {
   readonly #drawing = new Drawing()
   readonly #characters = new Set<string>()
 
-  constructor(private readonly fonts: FontChoice) {}
+  readonly #hidden?: HiddenText
 
-  /** Returns where the formulas go; they are drawn with the source's fonts, which Skia doesn't have. */
+  constructor(
+    private readonly document: PDFDocument,
+    private readonly fonts: FontChoice,
+  ) {
+    if (fonts.script.isShaped) this.#hidden = new HiddenText(document.context, fonts.direction)
+  }
+
+  /** Returns what is drawn with fonts that Skia doesn't have: the formulas, and hidden text. */
   addPage(frame: Frame, covers: readonly Cover[], lines: readonly SetLine[]): PlacedCut[] {
     const context = this.#drawing.beginPage(Math.ceil(frame.width), Math.ceil(frame.height))
     for (const cover of covers) {
@@ -41,10 +49,12 @@ export class TextLayer {
   }
 
   /** Returns a form for each page that was added. */
-  async embedIn(document: PDFDocument): Promise<PDFEmbeddedPage[]> {
+  async embed(): Promise<PDFEmbeddedPage[]> {
     const drawn = await PDFDocument.load(this.#drawing.close())
-    mendCharacterMaps(drawn, this.#characters, this.fonts)
-    return document.embedPages(drawn.getPages())
+    this.#hidden?.writeFonts()
+    if (this.#hidden) blankCharacterMaps(drawn)
+    else rewriteCharacterMaps(drawn, trueCharacters(this.#characters, this.fonts))
+    return this.document.embedPages(drawn.getPages())
   }
 
   #drawLine(context: Context, line: SetLine): PlacedCut[] {
@@ -78,6 +88,8 @@ export class TextLayer {
       for (const character of text) this.#characters.add(character)
       context.font = cssFont(first.face, look.size * scale, this.fonts)
       context.fillText(text, x, baseline)
+      if (this.#hidden)
+        cuts.push({ cut: this.#hidden.cutOf(text, width, look.size * scale), x, baseline, scale: 1 })
     }
     return cuts
   }

@@ -105,6 +105,8 @@ function liesBehindText(box: Box, text: readonly Segment[]): boolean {
 function clusterShapes(shapes: readonly Shape[], maxGap: number): Cluster[] {
   const [loose, included] = partition(shapes, ({ form }) => !form)
   const forms = Object.values(groupBy(included, ({ form }) => JSON.stringify(form)))
+  // With the frame of a plot first, its thousands of points join one cluster instead of each being one.
+  loose.sort((a, b) => widthOf(b) + heightOf(b) - widthOf(a) - heightOf(a))
   const clusters: Cluster[] = []
   for (const group of [...forms, ...loose.map((shape) => [shape])]) {
     let cluster: Cluster = { ...boxAround(group), shapes: group }

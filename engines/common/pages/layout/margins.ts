@@ -1,7 +1,7 @@
 // What stands around the text of a page: running heads, page numbers and line numbers.
 import { groupBy, intersection } from 'es-toolkit'
-import { boxAround, overlapY } from '../box'
-import type { Frame, Segment } from '../model'
+import { areNear, type Box, boxAround, holdsCenterOf, overlapY } from '../box'
+import type { Frame, Segment, Shape } from '../model'
 import { shareOf } from '../statistics'
 import { CAPTION } from './patterns'
 import { isProse } from './segments'
@@ -10,6 +10,7 @@ export interface PageText {
   index: number
   frame: Frame
   segments: Segment[]
+  shapes: Shape[]
 }
 
 type Edge = 'top' | 'bottom'
@@ -57,9 +58,28 @@ export function findRunningHeads(
     const firstOfText = rows.findIndex((row) => !isHead(row))
     const heads = rows.slice(0, firstOfText < 0 ? rows.length : firstOfText)
     // What stands close to the text belongs to it, like the first row of a table that goes on.
-    const count = heads.findLastIndex(({ gap }) => gap > bodySize * MIN_HEAD_GAP_EM) + 1
+    const count =
+      heads.findLastIndex(
+        ({ gap, depth }) => gap > bodySize * MIN_HEAD_GAP_EM || depth < SURE_HEAD_DEPTH / 2,
+      ) + 1
     return heads.slice(0, count).flatMap(({ segments }) => segments)
   })
+}
+
+/** A logo or a banner: it stands at the edge, without a caption, and is the same on a neighbouring page. */
+export function isLetterhead(box: Box, page: PageText, neighbours: readonly PageText[]): boolean {
+  const edge = page.frame.height * MAX_HEAD_DEPTH
+  if (box.bottom > edge && box.top < page.frame.height - edge) return false
+  if (page.segments.some((segment) => CAPTION.test(segment.text) && areNear(box, segment, segment.size * 3)))
+    return false
+  const contentOf = ({ shapes, segments }: PageText) =>
+    [
+      ...shapes
+        .filter((shape) => holdsCenterOf(box, shape))
+        .map(({ left, top }) => [left, top].map(Math.round)),
+      ...segments.filter((one) => holdsCenterOf(box, one) && !isPageNumber(one)).map(({ text }) => text),
+    ].join()
+  return neighbours.some((other) => contentOf(other) === contentOf(page))
 }
 
 /** The numbers beside the lines of a manuscript. */

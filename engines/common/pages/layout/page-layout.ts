@@ -5,7 +5,7 @@ import type { Block, Glyph, PageContent, Segment, Shape } from '../model'
 import { findBlocks, toBlock } from './blocks'
 import { findColumns } from './columns'
 import { findFloats } from './floats'
-import { findLineNumbers, findRunningHeads, isPageNumber, type PageText } from './margins'
+import { findLineNumbers, findRunningHeads, isLetterhead, isPageNumber, type PageText } from './margins'
 import { assignRoles } from './roles'
 import { findLines } from './segments'
 
@@ -18,7 +18,8 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const segments = page.segments.filter((segment) => !inMargin.has(segment))
   const shapes = [...page.shapes, ...turnedTextAsShapes(page.glyphs, segments)]
   const { floats, rest } = findFloats({ frame: page.frame, shapes, segments }, bodySize)
-  const columns = findBlocks(findColumns([...rest, ...floats], bodySize), page.isScan)
+  const ownFloats = floats.filter((float) => !isLetterhead(float, page, neighbours))
+  const columns = findBlocks(findColumns([...rest, ...ownFloats], bodySize), page.isScan)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
   return [...above, ...assignRoles(columns, page, bodySize), ...below]
 }

@@ -24,6 +24,8 @@ export interface ColumnMeasures {
 }
 
 const DEFAULT_PITCH_EM = 1.3
+/** Double spacing. */
+const MAX_PITCH_EM = 2.6
 const MIN_INDENT_EM = 0.6
 const MIN_TITLE_SIZE_PT = 13
 
@@ -38,7 +40,7 @@ export function measurePitch(columns: readonly Line[][]): ColumnMeasures['pitchE
   )
   return (size) => {
     const alike = samples.filter(
-      (sample) => Math.abs(sample.size - size) < size * 0.04 && sample.pitchEm < 2.6,
+      (sample) => Math.abs(sample.size - size) < size * 0.04 && sample.pitchEm < MAX_PITCH_EM,
     )
     return alike.length > 2 ? median(alike.map(({ pitchEm }) => pitchEm)) : DEFAULT_PITCH_EM
   }
@@ -64,9 +66,7 @@ export function continuesParagraph(
   const { size } = previous
   const isMidSentence = !SENTENCE_END.test(previous.text)
   const readsOn = isMidSentence && (STARTS_LOWERCASE.test(line.text) || /\p{L}-$/u.test(previous.text))
-  const extraEm = (line.baseline - previous.baseline) / size - measures.pitchEm(size)
-  // A tall formula pushes its line away from the one above.
-  if (extraEm > (readsOn ? 0.7 : measures.isScan ? 0.45 : 0.22)) return false
+  if (isTooFarBelow(paragraph, line, measures, readsOn)) return false
   const isAlike = haveSameSize(previous, line, measures.isScan ? (readsOn ? 0.4 : 0.15) : undefined)
   if (!isAlike && !isCode(line) && !isCode(previous)) return false
   if (LEADER.test(previous.text) || (BULLET.test(line.text) && !(readsOn && /^[–—-]/.test(line.text))))
@@ -96,6 +96,27 @@ export function continuesParagraph(
     )
   }
   return !changesIndent(paragraph, line, readsOn) && !endsEarly(paragraph, line, measures, readsOn)
+}
+
+function isTooFarBelow(
+  paragraph: readonly Line[],
+  line: Line,
+  measures: ColumnMeasures,
+  readsOn: boolean,
+): boolean {
+  const [before, previous] = [paragraph.at(-2), paragraph.at(-1) as Line]
+  const pitchEm = (line.baseline - previous.baseline) / previous.size
+  // A paragraph may be spaced more widely than the rest of its page.
+  const isCutByEdge =
+    isProse(previous) &&
+    measures.area.right - previous.right < previous.size &&
+    !SENTENCE_END.test(previous.text)
+  if (!before && isCutByEdge && (readsOn || isUnspaced(line.text.charAt(0)))) return pitchEm > MAX_PITCH_EM
+  const hasFormula = previous.glyphs.some(({ font }) => font.isMath)
+  const ownPitchEm = before && !hasFormula ? (previous.baseline - before.baseline) / previous.size : 0
+  const usualEm = Math.max(measures.pitchEm(previous.size), ownPitchEm)
+  // A tall formula pushes its line away from the one above.
+  return pitchEm - usualEm > (readsOn ? 0.7 : measures.isScan ? 0.45 : 0.22)
 }
 
 /** After a paragraph of one full line, only the line that follows shows that `line` is indented. */

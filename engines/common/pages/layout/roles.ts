@@ -1,6 +1,6 @@
 // Tells title, headings, captions, lists and footnotes from ordinary paragraphs.
 import { maxBy } from 'es-toolkit'
-import { boxAround, overlapY, widthOf } from '../box'
+import { type Box, boxAround, contains, heightOf, overlapY, widthOf } from '../box'
 import type { Block, Line, PageContent } from '../model'
 import { mostCommon, shareOf } from '../statistics'
 import {
@@ -29,7 +29,9 @@ export const glyphsOf = ({ lines }: Block) => lines.flatMap(({ glyphs }) => glyp
 export function assignRoles(columns: Block[][], page: PageContent, bodySize: number): Block[] {
   if (page.index === 0) markTitle(columns.flat(), page, bodySize)
   const blocks = columns.flatMap((column) => {
-    for (const block of column) if (block.kind === 'paragraph') block.kind = roleOf(block, bodySize)
+    for (const block of column)
+      if (block.kind === 'paragraph')
+        block.kind = hasDrawnBullet(block, page) ? 'listItem' : roleOf(block, bodySize)
     markLoneHeadings(column, page.isScan)
     markFootnotes(column, page, bodySize)
     return gatherCaptioned(column, bodySize)
@@ -52,6 +54,15 @@ function markTitle(blocks: Block[], { frame }: PageContent, bodySize: number) {
   ) {
     title.kind = 'title'
   }
+}
+
+/** Browsers draw bullets as shapes. */
+function hasDrawnBullet({ lines, size }: Block, { shapes }: PageContent): boolean {
+  const first = lines[0] as Line
+  const place = { ...first, left: first.left - size * 1.6, right: first.left }
+  const isDot = (shape: Box) =>
+    widthOf(shape) > 1 && widthOf(shape) < size * 0.55 && Math.abs(widthOf(shape) - heightOf(shape)) < 0.5
+  return shapes.some((shape) => contains(place, shape) && isDot(shape))
 }
 
 function roleOf(block: Block, bodySize: number): Block['kind'] {

@@ -88,8 +88,8 @@ function overprint(characters: Character[], glyph: Glyph): boolean {
   return true
 }
 
-/** Numbers and Latin words inside the line keep their direction. */
-function fromTheRight(characters: Character[]): Character[] {
+/** Turns the order on the page into that of reading, or back. Numbers and Latin words keep their direction. */
+export function fromTheRight<T extends { text: string }>(characters: T[]): T[] {
   const reversed = characters.toReversed()
   const kinds = reversed.map(({ text }) =>
     LEFT_TO_RIGHT.test(text) ? 'L' : RIGHT_TO_LEFT.test(text) ? 'R' : 'N',
