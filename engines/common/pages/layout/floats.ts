@@ -44,6 +44,7 @@ export function findFloats(
 ): { floats: Float[]; rest: Segment[] } {
   const rest = [...page.segments]
   const text = rest.filter((segment) => isProse(segment) || isCode(segment))
+  const captions = rest.filter((segment) => FIGURE_CAPTION.test(segment.text))
   const floats: Float[] = []
   const add = (kind: Float['kind'], box: Box) => {
     const touched = remove(floats, (other) => areNear(other, box, -1))
@@ -66,9 +67,13 @@ export function findFloats(
   for (const table of findRuledTables(rules, rest, bodySize)) add('table', table)
   for (const cluster of straight.filter(isFree).filter(isFigure)) {
     // Fewer shapes are a frame around some words, or the bars of a formula.
-    if (cluster.shapes.length > 5 && !holdsAny(cluster, text)) add('figure', withTextOfForms(cluster, rest))
+    const hasCaption = captions.some(
+      (caption) => caption.top > cluster.bottom && areNear(cluster, caption, bodySize * 2),
+    )
+    if ((cluster.shapes.length > 5 || hasCaption) && !holdsAny(cluster, text))
+      add('figure', withTextOfForms(cluster, rest))
   }
-  for (const caption of rest.filter(({ text }) => FIGURE_CAPTION.test(text))) {
+  for (const caption of captions) {
     const whole = figureAbove(caption, floats, rest, bodySize)
     if (whole) add('figure', whole)
   }

@@ -159,6 +159,8 @@ function changesIndent(paragraph: readonly Line[], line: Line, readsOn: boolean)
   if (Math.abs(shift) < line.size * MIN_INDENT_EM) return false
   // The first line may be indented or hang out; later lines move only to make way for a figure.
   if (paragraph.length > 1) return !(readsOn && Math.abs(shift) > line.size * 3)
+  // The text of a definition hangs beside its term.
+  if (previous.segments.some(({ left }) => Math.abs(left - line.left) < 1)) return false
   if (textStart(previous) > previous.left) return shift < 0 && !readsOn && Math.abs(shift) > line.size * 2.5
   return !readsOn && Math.abs(shift) > line.size * (CAPTION.test(previous.text) ? 8 : 4.5)
 }

@@ -4,6 +4,7 @@ import { type Box, boxAround, contains, heightOf, overlapY, widthOf } from '../b
 import type { Block, Line, PageContent } from '../model'
 import { mostCommon, shareOf } from '../statistics'
 import {
+  AUTHOR_AND_YEAR,
   BULLET,
   CAPTION,
   CODE_CAPTION,
@@ -34,6 +35,7 @@ export function assignRoles(columns: Block[][], page: PageContent, bodySize: num
         block.kind = hasDrawnBullet(block, page) ? 'listItem' : roleOf(block, bodySize)
     markLoneHeadings(column, page.isScan)
     markFootnotes(column, page, bodySize)
+    markTableNotes(column, bodySize)
     return gatherCaptioned(column, bodySize)
   })
   if (page.index === 0) unmarkAuthors(blocks)
@@ -70,7 +72,8 @@ function roleOf(block: Block, bodySize: number): Block['kind'] {
   if (CAPTION.test(text)) return 'caption'
   if (BULLET.test(text) || LEADER.test(text)) return 'listItem'
   if (isHeading(block, bodySize)) return 'heading'
-  if (REFERENCE_LABEL.test(text)) return 'reference'
+  if (REFERENCE_LABEL.test(text) || (AUTHOR_AND_YEAR.test(text) && block.size < bodySize * 0.95))
+    return 'reference'
   return ITEM_NUMBER.test(text) ? 'listItem' : 'paragraph'
 }
 
@@ -152,6 +155,21 @@ function markFootnotes(column: Block[], { shapes, frame }: PageContent, bodySize
   for (const block of column.slice(first)) {
     const isAddress = block.kind === 'code' && startsWithMark(block.lines[0] as Line)
     if (block.kind === 'paragraph' || block.kind === 'listItem' || isAddress) block.kind = 'footnote'
+  }
+}
+
+function markTableNotes(column: Block[], bodySize: number) {
+  for (const [at, block] of column.entries()) {
+    const above = column[at - 1]
+    const followsTable =
+      (above?.kind === 'table' || above?.kind === 'footnote') && block.top - above.bottom < bodySize * 1.5
+    const isNote = block.kind === 'paragraph' && block.size < bodySize * 0.95
+    if (
+      followsTable &&
+      isNote &&
+      (startsWithMark(block.lines[0] as Line) || /^Notes?\b/.test(rawTextOf(block)))
+    )
+      block.kind = 'footnote'
   }
 }
 

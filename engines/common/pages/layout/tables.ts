@@ -14,7 +14,7 @@ import {
 } from '../box'
 import type { Line, Segment } from '../model'
 import { shareOf } from '../statistics'
-import { CAPTION, EQUATION_NUMBER, STARTS_LOWERCASE } from './patterns'
+import { CAPTION, EQUATION_NUMBER, LEADER, STARTS_LOWERCASE } from './patterns'
 import { findLines, isCode, isProse, MAX_WORD_GAP_EM } from './segments'
 
 const MIN_RULE_WIDTH_EM = 5
@@ -43,7 +43,11 @@ export function findRuledTables(
 export function countUnruledRows(lines: readonly Line[], start: number): number {
   let end = start
   const isRow = (line: Line | undefined, previous = line) =>
-    line && previous && line.top - previous.bottom < line.size * 1.5 && hasCells(line)
+    line &&
+    previous &&
+    line.top - previous.bottom < line.size * 1.5 &&
+    hasCells(line) &&
+    !LEADER.test(line.text)
   while (isRow(lines[end], end > start ? lines[end - 1] : undefined)) end++
   const rows = lines.slice(start, end)
   if (rows.length < MIN_UNRULED_ROWS || rows.every(isCode)) return 0
