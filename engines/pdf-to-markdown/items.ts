@@ -1,8 +1,8 @@
 // Gathers the blocks of the pages into the items of a document: whole paragraphs, lists, floats with their captions.
 import { minBy, round } from 'es-toolkit'
-import { inverseTransform } from '../../base/pdf/geometry'
+import { inverseTransform, unionRects } from '../../base/pdf/geometry'
 import type { Rect } from '../../base/pdf/types'
-import { type Box, boxAround, overlapX, overlapY, transformBox, widthOf } from '../common/pages/box'
+import { type Box, boxAround, overlapX, overlapY, toBox, transformBox, widthOf } from '../common/pages/box'
 import { CODE_CAPTION, TABLE_CAPTION } from '../common/pages/layout/patterns'
 import { rawTextOf } from '../common/pages/layout/roles'
 import { readCells } from '../common/pages/layout/tables'
@@ -51,7 +51,7 @@ export class ItemCollector {
       const isSameList = open === items.at(-1) && 'entries' in item && open?.type === item.type
       if (open && (block.continues || isSameList)) {
         extendItem(open, item, block)
-        if (items.includes(open)) open.lines.push(...item.lines)
+        if (items.includes(open)) extendPlace(open, item)
         continue
       }
       items.push(item)
@@ -155,6 +155,12 @@ function placeOf(block: Block, { matrix, view }: Frame): Pick<Item, 'box' | 'lin
     box: toRect(block),
     lines: hasPicture ? [] : block.lines.map((line) => ({ box: toRect(line), text: line.text })),
   }
+}
+
+/** The box stays that of the first column; the lines of the others are highlighted too. */
+function extendPlace(open: Item, { box, lines }: Item) {
+  open.lines.push(...lines)
+  if (overlapX(toBox(open.box), toBox(box)) > 0) open.box = unionRects([open.box, box]) ?? box
 }
 
 function extendItem(open: Item, item: Item, { continues, spans }: TextBlock) {

@@ -5,7 +5,7 @@ import { appendSpans, textOfSpans } from '../common/pages/text/spans'
 import { markOf } from './marks'
 import type { Cut } from './rewrite/cuts'
 import type { PageRewrite } from './rewrite/page-rewrite'
-import { type Look, lookOf, type Slot, slotOf } from './typeset/slots'
+import { type Look, lookOf, type Slot, slotsOf } from './typeset/slots'
 
 export interface Paragraph {
   /** A formula's text is its mark. */
@@ -66,7 +66,7 @@ export class ParagraphCollector {
       return { text: markOf(number), style }
     })
     appendSpans(paragraph.spans, spans, block.continues ?? 'direct')
-    paragraph.slots.push(slotOf(block, page))
+    paragraph.slots.push(...slotsOf(block, page))
     return paragraph
   }
 }

@@ -1,5 +1,15 @@
 // Where a translation may stand, and how its source looked.
-import { type Box, centerX, contains, grow, overlapX, overlapY, widthOf } from '../../common/pages/box'
+import {
+  areNear,
+  type Box,
+  boxAround,
+  centerX,
+  contains,
+  grow,
+  overlapX,
+  overlapY,
+  widthOf,
+} from '../../common/pages/box'
 import { textStart } from '../../common/pages/layout/paragraphs'
 import { glyphsOf } from '../../common/pages/layout/roles'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
@@ -30,6 +40,8 @@ export interface Slot extends Box {
 
 /** What stays free between a grown block and the next one. */
 const MIN_GAP_EM = 0.35
+/** On a page that isn't full, text may grow down to this share of its height. */
+const USUAL_TEXT_FOOT = 0.88
 
 export function lookOf(block: Block): Look {
   const all = glyphsOf(block)
@@ -45,7 +57,29 @@ export function lookOf(block: Block): Look {
   }
 }
 
-export function slotOf(block: TextBlock, page: AnalyzedPage): Slot {
+/** A paragraph that flows around a figure has one slot beside it, and others above and below. */
+export function slotsOf(block: TextBlock, page: AnalyzedPage): Slot[] {
+  const floats = page.blocks.filter(
+    (other) => (other.kind === 'figure' || other.kind === 'table') && areNear(other, block, -1),
+  )
+  const isBeside = (line: Line) => floats.some((float) => overlapY(float, line) > 0)
+  const parts: Line[][] = []
+  for (const line of block.lines) {
+    const part = parts.at(-1)
+    if (part && isBeside(line) === isBeside(part[0] as Line)) part.push(line)
+    else parts.push([line])
+  }
+  const blocks = parts.map((lines, at) => ({
+    ...block,
+    ...boxAround(lines),
+    lines,
+    marker: at ? [] : block.marker,
+  }))
+  const others = page.blocks.filter((other) => other !== block)
+  return blocks.map((part) => slotOf(part, { ...page, blocks: [...others, ...blocks] }))
+}
+
+function slotOf(block: TextBlock, page: AnalyzedPage): Slot {
   const { lines, size } = block
   const first = lines[0] as Line
   const fromRight = isRightToLeft(first.glyphs)
@@ -54,21 +88,17 @@ export function slotOf(block: TextBlock, page: AnalyzedPage): Slot {
   const shapes = page.shapes.filter((shape) => !figures.some((figure) => contains(figure, shape)))
   const obstacles = [...page.blocks.filter((other) => other !== block), ...shapes.flatMap(edgesAround(block))]
   const box = widen(block, alignment, obstacles)
-  const indentOf = (line: Box) =>
-    alignment === 'center' || alignment === 'end'
-      ? 0
-      : fromRight
-        ? box.right - line.right
-        : line.left - box.left
+  const indentOf = (line: Box) => {
+    if (alignment === 'center' || alignment === 'end') return 0
+    return fromRight ? box.right - line.right : line.left - box.left
+  }
   const firstIndent = indentOf(block.marker.length ? { ...first, left: textStart(first) } : first)
-  const foot = Math.max(
-    ...page.blocks
-      .filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')
-      .map(({ bottom }) => bottom),
-  )
+  const foot = boxAround(
+    page.blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber'),
+  ).bottom
   const below = obstacles.filter((other) => overlapX(other, box) > 1 && other.top > block.bottom - size * 0.5)
   const lowest = Math.min(
-    Math.max(foot, page.frame.height * 0.88),
+    Math.max(foot, page.frame.height * USUAL_TEXT_FOOT),
     ...below.map(({ top }) => top - size * MIN_GAP_EM),
   )
   return {

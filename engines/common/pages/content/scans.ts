@@ -131,7 +131,7 @@ export function readInk(
   const shapes = connectedPatches(ink, columns).flatMap((patch): Shape[] => {
     const isShadowOfEdge = glyphs.length > 0 && !contains(inner, patch)
     if (isShadowOfEdge || widthOf(patch) < MIN_FIGURE_SIDE_PT) return []
-    if (heightOf(patch) >= MIN_FIGURE_SIDE_PT) return [{ ...patch, kind: 'drawing' }]
+    if (heightOf(patch) >= MIN_FIGURE_SIDE_PT) return [{ ...patch, kind: 'picture' }]
     return heightOf(patch) <= INK_CELL_PT * 2 ? [{ ...patch, kind: 'rule' }] : []
   })
   return { shapes, paperColor: rgbToHex(red, paper, blue) }

@@ -38,7 +38,7 @@ export function findLines(segments: readonly Segment[]): Line[] {
       const glyphs: Glyph[] = []
       const [small, large] = partition(ordered, ({ size }) => size < band.size * 0.85)
       for (const segment of [...large, ...small]) insertGlyphs(glyphs, segment.glyphs)
-      return { ...toSegment(glyphs), baseline: band.baseline, segments: ordered }
+      return { ...toSegment(glyphs), ...boxAround(ordered), baseline: band.baseline, segments: ordered }
     })
     .sort((a, b) => a.baseline - b.baseline)
 }
