@@ -135,6 +135,7 @@ describe('writing', () => {
     ['hi', 'पुस्तकालय में किताबें'],
     ['th', 'ห้องสมุดเปิดที่นี่'],
     ['vi', 'Thư viện mở cửa, office'],
+    ['zh_cn', '人们用 Rcpp 和 C++ 写“门”——里面有 3 本书……图书馆在清晨开门，people 来这里 read 书。'],
   ])('text in %s is found by its characters', async (targetLang, translation) => {
     const { monoPath } = await (await startEngine(() => translation)).translate(
       await pdfOf(textAt(100, 200, sentence)),

@@ -1,5 +1,5 @@
 // The maps from a font's glyphs to text, by which readers search and copy.
-import { PDFDict, type PDFDocument, PDFName, PDFRef } from '@cantoo/pdf-lib'
+import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, PDFRef } from '@cantoo/pdf-lib'
 import { chunk, once, range } from 'es-toolkit'
 import { decodeContent } from '../rewrite/content-stream'
 import { type FontChoice, pictureOf } from './fonts'
@@ -36,6 +36,18 @@ export function trueCharacters(drawn: ReadonlySet<string>, fonts: FontChoice): (
     const decomposed = text.normalize('NFKC') // Ligatures and most radicals.
     if ([...decomposed].every((character) => drawn.has(character))) return decomposed
     return drawnByPicture().get(pictureOf(text, fonts.serif)) ?? text
+  }
+}
+
+/**
+ * Skia embeds Chinese faces as several Type 3 fonts. Poppler guesses the size of each from its first glyph that has a
+ * width, and tears a line apart where the guesses differ. So the first, the unused code 0, gets half an em in all.
+ */
+export function evenOutTypeSizes({ context }: PDFDocument) {
+  for (const [, font] of context.enumerateIndirectObjects()) {
+    if (!(font instanceof PDFDict) || font.get(PDFName.of('Subtype')) !== PDFName.of('Type3')) continue
+    const unit = font.lookup(PDFName.of('FontMatrix'), PDFArray).lookup(0, PDFNumber).asNumber()
+    font.lookup(PDFName.of('Widths'), PDFArray).set(0, PDFNumber.of(0.5 / unit))
   }
 }
 

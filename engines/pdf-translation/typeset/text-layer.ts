@@ -8,7 +8,7 @@ import { shareOf } from '../../common/pages/statistics'
 import { isUnspaced } from '../../common/pages/text/characters'
 import type { PlacedCut } from '../rewrite/cuts'
 import type { Cover } from '../rewrite/page-rewrite'
-import { blankCharacterMaps, rewriteCharacterMaps, trueCharacters } from './character-maps'
+import { blankCharacterMaps, evenOutTypeSizes, rewriteCharacterMaps, trueCharacters } from './character-maps'
 import type { FontChoice } from './fonts'
 import { HiddenText } from './hidden-text'
 import type { SetLine } from './typeset'
@@ -51,6 +51,7 @@ export class TextLayer {
   /** Returns a form for each page that was added. */
   async embed(): Promise<PDFEmbeddedPage[]> {
     const drawn = await PDFDocument.load(this.#drawing.close())
+    evenOutTypeSizes(drawn)
     this.#hidden?.writeFonts()
     if (this.#hidden) blankCharacterMaps(drawn)
     else rewriteCharacterMaps(drawn, trueCharacters(this.#characters, this.fonts))

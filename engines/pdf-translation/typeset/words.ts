@@ -104,7 +104,7 @@ export class WordMaker {
       .sort((a, b) => b.length - a.length)
       .map((text) => `(?<![A-Za-z])${escapeRegExp(text)}(?![A-Za-z])`)
     const special = new RegExp(`(${[MARK.source, ...codePatterns].join('|')})`)
-    const text = translation.replace(/\s+/g, ' ').trim()
+    const text = translation.replace(/[\s\p{Cc}]+/gu, ' ').trim()
     const leadLength = boldLeadLength(paragraph, text)
     const sections = [
       { text: text.slice(0, leadLength), face: { ...face, isBold: true } },
