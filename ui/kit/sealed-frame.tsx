@@ -1,6 +1,6 @@
 // A frame for markup from outside. Our page reaches into it, but nothing in it runs or loads from elsewhere.
 import type { ComponentProps } from 'react'
-import { refuseBrowserKeys } from '../common/browser-keys'
+import { connectFrameInput } from './frame-input'
 
 /** Must be the first markup of a document: a policy has no effect on what was parsed before it. */
 export const SEALED_POLICY =
@@ -23,9 +23,9 @@ export function SealedFrame({ title, onReady, ...props }: SealedFrameProps) {
       title={title}
       sandbox={SANDBOX}
       srcDoc={EMPTY_DOCUMENT}
-      onLoad={({ currentTarget: { contentDocument, contentWindow } }) => {
-        if (!contentDocument || !contentWindow) return
-        refuseBrowserKeys(contentWindow)
+      onLoad={({ currentTarget: { contentDocument } }) => {
+        if (!contentDocument) return
+        connectFrameInput(contentDocument)
         onReady(contentDocument)
       }}
     />

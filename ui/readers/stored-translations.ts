@@ -1,0 +1,70 @@
+// The translations of a book or a Word file, which are stored in units: chapters there, paragraphs here.
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { z } from 'zod'
+import { storeMessage } from '../common/texts'
+import type { LibraryFileRecord } from '../common/types'
+import { toast } from '../kit'
+import type { Translates, TranslatesStore } from '../library'
+
+const storedUnit = z.array(z.object({ text: z.string() }))
+
+export const unitKey = (translateId: string, unitId: string) => `${translateId}-${unitId}`
+
+export class StoredTranslations {
+  /** As it is on the disk, whoever wrote it. */
+  contents: Translates = new Map()
+
+  readonly #file: LibraryFileRecord
+  readonly #store: TranslatesStore
+  readonly #stopListening: () => void
+
+  constructor(file: LibraryFileRecord, store: TranslatesStore) {
+    this.#file = file
+    this.#store = store
+    makeObservable(this, { contents: observableRef })
+    this.#stopListening = store.onChange(file, (contents) => this.#show(contents))
+  }
+
+  /** Throws when they cannot be read. Reading goes on without them; a run should not start, since it could not store. */
+  async load() {
+    this.#show(await this.#store.read(this.#file))
+  }
+
+  /** Undefined when the unit has no usable entry. */
+  textsOf(translateId: string, unitId: string): string[] | undefined {
+    const unit = storedUnit.safeParse(this.contents.get(unitKey(translateId, unitId)))
+    return unit.data?.map(({ text }) => text)
+  }
+
+  /** Stores the texts of some units, by their ids, in one write. */
+  async save(translateId: string, units: Iterable<readonly [unitId: string, texts: string[]]>) {
+    const entries = [...units].map(([id, texts]) => [unitKey(translateId, id), texts.map(toEntry)] as const)
+    await this.#store.change(this.#file, (contents) => {
+      for (const [key, entry] of entries) contents.set(key, entry)
+    })
+  }
+
+  /** Tells the user of a failure. */
+  async delete(keys: string[]) {
+    try {
+      await this.#store.change(this.#file, (contents) => {
+        for (const key of keys) contents.delete(key)
+      })
+    } catch (error) {
+      console.error('A translation was not deleted:', error)
+      toast({ title: storeMessage('sivu243', '保存失败'), variant: 'destructive' })
+    }
+  }
+
+  dispose() {
+    this.#stopListening()
+  }
+
+  #show(contents: Translates) {
+    runInAction(() => {
+      this.contents = contents
+    })
+  }
+}
+
+const toEntry = (text: string) => ({ text })

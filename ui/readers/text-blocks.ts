@@ -1,0 +1,34 @@
+// Which elements of a book or a Word file are translated, each by itself. Stored translations are paired with the
+// blocks by position or by text, so a change of this rule hides them.
+
+const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6']
+const BLOCK_SELECTOR = [...HEADINGS, 'p', 'div', 'li', 'blockquote'].join()
+const CONTAINER_TAGS = new Set(['div', 'li'])
+const BLOCK_CHILD_TAGS = new Set([
+  ...[...HEADINGS, 'div', 'p', 'ul', 'ol', 'li', 'blockquote'],
+  ...['article', 'section', 'header', 'footer', 'nav', 'aside', 'form'],
+])
+
+/** The colour of a translation beside its original in exported files. */
+export const TRANSLATION_COLOR = '#64748b'
+
+/**
+ * In document order. Blocks may nest: a quotation and each paragraph in it count. The rule reads no layout, so that it
+ * finds the same blocks in stored markup and in a drawn document, whatever its styles hide.
+ */
+export const findTextBlocks = (root: Element): HTMLElement[] =>
+  [...root.querySelectorAll<HTMLElement>(BLOCK_SELECTOR)].filter(
+    (element) => !isContainer(element) && element.textContent.trim() !== '',
+  )
+
+/** The text of a block as it is sent to be translated. */
+export const blockText = (block: Element): string => cleanText(block.textContent)
+
+export const cleanText = (text: string): string => text.replace(/\s+/g, ' ').trim()
+
+const isContainer = (element: Element) => CONTAINER_TAGS.has(tagOf(element)) && hasBlockChildren(element)
+
+const hasBlockChildren = ({ children }: Element) =>
+  [...children].some((child) => BLOCK_CHILD_TAGS.has(tagOf(child)))
+
+const tagOf = ({ localName }: Element) => localName.toLowerCase()
