@@ -34,9 +34,7 @@ export async function measureBackup(folder: string): Promise<Figure[]> {
       timedToTheEnd(() => page.evaluate((path: string) => SIVU.file.restoreBackup(path), targetPath))
     await Promise.all([app.host, idle].map(longestStandstill)) // those of the start don't count
 
-    const bare = await timed(() =>
-      cp(library.path, `${userData}-bare`, { recursive: true, preserveTimestamps: true }),
-    )
+    const bare = await timed(() => cp(library.path, `${userData}-bare`, { recursive: true }))
     const figures = [
       ratio('Full backup of 1,000 documents', await backUp(), 1.2, 'fs.cp', bare),
       ratio('The same without changes', await backUp(), 0.3, 'fs.cp', bare),

@@ -103,7 +103,8 @@ test('a restore that fails leaves the window at work; a partial one says what is
   await page.keyboard.press('Escape')
   await page.getByText('Folder', { exact: true }).hover()
   await page.getByRole('button', { name: 'New Folder' }).click()
-  await page.locator('input:focus').fill('Still at work')
+  await page.getByRole('treeitem', { name: 'Untitled' }).press('F2')
+  await page.keyboard.type('Still at work')
   await page.keyboard.press('Enter')
   await expect.poll(() => library.list('folder.json')).toMatchObject([{ name: 'Still at work' }])
 

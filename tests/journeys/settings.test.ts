@@ -28,6 +28,9 @@ test('theme, language and proxy are chosen by keyboard alone, and stay', async (
   await dialog.getByRole('radio', { name: 'http a:81' }).waitFor()
 
   await dialog.getByRole('button', { name: 'General' }).press('Enter')
+  await dialog.getByRole('button', { name: 'Check for Updates' }).press('Enter')
+  await page.getByText('No release repository is named').waitFor()
+  expect(app.output).not.toMatch(/updater error|check failed/)
   await dialog.getByRole('combobox', { name: 'Display language' }).press('Enter')
   await page.getByRole('option', { name: '简体中文' }).click()
   await page.getByRole('dialog', { name: '设置' }).waitFor()
