@@ -7,7 +7,7 @@ import type { Sivu } from '../../bridge/sivu'
 import { RunningApp } from '../running-app'
 import { type Figure, ratio, timed } from './figure'
 import { PlainPage } from './plain-page'
-import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
+import { heartbeat, longestStandstill, standstillFigure, startIdleProcess } from './standstill'
 import { writeDocuments } from './thousand-documents'
 
 declare const SIVU: Sivu
@@ -44,13 +44,8 @@ export async function measureBackup(folder: string): Promise<Figure[]> {
     rmSync(join(library.path, 'pdf'), { recursive: true })
     figures.push(ratio('Restore of lost files', await restore(), 2, 'fs.cp', bare))
 
-    const [value = 0, idleValue = 0] = await Promise.all([app.host, idle].map(longestStandstill))
     page.close()
-    const what = 'Longest wait for the host meanwhile'
-    return [
-      ...figures,
-      { what, value, unit: 'ms', limit: 100, bare: { what: 'an idle Node.js', value: idleValue } },
-    ]
+    return [...figures, await standstillFigure(app.host, idle)]
   } finally {
     idle.kill()
     await app.stop()

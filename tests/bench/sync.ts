@@ -21,7 +21,7 @@ import { RunningApp } from '../running-app'
 import { type Figure, ratio, timed } from './figure'
 import { memoryMb } from './idle'
 import { PlainPage } from './plain-page'
-import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
+import { heartbeat, longestStandstill, standstillFigure, startIdleProcess } from './standstill'
 import { writeDocuments } from './thousand-documents'
 
 declare const SIVU: Sivu
@@ -65,13 +65,8 @@ export async function measureSync(folder: string): Promise<Figure[]> {
       ...(await countRequests(bench)),
       ...(await measureLarge(bench)),
     ]
-    const [value = 0, bare = 0] = await Promise.all([app.host, idle].map(longestStandstill))
     page.close()
-    const what = 'Longest wait for the host meanwhile'
-    return [
-      ...figures,
-      { what, value, unit: 'ms', limit: 100, bare: { what: 'an idle Node.js', value: bare } },
-    ]
+    return [...figures, await standstillFigure(app.host, idle)]
   } finally {
     idle.kill()
     await Promise.all([app.stop(), server.stop()])

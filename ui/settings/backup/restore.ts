@@ -13,8 +13,9 @@ export async function restoreBackup(folder: string): Promise<Outcome> {
   } catch (error) {
     return outcomeOfError(error)
   }
+  // Open documents have lost their chats with the workspace, and may still save while they close.
+  eventBus.emit('need:change:tab', null)
   const outcome = await host.file.restoreBackup(folder).then(outcomeOfReply, outcomeOfError)
   if (outcome.status === 'failed') await session.enter()
-  else eventBus.emit('need:change:tab', null)
   return outcome
 }
