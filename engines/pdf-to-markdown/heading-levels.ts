@@ -10,6 +10,7 @@ export interface HeadingLook {
   prominence: number
   /** 1 for "2", 2 for "2.1". */
   numberDepth?: number
+  hasRomanNumber: boolean
 }
 
 const MAX_LEVEL = 6
@@ -23,17 +24,20 @@ export function lookOf(block: Block): HeadingLook {
     shareOf(glyphs, ({ font }) => font.isItalic) < 0.7,
   ]
   const number = /^(?:\d+(?:\.\d+)*|[A-Z](?:\.\d+)+)(?=\.?\s)/.exec(text)?.[0]
-  const isItalic = !traits[2]
+
   return {
     isTitle: block.kind === 'title',
     prominence: traits.reduce((sum, trait) => sum * 2 + Number(trait), Math.round(block.size * 2)),
-    // Some journals number their third level "1.", in italics.
-    numberDepth: number && (number.includes('.') || !isItalic) ? number.split('.').length : undefined,
+    numberDepth: number?.split('.').length,
+    hasRomanNumber: /^(II|IV)I*\.\s/.test(text),
   }
 }
 
 /** The title is level 1; sections then begin at 2. */
-export function headingLevels(looks: readonly HeadingLook[]): number[] {
+export function headingLevels(found: readonly HeadingLook[]): number[] {
+  // Under "II." and "A.", the number "1." is the third level, so only the type can tell.
+  const isRoman = found.some(({ hasRomanNumber }) => hasRomanNumber)
+  const looks = isRoman ? found.map((look) => ({ ...look, numberDepth: undefined })) : found
   const sections = looks.filter(({ isTitle }) => !isTitle)
   const depths = new Map<number, number>()
   let depth = 0

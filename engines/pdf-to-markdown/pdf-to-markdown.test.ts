@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { once } from 'es-toolkit'
 import { describe, expect, test, vi } from 'vitest'
 import { ownUserData } from '../../main/host/testing/own-user-data'
 import { samplePath } from '../../tests/samples'
@@ -112,13 +113,18 @@ describe('reading order and blocks', () => {
       textAt(200, 212, 'Length'),
       ruleAt(72, 300, 217),
     ]
-    const rows = [textAt(80, 230, ['Blue', 'A<B']), textAt(200, 230, ['30', '1|2']), ruleAt(72, 300, 248)]
+    const rows = [
+      textAt(80, 230, ['Blue', 'A<B']),
+      textAt(200, 230, ['30', '1|2']),
+      textAt(210, 226, '3', 'Roman', 7),
+      ruleAt(72, 300, 248),
+    ]
     const formula = textAt(250, 300, 'a + b = g', 'Symbol') + textAt(500, 300, '(1)')
     const { markdown, items } = await convertPages(
       [textAt(72, 190, 'Table 1: Sizes'), ...table, ...rows, formula].join(''),
     )
     expect(markdown).toContain(
-      'Table 1: Sizes\n\n| Whale | Length |\n| --- | --- |\n| Blue | 30 |\n| A\\<B | 1\\|2 |',
+      'Table 1: Sizes\n\n| Whale | Length |\n| --- | --- |\n| Blue | 30³ |\n| A\\<B | 1\\|2 |',
     )
     expect(items).toMatchObject([
       {
@@ -215,6 +221,17 @@ describe('the job', () => {
     const outputDir = scratchFolder()
     await expect(convert('', { outputDir, ...options })).rejects.toThrow(message)
     expect(readdirSync(outputDir)).toEqual([])
+  })
+
+  test('a killed process fails the job, leaves the earlier result whole, and the next job works', async () => {
+    const [engine, outputDir] = [await startEngine(), scratchFolder()]
+    const earlier = await convert(fixture('paper.pdf'), { outputDir })
+    const kill = once(() => process.kill(engine.processIds[0] as number, 'SIGKILL'))
+    const options = { inputFiles: [paper()], outputDir }
+    const onProgress = ({ progress }: { progress: number }) => progress && kill()
+    await expect(engine.call('convert', { ...options, onProgress })).rejects.toThrow('ended unexpectedly')
+    expect(readFileSync(earlier.mdPath, 'utf8')).toBe(earlier.markdown)
+    await engine.call('convert', { ...options, pages: 1 })
   })
 
   test('a cancel ends the process and leaves no file', async () => {

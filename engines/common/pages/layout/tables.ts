@@ -14,6 +14,8 @@ import {
 } from '../box'
 import type { Line, Segment } from '../model'
 import { shareOf } from '../statistics'
+import { toCharacters } from '../text/characters'
+import { formulaText } from '../text/inline-formulas'
 import { CAPTION, EQUATION_NUMBER, LEADER, STARTS_LOWERCASE } from './patterns'
 import { findLines, isCode, isProse, MAX_WORD_GAP_EM } from './segments'
 
@@ -71,7 +73,8 @@ export function readCells(lines: readonly Line[]): string[][] | undefined {
   for (const line of lines) {
     const parts = columns.map((column) => line.segments.filter((segment) => overlapX(column, segment) > 0))
     if (parts.some((part) => coveredStretches(part, line.size * 1.2).length > 1)) return undefined
-    const cells = parts.map((part) => part.map(({ text }) => text).join(' '))
+    // An exponent must not become a further digit.
+    const cells = parts.map((part) => formulaText(toCharacters(part.flatMap(({ glyphs }) => glyphs)), line))
     const above = rows.at(-1)
     const isWrapped = cells.includes('') && cells.every((cell) => !cell || STARTS_LOWERCASE.test(cell))
     if (above && isWrapped) rows[rows.length - 1] = above.map((cell, at) => `${cell} ${cells[at]}`.trim())
