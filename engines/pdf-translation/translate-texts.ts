@@ -9,6 +9,7 @@ import {
   TRANSLATION_TEMPERATURE,
   type TranslationInstructions,
 } from '../../base/translation/prompt'
+import { readServiceRefusal } from '../../base/translation/refusal'
 import { readTranslationReply } from '../../base/translation/reply'
 import { messageOf } from '../../base/values'
 import { EngineError } from '../common/errors'
@@ -94,7 +95,7 @@ async function ask({ context, signal }: Job, batch: string[], asking: Asking): P
       const { status, retryAfter } = cause as Partial<ServiceRefusal>
       const waitMs = waitMsOf(retryAfter) ?? DEFAULT_WAIT_MS * 2 ** waits
       if (status !== TOO_MANY_REQUESTS || waits === MAX_RATE_LIMIT_WAITS || waitMs > MAX_WAIT_MS) {
-        throw new EngineError(texts.serviceFailed(messageOf(cause)), { cause })
+        throw new EngineError(texts.serviceFailed(reasonOf(cause)), { cause })
       }
       await sleep(waitMs, undefined, { signal })
     }
@@ -108,4 +109,9 @@ function waitMsOf(retryAfter: string | undefined): number | undefined {
     ? Date.parse(retryAfter) - Date.now()
     : Number(retryAfter) * 1000
   return Number.isNaN(ms) ? undefined : Math.max(0, ms)
+}
+
+function reasonOf(failure: unknown): string {
+  const refusal = readServiceRefusal(messageOf(failure))
+  return refusal ? `${refusal.status} ${refusal.detail}`.trim() : messageOf(failure)
 }

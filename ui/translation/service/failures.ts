@@ -1,6 +1,5 @@
 // Why a translation ended without a result, in the user's language.
-import { parseJsonOrUndefined } from '../../../base/translation/extract-json'
-import { isRecord, textOf } from '../../../base/values'
+import { readServiceRefusal } from '../../../base/translation/refusal'
 import { storeMessage } from '../../common/texts'
 
 /** The translation was stopped. No other failure counts as a cancellation, whatever its text says. */
@@ -13,7 +12,6 @@ export class TranslationCancelledError extends Error {
 export const incompleteReplyError = () =>
   new Error(storeMessage('sivu1371', '翻译结果解析失败，请重试或更换模型'))
 
-const HTTP_FAILURE = /Provider request failed \((\d+)\):([\s\S]*)/i
 const EMPTY_BALANCE = /balance is insufficient|insufficient balance|余额不足/i
 const EMPTY_BALANCE_CODE = '30001'
 
@@ -21,20 +19,10 @@ const EMPTY_BALANCE_CODE = '30001'
 export function normalizeServiceTranslateError(report: string): string {
   const message = report.trim()
   if (!message) return storeMessage('sivu1370', '翻译服务失败')
-  const [, status, body] = HTTP_FAILURE.exec(message) ?? []
-  if (body === undefined) return message
-  const { code, detail } = readErrorBody(body.trim())
+  const refusal = readServiceRefusal(message)
+  if (!refusal) return message
+  const { status, code, detail } = refusal
   if (status === '403' && (code === EMPTY_BALANCE_CODE || EMPTY_BALANCE.test(detail)))
     return storeMessage('sivu1373', '翻译失败：当前服务账号余额不足，请充值后重试')
   return detail ? storeMessage('sivu1374', '翻译失败：{{detail}}', { detail }) : message
-}
-
-function readErrorBody(body: string): { code: string; detail: string } {
-  const parsed = parseJsonOrUndefined(body)
-  const outer = isRecord(parsed) ? parsed : {}
-  const inner = isRecord(outer.error) ? outer.error : { message: outer.error }
-  return {
-    code: textOf(outer.code) || textOf(inner.code),
-    detail: textOf(outer.message) || textOf(inner.message) || body,
-  }
 }
