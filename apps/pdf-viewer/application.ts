@@ -143,8 +143,8 @@ export class Application implements ViewerApplication {
     this.#viewer.decreaseScale()
   }
 
-  zoom(scale: number | 'half-width') {
-    this.#viewer.currentScale = scale === 'half-width' ? this.#viewer.pageWidthScale / 2 : scale
+  zoom(scale: number) {
+    this.#viewer.currentScale = scale
   }
 
   setCursorTool(tool: 'select' | 'hand') {

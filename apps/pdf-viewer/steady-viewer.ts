@@ -1,6 +1,5 @@
 import { PDFViewer } from './engine'
 
-const MARGIN = 40 // pixels, on both sides together; the engine's own
 const REST_MS = 250 // between two turns of the wheel
 const SETTLING_MS = 200 // panels beside a document slide in when it is shown again
 
@@ -60,11 +59,6 @@ export class SteadyViewer extends PDFViewer {
   releasePictures() {
     for (const page of this.getCachedPageViews()) if (!this.#seen.has(page.id)) page.destroy()
     this.pdfDocument?.cleanup().catch(() => {}) // a page that is just being drawn keeps its resources a little longer
-  }
-
-  get pageWidthScale() {
-    const page = this.getPageView(this.currentPageNumber - 1)
-    return ((this.container.clientWidth - MARGIN) / page.width) * page.scale
   }
 
   override _getVisiblePages() {
@@ -148,7 +142,10 @@ export class SteadyViewer extends PDFViewer {
     if (size === this.#fittedSize) return
     this.#fittedSize = size
     const scale = this.currentScaleValue
-    if (scale && Number.isNaN(Number(scale))) this.currentScaleValue = scale // such as "page-width"
+    if (!scale || !Number.isNaN(Number(scale))) return
+    const isAtTop = this.container.scrollTop === 0
+    this.currentScaleValue = scale // such as "page-width"
+    if (isAtTop) this.container.scrollTop = 0 // The engine would scale the margin above the first page too.
   }
 }
 

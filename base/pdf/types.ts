@@ -108,7 +108,9 @@ export type AnnotationChange = { id: string; position?: Partial<RectsPosition & 
 >
 
 /** A selection handed to the translation or to the open note. It is passed on and never stored. */
-export interface TransientAnnotation extends Omit<NewAnnotation, 'type'> {
+export interface TransientAnnotation
+  extends Omit<NewAnnotation, 'type'>,
+    Pick<AnnotationRecord, 'translateId' | 'dualView'> {
   type: 'translate'
   from?: 'translate' | 'note' | 'parseMd'
   /** The press that asked for it; the translation window opens beside its control. */

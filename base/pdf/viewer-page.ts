@@ -25,8 +25,8 @@ export interface ViewerApplication {
   onPassword: (isWrong: boolean) => void
   zoomIn(): void
   zoomOut(): void
-  /** A factor, or half of what fits the width: for files that alternate original and translated pages. */
-  zoom(scale: number | 'half-width'): void
+  /** A factor. */
+  zoom(scale: number): void
   setCursorTool(tool: 'select' | 'hand'): void
   /** At once, or as soon as the frame has a size: nothing can be scrolled or zoomed before. */
   whenVisible(action: () => void): void

@@ -170,7 +170,6 @@ const callbacks: ReaderUICallbacks = {
   onOpenLink: tell('link'),
   onChangeTool: (tool) => update({ tool: { ...tools[tool.type ?? state.tool.type], ...tool } }),
   onChangeTextSelectionAnnotationMode: tell('mode'),
-  onChangeReadingMode: tell('reading mode'),
   onToggleFind: () => update(popups.find?.() ?? {}),
   onChangeFindState: (primaryViewFindState) => update({ primaryViewFindState }),
   onFindNext: tell('next match'),
@@ -196,7 +195,7 @@ const callbacks: ReaderUICallbacks = {
 
 const Screens = observer(() => {
   useThemeOf(stores.settingStore.settings.themeSource)
-  return <ReaderUI type="pdf" {...{ state, tools, curFile, ...callbacks }} translateContents={new Map()} />
+  return <ReaderUI type="pdf" {...{ state, tools, curFile, ...callbacks }} />
 })
 
 const Painted = () => (

@@ -52,6 +52,10 @@ export const collectPdfParsePluginOptions = (pluginStore: PluginRegistry) =>
     excludeIds: HIDDEN_LEGACY_PDF_PARSE_PLUGIN_IDS,
   })
 
+/** Also one that has yet to be installed counts. */
+export const hasPdfParsePlugin = (pluginStore: PluginRegistry) =>
+  collectPdfParsePluginOptions(pluginStore).length > 0
+
 /** Returns the installed manifest laid over the entry of the plugin list, or whichever of the two exists. */
 export function resolvePluginManifest(pluginStore: PluginRegistry, pluginId: string): PluginManifest | null {
   const installed = pluginStore.mainConfig.get(pluginId)

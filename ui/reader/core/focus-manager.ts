@@ -157,4 +157,8 @@ export class FocusManager implements ReaderFocus {
 }
 
 const itemsOf = (group: HTMLElement) =>
-  Array.from(group.querySelectorAll<HTMLElement>('[tabindex="-1"]:not(:disabled, [data-tabstop])'))
+  Array.from(
+    group.querySelectorAll<HTMLElement>(
+      ':is([tabindex="-1"], .document-tools button):not(:disabled, [data-tabstop])',
+    ),
+  )

@@ -85,14 +85,15 @@ test('text for the translation window and the note is passed on, not stored', as
   manager.show({ translateId: 'en', type: 'dual' })
   manager.addAnnotation(text)
   manager.addAnnotation({ ...text, position: { pageIndex: 2, rects } })
+  manager.show({ translateId: 'en', type: 'single' })
   manager.addAnnotation({ ...text, from: 'note' })
   expect(heard).toMatchObject([
     { fileId: 'doc', event: 'press' },
-    { translateId: 'en' },
-    { position: { pageIndex: 2 } },
-    { from: 'note', fileName: 'Book' },
+    { translateId: 'en', dualView: true },
+    { translateId: 'en', dualView: true, position: { pageIndex: 2 } },
+    { from: 'note', fileName: 'Book', translateId: 'en', dualView: false },
   ])
-  expect(heard.map((payload) => 'translateId' in (payload as object))).toEqual([false, true, false, true])
+  expect(heard[0]).not.toHaveProperty('translateId')
   expect(heard[3]).not.toHaveProperty('event')
   expect(store.list).toEqual([])
 })

@@ -215,7 +215,7 @@ export class AnnotationManager {
     return normalizeAuthorName(authorName) ? { authorName, isAuthorNameAuthoritative: true } : {}
   }
 
-  /** The file that a new annotation belongs to. */
+  /** The file that a new annotation or a passage belongs to. */
   get #owner() {
     return this.#shown ? { translateId: this.#shown.translateId, dualView: this.#shown.type === 'dual' } : {}
   }
@@ -224,9 +224,7 @@ export class AnnotationManager {
 
   /** Text on its way to the translation window or into the open note. */
   #passOn(record: TransientAnnotation & { fileId: string }) {
-    // In a file that alternates pages the odd ones are the translated ones.
-    const isTranslated = this.#shown && record.position.pageIndex % 2 === 1
-    const marked = isTranslated ? { ...record, translateId: this.#shown?.translateId } : record
+    const marked = { ...record, ...this.#owner }
     if (record.from !== 'note') {
       eventBus.emit(customEvents.selectedText, marked)
       return

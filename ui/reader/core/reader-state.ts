@@ -1,5 +1,6 @@
 // What the screens of the reader see of it: they read `ReaderState` and call `ReaderUICallbacks`.
 
+import type { ReactNode } from 'react'
 import type {
   AnnotationChange,
   AnnotationRecord,
@@ -128,7 +129,6 @@ export interface ReaderUICallbacks {
   onChangeTool(tool: Partial<ReaderTool>): void
   /** Says what is done with the selected text; its popup closes when it goes elsewhere. */
   onChangeTextSelectionAnnotationMode(mode: SelectionMode): void
-  onChangeReadingMode(mode: ReadingMode): void
 
   onToggleFind(options?: { open?: boolean }): void
   onChangeFindState(state: ViewFindState): void
@@ -168,8 +168,10 @@ export interface ReaderUIProps extends ReaderUICallbacks {
   type: 'pdf'
   state: ReaderState
   curFile: LibraryFileRecord
-  /** Key → stored translation. */
-  translateContents: Map<string, unknown>
+  /** The controls at the end of the toolbar that work on the whole document. */
+  documentTools?: ReactNode
+  /** Floats over the top of the pages. */
+  modeSwitch?: ReactNode
   tools: ReaderTools
 }
 

@@ -151,13 +151,31 @@ test('a translation shows its own annotations; what is made there stays there', 
   view().options.onAddAnnotation(note)
   reader.reload(async () => null, { translateId: 'en', type: 'dual' })
   expect(views).toHaveLength(2)
-  expect(views[0]?.told.at(-1)?.[0]).toBe('destroy')
+  const isFirstDestroyed = () => views[0]?.told.some(([method]) => method === 'destroy')
+  expect(isFirstDestroyed()).toBe(false) // Its pages stand until the new ones are drawn.
+  view().options.onPagesDrawn()
+  expect(isFirstDestroyed()).toBe(true)
   expect(view().options.annotations.map(({ id }) => id)).toEqual(['T'])
   view().options.onAddAnnotation(note)
   reader.reload(async () => null)
   expect(view().options.annotations).toHaveLength(2)
   await reader.options.store.flush()
   expect(written.at(-1)?.map(({ translateId }) => translateId)).toEqual(['en', undefined, undefined, 'en'])
+})
+
+test('a switch keeps the passage, and only the place and layout of the original are stored', async () => {
+  const onChangeViewState = vi.fn()
+  const reader = await readerOf([], { onChangeViewState })
+  const layout = { scale: 150, left: 20, scrollMode: 0, spreadMode: 0 }
+  view().options.onChangeViewState({ ...layout, pageIndex: 99, top: 400 })
+  reader.reload(async () => null, { translateId: 'en', type: 'dual' })
+  const sideBySide = { scale: 'page-width', scrollMode: 0, spreadMode: 1 }
+  expect(view().options.viewState).toEqual({ ...sideBySide, pageIndex: 198, top: 400 })
+
+  view().options.onChangeViewState({ ...sideBySide, pageIndex: 201, top: 70, left: -5 })
+  reader.reload(async () => null, { translateId: 'en', type: 'single' })
+  expect(view().options.viewState).toEqual({ ...layout, pageIndex: 100, top: 70 })
+  expect(onChangeViewState).toHaveBeenLastCalledWith({ ...layout, pageIndex: 100, top: 70 })
 })
 
 test('after the tab is closed nothing late is written over the list of the next opening', async () => {

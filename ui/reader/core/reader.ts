@@ -29,6 +29,7 @@ import type {
   SelectionMode,
   TagsPopupParams,
 } from './reader-state'
+import { isBilingual, ShownPlace } from './shown-place'
 import type { PDFView, PDFViewOptions, SelectingEvent, ViewLocation, ViewMenuParams, ViewState } from './view'
 import { createViewCallbacks } from './view-callbacks'
 
@@ -73,8 +74,6 @@ export interface ReaderOptions extends Partial<ReaderCallbacks> {
   realPath: string
   curFile: LibraryFileRecord
   store: AnnotationStore
-  /** The file of the document that is shown first: the PDF itself, or a translation. */
-  shownFile?: ShownFile
   readData: PDFViewOptions['readData']
   location?: ViewLocation
   primaryViewState?: ViewState
@@ -84,19 +83,18 @@ export interface ReaderOptions extends Partial<ReaderCallbacks> {
   currentReadingMode?: ReadingMode
   sidebarOpen?: boolean
   sidebarWidth?: number
-  ocrContents?: Map<number, unknown>
 }
 
 /** What the Reader tells and asks the page that holds it. */
 export interface ReaderCallbacks {
   onStateChange(state: ReaderState): void
+  /** The place and the layout in the original, whichever file is shown. */
   onChangeViewState(state: ViewState): void
   onOpenLink(url: string): void
   onToggleSidebar(open: boolean): void
   onChangeSidebarWidth(width: number): void
   onToggleAnnotationsView(open: boolean): void
   onOcr(params: ViewMenuParams): void
-  onChangeReadingMode(mode: ReadingMode): void
   onRotatePages(pageIndexes: number[], degrees: number): void
   /** Before several annotations are deleted. */
   onConfirm(count: number): Promise<boolean>
@@ -129,7 +127,9 @@ export class Reader {
 
   #readData: PDFViewOptions['readData']
   #password: string | undefined
-  #spliteMode: 'original' | 'bilingual' = 'original'
+  readonly #place = new ShownPlace()
+  /** It covers the new view until that has drawn its pages. */
+  #retiredView: PDFView | undefined
   #recognising: Promise<void> = Promise.resolve()
   #stopReports = () => {}
 
@@ -139,7 +139,7 @@ export class Reader {
     this.manager = new AnnotationManager({
       ...{ store: options.store, curFile: options.curFile, measureText: options.parts.measureText },
       ...{ readOnly: this.state.readOnly, authorName: this.state.authorName },
-      shown: options.shownFile ?? null,
+      shown: null,
       onRender: (annotations) => this.update({ annotations }),
       onChangeFilter: (filter) => this.update({ filter }),
     })
@@ -153,6 +153,7 @@ export class Reader {
     this.focus.destroy()
     this.keyboard.destroy()
     this.manager.dispose()
+    this.dropRetiredView()
     this.view.destroy()
   }
 
@@ -169,18 +170,48 @@ export class Reader {
 
   // The document
 
-  /** Shows another file of the document: a translation, or the PDF itself again. */
-  reload(readData: PDFViewOptions['readData'], shown: ShownFile = null) {
+  get shownFile(): ShownFile {
+    return this.#place.file
+  }
+
+  /** Shows another file of the document, a translation or the PDF itself again: at the location, else at the same passage. */
+  reload(readData: PDFViewOptions['readData'], shown: ShownFile = null, location?: ViewLocation) {
+    this.#stopReports()
+    this.#retireView()
     this.#readData = readData
-    this.update({ selectedAnnotationIDs: [], ...noPopups, failure: null, thumbnails: [], outline: null })
+    const { primaryViewState, primaryViewFindState } = this.state
+    const place = primaryViewState ?? {
+      pageIndex: this.options.location?.pageIndex ?? 0,
+      scale: 'page-width',
+    }
+    this.update({
+      ...{ selectedAnnotationIDs: [], ...noPopups, passwordPopup: null, failure: null },
+      ...{ thumbnails: [], outline: null, pageLabels: [] },
+      primaryViewState: this.#place.switchTo(shown, place),
+      // A search that went on by itself would lead away from the passage.
+      primaryViewFindState: { ...primaryViewFindState, active: false, result: null },
+    })
     this.manager.show(shown)
-    this.#renewView()
+    this.#showNewView(location)
+  }
+
+  /** The view has been scrolled or zoomed. */
+  notePlace(primaryViewState: ViewState) {
+    this.update({ primaryViewState })
+    this.options.onChangeViewState?.(this.#place.toOriginal(primaryViewState))
+  }
+
+  dropRetiredView() {
+    this.#retiredView?.destroy()
+    this.#retiredView = undefined
   }
 
   enterPassword(password: string) {
     this.#password = password
     this.update({ passwordPopup: null })
-    this.#renewView()
+    this.#stopReports()
+    this.view.destroy()
+    this.#showNewView()
   }
 
   /** A hidden tab keeps its place and little else. On the screen again, it takes the keys. */
@@ -388,22 +419,12 @@ export class Reader {
     await view.navigate(location)
   }
 
-  get spliteMode() {
-    return this.#spliteMode
-  }
-
-  /** In a file that alternates original and translated pages, the whole width belongs to two of them. */
-  setSpliteMode(mode: 'original' | 'bilingual') {
-    this.#spliteMode = mode
-  }
-
   zoomReset() {
-    if (this.#spliteMode === 'bilingual') this.view.zoom('half-width')
-    else this.view.zoomReset()
+    this.view.zoomReset()
   }
 
   zoomAuto() {
-    if (this.#spliteMode === 'bilingual') this.view.zoom('half-width')
+    if (isBilingual(this.shownFile)) this.view.zoomReset()
     else this.view.zoomAuto()
   }
 
@@ -413,25 +434,30 @@ export class Reader {
     else this.view.focus()
   }
 
-  #renewView() {
-    this.#stopReports()
-    this.view.destroy()
-    this.view = this.#createView()
+  #retireView() {
+    if (this.#retiredView) return this.view.destroy() // It has not drawn anything yet.
+    this.view.retire()
+    this.#retiredView = this.view
+  }
+
+  #showNewView(location?: ViewLocation) {
+    this.view = this.#createView(location)
     this.view.setShown(this.isShown)
   }
 
   #createView(location?: ViewLocation): PDFView {
     const { options, state, tools } = this
-    const { container, realPath, curFile, ocrContents } = options
+    const { container, realPath, curFile } = options
     const { callbacks, stop } = createViewCallbacks(this)
     this.#stopReports = stop
     const view = options.parts.createView({
-      ...{ container, realPath, curFile, ocrContents, tools, location },
+      ...{ container, realPath, curFile, tools, location },
       readData: this.#readData,
       password: this.#password,
       readOnly: state.readOnly,
       tool: state.tool,
       useDarkMode: state.useDarkModeForContent,
+      hasModeSwitch: Boolean(state.currentReadingMode),
       viewState: state.primaryViewState,
       pageLabels: state.pageLabels,
       annotations: shownOnPages(state),
@@ -509,6 +535,7 @@ const concernsView: [keyof ReaderState, (view: PDFView, state: ReaderState) => v
   ['selectedAnnotationIDs', (view, state) => view.setSelectedAnnotationIDs(state.selectedAnnotationIDs)],
   ['tool', (view, { tool }) => view.setTool(tool)],
   ['useDarkModeForContent', (view, state) => view.setUseDarkMode(state.useDarkModeForContent)],
+  ['currentReadingMode', (view, state) => view.setHasModeSwitch(Boolean(state.currentReadingMode))],
   ['readOnly', (view, { readOnly }) => view.setReadOnly(readOnly)],
   ['pageLabels', (view, { pageLabels }) => view.setPageLabels(pageLabels)],
   ['primaryViewAnnotationPopup', (view, state) => view.setAnnotationPopup(state.primaryViewAnnotationPopup)],

@@ -39,10 +39,6 @@ export function createUICallbacks(reader: Reader): ReaderUICallbacks {
 
     onChangeTool: (tool) => reader.setTool(tool),
     onChangeTextSelectionAnnotationMode: (mode) => reader.setTextSelectionAnnotationMode(mode),
-    onChangeReadingMode(currentReadingMode) {
-      reader.update({ currentReadingMode })
-      options.onChangeReadingMode?.(currentReadingMode)
-    },
 
     onToggleFind: (params) => reader.toggleFindPopup(params),
     onChangeFindState: (primaryViewFindState) => reader.update({ primaryViewFindState }),

@@ -7,10 +7,7 @@ import type { PDFViewCallbacks, ViewState, ViewStats } from './view'
 /** What the Reader does with what one view says. `stop` before the view goes: what it said last may still wait. */
 export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbacks; stop(): void } {
   const { options } = reader
-  const changeState = debounce((primaryViewState: ViewState) => {
-    reader.update({ primaryViewState })
-    options.onChangeViewState?.(primaryViewState)
-  }, DEBOUNCE_STATE_CHANGE)
+  const changeState = debounce((state: ViewState) => reader.notePlace(state), DEBOUNCE_STATE_CHANGE)
   const changeStats = debounce((primaryViewStats: ViewStats) => {
     reader.update({ primaryViewStats })
   }, DEBOUNCE_STATS_CHANGE)
@@ -22,12 +19,17 @@ export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbac
     onSetOutline: (outline) => reader.update({ outline }),
     onSetThumbnails: (thumbnails) => reader.update({ thumbnails }),
     onSetScale: (scale) => reader.update({ scale }),
-    onRequestPassword: (isWrong) => reader.update({ passwordPopup: { isWrong } }),
+    onRequestPassword(isWrong) {
+      reader.dropRetiredView()
+      reader.update({ passwordPopup: { isWrong } })
+    },
     onFailure(reason, error) {
       console.error('A PDF could not be opened:', reason, error)
+      reader.dropRetiredView()
       reader.update({ failure: reason })
     },
     onFirstPage: () => options.onFirstPage?.(),
+    onPagesDrawn: () => reader.dropRetiredView(),
     onFocus() {
       closeFloatingMenus()
       reader.focusView()

@@ -2,6 +2,7 @@ import { Menu } from '@mantine/core'
 import {
   Check,
   Copy,
+  Languages,
   Link,
   MessageCircle,
   MessageSquareText,
@@ -27,6 +28,7 @@ import { shownColor } from './icons'
 import { PointMenu } from './point-menu'
 import { useReaderText } from './reader-text'
 import { TagsPopup } from './tags-popup'
+import { translatePassage } from './translate-passage'
 
 /** Of which annotation, and where its button is. */
 export interface OpenedMenu {
@@ -63,6 +65,14 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
   }
   return (
     <PointMenu x={menu.x} y={menu.y} position="bottom-end" className="annotation-popover" onClose={onClose}>
+      {text && (
+        <Menu.Item
+          leftSection={<Languages size={16} />}
+          onClick={(event) => translatePassage(annotation, curFile, event)}
+        >
+          {t('sivu321', '翻译')}
+        </Menu.Item>
+      )}
       {text && (
         <Menu.Item leftSection={<MessageCircle size={16} />} onClick={() => askAbout(annotation)}>
           {t('sivu777', '问答')}

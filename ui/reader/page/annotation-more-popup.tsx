@@ -1,4 +1,4 @@
-import { Copy, Link, MessageCircle, MessageSquareText, PenLine, Tags, Trash2 } from 'lucide-react'
+import { Copy, Languages, Link, MessageCircle, MessageSquareText, PenLine, Tags, Trash2 } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import type { AnnotationChange, AnnotationRecord } from '../../../base/pdf/types'
 import { useText } from '../../common/texts'
@@ -10,6 +10,7 @@ import { askAbout } from './ask-about'
 import { BarButton } from './bar-button'
 import { copyAnnotationLink, copyText } from './copy'
 import { SelectionTool } from './selection-tool'
+import { translatePassage } from './translate-passage'
 import popup from './view-popup.module.css'
 
 interface AnnotationMorePopupProps
@@ -61,6 +62,14 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
       {text && (
         <BarButton label={t('sivu20', '复制')} onClick={() => copyText(text)}>
           <Copy size={16} />
+        </BarButton>
+      )}
+      {text && (
+        <BarButton
+          label={t('sivu321', '翻译')}
+          onClick={(event) => translatePassage(annotation, curFile, event)}
+        >
+          <Languages size={16} />
         </BarButton>
       )}
       {text && (

@@ -1,4 +1,5 @@
 // What lies beside a PDF in the library. Each part is read by itself: a damaged one keeps nobody from reading the others.
+import type { DocumentPlace } from '../../../bridge/records'
 import { getLocalFileUrl } from '../../common/addresses'
 import { host } from '../../common/host'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
@@ -9,10 +10,20 @@ import type { AnnotationSource } from '../core/annotation-store'
  * By its address, since a large scan takes more than a second through the bridge. What a link brings into the library from
  * elsewhere has none.
  */
-export async function readDocument({ path, workspaceId }: LibraryFileRecord, fullPath: string) {
+export async function readDocument({ path, workspaceId }: DocumentPlace, fullPath: string) {
   const response = await fetch(getLocalFileUrl(fullPath), { cache: 'no-store' }).catch(() => undefined)
   if (response?.ok) return new Uint8Array(await response.arrayBuffer())
   return host.file.readFileUint8(path, false, workspaceId)
+}
+
+/** The first call gets what has begun already. */
+export function readOnce<T>(begun: Promise<T>, begin: () => Promise<T>): () => Promise<T> {
+  let first: Promise<T> | undefined = begun
+  return () => {
+    const answer = first ?? begin()
+    first = undefined
+    return answer
+  }
 }
 
 /** A part that is stored as a list of pairs. */

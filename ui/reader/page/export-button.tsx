@@ -4,7 +4,6 @@ import { storeMessage, useText } from '../../common/texts'
 import { toast } from '../../kit'
 import type { ReaderUIProps } from '../core/reader'
 import { BarButton } from './bar-button'
-import css from './bars.module.css'
 
 /** Saves a copy of the PDF with its annotations. */
 export function ExportButton({ reader }: { reader: ReaderUIProps }) {
@@ -16,12 +15,7 @@ export function ExportButton({ reader }: { reader: ReaderUIProps }) {
     setExporting(false)
   }
   return (
-    <BarButton
-      className={css.end}
-      label={t('sivu2203', '导出 PDF')}
-      loading={isExporting}
-      onClick={exportPdf}
-    >
+    <BarButton label={t('sivu2203', '导出 PDF')} loading={isExporting} onClick={exportPdf}>
       <FileDown size={16} />
     </BarButton>
   )

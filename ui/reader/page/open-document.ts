@@ -2,17 +2,23 @@
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import type { AnnotationRecord, TransientAnnotation, ViewerApplication } from '../../../base/pdf/types'
 import { host } from '../../common/host'
+import type { Stores } from '../../common/inject'
 import { openOutsideLink } from '../../common/outside-links'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { confirm, toast } from '../../kit'
-import { type DataStore, session, type TranslatedFileEntry } from '../../library'
+import { session, type Translates } from '../../library'
 import type { AnnotationStore } from '../core/annotation-store'
 import { AnnotationStores } from '../core/annotation-stores'
-import { Reader, type ReaderState } from '../core/reader'
+import { Reader } from '../core/reader'
 import { prepareFrame } from '../core/view/viewer-frame'
+import { PageTranslation, type ReadFile } from '../modes/page-translation'
+import { revealAnnotation, revealPage, revealPassage } from '../modes/reveal'
+import { followTaskOutcomes } from '../modes/task-outcomes'
 import { readPdfAnnotations } from '../pdf-file/import-annotations'
-import { annotationSource, readDocument, readPairs } from './document-data'
+import { PageContent } from '../text/page-content'
+import { copyPageContent } from './copy-page-content'
+import { annotationSource, readDocument, readOnce, readPairs } from './document-data'
 import { readerParts } from './reader-parts'
 import { storedPlace, storePlace } from './reading-place'
 
@@ -49,8 +55,8 @@ requestIdleCallback(() => prepareFrame(viewerPage)) // this code is loaded befor
 export class OpenDocument {
   /** Null until everything is there that the first page needs. */
   reader: Reader | null = null
-  translateContents = new Map<string, TranslatedFileEntry>()
-  ocrContents = new Map<number, unknown>()
+  /** There as soon as the reader is. */
+  translation: PageTranslation | null = null
 
   #hasCover: boolean
   #application: ViewerApplication | undefined
@@ -59,38 +65,38 @@ export class OpenDocument {
 
   constructor(
     readonly file: LibraryFileRecord,
-    private readonly dataStore: DataStore,
-    private readonly fullPath: string,
+    private readonly stores: Pick<Stores, 'dataStore' | 'workspaceStore' | 'pluginStore' | 'translatesStore'>,
   ) {
     this.#hasCover = Boolean(file.coverUrl)
     makeObservable(this, { reader: observableRef })
   }
 
   async open(place: Place, settings: Settings, openedFor: OpenedFor) {
-    const { file, dataStore, fullPath } = this
+    const { file } = this
+    const { dataStore, translatesStore } = this.stores
     this.#remember({ readTime: Date.now() })
-    const bytes = readDocument(file, fullPath) // comes while the rest is read and the frame loads
+    const bytes = this.#readFile() // comes while the rest is read and the frame loads
     bytes.catch(() => {}) // the view tells
     const [annotations, translations, ocrContents] = await Promise.all([
       annotationStores.open(file, annotationSource(file, dataStore, tellSaveFailure)),
-      readPairs<string, TranslatedFileEntry>(file, 'translates'),
+      translatesStore.read(file).catch(withoutTranslations),
       readPairs<number, unknown>(file, 'ocrContents'),
     ])
     if (this.#closing.signal.aborted) return annotationStores.close(file)
-    this.translateContents = translations
-    this.ocrContents = ocrContents
     if (annotations.failure) tellUnreadable()
 
     const reader = this.#createReader(
       place,
       settings,
       annotations,
-      once(bytes, () => readDocument(file, fullPath)),
+      readOnce(bytes, () => this.#readFile()),
+      new PageContent(host, { path: file.path, workspaceId: file.workspaceId }, ocrContents),
     )
+    this.translation = this.#createTranslation(reader, translations)
     runInAction(() => {
       this.reader = reader
     })
-    this.show(openedFor)
+    await this.show(openedFor)
   }
 
   /** Saves what waits. The document may be opened again at once. */
@@ -102,23 +108,22 @@ export class OpenDocument {
   }
 
   /** Goes to what the document was opened for, if anything. */
-  show({ annotationId, annotation, pageNumber }: OpenedFor) {
-    const { reader } = this
-    if (!reader) return
+  async show({ annotationId, annotation, pageNumber }: OpenedFor) {
+    const { reader, translation } = this
+    if (!reader || !translation) return
     const id = annotationId ?? (annotation && 'id' in annotation ? annotation.id : undefined)
-    if (annotation?.type === 'translate') {
-      reader.setSelectedAnnotations([])
-      reader.selectTranslateWord(annotation as TransientAnnotation)
-    } else if (id && reader.manager.get(id)) {
+    const stored = id ? reader.options.store.list.find((record) => record.id === id) : undefined
+    if (stored) {
       if (annotationId) reader.toggleAnnotationsView(true)
-      reader.setSelectedAnnotations([id])
-    } else if (pageNumber) reader.navigate({ pageNumber })
+      await revealAnnotation(reader, translation, stored)
+    } else if (annotation?.position) await revealPassage(reader, translation, annotation)
+    else if (pageNumber) await revealPage(reader, pageNumber)
   }
 
   /** Text of this document was chosen in another panel or window: in the translation history, in a note. */
   hear(message: ChosenElsewhere) {
     const { fileId, annotation } = message.type === 'parse-md-item-click' ? message : chosenIn(message)
-    if (fileId === this.file.fileId && annotation) this.show({ annotation })
+    if (fileId === this.file.fileId && annotation) this.show({ annotation }).catch(reportError)
   }
 
   /** The tag is gone from the library, and so from all files of the document. */
@@ -126,32 +131,57 @@ export class OpenDocument {
     this.reader?.options.store.removeTag(tag)
   }
 
+  readonly #readFile: ReadFile = (path = this.file.path, isAbsPath = false) => {
+    if (isAbsPath) return host.file.readFileUint8(path, true)
+    const { workspaceId } = this.file
+    return readDocument(
+      { path, workspaceId },
+      this.stores.workspaceStore.getFullPath(workspaceId ?? '', path),
+    )
+  }
+
+  #createTranslation(reader: Reader, translateContents: Translates) {
+    const translation = new PageTranslation(reader, this.#readFile, translateContents)
+    const disposers = [
+      this.stores.translatesStore.onChange(this.file, (contents) => translation.setContents(contents)),
+      followTaskOutcomes(this.file, translation, this.stores),
+      () => translation.dispose(),
+    ]
+    for (const dispose of disposers) this.#closing.signal.addEventListener('abort', () => dispose())
+    return translation
+  }
+
   #createReader(
     place: Place,
     { useDarkModeForContent }: Settings,
     store: AnnotationStore,
     readData: () => Promise<Uint8Array | null>,
+    pageContent: PageContent,
   ) {
-    const { file, ocrContents } = this
+    const { file } = this
     const { fileId } = file
-    return new Reader({
-      ...{ ...place, parts: readerParts, realPath: viewerPage, curFile: file, store, readData, ocrContents },
+    const reader: Reader = new Reader({
+      ...{ ...place, parts: readerParts, realPath: viewerPage, curFile: file, store, readData },
       ...{ useDarkModeForContent, readOnly: Boolean(store.failure) },
       ...storedPlace(fileId),
-      onStateChange: (state) => this.#countPages(state),
       onChangeViewState: (state) => storePlace(fileId, state),
+      onOcr: ({ pageIndex }) => copyPageContent(pageContent, reader, pageIndex),
       onOpenLink: openOutsideLink,
       onConfirm: confirmDeletion,
       onRefusal: tellRefusal,
       getApplication: (application) => this.#listen(application),
       onFirstPage: () => {
+        if (reader.shownFile) return // A translation has other pages.
+        this.#countPages()
         this.#askForCover()
         this.#takeOverAnnotations(store)
       },
     })
+    return reader
   }
 
-  #countPages({ primaryViewStats: { pagesCount } }: ReaderState) {
+  #countPages() {
+    const pagesCount = this.#application?.pdfDocument?.numPages
     if (pagesCount && !this.#current.pagesCount) this.#remember({ pagesCount })
   }
 
@@ -161,7 +191,7 @@ export class OpenDocument {
     application.eventBus.on(
       'thumbnailrendered',
       ({ pageIndex, image }) => {
-        if (pageIndex === 0) this.#makeCover(image)
+        if (pageIndex === 0 && !this.reader?.shownFile) this.#makeCover(image)
       },
       { signal },
     )
@@ -189,17 +219,17 @@ export class OpenDocument {
   async #takeOverAnnotations(store: AnnotationStore) {
     const document = this.#application?.pdfDocument
     if (!store.isNew || !document || this.#hasLookedThrough) return
-    this.#hasLookedThrough = true // what is shown later may be a translation
+    this.#hasLookedThrough = true
     const annotations = await readPdfAnnotations(document, this.file.fileId)
     if (!this.#closing.signal.aborted) store.takeOver(annotations)
   }
 
   get #current(): LibraryFileRecord {
-    return this.dataStore.getFileData(this.file.fileId) ?? this.file
+    return this.stores.dataStore.getFileData(this.file.fileId) ?? this.file
   }
 
   #remember(fields: Partial<LibraryFileRecord>) {
-    this.dataStore.updateFileData(fields, this.file.fileId).catch(() => {}) // the window tells that by itself
+    this.stores.dataStore.updateFileData(fields, this.file.fileId).catch(() => {}) // the window tells that by itself
   }
 }
 
@@ -209,14 +239,10 @@ function chosenIn({ type, ipcData }: ChosenElsewhere): Chosen {
   return (isChoice && inner.data) || {}
 }
 
-/** The first call gets what has begun already. */
-function once<T>(begun: Promise<T>, begin: () => Promise<T>): () => Promise<T> {
-  let first: Promise<T> | undefined = begun
-  return () => {
-    const answer = first ?? begin()
-    first = undefined
-    return answer
-  }
+/** The document can still be read, and nothing is written over them. */
+function withoutTranslations(error: unknown): Translates {
+  console.error('The translations of a document could not be read:', error)
+  return new Map()
 }
 
 const confirmDeletion = (count: number) =>

@@ -8,10 +8,14 @@ import { useStores } from '../../common/inject'
 import { panelRoom } from '../../common/panel-room'
 import type { LibraryFileRecord } from '../../common/types'
 import { LoadingLines, PageBoundary } from '../../kit'
-import type { DataStore, TranslatedFileEntry } from '../../library'
+import type { DataStore } from '../../library'
 import { tabsStore } from '../../navigation'
 import type { Reader } from '../core/reader'
 import { createUICallbacks } from '../core/ui-callbacks'
+import { ConvertControl } from '../modes/convert-control'
+import { ModeSwitch } from '../modes/mode-switch'
+import type { PageTranslation } from '../modes/page-translation'
+import { TranslateControl } from '../modes/translate-control'
 import { followLayout, ReaderPanels } from './follow-layout'
 import { OpenDocument, type OpenedFor } from './open-document'
 import css from './pdf-reader.module.css'
@@ -56,18 +60,19 @@ interface DocumentProps {
 }
 
 const DocumentScreen = observer(function DocumentScreen({ file, place }: DocumentProps) {
-  const { dataStore, workspaceStore } = useStores()
+  const stores = useStores()
   const openedFor = useLocation().state as OpenedFor | null
   // Not the setting, which does not follow the system through the day.
   const isDark = useComputedColorScheme('light', { getInitialValueInEffect: false }) === 'dark'
   const root = useRef<HTMLDivElement>(null)
   const [opened, setOpened] = useState<OpenDocument>()
-  const reader = opened?.reader
+  const { reader, translation } = opened ?? {}
+  const record = stores.dataStore.getFileData(file.fileId)
+  const curFile = useMemo(() => ({ ...(record ?? file), workspaceId: file.workspaceId }), [record, file])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a document is opened once; the effects below follow changes
   useEffect(() => {
-    const { workspaceId = '', path } = file
-    const document = new OpenDocument(file, dataStore, workspaceStore.getFullPath(workspaceId, path))
+    const document = new OpenDocument(file, stores)
     const elements = {
       root: root.current as HTMLElement,
       container: place.querySelector('.primary') as HTMLElement,
@@ -80,7 +85,7 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
   // Whoever opens it again from elsewhere may want another place of it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new request counts
   useEffect(() => {
-    if (openedFor) opened?.show(openedFor)
+    if (openedFor) opened?.show(openedFor).catch(reportError)
   }, [openedFor])
 
   useBusEvent(customEvents.removeCompleteTag, (tag) => opened?.removeTag(tag))
@@ -88,11 +93,9 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
 
   return (
     <div ref={root} className={`reader-container ${css.reader}`}>
-      {reader ? (
+      {reader && translation ? (
         <Screens
-          {...{ reader, place, isDark }}
-          translateContents={opened.translateContents}
-          curFile={dataStore.getFileData(file.fileId) ?? file}
+          {...{ reader, translation, place, curFile, isDark }}
           isShown={tabsStore.activeTab?.fileId === file.fileId}
         />
       ) : (
@@ -105,13 +108,13 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
 interface ScreensProps {
   reader: Reader
   place: HTMLElement
-  translateContents: Map<string, TranslatedFileEntry>
+  translation: PageTranslation
   curFile: LibraryFileRecord
   isDark: boolean
   isShown: boolean
 }
 
-function Screens({ reader, place, translateContents, curFile, isDark, isShown }: ScreensProps) {
+function Screens({ reader, place, translation, curFile, isDark, isShown }: ScreensProps) {
   const callbacks = useMemo(() => createUICallbacks(reader), [reader])
   useLayoutEffect(() => followLayout(reader, place), [reader, place])
   const panels = useMemo(() => new ReaderPanels(reader, panelRoom), [reader])
@@ -124,7 +127,14 @@ function Screens({ reader, place, translateContents, curFile, isDark, isShown }:
         reader.ui = ui
       }}
       type="pdf"
-      {...{ curFile, translateContents, state: reader.state, tools: reader.tools }}
+      {...{ curFile, state: reader.state, tools: reader.tools }}
+      documentTools={
+        <>
+          <ConvertControl file={curFile} />
+          <TranslateControl file={curFile} translation={translation} />
+        </>
+      }
+      modeSwitch={<ModeSwitch translation={translation} />}
       {...callbacks}
     />
   )

@@ -1,9 +1,15 @@
-import { MessageCircle, PenLine } from 'lucide-react'
-import { useState } from 'react'
+import { Languages, MessageCircle, PenLine } from 'lucide-react'
+import { type MouseEvent, useState } from 'react'
 import type { TextMarkup } from '../../../base/pdf/types'
 import { useText } from '../../common/texts'
 import { ToolRule } from '../../kit'
-import { ANNOTATION_COLORS, type ColorPair, storedToolColor, storeToolColor } from '../constants'
+import {
+  ANNOTATION_COLORS,
+  type ColorPair,
+  SELECTION_TRANSLATE_COLOR,
+  storedToolColor,
+  storeToolColor,
+} from '../constants'
 import type { ReaderUICallbacks, SelectionMode } from '../core/reader'
 import type { SelectionPopup as SelectionPopupParams } from '../core/view'
 import { askAbout } from './ask-about'
@@ -47,12 +53,20 @@ export function SelectionPopup(props: SelectionPopupProps) {
     onChangeTextSelectionAnnotationMode?.('note')
     onAddAnnotation({ ...params.annotation, type: 'translate', from: 'note', color: colors.highlight })
   }
+  const translate = (event: MouseEvent) => {
+    onChangeTextSelectionAnnotationMode?.('translate')
+    const color = SELECTION_TRANSLATE_COLOR
+    onAddAnnotation({ ...params.annotation, type: 'translate', from: 'translate', color, event })
+  }
   return (
     <ViewPopup className="selection-popup" rect={params.rect}>
       <div className={`tool-toggle ${popup.tools}`} data-tabstop="1">
         {tool('highlight', t('sivu389', '高亮'))}
         {tool('underline', t('sivu444', '下划线'))}
         <ToolRule />
+        <BarButton label={t('sivu321', '翻译')} onClick={translate}>
+          <Languages size={16} />
+        </BarButton>
         <BarButton label={t('sivu777', '问答')} onClick={ask}>
           <MessageCircle size={16} />
         </BarButton>

@@ -56,7 +56,10 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
       >
         <MessageSquareText size={16} />
       </BarButton>
-      {reader.type === 'pdf' && <ExportButton reader={reader} />}
+      <div className={`document-tools ${css.end}`}>
+        {reader.documentTools}
+        {reader.type === 'pdf' && <ExportButton reader={reader} />}
+      </div>
     </div>
   )
 })

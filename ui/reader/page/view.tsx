@@ -14,10 +14,11 @@ export const View = observer(({ reader }: { reader: ReaderUIProps }) => {
   const { primaryViewSelectionPopup, primaryViewOverlayPopup } = state
   return (
     <div className={css.view}>
+      {reader.modeSwitch}
       {/* Stands in the order of Tab for the frame, which lies elsewhere in the page. */}
       <div
         data-tabstop="1"
-        data-proxy={`#primary-view-${CSS.escape(curFile.fileId)} > iframe`}
+        data-proxy={`#primary-view-${CSS.escape(curFile.fileId)} > iframe:last-of-type`}
         tabIndex={-1}
       />
       {state.failure && <ViewFailure reason={state.failure} />}

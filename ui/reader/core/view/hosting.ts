@@ -28,12 +28,14 @@ export class HostedView implements PDFView {
   readonly #end = new AbortController()
   #host: ViewerHost | undefined
   #isOpen = false
+  #hasModeSwitch: boolean
   #waiting: ((host: ViewerHost) => void)[] = []
 
   constructor(
     private readonly options: PDFViewOptions,
     private readonly parts: ViewParts,
   ) {
+    this.#hasModeSwitch = options.hasModeSwitch
     const reading = options.readData() // while the frame loads
     reading.catch(() => {}) // heard below, once there is a page to open it in
     const { element, loaded } = placeFrame(options.realPath, options.container)
@@ -47,13 +49,21 @@ export class HostedView implements PDFView {
     })
   }
 
-  destroy() {
+  retire() {
+    if (this.#end.signal.aborted) return
     this.#end.abort()
-    if (this.#host) {
-      forget(this.#host.application)
-      this.#host.dispose()
-    }
+    this.#isOpen = false
     this.#waiting = []
+    this.#frame.classList.add(css.retired as string)
+    this.#frame.inert = true
+    if (!this.#host) return
+    forget(this.#host.application)
+    this.#host.stop()
+  }
+
+  destroy() {
+    this.retire()
+    this.#host?.application.close().catch(() => {}) // its worker ends with the frame in any case
     this.#frame.remove()
   }
 
@@ -121,7 +131,7 @@ export class HostedView implements PDFView {
     this.#do(({ application }) => application.zoomOut())
   }
 
-  zoom(scale: number | 'half-width') {
+  zoom(scale: number) {
     this.#do(({ application }) => application.zoom(scale))
   }
 
@@ -156,6 +166,11 @@ export class HostedView implements PDFView {
       host.setUseDarkMode(useDarkMode)
       host.layer.render() // marks are stronger on dark pages
     })
+  }
+
+  setHasModeSwitch(hasModeSwitch: boolean) {
+    if (this.#host) this.#host.setHasModeSwitch(hasModeSwitch)
+    else this.#hasModeSwitch = hasModeSwitch
   }
 
   setPageLabels(labels: string[]) {
@@ -214,6 +229,12 @@ export class HostedView implements PDFView {
     return this.parts.exportAnnotatedPDF(this.#host, fileName, authorName)
   }
 
+  async drawPage(pageIndex: number, scale: number) {
+    const image = await this.#host?.pictures.renderPage(pageIndex, scale)
+    if (!image) throw new Error(`Page ${pageIndex + 1} could not be drawn`)
+    return image
+  }
+
   /** False when there is nothing to show, or nobody to show it to. */
   async #open(reading: Promise<Uint8Array | null>): Promise<boolean> {
     const { options } = this
@@ -221,6 +242,7 @@ export class HostedView implements PDFView {
     const viewerWindow = this.#frame.contentWindow as ViewerWindow
     const host = new ViewerHost(options, viewerWindow, this.parts)
     this.#host = host
+    host.setHasModeSwitch(this.#hasModeSwitch)
     host.application.eventBus.on('documentinit', () => this.#start(host), { signal: this.#end.signal })
     options.getApplication(host.application)
     options.getIframeWindow(viewerWindow)

@@ -36,7 +36,7 @@ export class Navigation {
     })
     for (const name of ['wheel', 'pointerdown', 'keydown']) {
       const options = { signal: parts.signal, passive: true, capture: true }
-      parts.scrollContainer.addEventListener(name, () => this.#noteTouch(), options)
+      parts.scrollContainer.addEventListener(name, () => this.noteTouch(), options)
     }
   }
 
@@ -58,7 +58,7 @@ export class Navigation {
   }
 
   async navigate(location: ViewLocation, skipHistory = false) {
-    this.#noteTouch()
+    this.noteTouch()
     await this.#show(location)
     if (location.position) this.parts.flash(location.position)
     if (!skipHistory) await this.#savePlace()
@@ -79,6 +79,11 @@ export class Navigation {
       top: page.div.offsetTop + (y1 + y2 - scrollContainer.clientHeight) / 2,
       behavior: behavior ?? (isNear && !prefersStillness() ? 'smooth' : 'instant'),
     })
+  }
+
+  /** The place at which the document was opened no longer counts. */
+  noteTouch() {
+    this.#isTouched = true
   }
 
   /** The pages have moved under the reader's eyes. */
@@ -117,10 +122,13 @@ export class Navigation {
       return
     }
     pdfViewer.scrollPageIntoView({
-      pageNumber: pageIndex + 1,
+      pageNumber: Math.min(pageIndex + 1, pdfViewer.pagesCount), // The place may come from a longer file.
       destArray: [null, { name: 'XYZ' }, left || null, top ?? null, zoom],
       allowNegativeOffset: true,
     })
+    const { scrollContainer } = this.parts
+    const firstPageTop = pdfViewer.getPageView(0)?.div.offsetTop ?? 0
+    if (scrollContainer.scrollTop <= firstPageTop) scrollContainer.scrollTop = 0 // The margin above may be another.
   }
 
   /** Once the pages stand still. What they pass on the way is no place of its own. */
@@ -131,10 +139,6 @@ export class Navigation {
     this.#isOnTheWay = false
     const place = application.pdfViewer._location
     if (place) this.history.save({ dest: toDestination(place) })
-  }
-
-  #noteTouch() {
-    this.#isTouched = true
   }
 }
 

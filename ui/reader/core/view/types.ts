@@ -161,6 +161,8 @@ export interface PDFViewCallbacks {
   onFailure(reason: 'missing' | 'damaged', error?: unknown): void
   /** The first page stands on the screen. */
   onFirstPage(): void
+  /** All pages in sight have been drawn for the first time. */
+  onPagesDrawn(): void
   onFocus(): void
   /** Undefined in a read-only reader, or for what is passed on instead of stored. */
   onAddAnnotation(
@@ -203,13 +205,14 @@ export interface PDFViewOptions extends PDFViewCallbacks {
   tools: ReaderTools
   tool: ReaderTool
   useDarkMode: boolean
+  /** The first page begins lower, so that the switch of the reading mode covers none of it. */
+  hasModeSwitch: boolean
   viewState: ViewState | null
   location?: ViewLocation
   pageLabels: string[]
   annotations: AnnotationRecord[]
   selectedAnnotationIDs: string[]
   findState: ViewFindState
-  ocrContents?: Map<number, unknown>
 }
 
 /** What the Reader does with a view. */
@@ -232,7 +235,7 @@ export interface PDFView {
   zoomAuto(): void
   zoomPageWidth(): void
   zoomPageHeight(): void
-  zoom(scale: number | 'half-width'): void
+  zoom(scale: number): void
   setScrollMode(mode: number): void
   setSpreadMode(mode: number): void
 
@@ -242,6 +245,7 @@ export interface PDFView {
   setTool(tool: ReaderTool): void
   setReadOnly(readOnly: boolean): void
   setUseDarkMode(useDarkMode: boolean): void
+  setHasModeSwitch(hasModeSwitch: boolean): void
   setPageLabels(labels: string[]): void
   setSidebarView(view: string): void
   setSidebarOpen(open: boolean): void
@@ -253,10 +257,14 @@ export interface PDFView {
   findPrevious(): void
   renderThumbnails(pageIndexes: number[]): void
   exportAnnotatedPDF(fileName: string, authorName: string): Promise<ExportResult>
+  /** Returns a PNG data URL of the page without annotations. Throws when it cannot be drawn. */
+  drawPage(pageIndex: number, scale: number): Promise<string>
 
   /** A view whose tab is hidden gives up its pictures, and nothing else. */
   setShown(isShown: boolean): void
   focus(): void
+  /** Leaves the pages standing as a picture over the next view. From then on it reports nothing and obeys nothing. */
+  retire(): void
   /** Closes the document; takes the frame and every listener away. */
   destroy(): void
 }
@@ -323,6 +331,8 @@ export interface PagePictures {
   renderThumbnails(pageIndexes: number[]): void
   annotationsChanged(pageIndexes: number[]): void
   renderLinkPreview(position: RectsPosition): Promise<LinkPreview | undefined>
+  /** Returns a PNG data URL; empty when the page cannot be drawn. */
+  renderPage(pageIndex: number, scale: number): Promise<string>
   dispose(): void
 }
 

@@ -29,6 +29,7 @@ export class ViewerHost implements ViewHost {
   readonly #pageData = new PageDataStore()
   readonly #end = new AbortController()
   #hasFirstPage = false
+  #hasDrawnPages = false
   #outline: Promise<void> | undefined
   #tellLabels: (labels: readonly string[]) => void = () => {}
 
@@ -63,14 +64,15 @@ export class ViewerHost implements ViewHost {
     this.#listen()
   }
 
-  dispose() {
+  /** Ends all listening and drawing. The pages stay on the screen until the application is closed. */
+  stop() {
     this.#end.abort()
+    this.application.setHidden(true)
     this.window.onAttachPage = undefined
     this.window.onDetachPage = undefined
     this.find.setDocument(null)
     this.pictures.dispose()
     this.layer.dispose()
-    this.application.close().catch(() => {}) // its worker ends with the frame in any case
   }
 
   // For the layer
@@ -85,6 +87,7 @@ export class ViewerHost implements ViewHost {
   }
 
   navigateToPosition(position: AnnotationPosition) {
+    this.navigation.noteTouch()
     this.navigation.navigateToPosition(position)
   }
 
@@ -148,6 +151,10 @@ export class ViewerHost implements ViewHost {
     this.window.document.body.classList.toggle('disableDarkMode', !useDarkMode)
   }
 
+  setHasModeSwitch(hasModeSwitch: boolean) {
+    this.window.document.body.classList.toggle('hasModeSwitch', hasModeSwitch)
+  }
+
   setPageLabels(labels: readonly string[]) {
     this.pageLabels = labels
   }
@@ -188,6 +195,7 @@ export class ViewerHost implements ViewHost {
     this.navigation.start(options.viewState, options.location)
     this.#readPageLabels()
     this.find.setDocument(application.pdfDocument)
+    application.whenPagesDrawn().then(() => this.#reportPagesDrawn()) // A page that fails is never attached.
   }
 
   #attachPage(page: ViewerPageView) {
@@ -203,11 +211,22 @@ export class ViewerHost implements ViewHost {
       const text = page.div.querySelector('.textLayer')
       text?.setAttribute('draggable', 'true') // selected text can be dragged out
     })
+    if (!this.#hasDrawnPages && this.#arePagesInSightDrawn) this.#reportPagesDrawn()
     if (this.#hasFirstPage) return
     this.#hasFirstPage = true
     this.reportStats()
     this.options.onFirstPage()
     this.pictures.start()
+  }
+
+  get #arePagesInSightDrawn() {
+    return this.application.pdfViewer._getVisiblePages().views.every(({ id }) => this.pageViews.has(id - 1))
+  }
+
+  #reportPagesDrawn() {
+    if (this.#hasDrawnPages || this.#end.signal.aborted) return
+    this.#hasDrawnPages = true
+    this.options.onPagesDrawn()
   }
 
   async #completeLinks(pageIndex: number) {

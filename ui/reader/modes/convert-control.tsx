@@ -1,0 +1,50 @@
+import { RingProgress } from '@mantine/core'
+import { FileType } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useStores } from '../../common/inject'
+import { type FileTaskState, isTaskActive } from '../../common/task-types'
+import { type TextPair, useText } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { hasPdfParsePlugin } from '../../plugins'
+import { MineruPanel, PanelButton } from '../../translation'
+import css from './modes.module.css'
+
+const TO_MARKDOWN: TextPair = ['sivu511', '转 Markdown']
+const STAGES: Record<number, TextPair> = {
+  1: ['sivu139', '加载中'],
+  2: ['sivu718', '转 Markdown 中'],
+  3: ['sivu2177', '生成中'],
+}
+
+/** Converts the document to Markdown. */
+export const ConvertControl = observer(({ file }: { file: LibraryFileRecord }) => {
+  const t = useText()
+  const { pluginStore } = useStores()
+  const task = pluginStore.getFileTasksByFileId(file.fileId, 'toMd').find(isTaskActive)
+  if (task) return <ConvertGauge task={task} />
+  if (!hasPdfParsePlugin(pluginStore)) return null
+  return (
+    <PanelButton label={t(...TO_MARKDOWN)} icon={FileType}>
+      {(close) => (
+        <MineruPanel
+          pagesCount={Number(file.pagesCount) || undefined}
+          startParse={(config) => {
+            close()
+            pluginStore.createBatchTask({ type: 'toMd', files: [file], config })
+          }}
+        />
+      )}
+    </PanelButton>
+  )
+})
+
+const ConvertGauge = observer(({ task: { progress, parseType = 0 } }: { task: FileTaskState }) => {
+  const t = useText()
+  const stage = t(...(STAGES[parseType] ?? TO_MARKDOWN))
+  return (
+    <div className={css.gauge} role="progressbar" aria-label={stage} aria-valuenow={progress}>
+      <RingProgress size={20} thickness={2} sections={[{ value: progress, color: 'var(--ink)' }]} />
+      {stage} ({Math.floor(progress)}%)
+    </div>
+  )
+})

@@ -1,0 +1,122 @@
+// Which file of a document its reader shows: the original, or a translation alone or beside it.
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+import { isTranslatedFile, type TranslatedFileEntry, type Translates } from '../../library'
+import type { ShownFile } from '../core/annotation-store'
+import type { Reader, ReadingMode } from '../core/reader'
+import type { ViewLocation } from '../core/view'
+import { readOnce } from '../page/document-data'
+
+/** The translation that the reading-mode switch belongs to, and the position of that switch. */
+export interface ModeSelection {
+  translateId: string
+  mode: ReadingMode
+}
+
+export type SwitchOutcome = 'shown' | 'missing' | 'superseded'
+
+/** Resolves with null when the file is not there. Without a path it reads the document itself. */
+export type ReadFile = (path?: string, isAbsPath?: boolean) => Promise<Uint8Array | null>
+
+export class PageTranslation {
+  translateContents: Translates
+  /** Null while there is no switch. It follows a press at once; the reader follows when the file has been read. */
+  selection: ModeSelection | null = null
+
+  #shownSelection: ModeSelection | null = null
+  #latestSwitch = 0
+
+  constructor(
+    private readonly reader: Pick<Reader, 'reload' | 'update' | 'shownFile'>,
+    private readonly readFile: ReadFile,
+    translateContents: Translates,
+  ) {
+    this.translateContents = translateContents
+    makeObservable(this, { translateContents: observableRef, selection: observableRef })
+  }
+
+  /** Ends a switch that still waits for its file. */
+  dispose() {
+    this.#latestSwitch++
+  }
+
+  entryOf(translateId: string): TranslatedFileEntry | undefined {
+    const entry = this.translateContents.get(translateId)
+    return isTranslatedFile(entry) ? entry : undefined
+  }
+
+  /** The stored translations have changed. One that has gone is no longer shown. */
+  setContents(translateContents: Translates) {
+    runInAction(() => {
+      this.translateContents = translateContents
+    })
+    if (this.selection && !this.entryOf(this.selection.translateId)) void this.select(null)
+  }
+
+  handleReadingModeChange(mode: ReadingMode) {
+    if (this.selection) void this.select({ ...this.selection, mode })
+  }
+
+  /** Null shows the original without the switch. A missing file is told, and the view stays. */
+  async select(selection: ModeSelection | null) {
+    if ((await this.#switchTo(selection)) === 'missing') toast.error(storeMessage('sivu13', '文件不存在'))
+  }
+
+  /** Shows the file that a mark or a passage belongs to, opened at the location. The caller tells of a missing one. */
+  async showFile(file: ShownFile, location: ViewLocation): Promise<SwitchOutcome> {
+    if (!file) return this.#switchTo(this.selection && { ...this.selection, mode: 'original' }, location)
+    const { shownFile } = this.reader
+    const selection = { translateId: file.translateId, mode: MODE_OF_TYPE[file.type] }
+    if (shownFile?.translateId !== file.translateId || shownFile.type !== file.type)
+      return this.#switchTo(selection, location)
+    this.#latestSwitch++
+    this.#settle(selection)
+    return 'shown'
+  }
+
+  /** The latest switch wins. A translation is always read anew, since it may have been made again. */
+  async #switchTo(selection: ModeSelection | null, location?: ViewLocation): Promise<SwitchOutcome> {
+    const number = ++this.#latestSwitch
+    const file = fileOf(selection)
+    this.#setSelection(selection)
+    if (file || this.reader.shownFile) {
+      const read = this.#readerOf(file)
+      const bytes = await read().catch((error) => console.error('A PDF could not be read:', error))
+      if (number !== this.#latestSwitch) return 'superseded'
+      if (!bytes) {
+        this.#setSelection(this.#shownSelection)
+        return 'missing'
+      }
+      this.reader.reload(readOnce(Promise.resolve(bytes), read), file, location)
+    }
+    this.#settle(selection)
+    return 'shown'
+  }
+
+  #readerOf(file: ShownFile): () => Promise<Uint8Array | null> {
+    if (!file) return () => this.readFile()
+    const paths = this.entryOf(file.translateId)?.path
+    const path = paths?.[file.type]
+    return async () => (path ? this.readFile(path, paths.isAbsPath) : null)
+  }
+
+  #settle(selection: ModeSelection | null) {
+    this.#shownSelection = selection
+    this.#setSelection(selection)
+    this.reader.update({ currentReadingMode: selection?.mode })
+  }
+
+  #setSelection(selection: ModeSelection | null) {
+    runInAction(() => {
+      this.selection = selection
+    })
+  }
+}
+
+const MODE_OF_TYPE = { single: 'translated', dual: 'bilingual' } as const
+
+function fileOf(selection: ModeSelection | null): ShownFile {
+  if (!selection || selection.mode === 'original') return null
+  return { translateId: selection.translateId, type: selection.mode === 'bilingual' ? 'dual' : 'single' }
+}

@@ -1,0 +1,81 @@
+import { Languages } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { messageOf } from '../../../base/values'
+import { host } from '../../common/host'
+import { useStores } from '../../common/inject'
+import { isTaskActive } from '../../common/task-types'
+import { storeMessage, useText } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { toast } from '../../kit'
+import {
+  CancelGauge,
+  deletePdfTranslation,
+  languageLabel,
+  PanelButton,
+  PdfTranslatePanel,
+} from '../../translation'
+import type { PageTranslation } from './page-translation'
+
+interface TranslateControlProps {
+  file: LibraryFileRecord
+  translation: PageTranslation
+}
+
+/** The gauge is that of the task, so it also stops a translation that was begun elsewhere or in an earlier tab. */
+export const TranslateControl = observer((props: TranslateControlProps) => {
+  const t = useText()
+  const { pluginStore } = useStores()
+  const task = pluginStore.getFileTasksByFileId(props.file.fileId, 'translate').find(isTaskActive)
+  if (task) {
+    const { progress, batchId } = task
+    const cancel = () => pluginStore.cancelFileTask(batchId)
+    return <CancelGauge progress={progress} disabled={progress >= 100} onCancel={cancel} />
+  }
+  return (
+    <PanelButton label={t('sivu321', '翻译')} icon={Languages}>
+      {(close) => <Panel {...props} onClose={close} />}
+    </PanelButton>
+  )
+})
+
+const Panel = observer(({ file, translation, onClose }: TranslateControlProps & { onClose(): void }) => {
+  const t = useText()
+  const { pluginStore, translatesStore } = useStores()
+  const translateId = translation.selection?.translateId
+  const entry = translateId ? translation.entryOf(translateId) : undefined
+  const lang = entry && { value: entry.lang, label: languageLabel(t, entry.lang) }
+  return (
+    <PdfTranslatePanel
+      curFile={file}
+      translateContents={translation.translateContents}
+      translateParams={entry && { translateId, lang, pluginId: entry.provider }}
+      startTranslate={(config) => {
+        onClose()
+        pluginStore.createBatchTask({ type: 'translate', files: [file], config })
+      }}
+      switchView={(_, params) => {
+        onClose()
+        void translation.select(params ? { translateId: params.translateId, mode: 'bilingual' } : null)
+      }}
+      exportFile={(id, mode) =>
+        exportTranslation(file, translation.entryOf(id)?.path[mode === 'bilingual' ? 'dual' : 'single'])
+      }
+      deleteTranslateContents={({ translateId: id }) =>
+        deletePdfTranslation(host, translatesStore, file, id).catch((error) =>
+          toast.error(t('sivu2814', '无法删除译文'), messageOf(error)),
+        )
+      }
+    />
+  )
+})
+
+async function exportTranslation({ fileId, name, workspaceId }: LibraryFileRecord, path: string | undefined) {
+  const fail = (reason: string) =>
+    toast.error(storeMessage('sivu801', '未获取到有效的翻译内容，请检查文件是否只包含图片'), reason)
+  if (!path) return fail(storeMessage('sivu802', '未找到文件'))
+  const plainName = name.replace(/\.pdf$/i, '').replace(/[\\/]/g, '_')
+  const suggestedName = path.replace(/^.*[\\/]/, '').replace(fileId, () => plainName)
+  const { success, error } = await host.exportFileDialog(path, { workspaceId, name }, suggestedName)
+  if (success) toast.success(storeMessage('sivu5', '导出成功'))
+  else if (error) fail(error)
+}
