@@ -1,6 +1,7 @@
 import type { Figure } from './figure'
+import { measureReadingModes } from './reading-modes'
 import { measureTasks } from './tasks'
 
 export async function measureTranslation(folder: string): Promise<Figure[]> {
-  return measureTasks(folder)
+  return [...(await measureReadingModes(folder)), ...(await measureTasks(folder))]
 }
