@@ -1,7 +1,12 @@
 import type { Figure } from './figure'
+import { measureQuickTranslate } from './quick-translate'
 import { measureReadingModes } from './reading-modes'
 import { measureTasks } from './tasks'
 
 export async function measureTranslation(folder: string): Promise<Figure[]> {
-  return [...(await measureReadingModes(folder)), ...(await measureTasks(folder))]
+  return [
+    ...(await measureReadingModes(folder)),
+    ...(await measureTasks(folder)),
+    ...(await measureQuickTranslate(folder)),
+  ]
 }

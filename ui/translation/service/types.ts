@@ -10,7 +10,7 @@ export interface SourceLanguageFields {
 }
 
 export interface PluginTranslateRequest extends SourceLanguageFields {
-  inputs?: (string | { text: string })[]
+  inputs?: readonly (string | { text: string })[]
   targetLanguage?: string
   /** Stands in for `targetLanguage`. */
   lang?: string
