@@ -94,6 +94,7 @@ const forNode = (input, outDir) => ({
   ssr: {
     noExternal: true,
     external: [
+      '@anthropic-ai/claude-agent-sdk', // its licence allows no copy, and it starts a script from beside itself
       'pdfjs-host', // loads its worker from beside itself, and a native canvas
       '@napi-rs/canvas', // native
       'bufferutil', // native, and only tried for by `ws`

@@ -1,0 +1,8 @@
+import { join } from 'node:path'
+import { resolveUserDataPath } from '../host'
+
+/** The agent's process keeps its settings and sessions here instead of in the user's home folder. */
+export const agentHomeFolder = () => resolveUserDataPath('agent-home')
+
+/** Where the agent's process looks for skills. */
+export const agentSkillsFolder = () => join(agentHomeFolder(), 'skills')
