@@ -1,0 +1,82 @@
+// Where the items of a converted document lie in its PDF.
+import { maxBy } from 'es-toolkit'
+import { z } from 'zod'
+import type { BBox, PanelItem } from './parse-item'
+
+export interface LayoutHighlight {
+  pageIndex: number
+  text: string
+  /** In PDF user space, with the origin at the bottom left. */
+  rects: BBox[]
+  /** As the layout has it, with the origin at the top left. */
+  bbox: BBox | undefined
+  blockType: string
+  blockIndex: number
+}
+
+const MIN_OVERLAP = 0.2
+
+const box = z.tuple([z.number(), z.number(), z.number(), z.number()])
+const lines = z
+  .array(z.object({ bbox: box, spans: z.array(z.object({ content: z.string().catch('') })).catch([]) }))
+  .catch([])
+const plainBlock = z.object({
+  type: z.string().catch(''),
+  bbox: box.optional().catch(undefined),
+  text: z.string().catch(''),
+  lines,
+})
+const block = plainBlock.extend({ blocks: z.array(plainBlock).catch([]) })
+const blocks = z.array(block.optional().catch(undefined)).optional().catch(undefined)
+const page = z.object({ page_size: z.array(z.number()).min(2), para_blocks: blocks, preproc_blocks: blocks })
+const layoutFile = z.object({ pdf_info: z.array(z.looseObject({ page_idx: z.number() })) })
+
+export class Layout {
+  /** A page is checked when it is needed: the layout of a book has a hundred thousand lines. */
+  readonly #pages: Map<number, unknown>
+
+  /** Anything but a layout file gives a layout in which nothing is found. */
+  constructor(file?: unknown) {
+    const pages = layoutFile.safeParse(file).data?.pdf_info ?? []
+    this.#pages = new Map(pages.map((one) => [one.page_idx, one]))
+  }
+
+  /** The block in the item's place on its page, else the one that overlaps it most. */
+  locateParseItem({ page_idx, index, bbox }: PanelItem): LayoutHighlight | undefined {
+    const highlights = this.#highlightsOf(page_idx)
+    const scoreOf = (highlight?: LayoutHighlight) => (highlight?.bbox ? overlapOf(bbox, highlight.bbox) : 0)
+    const best = maxBy(highlights, scoreOf)
+    return highlights[index] ?? (scoreOf(best) > MIN_OVERLAP ? best : undefined)
+  }
+
+  #highlightsOf(pageIndex: number): (LayoutHighlight | undefined)[] {
+    const { data } = page.safeParse(this.#pages.get(pageIndex))
+    if (!data) return []
+    const [, height = 0] = data.page_size
+    return (data.para_blocks ?? data.preproc_blocks ?? []).map((one, blockIndex) => {
+      const found = one && readBlock(one)
+      if (!found) return undefined
+      const rects = found.boxes.map(([x0, y0, x1, y1]): BBox => [x0, height - y1, x1, height - y0])
+      return { pageIndex, text: found.text, rects, bbox: found.bbox, blockType: one.type, blockIndex }
+    })
+  }
+}
+
+function readBlock({ type, bbox, text, lines: ownLines, blocks: parts }: z.infer<typeof block>) {
+  const isBarePicture = type === 'image' && !ownLines.length
+  const caption = isBarePicture ? parts.find((part) => part.type === 'image_caption') : undefined
+  const textLines = caption?.lines ?? ownLines
+  if (!textLines.length) return bbox && { text: isBarePicture ? '' : text, boxes: [bbox], bbox }
+  return {
+    text: textLines.map(({ spans }) => spans.map(({ content }) => content).join(' ')).join(''),
+    boxes: textLines.map((line) => line.bbox),
+    bbox: bbox ?? caption?.bbox,
+  }
+}
+
+/** The area that both cover, as a share of what either covers. */
+function overlapOf(a: BBox, b: BBox): number {
+  const areaOf = ([x0, y0, x1, y1]: BBox) => Math.max(0, x1 - x0) * Math.max(0, y1 - y0)
+  const shared = areaOf([Math.max(a[0], b[0]), Math.max(a[1], b[1]), Math.min(a[2], b[2]), Math.min(a[3], b[3])])
+  return shared && shared / (areaOf(a) + areaOf(b) - shared)
+}

@@ -1,0 +1,119 @@
+// Which texts of a converted document are translated, and how their translations are stored and found again.
+import { z } from 'zod'
+import { hashCode } from '../../../common/ids'
+import { captionsOf, type PanelItem, type ParseItem, type TranslationFields } from './parse-item'
+
+/** By the position of their item in the document. */
+export type ItemTranslations = Map<number, TranslationFields>
+
+/** One text of a request. */
+export interface ParseTranslationUnit {
+  item: ParseItem
+  /** The position of the item in the document. */
+  sourceIndex: number
+  text: string
+  captionIndex?: number
+  footnoteIndex?: number
+}
+
+export interface ParseItemTranslation extends TranslationFields {
+  uuid: string
+  /** The position that the item had when it was translated. */
+  index: number
+  type: string
+  /** Finds the item again after another conversion has changed the positions. */
+  sourceHash: string
+}
+
+const DISPLAY_FORMULA = /^\$\$[\s\S]*\$\$$/
+const UNTRANSLATABLE = [
+  DISPLAY_FORMULA,
+  /^[\d\s.\-+*/=()[\]]*$/,
+  /^[A-Z\s]{1,5}$/,
+  /^\$[^$]*\$$/,
+  /^https?:\/\//,
+  /^[\w.@-]+\.(?:com|org|edu|net)/,
+]
+const MIN_CAPTION_CHARS = 4
+
+export const collectTranslationUnits = (items: ParseItem[]): ParseTranslationUnit[] =>
+  items.flatMap((item, sourceIndex): ParseTranslationUnit[] => {
+    const unitOf = (text: string) => ({ item, sourceIndex, text: normalizeTextForTranslation(text) })
+    if (item.type === 'text')
+      return UNTRANSLATABLE.some((pattern) => pattern.test(item.text.trim())) ? [] : [unitOf(item.text)]
+    const { captions = [], footnotes = [] } = captionsOf(item) ?? {}
+    return [
+      ...captions.map((text, captionIndex) => ({ ...unitOf(text), captionIndex })),
+      ...footnotes.map((text, footnoteIndex) => ({ ...unitOf(text), footnoteIndex })),
+    ].filter(
+      ({ text }) => text.length >= MIN_CAPTION_CHARS && (item.type === 'table' || !DISPLAY_FORMULA.test(text)),
+    )
+  })
+
+/** Replaces the entry of the unit's item; the entry before it is not changed. */
+export function applyUnitTranslation(unit: ParseTranslationUnit, translations: ItemTranslations, text: string) {
+  const { item, sourceIndex, captionIndex, footnoteIndex } = unit
+  const fields = { ...translations.get(sourceIndex) }
+  const texts = captionsOf(item, fields)
+  const kind = item.type === 'image' ? 'Image' : 'Table'
+  if (!texts) fields.translatedText = text
+  else {
+    if (captionIndex !== undefined) fields[`translated${kind}Caption`] = texts.captions.with(captionIndex, text)
+    if (footnoteIndex !== undefined)
+      fields[`translated${kind}Footnote`] = texts.footnotes.with(footnoteIndex, text)
+    fields[item.type === 'image' ? 'image_translation_dirty' : 'table_translation_dirty'] = true
+  }
+  translations.set(sourceIndex, fields)
+}
+
+export const toStoredRecords = (items: PanelItem[], translations: ItemTranslations): ParseItemTranslation[] =>
+  items.flatMap((item, index) => {
+    const fields = translations.get(index)
+    return fields ? { uuid: item.uuid, index, type: item.type, sourceHash: hashSource(item), ...fields } : []
+  })
+
+/** A field of another type counts as missing. */
+const lenient = <T extends z.ZodType>(schema: T) => schema.optional().catch(undefined)
+const storedRecord = z.object({
+  index: lenient(z.int()),
+  sourceHash: lenient(z.string()),
+  translatedText: lenient(z.string()),
+  translatedImageCaption: lenient(z.array(z.string())),
+  translatedImageFootnote: lenient(z.array(z.string())),
+  translatedTableCaption: lenient(z.array(z.string())),
+  translatedTableFootnote: lenient(z.array(z.string())),
+  image_translation_dirty: lenient(z.literal(true)),
+  table_translation_dirty: lenient(z.literal(true)),
+})
+const storedRecords = z.array(lenient(storedRecord)).catch([])
+
+/** Gives each item the stored record that was made from its text. Records without a hash go by their position. */
+export function matchStoredRecords(items: ParseItem[], stored: unknown): ItemTranslations {
+  const records = storedRecords.parse(stored).filter((record) => record !== undefined)
+  const byIndex = new Map(records.map((record) => [record.index, record]))
+  const byHash = new Map(records.map((record) => [record.sourceHash, record]))
+  const translations: ItemTranslations = new Map()
+  for (const [position, item] of items.entries()) {
+    const hash = hashSource(item)
+    const inPlace = byIndex.get(position)
+    const record = inPlace && (inPlace.sourceHash ?? hash) === hash ? inPlace : byHash.get(hash)
+    if (!record) continue
+    const { index: _index, sourceHash: _sourceHash, ...fields } = record
+    translations.set(position, fields)
+  }
+  return translations
+}
+
+const normalizeTextForTranslation = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** Two hashes and the length: 32 bits alone would now and then confuse two paragraphs of a long book. */
+function hashSource(item: ParseItem): string {
+  const source = JSON.stringify([item.type, 'text' in item ? item.text : captionsOf(item)])
+  return [source.length, hashCode(source), fnv1a(source)].map((part) => (part >>> 0).toString(36)).join('-')
+}
+
+function fnv1a(text: string): number {
+  let hash = 0x811c9dc5
+  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 0x01000193)
+  return hash
+}

@@ -1,0 +1,130 @@
+// A converted PDF as the side panel shows it: its items, and their places in the PDF.
+import { isEqual } from 'es-toolkit'
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { messageOf } from '../../../base/values'
+import { customEvents, eventBus } from '../../common/events'
+import type { Sivu } from '../../common/host'
+import type { Stores } from '../../common/inject'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { loadParseContent } from './load-content'
+import { Layout } from './model/layout'
+import {
+  createParsePanelItem,
+  getRenderableParseItems,
+  type PanelItem,
+  type ParseItem,
+} from './model/parse-item'
+import { type ParsePaths, parsePathsOf } from './parse-result'
+import { ParsedTranslations } from './parsed-translations'
+
+export type ParsedContent =
+  | { status: 'loading' }
+  | { status: 'failed'; message: string }
+  | { status: 'shown'; items: PanelItem[] }
+
+/** The colour of a located item in the PDF. */
+const LOCATED_COLOR = '#ffeb3b'
+
+export class ParsedDocument {
+  content: ParsedContent = { status: 'loading' }
+  layout = new Layout()
+  /** The position of the item at the top of the view, for coming back from another tab. */
+  readingPosition = 0
+  readonly translations: ParsedTranslations
+
+  readonly #host: Pick<Sivu, 'file'>
+  #file: LibraryFileRecord
+  /** What `content` was made from. */
+  #loaded: ParseItem[] | undefined
+  #loadCount = 0
+
+  constructor(
+    host: Pick<Sivu, 'file'>,
+    stores: Pick<Stores, 'translateService' | 'translatesStore'>,
+    file: LibraryFileRecord,
+  ) {
+    this.#host = host
+    this.#file = file
+    this.translations = new ParsedTranslations(stores)
+    makeObservable(this, { content: observableRef, layout: observableRef })
+  }
+
+  get file(): LibraryFileRecord {
+    return this.#file
+  }
+
+  get paths(): ParsePaths {
+    return parsePathsOf(this.#file)
+  }
+
+  get items(): PanelItem[] {
+    return this.content.status === 'shown' ? this.content.items : []
+  }
+
+  /** Loads at the first call and after each conversion, which writes to the same paths as the one before it. */
+  async follow(file: LibraryFileRecord) {
+    const isLoaded = this.#loadCount > 0 && file.parseData === this.#file.parseData
+    this.#file = file
+    if (!isLoaded) await this.load()
+  }
+
+  /** Never rejects. What is shown stays until its successor is there. */
+  load = async () => {
+    const load = ++this.#loadCount
+    const place = { path: this.paths.contentPath, workspaceId: this.#file.workspaceId }
+    if (this.content.status === 'failed') this.#show({ status: 'loading' })
+    try {
+      const loaded = await loadParseContent(this.#host, place.path)
+      if (load !== this.#loadCount) return
+      if (!isEqual(loaded, this.#loaded)) {
+        this.#show({ status: 'shown', items: getRenderableParseItems(loaded).map(createParsePanelItem) })
+        this.#loaded = loaded
+      }
+    } catch (error) {
+      if (load !== this.#loadCount) return
+      const message = messageOf(error) || storeMessage('sivu244', '加载失败，请检查文件是否正常...')
+      return this.#show({ status: 'failed', message })
+    }
+    await Promise.all([this.translations.load(place), this.#loadLayout(load)])
+  }
+
+  /** Shows the item in the open PDF. */
+  locate(item: PanelItem) {
+    const position = this.layout.locateParseItem(item)
+    if (!position) return
+    const { pageIndex: pageLabel, text } = position
+    const annotation = { position, pageLabel, text, type: 'translate', from: 'parseMd', color: LOCATED_COLOR }
+    const message = { type: 'parse-md-item-click', fileId: this.#file.fileId, annotation }
+    eventBus.emit(customEvents.RendererMessage, message)
+  }
+
+  dispose() {
+    this.#loadCount++
+    this.translations.dispose()
+  }
+
+  #show(content: ParsedContent) {
+    this.#loaded = undefined
+    this.readingPosition = 0
+    runInAction(() => {
+      this.content = content
+      this.layout = new Layout()
+      this.translations.setItems(this.items)
+    })
+  }
+
+  /** Without a layout the text is still readable. */
+  async #loadLayout(load: number) {
+    try {
+      const { contentPath } = this.paths
+      const { layout } = await this.#host.file.readFileData(contentPath, 'layout', this.#file.workspaceId)
+      if (load !== this.#loadCount) return
+      runInAction(() => {
+        this.layout = new Layout(layout)
+      })
+    } catch (error) {
+      console.warn('loadLayoutContents failed, continue rendering content:', error)
+    }
+  }
+}

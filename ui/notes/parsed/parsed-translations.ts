@@ -1,0 +1,169 @@
+// The translations of one converted document: those that are stored, the one that is shown, and the one being made.
+import { action, makeObservable, observable, observableRef, runInAction } from 'mobx'
+import { messageOf } from '../../../base/values'
+import type { DocumentPlace } from '../../../bridge/records'
+import type { Stores } from '../../common/inject'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+import {
+  type ReadingMode,
+  type TranslateStartParams,
+  type TranslateViewParams,
+  type TranslationJob,
+  TranslationRun,
+} from '../../translation'
+import type { PanelItem } from './model/parse-item'
+import {
+  applyUnitTranslation,
+  collectTranslationUnits,
+  type ItemTranslations,
+  matchStoredRecords,
+  type ParseTranslationUnit,
+  toStoredRecords,
+} from './model/translation-records'
+
+export type ShownTranslation = Partial<TranslateStartParams> & TranslateViewParams
+
+export class ParsedTranslations {
+  /** The stored records by `translateId`. */
+  translateContents: ReadonlyMap<string, unknown> = new Map()
+  /** Undefined until a translation is started or chosen. */
+  translateParams: ShownTranslation | undefined = undefined
+  /** Observable entry by entry, so that a result redraws only its own item. */
+  shown: ItemTranslations = observable.map([], { deep: false })
+  readonly run: TranslationRun
+
+  readonly #store: Stores['translatesStore']
+  #place: DocumentPlace = { path: '' }
+  #items: PanelItem[] = []
+  /** The positions of the items that the run translates. */
+  #requested = new Set<number>()
+
+  constructor({ translateService, translatesStore }: Pick<Stores, 'translateService' | 'translatesStore'>) {
+    this.#store = translatesStore
+    this.run = new TranslationRun(translateService)
+    makeObservable(this, {
+      translateContents: observableRef,
+      translateParams: observableRef,
+      shown: observableRef,
+      setItems: action,
+      switchView: action,
+      setViewMode: action,
+    })
+  }
+
+  get viewMode(): ReadingMode {
+    return this.translateParams?.viewMode ?? 'original'
+  }
+
+  isWaiting(position: number): boolean {
+    return this.run.isRunning && !this.shown.has(position) && this.#requested.has(position)
+  }
+
+  setItems(items: PanelItem[]) {
+    this.#items = items
+    this.#requested = new Set()
+    this.#show(this.recordsOf(this.translateParams?.translateId))
+  }
+
+  /** Never rejects: the document can be read without its translations. */
+  async load(place: DocumentPlace) {
+    this.#place = place
+    try {
+      this.#setStored(await this.#store.read(place))
+    } catch (error) {
+      console.error('The stored translations cannot be read:', error)
+    }
+  }
+
+  /** What is stored for the present items; not what has only streamed in. */
+  recordsOf(translateId: string | undefined): ItemTranslations {
+    const stored = translateId && this.translateContents.get(translateId)
+    return stored ? matchStoredRecords(this.#items, stored) : new Map()
+  }
+
+  async startTranslate(params: TranslateStartParams) {
+    const [place, items] = [this.#place, this.#items]
+    const units = collectTranslationUnits(items)
+    if (!units.length) return void toast.error(storeMessage('sivu1388', '暂无可翻译的内容'))
+    this.#requested = new Set(units.map(({ sourceIndex }) => sourceIndex))
+    runInAction(() => {
+      this.translateParams = { ...params, viewMode: 'bilingual' }
+      this.#show(new Map())
+    })
+    const outcome = await this.run.start(params, async (job) => {
+      await this.#store.read(place) // If the result could not be stored, fail before paying for it.
+      const records = toStoredRecords(items, await translateUnits(job, units, this.shown))
+      this.#setStored(await this.#store.change(place, (stored) => stored.set(params.translateId, records)))
+    })
+    if (outcome !== 'done') return
+    // A conversion during the run has replaced the items that the results were shown under.
+    if (items !== this.#items) this.switchView(this.viewMode, this.translateParams)
+    toast.success(storeMessage('sivu595', '翻译成功'))
+  }
+
+  /** Chooses a stored translation; "original" shows none, and hides the mode switch. */
+  switchView(viewMode: ReadingMode, params?: Omit<ShownTranslation, 'viewMode'>) {
+    this.translateParams = viewMode === 'original' ? undefined : { ...params, viewMode }
+    this.#show(this.recordsOf(this.translateParams?.translateId))
+  }
+
+  setViewMode(viewMode: ReadingMode) {
+    this.translateParams &&= { ...this.translateParams, viewMode }
+  }
+
+  async delete(translateId: string) {
+    try {
+      this.#setStored(await this.#store.change(this.#place, (stored) => stored.delete(translateId)))
+      if (translateId === this.translateParams?.translateId) this.switchView('original')
+    } catch (error) {
+      toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
+    }
+  }
+
+  dispose() {
+    this.run.dispose()
+  }
+
+  #show(translations: ItemTranslations) {
+    this.shown = observable.map(translations, { deep: false })
+  }
+
+  #setStored(translateContents: ReadonlyMap<string, unknown>) {
+    runInAction(() => {
+      this.translateContents = translateContents
+    })
+  }
+}
+
+/** Returns the complete translation. Meanwhile puts what arrives into `shown`, once a frame. */
+async function translateUnits(job: TranslationJob, units: ParseTranslationUnit[], shown: ItemTranslations) {
+  const arrived = new Map<number, string>()
+  const seen = new Set<number>()
+  const flush = action(() => {
+    applyTexts(units, arrived, shown)
+    arrived.clear()
+    job.setProgress(seen.size, units.length)
+  })
+  const receive = (index: number, text: string) => {
+    if (!arrived.size) requestAnimationFrame(flush)
+    arrived.set(index, text)
+    seen.add(index)
+  }
+  const texts = await job.translate(
+    units.map(({ text }) => text),
+    receive,
+  )
+  for (const [index, text] of texts.entries()) receive(index, text)
+  const complete: ItemTranslations = new Map()
+  applyTexts(units, arrived, complete)
+  flush()
+  return complete
+}
+
+function applyTexts(units: ParseTranslationUnit[], texts: Map<number, string>, target: ItemTranslations) {
+  for (const [index, text] of texts) {
+    const unit = units[index]
+    if (unit) applyUnitTranslation(unit, target, text)
+  }
+}

@@ -1,0 +1,58 @@
+// Takes the text of a converted document out of the application: to the clipboard, or into an archive.
+import { host } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+import {
+  exportMarkdownBundle,
+  extractImageFilenamesFromMarkdown,
+  reportExport,
+  workspaceFileExportBaseName,
+} from '../../library'
+import type { ExportMode } from '../../translation'
+import { convertJSONToMarkdown } from './model/item-markdown'
+import type { ParsedDocument } from './parsed-document'
+
+export async function copyText({ items, translations }: ParsedDocument) {
+  const records = translations.recordsOf(translations.translateParams?.translateId)
+  try {
+    await host.copyToClipboard(convertJSONToMarkdown(items, translations.viewMode, records))
+    toast.success(storeMessage('sivu3', '复制成功'))
+  } catch (error) {
+    console.error('The text was not copied:', error)
+    toast.error(storeMessage('sivu84', '复制失败'))
+  }
+}
+
+/** The converter's own Markdown, with all its pictures. */
+export const exportOriginal = ({ file, paths }: ParsedDocument) =>
+  reportExport(async () => {
+    const markdown = paths.mdPath ? await host.file.readFile(paths.mdPath, 'utf-8') : null
+    if (typeof markdown !== 'string') throw new Error(storeMessage('sivu13', '文件不存在'))
+    return exportMarkdownBundle({
+      markdown,
+      fileName: workspaceFileExportBaseName(file),
+      documentExtension: 'md',
+      imageDirectory: picturesOf(paths),
+      workspaceId: file.workspaceId,
+    })
+  })
+
+export const exportTranslation = (document: ParsedDocument, translateId: string, mode: ExportMode) =>
+  reportExport(() => {
+    const { file, paths, items, translations } = document
+    const markdown = convertJSONToMarkdown(items, mode, translations.recordsOf(translateId))
+    return exportMarkdownBundle({
+      markdown,
+      fileName: `${workspaceFileExportBaseName(file)}-${mode}`,
+      documentExtension: 'md',
+      usedImages: extractImageFilenamesFromMarkdown(markdown),
+      imageDirectory: picturesOf(paths),
+      workspaceId: file.workspaceId,
+    })
+  })
+
+/**
+ * The host would pack any folder that an absolute path names, and records come with copied libraries. Without its
+ * leading separator the path can only mean a folder of the library.
+ */
+const picturesOf = ({ imagePath }: ParsedDocument['paths']) => imagePath.replace(/^(?:[a-z]:)?[\s\\/]+/i, '')
