@@ -1,0 +1,48 @@
+// Writes the archives of all exports. Files are streamed one at a time, so their size does not count in memory.
+import { createReadStream, createWriteStream, type ReadStream } from 'node:fs'
+import { extname } from 'node:path'
+import type { PassThrough } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import yazl from 'yazl'
+import { placeFile } from '../../host'
+import { classifyExtension } from '../disk/files'
+
+export type ZipEntry = ({ content: string | Buffer } | { file: string }) & {
+  /** The path inside the archive, with forward slashes. */
+  name: string
+  /** By default only text is compressed: the formats of other documents are compressed already. */
+  compress?: boolean
+}
+
+const READ_CHUNK_BYTES = 1024 * 1024
+
+/** Throws for a name that leaves the archive. After a failure an older file at `target` is untouched. */
+export async function writeZip(target: string, entries: Iterable<ZipEntry>): Promise<void> {
+  const zip = new yazl.ZipFile()
+  const output = zip.outputStream as PassThrough
+  const fail = (error: Error) => output.destroy(error)
+  zip.on('error', fail)
+  let reading: ReadStream | undefined
+  const add = (entry: ZipEntry) => {
+    const { name, compress = isText(name) } = entry
+    if ('content' in entry) return zip.addBuffer(Buffer.from(entry.content), name, { compress })
+    // Opened when its turn comes, and read without a size: the user goes on working meanwhile.
+    zip.addReadStreamLazy(name, { compress }, (provide) => {
+      if (output.destroyed) return
+      reading = createReadStream(entry.file, { highWaterMark: READ_CHUNK_BYTES }).on('error', fail)
+      provide(null, reading)
+    })
+  }
+  try {
+    await placeFile(target, (beside) => {
+      for (const entry of entries) add(entry)
+      zip.end()
+      return pipeline(output, createWriteStream(beside))
+    })
+  } finally {
+    output.destroy()
+    reading?.destroy()
+  }
+}
+
+const isText = (name: string) => ['md', 'unknown'].includes(classifyExtension(extname(name).toLowerCase()))

@@ -1,0 +1,21 @@
+import type { NoteQuote } from '../../common/events'
+import type { MarkdownMode, RichTextDocument } from '../../rich-text'
+
+/** The text as it was after a change. It stays as it is while the editor goes on. */
+export interface ChangedText {
+  toJSON(): RichTextDocument
+}
+
+/** What an editor needs of the note or the text file that it shows. */
+export interface EditedText {
+  mode: MarkdownMode
+  /** Names the folder of its pictures. */
+  id: string
+  content: RichTextDocument
+  startsAtEnd?: boolean
+  takesFocus?: boolean
+  change(text: ChangedText): void
+  /** Stores at once what waits for it. */
+  save(): Promise<void>
+  findQuote?(id: string): NoteQuote | undefined
+}

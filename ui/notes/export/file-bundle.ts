@@ -1,0 +1,28 @@
+import type { MarkdownExportBundle } from '../../../bridge/records'
+import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { extractImageFilenamesFromMarkdown, workspaceFileExportBaseName } from '../../library'
+import type { RichTextDocument } from '../../rich-text'
+import { readTextContent } from '../file/text-content'
+import { convertRichTextToMarkdown } from './to-markdown'
+
+/** A text file as Markdown, as it was edited. `documentOverride` is what an open editor has. */
+export async function buildMarkdownWorkspaceFileExport(
+  host: Pick<Sivu, 'file'>,
+  file: LibraryFileRecord,
+  documentOverride?: RichTextDocument,
+): Promise<MarkdownExportBundle> {
+  if (!file.fileId || !file.path) throw new Error(storeMessage('sivu2841', '文件信息不完整'))
+  const markdown = convertRichTextToMarkdown(documentOverride ?? (await readTextContent(host, file)).document)
+  const usedImages = extractImageFilenamesFromMarkdown(markdown)
+  return {
+    markdown,
+    fileName: workspaceFileExportBaseName(file),
+    documentExtension: 'md',
+    usedImages,
+    // Without names the host would pack the whole folder, with the pictures that the user has taken out.
+    imageDirectory: usedImages.length ? `note/${file.fileId}` : undefined,
+    workspaceId: file.workspaceId,
+  }
+}

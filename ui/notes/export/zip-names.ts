@@ -1,0 +1,58 @@
+// The names and paths of documents inside an archive, which may be unpacked on any system.
+import { encodePath } from '../../common/addresses'
+import type { LibraryFileRecord } from '../../common/types'
+
+const UNTITLED = 'Untitled'
+
+export const sanitizeZipSegment = (text: string | undefined, fallback = UNTITLED): string =>
+  (text ?? '')
+    .replace(/[<>:"/\\|?*\p{Cc}]/gu, '-')
+    .replace(/\s+/g, ' ')
+    .replace(/^[. ]+|[. ]+$/g, '') || fallback
+
+/**
+ * Returns `name`, with a number if it is taken, and adds it to `used`. Names that differ only in case are one name on
+ * most disks. `suffix` is the extension with its dot; it counts, but is not returned.
+ */
+export function buildUniqueName(name: string, used: Set<string>, suffix = ''): string {
+  const keyOf = (candidate: string) => (candidate + suffix).normalize().toLowerCase()
+  let unique = name
+  for (let number = 2; used.has(keyOf(unique)); number++) unique = `${name} (${number})`
+  used.add(keyOf(unique))
+  return unique
+}
+
+export const normalizeZipPath = (...parts: string[]): string =>
+  parts
+    .flatMap((part) => part.trim().split('/'))
+    .filter(Boolean)
+    .join('/')
+
+export const rewriteMarkdownImagePaths = (markdown: string, folder: string): string =>
+  markdown.replace(/\(images\/([^)]+)\)/g, (_, name) => `(${normalizeZipPath(encodePath(folder), name)})`)
+
+export const getResolvedFileExtension = ({ ext, path }: LibraryFileRecord): string =>
+  toFormat(ext) || toFormat(suffixOf(path))
+
+export function getResolvedFileBaseName(file: LibraryFileRecord): string {
+  const name = file.name?.trim() || lastPartOf(file.path).replace(/(?<=.)\.[^.]*$/, '')
+  const suffix = `.${getResolvedFileExtension(file)}`
+  return sanitizeZipSegment(name.toLowerCase().endsWith(suffix) ? name.slice(0, -suffix.length) : name)
+}
+
+/** An extension without its dot, in the one spelling that formats go by. */
+export function toFormat(extension = ''): string {
+  const format = extension.trim().replace(/^\./, '').toLowerCase()
+  return format === 'markdown' ? 'md' : format
+}
+
+/** What follows the last dot, unless the name only begins with it. */
+export const suffixOf = (path = '') => /.\.([^.]+)$/.exec(lastPartOf(path))?.[1] ?? ''
+
+/**
+ * The host would pack whatever an absolute path names, and records come with copied libraries. Without its root a
+ * record's path can only mean a place in the library.
+ */
+export const withoutRoot = (path: string) => path.replace(/^(?:[a-z]:|[\s\\/])+/i, '')
+
+const lastPartOf = (path = '') => path.replace(/^.*[\\/]/, '')

@@ -1,0 +1,60 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useRef, useState } from 'react'
+import { useParams } from 'react-router'
+import { host } from '../../common/host'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { LoadFailure, LoadingLines, usePageKey } from '../../kit'
+import { session } from '../../library'
+import { TextEditor } from '../editor/text-editor'
+import css from './markdown-reader.module.css'
+import { OpenTextFile } from './open-text-file'
+
+/** The page of a Markdown, text or JSON file. */
+export const MarkdownReader = observer(function MarkdownReader() {
+  const t = useText()
+  const { fileId } = useParams()
+  const file = useStores().dataStore.getFileData(fileId)
+  if (!file) return <LoadFailure title={t('sivu13', '文件不存在')} onRetry={() => session.reload()} />
+  return <TextFilePage key={file.fileId} file={file} />
+})
+
+const TextFilePage = observer(({ file }: { file: LibraryFileRecord }) => {
+  const t = useText()
+  const { dataStore, workspaceStore, libraryExports } = useStores()
+  const page = useRef<HTMLDivElement>(null)
+  const [open, setOpen] = useState<OpenTextFile>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the file is opened once, whatever changes in its record
+  useEffect(() => {
+    const workspaceId = file.workspaceId ?? workspaceStore.curWorkspace?.workspaceId // Old records name none.
+    const opened = OpenTextFile.open({ host, session, dataStore }, { ...file, workspaceId })
+    setOpen(opened)
+    void dataStore.updateFileData({ readTime: Date.now() }, file.fileId)
+    return () => void opened.close()
+  }, [])
+  const state = open?.state
+  usePageKey(page, 'mod+S', () => {
+    if (state?.status === 'shown') void libraryExports.exportMarkdownWorkspaceFile(file, open?.document)
+  })
+  return (
+    <div ref={page} className={css.page}>
+      {state?.status === 'loading' && <LoadingLines />}
+      {open && state?.status === 'failed' && <LoadFailure error={state.error} onRetry={open.load} />}
+      {open && state?.status === 'shown' && (
+        <TextEditor
+          key={state.revision}
+          className={css.text}
+          failureText={t('sivu2844', '此文件无法在这里显示，内容保持不变。')}
+          openText={() => ({
+            mode: 'markdown-file',
+            id: file.fileId,
+            content: open.document,
+            change: open.change,
+            save: open.save,
+          })}
+        />
+      )}
+    </div>
+  )
+})

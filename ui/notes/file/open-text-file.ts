@@ -1,0 +1,162 @@
+// A Markdown, text or JSON file in its editor. The edited document is stored beside the file, which never changes.
+import { isEqual } from 'es-toolkit'
+import { makeObservable, observableRef, runInAction, when } from 'mobx'
+import { toError } from '../../../base/values'
+import type { Sivu } from '../../common/host'
+import type { LibraryFileRecord } from '../../common/types'
+import {
+  CONTENT_PART,
+  type DataStore,
+  richTextParseData,
+  type WorkspaceList,
+  type WorkspaceSession,
+} from '../../library'
+import type { RichTextDocument } from '../../rich-text'
+import type { ChangedText } from '../editor/edited-text'
+import { readTextContent, resolveWorkspaceRichTextExportFormat } from './text-content'
+
+const SAVE_DELAY_MS = 400 // Pauses in typing are shorter.
+
+/** The editor begins anew with each `revision`. */
+export type TextFileState =
+  | { status: 'loading' }
+  | { status: 'failed'; error: Error }
+  | { status: 'shown'; revision: number }
+
+export interface TextFileServices {
+  host: Pick<Sivu, 'file'>
+  session: WorkspaceSession
+  dataStore: Pick<DataStore, 'getFileData' | 'updateFileData'>
+}
+
+/** Also those whose page is closed while their last change is not stored yet: opening one again must show that change. */
+const openFiles = new Map<string, OpenTextFile>()
+
+export class OpenTextFile {
+  state: TextFileState = { status: 'loading' }
+
+  readonly #services: TextFileServices
+  readonly #file: LibraryFileRecord
+  readonly #unregister: () => void
+  /** The session tells of a failed save, and sends it again. */
+  #stored: WorkspaceList<RichTextDocument> | undefined
+  /** What the editor was given or has last handed over. */
+  #document: RichTextDocument = { type: 'doc', content: [] }
+  #changed: ChangedText | undefined
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #isInUse = false
+
+  /** Call `close` when the page goes. */
+  static open(services: TextFileServices, file: LibraryFileRecord): OpenTextFile {
+    const text = openFiles.get(keyOf(file)) ?? new OpenTextFile(services, file)
+    openFiles.set(keyOf(file), text)
+    text.#isInUse = true
+    return text
+  }
+
+  private constructor(services: TextFileServices, file: LibraryFileRecord) {
+    this.#services = services
+    this.#file = file
+    makeObservable(this, { state: observableRef })
+    this.#unregister = services.session.register({
+      flush: this.save,
+      reload: this.#followReload,
+      isInDanger: () => this.#changed !== undefined && !this.#stored?.isOpen,
+    })
+    void this.load()
+  }
+
+  /** With the changes that still wait to be stored. */
+  get document(): RichTextDocument {
+    return this.#changed?.toJSON() ?? this.#document
+  }
+
+  /** Never rejects. */
+  load = async () => {
+    const { host, session } = this.#services
+    const { path, name, workspaceId } = this.#file
+    let isStored = true
+    this.#setState({ status: 'loading' })
+    try {
+      this.#stored = await session.open<RichTextDocument>({
+        name: `the text of ${name}`,
+        initial: this.#document,
+        load: async () => {
+          const content = await readTextContent(host, this.#file)
+          isStored = content.isStored
+          return content.document
+        },
+        save: (contents) => host.file.saveFileData(path, { fileName: CONTENT_PART, contents }, workspaceId),
+      })
+    } catch (error) {
+      console.error('A text file could not be loaded:', error)
+      return this.#setState({ status: 'failed', error: toError(error) })
+    }
+    const document = this.#stored.value
+    this.#show(document)
+    if (!this.#isInUse) void this.close()
+    else if (!isStored) this.change({ toJSON: () => document })
+  }
+
+  change = (text: ChangedText) => {
+    this.#changed = text
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(this.save, SAVE_DELAY_MS)
+  }
+
+  /** Stores at once what waits for it. Never rejects: the session shows a failure. */
+  save = async () => {
+    clearTimeout(this.#timer)
+    if (!this.#changed || !this.#stored?.isOpen) return
+    const { document } = this
+    this.#document = document
+    this.#changed = undefined
+    try {
+      await this.#services.session.change(this.#stored, () => document)
+      await this.#markRecord()
+    } catch (error) {
+      console.error('A text file was not saved:', error)
+    }
+  }
+
+  async close() {
+    this.#isInUse = false
+    await this.save()
+    const stored = this.#stored
+    await Promise.allSettled(stored?.pendingSaves ?? [])
+    await when(() => !stored?.failure)
+    if (this.#isInUse || stored?.isUnsaved) return
+    if (stored) this.#services.session.close(stored)
+    this.#unregister()
+    if (openFiles.get(keyOf(this.#file)) === this) openFiles.delete(keyOf(this.#file))
+  }
+
+  /** A sync may have brought another text. What is being typed here comes later, and wins. */
+  #followReload = async () => {
+    const stored = this.#stored
+    if (this.#changed) await this.save()
+    else if (stored?.isOpen && JSON.stringify(stored.value) !== JSON.stringify(this.#document)) this.#show(stored.value)
+  }
+
+  /** Takes the record as it is now: it may have been renamed meanwhile. */
+  async #markRecord() {
+    const { dataStore } = this.#services
+    const record = dataStore.getFileData(this.#file.fileId)
+    if (!record) return
+    const parseData = richTextParseData(record, resolveWorkspaceRichTextExportFormat(record))
+    if (!isEqual(parseData, record.parseData)) await dataStore.updateFileData({ parseData }, record.fileId)
+  }
+
+  #show(document: RichTextDocument) {
+    this.#document = document
+    this.#setState({ status: 'shown', revision: this.state.status === 'shown' ? this.state.revision + 1 : 0 })
+  }
+
+  #setState(state: TextFileState) {
+    runInAction(() => {
+      this.state = state
+    })
+  }
+}
+
+const keyOf = ({ workspaceId, path }: LibraryFileRecord) => `${workspaceId}:${path}`
