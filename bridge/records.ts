@@ -265,6 +265,8 @@ export interface ExportResult {
   filePath?: string
   canceled?: boolean
   error?: string
+  /** The paths in the archive of the files that were not found and are left out. */
+  missing?: string[]
 }
 
 /** The window has a text for each. */
@@ -292,6 +294,24 @@ export interface BackupDetails {
     totalFiles?: number
   }
 }
+
+export interface WorkspaceFolderZipOptions {
+  zipName: string
+  entries: FolderZipEntry[]
+}
+
+/** `zipPath` is the path inside the archive. Other paths are absolute, or relative to the library of `workspaceId`. */
+export type FolderZipEntry = { zipPath: string; workspaceId?: string } & (
+  | { type: 'file'; sourcePath: string }
+  | {
+      type: 'markdown'
+      markdown?: string
+      imageDirectory?: string
+      usedImages?: string[]
+      /** Relative to the folder of `zipPath`; "images" by default. */
+      imageTargetDir?: string
+    }
+)
 
 export interface MarkdownExportBundle {
   markdown: string

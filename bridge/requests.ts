@@ -74,6 +74,7 @@ import type {
   ThemeSource,
   TrashEntry,
   VoiceAsset,
+  WorkspaceFolderZipOptions,
   WorkspaceRecord,
 } from './records'
 import { sanitizeMediaExportPayload } from './sanitize'
@@ -242,7 +243,7 @@ export const requests = {
   'conversation.saveFileConversations':
     request<[path: string, workspaceId: string | undefined, list: Conversation[]]>(),
 
-  'file.exportWorkspaceFolderZip': request<[folder: OpenRecord], ExportResult>(),
+  'file.exportWorkspaceFolderZip': request<[options: WorkspaceFolderZipOptions], ExportResult>(),
   'file.getRealPath': request<[path: string, resourceFolder?: string], string>(),
   'file.exportMarkdownBundle': request<[bundle: MarkdownExportBundle], ExportResult>(),
   'file.exportNoteWithImages': request<

@@ -14,7 +14,6 @@ const unanswered = [
   'agent.deleteSkill',
   'agent.generateSkillFromPlugin',
   'agent.segmentTranscript',
-  'file.exportWorkspaceFolderZip',
   'file.saveLink',
   'file.exportEpub',
   'file.epubParse',

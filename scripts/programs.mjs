@@ -70,6 +70,8 @@ const testPrograms = [
   onPath('pdftotext', 'poppler-utils'),
   onPath('qpdf'),
   onPath('git'),
+  onPath('unzip'),
+  onPath('pandoc'),
   ...(platform === 'linux' ? [onPath('dbus-daemon')] : []),
 ]
 

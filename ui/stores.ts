@@ -3,6 +3,7 @@ import { createChatStores } from './chat'
 import { host, hostChannel } from './common/host'
 import { SettingStore } from './common/setting-store'
 import { createLibraryStores, session } from './library'
+import { LibraryExports } from './notes'
 import { PluginStore, PushRouter } from './plugins'
 import { TaskStore } from './tasks'
 import { PluginTranslateService } from './translation'
@@ -19,6 +20,7 @@ export const stores = {
   pluginStore,
   translateService: new PluginTranslateService(host, pluginStore),
   ...libraryStores,
+  libraryExports: new LibraryExports(host, session, libraryStores),
   ...chatStores,
   pushRouter: new PushRouter(host, pluginStore, hasConversation),
 }

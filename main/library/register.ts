@@ -17,7 +17,7 @@ import { removeExpiredReplaced } from './disk/replaced-files'
 import { tempFileRequests } from './disk/temp-files'
 import { onRecordsKeptAside } from './disk/usable-records'
 import { exportFileRequests } from './export/export-file-dialog'
-import { exportNoteRequests } from './export/export-note'
+import { exportZipRequests } from './export/export-zip'
 import { coverRequests } from './import/cover'
 import { downloadRequests } from './import/downloads'
 import { importRequests } from './import/import'
@@ -51,7 +51,7 @@ export const libraryRequests: RequestGroup = (context) => ({
   ...voiceAssetRequests,
   ...imageLibraryRequests,
   ...exportFileRequests(context),
-  ...exportNoteRequests(context),
+  ...exportZipRequests(context),
   ...backupRequests(context),
 })
 

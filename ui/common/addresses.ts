@@ -31,6 +31,19 @@ export function getLocalFileUrl(path?: string): string {
   return host.getFileAddress(path)
 }
 
+/** A file's path as the target of a Markdown link, which a blank or a bracket would end. Letters stay readable. */
+export const encodePath = (path: string) =>
+  path.replace(/[ %#?()<>[\]]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)
+
+/** A path whose percent signs are no escapes stays as it is. */
+export function decodePath(path: string): string {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}
+
 /** Where the window shows a document. */
 export const readerAddress = ({ classify, fileId }: Pick<LibraryFileRecord, 'classify' | 'fileId'>) =>
   `/sivu/${classify}-reader/${fileId}`

@@ -2,15 +2,21 @@ import { Button, EmptyState } from '@mantine/core'
 import { CircleAlert } from 'lucide-react'
 import { useText } from '../common/texts'
 
+interface LoadFailureProps {
+  title?: string
+  error?: Error
+  onRetry(): void
+}
+
 /** In the place of a whole page that could not be loaded. */
-export function LoadFailure({ error, onRetry }: { error?: Error; onRetry(): void }) {
+export function LoadFailure({ title, error, onRetry }: LoadFailureProps) {
   const t = useText()
   return (
     <EmptyState
       h="100%"
       style={{ justifyContent: 'center' }}
       icon={<CircleAlert size={32} />}
-      title={t('sivu1087', '加载失败')}
+      title={title ?? t('sivu1087', '加载失败')}
       description={error?.message}
     >
       <EmptyState.Actions>

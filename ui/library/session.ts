@@ -73,6 +73,11 @@ export class WorkspaceSession {
     }
   }
 
+  /** Forgets a list that `open` has returned. What it has not stored is lost. */
+  close<T>(list: WorkspaceList<T>) {
+    this.#drop([list as WorkspaceList<unknown>])
+  }
+
   /** Returns a function that takes the part out again. */
   register(part: SessionPart): () => void {
     this.#parts.add(part)

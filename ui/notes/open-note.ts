@@ -4,13 +4,9 @@ import { generateObjectKey } from '../common/ids'
 import type { LibraryFileRecord, NoteData } from '../common/types'
 import type { DataStore, WorkspaceSession, WorkspaceStore } from '../library'
 import { buildTitleHeading, getRichTextNodeText, type RichTextDocument, UNTITLED } from '../rich-text'
+import type { ChangedText } from './editor/edited-text'
 
 const SAVE_DELAY_MS = 1000 // one write for each pause, which sends all notes
-
-/** The text as it was after a change. It stays as it is while the editor goes on. */
-interface ChangedText {
-  toJSON(): RichTextDocument
-}
 
 type Stores = {
   dataStore: Pick<DataStore, 'noteData' | 'updateNote' | 'updateNoteData' | 'areNotesOpen'>

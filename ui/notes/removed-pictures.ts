@@ -19,12 +19,16 @@ export class RemovedPictures {
     this.#paths.add(path)
   }
 
-  /** None, when the notes of their workspace are gone: only those can tell which pictures are still shown. */
-  async deleteUnused() {
+  /**
+   * None, when the notes of their workspace are gone: only those can tell which pictures are still shown. `lastText` is
+   * what the editor held in the end, which is among the notes only if it is one.
+   */
+  async deleteUnused(lastText?: unknown) {
     const { dataStore, workspaceStore } = this.stores
     if (!dataStore.areNotesOpen || workspaceStore.curWorkspace?.workspaceId !== this.#workspaceId) return
+    const texts = [lastText ?? null, ...dataStore.noteData.map(({ content }) => content)]
     const isShown = (path: string) =>
-      dataStore.noteData.some(({ content }) => JSON.stringify(content).includes(JSON.stringify(path)))
+      texts.some((text) => JSON.stringify(text).includes(JSON.stringify(path)))
     const unused = [...this.#paths].filter((path) => !isShown(path))
     await Promise.all(unused.map((path) => host.file.deleteNoteImg(path, this.#workspaceId)))
   }

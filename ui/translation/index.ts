@@ -5,7 +5,7 @@
 //   const outcome = await run.start(params, async (job) => store(await job.translate(texts, showItem)))
 
 export { TranslateHistoryPane } from './history/pane'
-export { languageLabel } from './languages'
+export { languageAttributes, languageLabel } from './languages'
 export { TranslatePanel, type TranslatePanelProps } from './panel/translate-panel'
 export type * from './params'
 export { deletePdfTranslation } from './pdf/delete-translation'

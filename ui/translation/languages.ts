@@ -49,6 +49,15 @@ export function languageLabel(t: LookUp, code: string): string {
   return text ? t(...text) : code
 }
 
+const LANGUAGE_TAGS: Record<string, string> = { zh_cn: 'zh-Hans', zh_tw: 'zh-Hant' }
+const RIGHT_TO_LEFT = ['ar', 'fa', 'ug']
+
+/** For the element that shows a translation into this language. */
+export const languageAttributes = (code = '') => ({
+  lang: LANGUAGE_TAGS[code] ?? code,
+  dir: RIGHT_TO_LEFT.includes(code) ? 'rtl' : 'ltr',
+})
+
 /** Puts the defaults in place of what is no language of ours. */
 export const toLanguageChoice = (source: unknown, target: unknown): LanguageChoice => ({
   sourceLang: isTranslateLang(source) ? source : AUTO_LANG,

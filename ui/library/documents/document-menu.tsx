@@ -1,4 +1,16 @@
-import { BookOpen, FolderInput, FolderOpen, Link, PencilLine, Star, StarOff, Tag, Trash2 } from 'lucide-react'
+import {
+  BookOpen,
+  Download,
+  FolderInput,
+  FolderOpen,
+  Link,
+  PencilLine,
+  Star,
+  StarOff,
+  Tag,
+  Trash2,
+} from 'lucide-react'
+import { useStores } from '../../common/inject'
 import { type TextPair, useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { ActionMenu, type MenuAction } from '../../kit'
@@ -16,6 +28,12 @@ interface DocumentMenuProps {
 export function DocumentMenu({ file, onRename }: DocumentMenuProps) {
   const t = useText()
   const documents = useDocumentActions()
+  const { libraryExports } = useStores()
+  const exportAction: MenuAction = {
+    icon: Download,
+    text: t('sivu4', '导出为 Markdown'),
+    run: () => libraryExports.exportMarkdownWorkspaceFile(file),
+  }
   const actions: MenuAction[] = [
     { icon: BookOpen, text: t('sivu226', '打开'), run: () => documents.open(file) },
     {
@@ -48,6 +66,7 @@ export function DocumentMenu({ file, onRename }: DocumentMenuProps) {
       startsGroup: true,
     },
     { icon: FolderOpen, text: t('sivu127', '打开文件夹'), run: () => documents.openFolder(file) },
+    ...(file.classify === 'md' ? [exportAction] : []),
     {
       icon: Trash2,
       text: file.classify === 'media' ? t('sivu130', '删除文件') : t('sivu18', '删除'),

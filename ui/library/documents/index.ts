@@ -8,3 +8,4 @@ export { type DocumentFilters, documentsIn, filterDocuments, noFilters } from '.
 export { DocumentMenu, favouriteText } from './document-menu'
 export * from './markdown-bundle'
 export { MediaCover } from './media-cover'
+export { reportExport } from './report-export'

@@ -1,18 +1,12 @@
-// Markdown with its pictures, saved as one archive.
-import type { ExportResult, MarkdownExportBundle } from '../../../bridge/records'
-import { host } from '../../common/host'
-import { storeMessage } from '../../common/texts'
-
-/** Asks where to save it. Resolves also when the user cancels; throws when it fails. */
-export async function exportMarkdownBundle(bundle: MarkdownExportBundle): Promise<ExportResult> {
-  const reply = await host.file.exportMarkdownBundle(bundle)
-  if (!reply.success && !reply.canceled) throw new Error(reply.message || storeMessage('sivu6', '导出失败'))
-  return reply
-}
+// What an archive of Markdown with its pictures is called, and which pictures it needs.
+import { decodePath } from '../../common/addresses'
 
 export const workspaceFileExportBaseName = ({ name = '' }: { name?: string }): string =>
   name.trim().replace(/\.(md|markdown|txt)$/i, '') || 'Untitled'
 
+/** The alternative text is often a caption, with escaped brackets in it. */
+const IMAGE = /!\[(?:\\.|[^\]\\])*\]\(images\/([^)]+)\)/g
+
 export const extractImageFilenamesFromMarkdown = (markdown: string): string[] => [
-  ...new Set([...markdown.matchAll(/!\[[^\]]*\]\(images\/([^)]+)\)/g)].map(([, name = '']) => name)),
+  ...new Set([...markdown.matchAll(IMAGE)].map(([, name = '']) => decodePath(name))),
 ]

@@ -4,7 +4,7 @@ import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
 import { buildRichTextFileDocument, type RichTextDocument } from '../../rich-text'
 
-const CONTENT = 'content'
+export const CONTENT_PART = 'content'
 
 /** Makes the document and returns it with what the file's record then says about it. */
 export async function storeMarkdownContent(
@@ -14,12 +14,18 @@ export async function storeMarkdownContent(
 ): Promise<{ document: RichTextDocument; parseData: OpenRecord }> {
   const exportFormat = ext?.replace(/^\./, '') || 'md'
   const document = buildRichTextFileDocument(text, name || undefined, exportFormat)
-  await host.file.saveFileData(path, { fileName: CONTENT, contents: document }, workspaceId)
-  return {
-    document,
-    parseData: {
-      ...(parseData as OpenRecord | undefined),
-      ...{ storageType: 'rich-text-file', exportFormat, contentFileName: CONTENT, contentVersion: 1 },
-    },
-  }
+  await host.file.saveFileData(path, { fileName: CONTENT_PART, contents: document }, workspaceId)
+  return { document, parseData: richTextParseData({ parseData }, exportFormat) }
 }
+
+/** What a record says once its edited document is stored. */
+export const richTextParseData = (
+  { parseData }: Pick<LibraryFileRecord, 'parseData'>,
+  exportFormat: string,
+): OpenRecord => ({
+  ...(parseData as OpenRecord | undefined),
+  storageType: 'rich-text-file',
+  exportFormat,
+  contentFileName: CONTENT_PART,
+  contentVersion: 1,
+})

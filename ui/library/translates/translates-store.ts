@@ -7,7 +7,9 @@ import type { Sivu } from '../../common/host'
 import type { WorkspaceSession } from '../session'
 
 const PART = 'translates'
-const storedPairs = z.array(z.tuple([z.string(), z.unknown()])).nullish()
+/** Older versions wrote the records of a converted document as an object. */
+const recordsById = z.record(z.string(), z.array(z.unknown())).transform((lists) => Object.entries(lists))
+const storedPairs = z.union([z.array(z.tuple([z.string(), z.unknown()])), recordsById]).nullish()
 
 /** By key, in the order of their first writing; see `parseTranslateKey`. */
 export type Translates = Map<string, unknown>

@@ -10,10 +10,11 @@ import TextAlign from '@tiptap/extension-text-align'
 import { TextStyleKit } from '@tiptap/extension-text-style'
 import { Selection } from '@tiptap/extensions'
 import StarterKit from '@tiptap/starter-kit'
+import type { MarkdownMode } from '../../rich-text'
 import { CaretBlock } from './caret-block'
 import { CodeBlock } from './code-block-view'
 import { Mathematics } from './formulas'
-import { Headings } from './headings'
+import { headingsByMode } from './headings'
 import { Hints } from './hints'
 import { Links } from './links'
 import { NodeIds } from './node-ids'
@@ -29,6 +30,7 @@ import { TitleHeading } from './title-heading'
 import { TextTypography } from './typography'
 
 interface EditorParts {
+  mode: MarkdownMode
   pictures: PictureOptions
   commands: SlashCommands
   tableMenu: TableMenu
@@ -36,6 +38,7 @@ interface EditorParts {
 }
 
 export const buildExtensions = ({
+  mode,
   pictures,
   commands,
   tableMenu,
@@ -48,7 +51,7 @@ export const buildExtensions = ({
     dropcursor: { color: 'var(--pen)', width: 2 },
   }),
   TitleHeading,
-  Headings,
+  headingsByMode[mode],
   TableOfContentsNode,
   Details.configure({ persist: true }),
   DetailsContent,

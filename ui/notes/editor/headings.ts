@@ -1,8 +1,9 @@
 import { textblockTypeInputRule } from '@tiptap/core'
 import Heading from '@tiptap/extension-heading'
+import type { MarkdownMode } from '../../rich-text'
 
-/** The title is the only heading of the first level, so signs and levels are one apart, as they are in Markdown. */
-export const Headings = Heading.extend({
+/** A note's title is the only heading of the first level, so signs and levels are one apart, as they are in Markdown. */
+const NoteHeadings = Heading.extend({
   addInputRules() {
     return [1, 2, 3].map((signs) =>
       textblockTypeInputRule({
@@ -13,3 +14,8 @@ export const Headings = Heading.extend({
     )
   },
 }).configure({ levels: [2, 3, 4, 5, 6] })
+
+export const headingsByMode: Record<MarkdownMode, typeof Heading> = {
+  note: NoteHeadings,
+  'markdown-file': Heading,
+}

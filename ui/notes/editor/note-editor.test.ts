@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import type { Editor } from '@tiptap/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { NoteData } from '../../common/types'
 import '../../dev/test-dom'
 import { parseMarkdownToRichTextFragment, type RichTextNode } from '../../rich-text'
 import { buildExtensions } from './extensions'
@@ -17,11 +16,12 @@ afterEach(() => editor?.destroy())
 function edit(...content: RichTextNode[]) {
   const pictures = { store: async () => '', addressOf: (path: string) => path, onRemove() {} }
   const extensions = buildExtensions({
+    mode: 'note',
     ...{ pictures, commands: new SlashCommands(), tableMenu: new TableMenu() },
     onSelectQuote() {},
   })
-  const note = { noteId: 'n', title: '', content: { type: 'doc', content } } as unknown as NoteData
-  editor = createNoteEditor(note, extensions, pictures.store)
+  const text = { mode: 'note', content: { type: 'doc', content }, startsAtEnd: true } as const
+  editor = createNoteEditor(text, extensions, pictures.store)
   return editor
 }
 

@@ -2,20 +2,22 @@ import type { Node } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { Editor, type Extensions } from '@tiptap/react'
 import { storeMessage } from '../../common/texts'
-import type { NoteData } from '../../common/types'
 import { toast } from '../../kit'
-import { isBlankNoteData, type RichTextNode } from '../../rich-text'
+import type { RichTextNode } from '../../rich-text'
 import { isPicture } from '../pictures'
+import type { EditedText } from './edited-text'
 import { insertBlocks } from './insert'
 import { withIds } from './node-ids'
 import { pasteText, withoutLooks } from './paste'
 
+type ShownText = Pick<EditedText, 'mode' | 'content' | 'startsAtEnd'>
+
 /**
- * The editor of one note. Fails when it cannot hold all that the note holds: what it left out would be gone with the
+ * The editor of one text. Throws when it cannot hold all that the text holds: what it left out would be gone with the
  * first change.
  */
 export function createNoteEditor(
-  note: NoteData,
+  text: ShownText,
   extensions: Extensions,
   storePicture: (file: File) => Promise<string>,
 ): Editor {
@@ -46,12 +48,12 @@ export function createNoteEditor(
         // What is copied from a table or a text may come with a picture of it.
         const pictures = data.getData('text/plain') ? [] : [...data.files].filter(isPicture)
         if (pictures.length) takePictures(pictures)
-        return pictures.length > 0 || pasteText(editor, data)
+        return pictures.length > 0 || pasteText(editor, data, text.mode)
       },
       handleDrop(view, { dataTransfer: data, clientX: left, clientY: top }, _slice, isMoved) {
         if (!data || isMoved) return false
         const pictures = [...data.files].filter(isPicture)
-        if (!pictures.length) return pasteText(editor, data)
+        if (!pictures.length) return pasteText(editor, data, text.mode)
         const place = view.posAtCoords({ left, top })
         if (place) editor.commands.setTextSelection(place.pos)
         takePictures(pictures)
@@ -60,7 +62,7 @@ export function createNoteEditor(
     },
   })
   try {
-    show(editor, note)
+    show(editor, text)
   } catch (error) {
     editor.destroy()
     throw error
@@ -69,10 +71,10 @@ export function createNoteEditor(
 }
 
 /** With a state of its own, so that undoing never ends before what was stored. */
-function show({ schema, view }: Editor, note: NoteData) {
-  const doc: Node = schema.nodeFromJSON(withIds(withoutEmptyTexts(note.content as RichTextNode)))
+function show({ schema, view }: Editor, { content, startsAtEnd }: ShownText) {
+  const doc: Node = schema.nodeFromJSON(withIds(withoutEmptyTexts(content)))
   doc.check()
-  const selection = isBlankNoteData(note) ? Selection.atStart(doc) : Selection.atEnd(doc)
+  const selection = startsAtEnd ? Selection.atEnd(doc) : Selection.atStart(doc)
   view.updateState(EditorState.create({ doc, selection, plugins: view.state.plugins }))
   view.dispatch(view.state.tr.setMeta('addToHistory', false)) // adds a title and a last line where they are missing
 }

@@ -2,7 +2,7 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
-import { looksLikeMarkdownContent, parseMarkdownToRichTextFragment } from '../../rich-text'
+import { looksLikeMarkdownContent, type MarkdownMode, parseMarkdownToRichTextFragment } from '../../rich-text'
 import { insertBlocks } from './insert'
 
 /** A pasted picture would stay selected, and the next key or paste would take its place. */
@@ -26,13 +26,13 @@ export const CaretBehindPictures = Extension.create({
 const isOwn = (html: string) => html.includes('data-pm-slice')
 
 /** Returns whether it was taken; else the editor does what it usually does. */
-export function pasteText(editor: Editor, data: DataTransfer): boolean {
+export function pasteText(editor: Editor, data: DataTransfer, mode: MarkdownMode = 'note'): boolean {
   const text = data.getData('text/plain')
   const html = data.getData('text/html')
   if (!text || isOwn(html)) return false
   const { $from } = editor.state.selection
   if ($from.parent.type.spec.code) return insertPlain(editor, text)
-  if (looksLikeMarkdownContent(text) && insertMarkdown(editor, text)) return true
+  if (looksLikeMarkdownContent(text) && insertMarkdown(editor, text, mode)) return true
   return html ? false : insertPlain(editor, text)
 }
 
@@ -43,10 +43,10 @@ function insertPlain({ view }: Editor, text: string): boolean {
   return true
 }
 
-function insertMarkdown(editor: Editor, text: string): boolean {
+function insertMarkdown(editor: Editor, text: string, mode: MarkdownMode): boolean {
   const { view, schema } = editor
   try {
-    const blocks = parseMarkdownToRichTextFragment(text)
+    const blocks = parseMarkdownToRichTextFragment(text, { mode })
     const nodes = blocks.map((block) => schema.nodeFromJSON(block))
     for (const node of nodes) node.check()
     if (!nodes.length) return false

@@ -32,13 +32,19 @@ export async function buildWorkspaceFolderZipOptions(
   const entries: FolderZipEntry[] = []
   for (const [folderId, zipFolder] of collectZipFolders(root.folderId, zipName, folders)) {
     for (const file of filesByFolder[folderId] ?? [])
-      entries.push(file.classify === 'md' ? await toMarkdownEntry(host, file, zipFolder) : toFileEntry(file, zipFolder))
+      entries.push(
+        file.classify === 'md' ? await toMarkdownEntry(host, file, zipFolder) : toFileEntry(file, zipFolder),
+      )
   }
   return { zipName, entries }
 }
 
 /** By their ids, breadth first. */
-function collectZipFolders(rootId: string, rootPath: string, folders: FolderRecord[]): Map<string, ZipFolder> {
+function collectZipFolders(
+  rootId: string,
+  rootPath: string,
+  folders: FolderRecord[],
+): Map<string, ZipFolder> {
   const found = new Map<string, ZipFolder>([[rootId, { path: rootPath, usedNames: new Set() }]])
   for (const [parentId, { path, usedNames }] of found) {
     for (const { folderId, pid, name } of folders) {
@@ -55,7 +61,8 @@ async function toMarkdownEntry(
   file: LibraryFileRecord,
   { path, usedNames }: ZipFolder,
 ): Promise<FolderZipEntry> {
-  const { markdown, fileName, workspaceId, imageDirectory, usedImages } = await buildMarkdownWorkspaceFileExport(host, file)
+  const { markdown, fileName, workspaceId, imageDirectory, usedImages } =
+    await buildMarkdownWorkspaceFileExport(host, file)
   const name = buildUniqueName(sanitizeZipSegment(fileName), usedNames, '.md')
   const imageTargetDir = `images/${name}`
   return {
@@ -71,7 +78,9 @@ async function toMarkdownEntry(
 
 function toFileEntry(file: LibraryFileRecord, { path, usedNames }: ZipFolder): FolderZipEntry {
   if (!file.path)
-    throw new Error(storeMessage('sivu2842', '文件缺少路径信息: {{name}}', { name: file.name || file.fileId }))
+    throw new Error(
+      storeMessage('sivu2842', '文件缺少路径信息: {{name}}', { name: file.name || file.fileId }),
+    )
   const extension = sanitizeZipSegment(getResolvedFileExtension(file), '')
   const suffix = extension && `.${extension}`
   const name = buildUniqueName(getResolvedFileBaseName(file), usedNames, suffix)

@@ -1,4 +1,6 @@
 // Documents of the editor as Markdown for people and other programs. Pictures are named as they lie beside the text.
+import { textOf } from '../../../base/values'
+import { decodePath, encodePath } from '../../common/addresses'
 import type { RichTextNode } from '../../rich-text'
 
 export function convertRichTextToMarkdown(document: RichTextNode | RichTextNode[] | undefined): string {
@@ -104,17 +106,8 @@ const PICTURE = '图片'
 const nameIn = (path: string) => path.replace(/^.*[\\/]/, '') || 'image.png'
 
 function convertImageUpload({ attrs = {} }: RichTextNode): string {
-  const path = (attrs.absolutePath || decoded(attrs.url)) as string | undefined
-  return path ? `![${attrs.alt || PICTURE}](images/${nameIn(path)})` : ''
-}
-
-function decoded(url: unknown): string | undefined {
-  if (typeof url !== 'string') return undefined
-  try {
-    return decodeURIComponent(url)
-  } catch {
-    return url // no percent signs of an address
-  }
+  const path = textOf(attrs.absolutePath) || decodePath(textOf(attrs.url))
+  return path ? `![${attrs.alt || PICTURE}](images/${encodePath(nameIn(path))})` : ''
 }
 
 function convertImage({ attrs = {} }: RichTextNode): string {

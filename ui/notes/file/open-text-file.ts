@@ -19,9 +19,7 @@ const SAVE_DELAY_MS = 400 // Pauses in typing are shorter.
 
 /** The editor begins anew with each `revision`. */
 export type TextFileState =
-  | { status: 'loading' }
-  | { status: 'failed'; error: Error }
-  | { status: 'shown'; revision: number }
+  { status: 'loading' } | { status: 'failed'; error: Error } | { status: 'shown'; revision: number }
 
 export interface TextFileServices {
   host: Pick<Sivu, 'file'>
@@ -135,7 +133,8 @@ export class OpenTextFile {
   #followReload = async () => {
     const stored = this.#stored
     if (this.#changed) await this.save()
-    else if (stored?.isOpen && JSON.stringify(stored.value) !== JSON.stringify(this.#document)) this.#show(stored.value)
+    else if (stored?.isOpen && JSON.stringify(stored.value) !== JSON.stringify(this.#document))
+      this.#show(stored.value)
   }
 
   /** Takes the record as it is now: it may have been renamed meanwhile. */

@@ -1,5 +1,5 @@
-import type { PdfParseResult } from '../../../bridge/plugins'
 import { isRecord, textOf } from '../../../base/values'
+import type { PdfParseResult } from '../../../bridge/plugins'
 import type { LibraryFileRecord } from '../../common/types'
 
 export type ParsePaths = Pick<PdfParseResult, 'contentPath' | 'extractedPath' | 'mdPath' | 'imagePath'>

@@ -19,9 +19,7 @@ import { type ParsePaths, parsePathsOf } from './parse-result'
 import { ParsedTranslations } from './parsed-translations'
 
 export type ParsedContent =
-  | { status: 'loading' }
-  | { status: 'failed'; message: string }
-  | { status: 'shown'; items: PanelItem[] }
+  { status: 'loading' } | { status: 'failed'; message: string } | { status: 'shown'; items: PanelItem[] }
 
 /** The colour of a located item in the PDF. */
 const LOCATED_COLOR = '#ffeb3b'

@@ -2,13 +2,9 @@
 import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
-import {
-  exportMarkdownBundle,
-  extractImageFilenamesFromMarkdown,
-  reportExport,
-  workspaceFileExportBaseName,
-} from '../../library'
+import { extractImageFilenamesFromMarkdown, reportExport, workspaceFileExportBaseName } from '../../library'
 import type { ExportMode } from '../../translation'
+import { withoutRoot } from '../export/zip-names'
 import { convertJSONToMarkdown } from './model/item-markdown'
 import type { ParsedDocument } from './parsed-document'
 
@@ -28,11 +24,11 @@ export const exportOriginal = ({ file, paths }: ParsedDocument) =>
   reportExport(async () => {
     const markdown = paths.mdPath ? await host.file.readFile(paths.mdPath, 'utf-8') : null
     if (typeof markdown !== 'string') throw new Error(storeMessage('sivu13', '文件不存在'))
-    return exportMarkdownBundle({
+    return host.file.exportMarkdownBundle({
       markdown,
       fileName: workspaceFileExportBaseName(file),
       documentExtension: 'md',
-      imageDirectory: picturesOf(paths),
+      imageDirectory: withoutRoot(paths.imagePath),
       workspaceId: file.workspaceId,
     })
   })
@@ -41,18 +37,12 @@ export const exportTranslation = (document: ParsedDocument, translateId: string,
   reportExport(() => {
     const { file, paths, items, translations } = document
     const markdown = convertJSONToMarkdown(items, mode, translations.recordsOf(translateId))
-    return exportMarkdownBundle({
+    return host.file.exportMarkdownBundle({
       markdown,
       fileName: `${workspaceFileExportBaseName(file)}-${mode}`,
       documentExtension: 'md',
       usedImages: extractImageFilenamesFromMarkdown(markdown),
-      imageDirectory: picturesOf(paths),
+      imageDirectory: withoutRoot(paths.imagePath),
       workspaceId: file.workspaceId,
     })
   })
-
-/**
- * The host would pack any folder that an absolute path names, and records come with copied libraries. Without its
- * leading separator the path can only mean a folder of the library.
- */
-const picturesOf = ({ imagePath }: ParsedDocument['paths']) => imagePath.replace(/^(?:[a-z]:)?[\s\\/]+/i, '')

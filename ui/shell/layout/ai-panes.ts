@@ -1,11 +1,13 @@
 // What the panel beside a document offers. A new pane is an entry here; without one there is no panel.
-import { History, type LucideIcon, MessageCircle, PenLine } from 'lucide-react'
+import { FileText, History, type LucideIcon, MessageCircle, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { ChatPane } from '../../chat/pane'
 import { customEvents, type EventName } from '../../common/events'
 import type { TextPair } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { NotePane } from '../../notes/pane'
+import { ParsedPane } from '../../notes/parsed/pane'
+import { hasParseResult } from '../../notes/parsed/parse-result'
 import { TranslateHistoryPane } from '../../translation'
 
 export interface AIPane {
@@ -42,5 +44,13 @@ export const aiPanes: AIPane[] = [
     icon: PenLine,
     component: NotePane,
     shownOn: [customEvents.insertContent],
+  },
+  {
+    name: 'md',
+    text: ['sivu759', 'MD文件'],
+    icon: FileText,
+    component: ParsedPane,
+    isOffered: hasParseResult,
+    shownOn: [customEvents.updateParsePDF],
   },
 ]

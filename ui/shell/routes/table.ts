@@ -27,6 +27,9 @@ const homePage = new PageCode(async () => (await import('../home/home-screen')).
 const chatPage = new PageCode(async () => (await import('../../chat/page/chat-page')).AIChatPage)
 const notesPage = new PageCode(async () => (await import('../../notes/page/notes-page')).NotesPage)
 const tasksPage = new PageCode(async () => (await import('../../tasks/page/batch-tasks-page')).BatchTasksPage)
+const textFilePage = new PageCode(
+  async () => (await import('../../notes/file/markdown-reader')).MarkdownReader,
+)
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const arxivPage = new PageCode(async () => (await import('../../arxiv/page/arxiv-page')).ArxivPage)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
@@ -81,4 +84,5 @@ export const mainRoutes: AppRoute[] = [
   },
   { path: 'rss/:subscriptionId', component: arxivPage, isMenu: true, target: 'rss' },
   { path: 'pdf-reader/:fileId', component: pdfPage, target: 'pdf-reader' },
+  { path: 'md-reader/:fileId', component: textFilePage, target: 'mdReader' },
 ]

@@ -1,5 +1,6 @@
-import { FolderInput, Link, PencilLine, Plus, Settings2, Star, StarOff, Trash2 } from 'lucide-react'
+import { Download, FolderInput, Link, PencilLine, Plus, Settings2, Star, StarOff, Trash2 } from 'lucide-react'
 import { type KeyboardEvent, useRef } from 'react'
+import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
 import { ActionMenu, IconButton, type MenuAction, type TreePlace } from '../../kit'
@@ -22,10 +23,16 @@ interface NavFolderProps {
   onEdit(): void
 }
 
-/** A folder in the sidebar. Among the favourites it can neither be moved nor deleted. */
+/** A folder in the sidebar. Among the favourites it can be neither moved, exported nor deleted. */
 export function NavFolder({ folder, place, list, isOver, onAddSubfolder, onEdit }: NavFolderProps) {
   const t = useText()
   const folders = useFolderActions()
+  const { libraryExports } = useStores()
+  const exportAction: MenuAction = {
+    icon: Download,
+    text: t('sivu1283', '导出当前文件夹'),
+    run: () => libraryExports.exportWorkspaceFolderToZip(folder),
+  }
   const row = useRef<FolderButtonHandle>(null)
   const isInTree = list === 'homeFolder'
   const canHaveSubfolders = isInTree && !folder.pid
@@ -44,6 +51,7 @@ export function NavFolder({ folder, place, list, isOver, onAddSubfolder, onEdit 
       run: () => folders.toggleFavourite(folder),
     },
     { icon: Link, text: t('sivu158', '复制链接'), run: () => folders.copyLink(folder) },
+    ...(isInTree ? [exportAction] : []),
     { icon: PencilLine, text: t('sivu159', '重命名'), run: rename, startsGroup: true },
     { icon: Settings2, text: t('sivu160', '文件夹设置'), run: onEdit },
   ]

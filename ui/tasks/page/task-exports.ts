@@ -1,15 +1,10 @@
 // Saves what a completed task has made wherever the user wants it.
-import { messageOf, textOf } from '../../../base/values'
+import { textOf } from '../../../base/values'
 import type { ExportResult } from '../../../bridge/records'
 import { host } from '../../common/host'
 import type { FileTaskState } from '../../common/task-types'
 import { storeMessage, type TextPair } from '../../common/texts'
-import { toast } from '../../kit'
-import {
-  exportMarkdownBundle,
-  extractImageFilenamesFromMarkdown,
-  workspaceFileExportBaseName,
-} from '../../library'
+import { extractImageFilenamesFromMarkdown, reportExport, workspaceFileExportBaseName } from '../../library'
 
 type Export = (task: FileTaskState) => Promise<ExportResult>
 
@@ -23,18 +18,8 @@ const EXPORTS: { taskType: string; text: TextPair; save: Export }[] = [
 export const exportsOf = (task: FileTaskState) =>
   EXPORTS.filter(({ taskType }) => taskType === task.taskType).map(({ text, save }) => ({
     text,
-    run: () => tellOutcome(save(task)),
+    run: () => reportExport(() => save(task)),
   }))
-
-async function tellOutcome(exporting: Promise<ExportResult>) {
-  try {
-    const { success, error } = await exporting
-    if (error) throw new Error(error)
-    if (success) toast.success(storeMessage('sivu5', '导出成功'))
-  } catch (error) {
-    toast.error(storeMessage('sivu6', '导出失败'), messageOf(error))
-  }
-}
 
 async function exportPdf({ result, fileId, fileData }: FileTaskState, mode: 'dual' | 'single') {
   const path = textOf(result?.[mode])
@@ -49,7 +34,7 @@ async function exportMarkdown({ result, fileData }: FileTaskState) {
   const markdown = path ? await host.file.readFile(path, 'utf-8', result?.isAbsPath === true) : null
   if (typeof markdown !== 'string') throw new Error(storeMessage('sivu13', '文件不存在'))
   const usedImages = extractImageFilenamesFromMarkdown(markdown)
-  return exportMarkdownBundle({
+  return host.file.exportMarkdownBundle({
     markdown,
     fileName: workspaceFileExportBaseName(fileData),
     usedImages,

@@ -1,4 +1,5 @@
 // The items of a converted document as Markdown, one by one or as a whole text.
+import { encodePath } from '../../../common/addresses'
 import type { ReadingMode } from '../../../translation'
 import { convertHTMLTableToMarkdown } from './html-table'
 import {
@@ -83,7 +84,9 @@ function buildListMarkdown(entries: string[], subType: string | undefined): stri
 
 /** A bracket that the caption has escaped already stays as it is. */
 const buildEmbeddedImageMarkdown = (path: string | undefined, alt = '') =>
-  path ? `![${alt.replace(/(?<!\\)[[\]]/g, '\\$&')}](${path})` : ''
+  path
+    ? `![${alt.replace(/(?<!\\)[[\]]/g, '\\$&')}](${/^(?:https?|data):/.test(path) ? path : encodePath(path)})`
+    : ''
 
 function buildCodeMarkdown(caption: string[], code: string, language = ''): string {
   const body = code.replace(/^\s*\n/, '').trimEnd() // The first line keeps its indent.

@@ -33,24 +33,21 @@ export class JsonFields {
     return this.#require(name, isStringArray, '不是字符串数组')
   }
 
-
   optionalString(name: string) {
-    return (this.#has(name) ? this.string(name) : undefined)
+    return this.#has(name) ? this.string(name) : undefined
   }
 
   optionalNumber(name: string) {
-    return (this.#has(name) ? this.number(name) : undefined)
+    return this.#has(name) ? this.number(name) : undefined
   }
 
   optionalStrings(name: string) {
-    return (this.#has(name) ? this.strings(name) : [])
+    return this.#has(name) ? this.strings(name) : []
   }
-
 
   isArray(name: string) {
     return Array.isArray(this.#values[name])
   }
-
 
   /** Checks and reads one element after the other, so that the first fault is the one reported. */
   mapObjects<T>(name: string, read: (element: JsonFields) => T): T[] {

@@ -77,6 +77,11 @@ function readBlock({ type, bbox, text, lines: ownLines, blocks: parts }: z.infer
 /** The area that both cover, as a share of what either covers. */
 function overlapOf(a: BBox, b: BBox): number {
   const areaOf = ([x0, y0, x1, y1]: BBox) => Math.max(0, x1 - x0) * Math.max(0, y1 - y0)
-  const shared = areaOf([Math.max(a[0], b[0]), Math.max(a[1], b[1]), Math.min(a[2], b[2]), Math.min(a[3], b[3])])
+  const shared = areaOf([
+    Math.max(a[0], b[0]),
+    Math.max(a[1], b[1]),
+    Math.min(a[2], b[2]),
+    Math.min(a[3], b[3]),
+  ])
   return shared && shared / (areaOf(a) + areaOf(b) - shared)
 }

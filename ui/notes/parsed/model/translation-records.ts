@@ -46,19 +46,25 @@ export const collectTranslationUnits = (items: ParseItem[]): ParseTranslationUni
       ...captions.map((text, captionIndex) => ({ ...unitOf(text), captionIndex })),
       ...footnotes.map((text, footnoteIndex) => ({ ...unitOf(text), footnoteIndex })),
     ].filter(
-      ({ text }) => text.length >= MIN_CAPTION_CHARS && (item.type === 'table' || !DISPLAY_FORMULA.test(text)),
+      ({ text }) =>
+        text.length >= MIN_CAPTION_CHARS && (item.type === 'table' || !DISPLAY_FORMULA.test(text)),
     )
   })
 
 /** Replaces the entry of the unit's item; the entry before it is not changed. */
-export function applyUnitTranslation(unit: ParseTranslationUnit, translations: ItemTranslations, text: string) {
+export function applyUnitTranslation(
+  unit: ParseTranslationUnit,
+  translations: ItemTranslations,
+  text: string,
+) {
   const { item, sourceIndex, captionIndex, footnoteIndex } = unit
   const fields = { ...translations.get(sourceIndex) }
   const texts = captionsOf(item, fields)
   const kind = item.type === 'image' ? 'Image' : 'Table'
   if (!texts) fields.translatedText = text
   else {
-    if (captionIndex !== undefined) fields[`translated${kind}Caption`] = texts.captions.with(captionIndex, text)
+    if (captionIndex !== undefined)
+      fields[`translated${kind}Caption`] = texts.captions.with(captionIndex, text)
     if (footnoteIndex !== undefined)
       fields[`translated${kind}Footnote`] = texts.footnotes.with(footnoteIndex, text)
     fields[item.type === 'image' ? 'image_translation_dirty' : 'table_translation_dirty'] = true
@@ -114,6 +120,7 @@ function hashSource(item: ParseItem): string {
 
 function fnv1a(text: string): number {
   let hash = 0x811c9dc5
-  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 0x01000193)
+  for (let index = 0; index < text.length; index++)
+    hash = Math.imul(hash ^ text.charCodeAt(index), 0x01000193)
   return hash
 }

@@ -1,14 +1,21 @@
 // The items of a converted document. Only those near the view are drawn; the others keep their room.
 import { chunk, sumBy } from 'es-toolkit'
-import { memo, type ReactNode, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  memo,
+  type ReactNode,
+  type UIEvent,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { cn } from '../../../common/class-names'
-import { useStores } from '../../../common/inject'
 import { useText } from '../../../common/texts'
 import { drawInView, useNearness } from '../../../kit'
 import { isPageNumber, type PanelItem } from '../model/parse-item'
 import type { ParsedDocument } from '../parsed-document'
 import { MarkdownBlock } from './markdown-block'
-import { createSivuMarkdownComponents, type ItemRenderers } from './markdown-components'
 import css from './md-panel.module.css'
 
 /** A group is drawn in one go, within a frame's time. */
@@ -29,13 +36,8 @@ interface Row {
 
 export const ItemList = memo(({ document, items }: { document: ParsedDocument; items: PanelItem[] }) => {
   const t = useText()
-  const { workspaceStore } = useStores()
   const list = useRef<HTMLElement>(null)
   const groups = useMemo(() => chunk(toRows(items), GROUP_ITEMS), [items])
-  const renderers = useMemo(
-    () => createSivuMarkdownComponents({ file: document.file, workspaceStore }),
-    [document, workspaceStore],
-  )
   const [start] = useState(document.readingPosition)
   useLayoutEffect(() => {
     if (!list.current) return
@@ -58,7 +60,7 @@ export const ItemList = memo(({ document, items }: { document: ParsedDocument; i
     >
       {groups.map((rows) => (
         <Group key={rows[0]?.position} rows={rows} isStart={rows.some(({ position }) => position === start)}>
-          {() => rows.map((row) => <ItemRow key={row.position} {...{ row, document, renderers }} />)}
+          {() => rows.map((row) => <ItemRow key={row.position} {...{ row, document }} />)}
         </Group>
       ))}
     </section>
@@ -71,7 +73,12 @@ const toRows = (items: PanelItem[]): Row[] =>
     .filter(({ item }) => !isPageNumber(item))
     .map(({ item, position }, shownIndex, shown) => {
       const pageBefore = shown[shownIndex - 1]?.item.page_idx ?? item.page_idx
-      return { item, position, shownIndex, endedPage: pageBefore === item.page_idx ? undefined : pageBefore + 1 }
+      return {
+        item,
+        position,
+        shownIndex,
+        endedPage: pageBefore === item.page_idx ? undefined : pageBefore + 1,
+      }
     })
 
 /** Begins anew when it is left far behind: else a change of the reading mode would redraw all that was ever read. */
@@ -90,7 +97,10 @@ function Group({ rows, isStart, children }: { rows: Row[]; isStart: boolean; chi
 }
 
 const estimateHeight = (rows: Row[]) =>
-  sumBy(rows, ({ item }) => ESTIMATED_ITEM_PX + (item.type === 'text' ? item.text.length * ESTIMATED_PX_PER_CHAR : 0))
+  sumBy(
+    rows,
+    ({ item }) => ESTIMATED_ITEM_PX + (item.type === 'text' ? item.text.length * ESTIMATED_PX_PER_CHAR : 0),
+  )
 
 interface NearContentProps {
   height: number
@@ -122,7 +132,7 @@ function NearContent({ height, isNearNow, onFar, children }: NearContentProps) {
   )
 }
 
-function ItemRow({ row, document, renderers }: { row: Row; document: ParsedDocument; renderers: ItemRenderers }) {
+function ItemRow({ row, document }: { row: Row; document: ParsedDocument }) {
   const t = useText()
   const { item, position, shownIndex, endedPage } = row
   return (
@@ -147,7 +157,7 @@ function ItemRow({ row, document, renderers }: { row: Row; document: ParsedDocum
           if (key === 'Enter' && target === currentTarget) document.locate(item)
         }}
       >
-        <MarkdownBlock {...{ item, position, document, renderers }} />
+        <MarkdownBlock {...{ item, position, document }} />
       </div>
     </>
   )

@@ -6,10 +6,15 @@ import { useText } from '../../../common/texts'
 import { MarkdownRenderer } from '../../../markdown'
 import { languageAttributes } from '../../../translation'
 import { buildCaptionsMarkdown, buildTableMarkdown, renderParseItemMarkdown } from '../model/item-markdown'
-import { captionsOf, hasParseItemTranslation, type PanelItem, type TranslationFields } from '../model/parse-item'
+import {
+  captionsOf,
+  hasParseItemTranslation,
+  type PanelItem,
+  type TranslationFields,
+} from '../model/parse-item'
 import type { ParsedDocument } from '../parsed-document'
 import css from './markdown-block.module.css'
-import type { ItemRenderers } from './markdown-components'
+import { MarkdownImage, parsedMarkdownComponents } from './markdown-components'
 
 /** Text of 10 points is read at 15 pixels, and pictures keep their size beside it. */
 const PX_PER_POINT = 1.5
@@ -18,10 +23,9 @@ interface MarkdownBlockProps {
   item: PanelItem
   position: number
   document: ParsedDocument
-  renderers: ItemRenderers
 }
 
-export const MarkdownBlock = observer(({ item, position, document, renderers }: MarkdownBlockProps) => {
+export const MarkdownBlock = observer(({ item, position, document }: MarkdownBlockProps) => {
   const t = useText()
   const { translations } = document
   const { viewMode, translateParams } = translations
@@ -31,20 +35,25 @@ export const MarkdownBlock = observer(({ item, position, document, renderers }: 
   const original = !translation || isBilingual ? textOf(item) : ''
   return (
     <div
-      className={cn('markdown-block', kindClassOf(item), isBilingual && 'markdown-block--bilingual', css.block)}
+      className={cn(
+        'markdown-block',
+        kindClassOf(item),
+        isBilingual && 'markdown-block--bilingual',
+        css.block,
+      )}
       data-uuid={item.uuid}
       data-block-type={item.type}
     >
-      <Figure item={item} document={document} renderers={renderers} />
+      <Figure item={item} document={document} />
       {original && (
         // The empty language says that it is unknown; else the window's own would count.
         <div className="markdown-block__original" lang="" dir="auto">
-          <Text source={original} renderers={renderers} />
+          <Text source={original} />
         </div>
       )}
       {translation && (
         <div className="markdown-block__translation" {...languageAttributes(translateParams?.lang)}>
-          <Text source={translation} renderers={renderers} />
+          <Text source={translation} />
         </div>
       )}
       {viewMode === 'bilingual' && translations.isWaiting(position) && (
@@ -72,9 +81,9 @@ function kindClassOf(item: PanelItem): string | undefined {
   return item.type === 'list' && item.sub_type === 'ref_text' ? 'markdown-block--references' : undefined
 }
 
-const Figure = observer(({ item, document, renderers }: Omit<MarkdownBlockProps, 'position'>) => {
+const Figure = observer(({ item, document }: Omit<MarkdownBlockProps, 'position'>) => {
   const table = useMemo(() => buildTableMarkdown(item), [item])
-  if (table) return <Text source={table} renderers={renderers} />
+  if (table) return <Text source={table} />
   const path = pictureOf(item)
   if (!path) return null
   // Converters draw pictures at resolutions of their own; only the layout knows their size on the page.
@@ -82,11 +91,17 @@ const Figure = observer(({ item, document, renderers }: Omit<MarkdownBlockProps,
   const width = bbox && blockType?.endsWith(item.type) ? (bbox[2] - bbox[0]) * PX_PER_POINT : undefined
   return (
     <div className={css.picture}>
-      <renderers.MarkdownImage src={path} alt={captionsOf(item)?.captions[0]} width={width} />
+      <MarkdownImage src={path} alt={captionsOf(item)?.captions[0]} width={width} />
     </div>
   )
 })
 
-const Text = ({ source, renderers }: { source: string; renderers: ItemRenderers }) => (
-  <MarkdownRenderer source={source} components={renderers.components} enableMath sanitize codeBlockActions />
+const Text = ({ source }: { source: string }) => (
+  <MarkdownRenderer
+    source={source}
+    components={parsedMarkdownComponents}
+    enableMath
+    sanitize
+    codeBlockActions
+  />
 )

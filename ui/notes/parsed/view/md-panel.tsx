@@ -9,9 +9,11 @@ import { IconButton, LoadFailure, LoadingLines, titleWhenCut } from '../../../ki
 import { ReadingModeTabsComponent, TranslatePanel, TranslationControl } from '../../../translation'
 import { isPageNumber } from '../model/parse-item'
 import { openParsedDocument } from '../open-documents'
+import { parsePathsOf } from '../parse-result'
 import type { ParsedDocument } from '../parsed-document'
 import { copyText, exportOriginal, exportTranslation } from '../sharing'
 import { ItemList } from './item-list'
+import { ResultFolder } from './markdown-components'
 import css from './md-panel.module.css'
 
 /** Shows one document for as long as it is mounted. */
@@ -22,6 +24,8 @@ export const MDPanel = observer(({ file }: { file: LibraryFileRecord }) => {
   const [document] = useState(() => openParsedDocument(stores, { ...file, workspaceId }))
   useEffect(() => void document.follow({ ...file, workspaceId }), [document, file, workspaceId])
   const { translations } = document
+  const { extractedPath } = parsePathsOf(file)
+  const folder = extractedPath && stores.workspaceStore.getFullPath(workspaceId ?? '', extractedPath)
   return (
     <div className={css.panel}>
       <Toolbar document={document} file={file} />
@@ -32,7 +36,9 @@ export const MDPanel = observer(({ file }: { file: LibraryFileRecord }) => {
             onModeChange={(mode) => translations.setViewMode(mode)}
           />
         )}
-        <Content document={document} />
+        <ResultFolder value={folder}>
+          <Content document={document} />
+        </ResultFolder>
       </div>
     </div>
   )
@@ -44,7 +50,7 @@ const Toolbar = observer(({ document, file }: { document: ParsedDocument; file: 
   const isEmpty = !document.items.length
   return (
     <div className={css.bar}>
-      <span className={css.name} onPointerEnter={titleWhenCut}>
+      <span className={css.name} {...titleWhenCut}>
         {file.name}
       </span>
       <TranslationControl run={translations.run} disabled={document.content.status !== 'shown'}>

@@ -1,0 +1,114 @@
+// Editing a Markdown file of the library, and taking it and its folder elsewhere.
+import { execFileSync } from 'node:child_process'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+import { dropFiles } from '../drop-files'
+import { fixturePdf } from '../pdf-library'
+import { newFolder } from '../plugins/plugin-page'
+import { storesOf } from '../window-stores'
+
+const SOURCE = '# Trip\n\n# Day one\n\nWe left **early**.\n\n## Packing\n\n- boots\n- a map\n\nThe end.\n'
+
+const editor = (page: Page) => page.getByRole('main').getByLabel('Editor area, start typing to edit')
+const card = (page: Page) => page.getByRole('article').filter({ hasText: 'My trip' })
+
+async function pastePicture(page: Page, name: string) {
+  await page.evaluate(async (name) => {
+    const canvas = new OffscreenCanvas(200, 80)
+    canvas.getContext('2d')?.fillRect(0, 0, 200, 80)
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([await canvas.convertToBlob()], name, { type: 'image/png' }))
+    document.activeElement?.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    )
+  }, name)
+  await editor(page).getByRole('img', { name: 'Preview' }).waitFor()
+}
+
+/** Returns the names in the archive. */
+function unpack(zip: string, folder: string): string[] {
+  execFileSync('unzip', ['-q', zip, '-d', folder])
+  return execFileSync('unzip', ['-Z1', zip], { encoding: 'utf8' }).trim().split('\n')
+}
+
+test('a Markdown file keeps its last edit, and leaves with its picture, alone and with its folder', async () => {
+  const outside = newFolder()
+  const [source, single, whole] = ['My trip.md', 'single.zip', 'whole.zip'].map((name) =>
+    join(outside, name),
+  ) as [string, string, string]
+  writeFileSync(source, SOURCE)
+  const documents = ['one', 'two', 'gone'].map((name) => ({ ...fixturePdf('geometry'), name }))
+  const app = await startApp({ documents, dialogs: [single, whole] })
+  const { page } = app
+  await dropFiles(page.getByRole('article').first(), [source])
+  await editor(page).getByRole('heading', { name: 'Day one', level: 1 }).waitFor()
+  await editor(page).getByText('The end.').click()
+  await page.keyboard.press('End')
+  await pastePicture(page, 'shot (1).png')
+  await page.keyboard.type('Last words')
+  await page.screenshot({ path: '/tmp/scratch/parsed/text.png' }) // SHOT
+  await page.keyboard.press('Control+w')
+  await card(page).click()
+  await editor(page).getByText('Last words').waitFor()
+  await expect
+    .poll(() =>
+      editor(page)
+        .getByRole('img', { name: 'Preview' })
+        .evaluate((img: HTMLImageElement) => img.naturalWidth),
+    )
+    .toBe(200)
+
+  // Hidden behind the home page it does not hear the key, which would use up the first dialog.
+  await page.getByRole('link', { name: 'Home' }).click()
+  await card(page).waitFor()
+  await page.keyboard.press('Control+s')
+  await card(page).click()
+  await editor(page).getByText('Last words').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' of all')
+  await page.keyboard.press('Control+s')
+  await page.getByText('Exported', { exact: true }).waitFor()
+  const unpacked = newFolder()
+  expect(unpack(single, unpacked)).toEqual([
+    'My trip.md',
+    expect.stringMatching(/^images\/.*shot \(1\)\.png$/),
+  ])
+  expect(readFileSync(join(unpacked, 'My trip.md'), 'utf8')).toContain('Last words of all')
+
+  const storedPath = await (await storesOf(page)).evaluate(async ({ dataStore, workspaceStore }) => {
+    await workspaceStore.addFolder()
+    const folderId = workspaceStore.allFolderList[0]?.folderId ?? ''
+    await workspaceStore.updateFolderName(folderId, 'Work')
+    await dataStore.updateFileData(
+      { folderId },
+      dataStore.originFileData.map(({ fileId }) => fileId),
+    )
+    await dataStore.updateFileData({ name: 'paper' }, ['one', 'two'])
+    return dataStore.originFileData.find(({ classify }) => classify === 'md')?.path ?? ''
+  })
+  const library = join(app.userData, 'Sivu.library')
+  rmSync(join(library, 'pdf/gone/gone.pdf'))
+  await page.getByRole('link', { name: 'Home' }).click()
+  const folder = page.getByRole('treeitem', { name: 'Work' })
+  await folder.hover()
+  await folder.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Export Current Folder' }).click()
+  await page.getByText('Work/gone.pdf').waitFor()
+  await page.screenshot({ path: '/tmp/scratch/parsed/folder.png' }) // SHOT
+  expect(unpack(whole, unpacked).filter((name) => !name.includes('/images/'))).toEqual([
+    'Work/My trip.md',
+    'Work/paper.pdf',
+    'Work/paper (2).pdf',
+  ])
+  expect(readFileSync(join(unpacked, 'Work/paper (2).pdf')).equals(fixturePdf('geometry').pdf)).toBe(true)
+  const html = execFileSync('pandoc', ['-f', 'gfm', 'My trip.md'], {
+    cwd: join(unpacked, 'Work'),
+    encoding: 'utf8',
+  })
+  const [, picture = 'none'] = /<img\s+src="([^"]+)"/.exec(html) ?? []
+  expect(existsSync(join(unpacked, 'Work', decodeURIComponent(picture)))).toBe(true)
+  expect(readFileSync(join(library, storedPath), 'utf8')).toBe(SOURCE)
+})

@@ -1,0 +1,89 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test, vi } from 'vitest'
+import type { LibraryFileRecord } from '../../common/types'
+import { type Answers, fakeHost } from '../../dev/fake-host'
+import { FakeLibrary } from '../../dev/fake-library'
+import { createLibraryStores } from '../../library'
+import { WorkspaceSession } from '../../library/session'
+import { buildRichTextFileDocument, getRichTextNodeText } from '../../rich-text'
+import { OpenTextFile } from './open-text-file'
+
+const opened: OpenTextFile[] = []
+afterEach(() => Promise.all(opened.splice(0).map((text) => text.close())))
+
+async function setUp(answers: Answers = {}) {
+  const library = new FakeLibrary('one')
+  library.addFiles('one', { fileId: 'a', classify: 'md', ext: '.md', path: '/md/a/a.md' })
+  const { host } = fakeHost({ ...library.answers, ...answers })
+  const session = new WorkspaceSession()
+  const { dataStore } = createLibraryStores(host, session)
+  await session.reload()
+  const file = dataStore.getFileData('a') as LibraryFileRecord
+  const open = async () => {
+    const text = OpenTextFile.open({ host, session, dataStore }, file)
+    opened.push(text)
+    await vi.waitFor(() => expect(text.state.status).not.toBe('loading'))
+    return text
+  }
+  const stored = async () => (await host.file.readFileData(file.path, 'content', 'one')).content
+  const store = (contents: unknown) =>
+    host.file.saveFileData(file.path, { fileName: 'content', contents }, 'one')
+  return { library, host, session, dataStore, open, stored, store }
+}
+
+const titled = (title: string) => buildRichTextFileDocument(`# ${title}`)
+const type = (text: OpenTextFile, title: string) => text.change({ toJSON: () => titled(title) })
+
+test('closing stores the last words, and a rename made meanwhile stays', async () => {
+  const { library, dataStore, open, stored } = await setUp()
+  const text = await open()
+  expect(getRichTextNodeText(text.document)).toBe('Title')
+  type(text, 'Last words')
+  await dataStore.updateFileData({ name: 'Renamed' }, 'a')
+  await text.close()
+  expect(await stored()).toEqual(titled('Last words'))
+  expect(library.shelf('one').files).toMatchObject([
+    { name: 'Renamed', parseData: { storageType: 'rich-text-file', exportFormat: 'md' } },
+  ])
+})
+
+test('leaving the workspace stores what waits', async () => {
+  const { session, open, stored } = await setUp()
+  type(await open(), 'Last words')
+  await session.leave()
+  expect(await stored()).toEqual(titled('Last words'))
+})
+
+test.each([
+  ['a missing file', null, { 'file.readFileUint8': () => null }],
+  ['a damaged document', { type: 'other' }, {}],
+])('%s is not shown as empty, and not written over', async (_, contents, answers) => {
+  const { session, open, stored, store } = await setUp(answers)
+  await store(contents)
+  expect((await open()).state.status).toBe('failed')
+  await session.flush()
+  expect(await stored()).toEqual(contents)
+})
+
+test('a failed save outlasts closing and opening again, and is sent again', async () => {
+  const { host, session, open, stored } = await setUp()
+  const text = await open()
+  const save = vi.spyOn(host.file, 'saveFileData').mockRejectedValue(new Error('The disk is full'))
+  type(text, 'Kept')
+  const closing = text.close()
+  await vi.waitFor(() => expect(session.isInDanger).toBe(true))
+  expect((await open()).document).toEqual(titled('Kept'))
+  save.mockRestore()
+  await session.flush()
+  await closing
+  expect([await stored(), session.isInDanger]).toEqual([titled('Kept'), false])
+})
+
+test('a text that a sync has brought is shown; the editor stays as it is when nothing came', async () => {
+  const { session, open, store } = await setUp()
+  const text = await open()
+  await session.whileHostWrites(async () => {})
+  expect(text.state).toMatchObject({ revision: 0 })
+  await session.whileHostWrites(() => store(titled('From elsewhere')))
+  expect([text.state, text.document]).toMatchObject([{ revision: 1 }, titled('From elsewhere')])
+})
