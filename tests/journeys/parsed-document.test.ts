@@ -1,0 +1,103 @@
+// A paper as Markdown beside its PDF, with the real converter. Only the AI service is scripted.
+import { execFileSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { startApp } from '../app'
+import { fixturePdf } from '../pdf-library'
+import { newFolder } from '../plugins/plugin-page'
+import { startChatService } from '../stand-ins/start-chat-service'
+import { storesOf } from '../window-stores'
+
+const ENGINE_WAIT = { timeout: 90_000 }
+const TRANSLATES = 'Sivu.library/pdf/paper/extracted/translates.json'
+
+const pane = (page: Page) => page.getByRole('tabpanel', { name: 'MD File' })
+const button = (page: Page, name: string | RegExp) => pane(page).getByRole('button', { name, exact: true })
+
+async function convert(page: Page, pageRanges: string) {
+  await (await storesOf(page)).evaluate(({ pluginStore, dataStore }, pageRanges) => {
+    const files = dataStore.originFileData.filter(({ fileId }) => fileId === 'paper')
+    pluginStore.createBatchTask({ type: 'toMd', files, config: { pluginId: 'PDF2MD', pageRanges } })
+  }, pageRanges)
+}
+
+async function openPane(page: Page) {
+  await page.getByRole('tab', { name: 'MD File' }).click(ENGINE_WAIT)
+  await pane(page).locator('.markdown-block').first().waitFor()
+}
+
+async function openTranslatePanel(page: Page) {
+  await button(page, 'Translate').click()
+  return page.getByRole('dialog')
+}
+
+/** The drawn paragraphs that have a translation, each with it. */
+const pairs = (page: Page) =>
+  pane(page)
+    .locator('.markdown-block--bilingual[data-block-type="text"]')
+    .evaluateAll((blocks) => blocks.map((block) => [...block.children].map((part) => part.textContent)))
+
+test('a converted paper is translated once, through cut replies, a failure, a restart and a tab switch', async () => {
+  const service = await startChatService()
+  onTestFinished(() => void service.stop())
+  const bundle = join(newFolder(), 'bundle.zip')
+  const documents = [fixturePdf('paper'), fixturePdf('geometry')]
+  const first = await startApp({ builtinPlugins: 'real', documents })
+  let { page } = first
+  await page.evaluate(async (sdkBaseURL) => {
+    const models = [{ id: 'plain+cut-at-3000+fail-at-2+pace-10' }]
+    await SIVU.agent.createService({ name: 'My Service', apiKey: 'key', sdkBaseURL, models })
+  }, service.url)
+  await page.getByRole('article').filter({ hasText: 'paper' }).click()
+  await convert(page, '')
+  await openPane(page)
+
+  await pane(page).locator('.md-panel__page-break + *').first().click()
+  await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('2')
+  await page.screenshot({ path: '/tmp/scratch/parsed/located.png' }) // SHOT
+
+  let panel = await openTranslatePanel(page)
+  await panel.getByRole('textbox', { name: /Terminology|Glossary/i }).fill('whale => 鲸')
+  await panel.getByRole('button', { name: 'Translate', exact: true }).click()
+  await page.getByRole('alert').waitFor()
+  await page.screenshot({ path: '/tmp/scratch/parsed/failed.png' }) // SHOT
+  expect(JSON.stringify(await service.log())).toContain('whale => 鲸')
+  expect(existsSync(join(first.userData, TRANSLATES))).toBe(false)
+  await page.close({ runBeforeUnload: true })
+  await first.ended
+
+  const app = await startApp({ builtinPlugins: 'real', userData: first.userData, dialogs: [bundle] })
+  page = app.page
+  await page.getByRole('article').filter({ hasText: 'paper' }).click()
+  await openPane(page)
+  panel = await openTranslatePanel(page)
+  await panel.getByRole('button', { name: 'Translate', exact: true }).click()
+  await button(page, /^Cancel/).waitFor()
+  await page.screenshot({ path: '/tmp/scratch/parsed/running.png' }) // SHOT
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('article').filter({ hasText: 'geometry' }).click()
+  await page.getByText('Translation successful').waitFor(ENGINE_WAIT)
+  expect(new Set(Object.values(await service.translated()))).toEqual(new Set([1]))
+  expect(app.readJson(TRANSLATES)).toEqual([['zh_cn-my-service', expect.any(Array)]])
+
+  await page.getByRole('tab', { name: 'paper' }).click()
+  await openPane(page)
+  const [[title] = []] = await pairs(page)
+  panel = await openTranslatePanel(page)
+  await panel.getByRole('button', { name: /^Translation History/ }).click()
+  await panel.getByRole('button', { name: 'Export' }).click()
+  await page.getByRole('menuitem', { name: 'Bilingual' }).click()
+  await page.getByText('Exported', { exact: true }).waitFor()
+  const markdown = execFileSync('unzip', ['-p', bundle, 'paper-bilingual.md'], { encoding: 'utf8' })
+  expect(markdown).toContain(`译：${title}`)
+  const pictures = markdown.match(/images\/[^)]+/g) ?? []
+  expect(pictures).not.toEqual([])
+  expect(execFileSync('unzip', ['-Z1', bundle], { encoding: 'utf8' }).split('\n')).toEqual(expect.arrayContaining(pictures))
+  await page.keyboard.press('Escape')
+
+  await convert(page, '2')
+  await expect.poll(async () => (await pairs(page))[0]?.[0] ?? title, ENGINE_WAIT).not.toBe(title)
+  for (const [original, translation] of await pairs(page)) expect(translation).toBe(`译：${original}`)
+}, 240_000)
