@@ -18,7 +18,10 @@ export async function measureFolderZip(folder: string): Promise<Figure[]> {
   const userData = mkdtempSync(join(folder, 'zip-'))
   const names = range(FILE_COUNT).map((index) => `paper${index}`)
   const pdf = randomBytes(FILE_BYTES) // as little compressible as a PDF
-  writeLibrary(userData, names.map((name) => ({ name, pdf })))
+  writeLibrary(
+    userData,
+    names.map((name) => ({ name, pdf })),
+  )
   const target = join(userData, 'folder.zip')
   const env = { SIVU_BUILTIN_PLUGINS: mkdtempSync(join(folder, 'none-')) }
   const app = new RunningApp('dist', userData, { dialogs: [target], env })
@@ -58,7 +61,8 @@ export async function measureFolderZip(folder: string): Promise<Figure[]> {
 
 function zipBare(userData: string, names: string[]) {
   const zip = new yazl.ZipFile()
-  for (const name of names) zip.addFile(join(userData, 'Sivu.library/pdf', name, `${name}.pdf`), `${name}.pdf`)
+  for (const name of names)
+    zip.addFile(join(userData, 'Sivu.library/pdf', name, `${name}.pdf`), `${name}.pdf`)
   zip.end()
   return pipeline(zip.outputStream, createWriteStream(join(userData, 'bare.zip')))
 }

@@ -16,6 +16,7 @@ import { measureMarks } from './pdf-marks'
 import { measureMemory } from './pdf-memory'
 import { measureScan } from './pdf-scan'
 import { measurePlugins } from './plugins'
+import { measureReaders } from './readers'
 import { measureRetrieval, measureTextbook } from './retrieval'
 import { measureStart } from './start'
 import { measureSync } from './sync'
@@ -44,6 +45,7 @@ const whenNamed: Record<string, Measure> = {
   engines: measureEngines,
   translation: measureTranslation,
   sync: measureSync,
+  readers: measureReaders,
   textbook: measureTextbook,
 }
 

@@ -27,8 +27,15 @@ export async function measureParsedDocument(folder: string): Promise<Figure[]> {
     return page.evaluate(translate, service.url)
   }).finally(() => service.stop())
   const frameFigure = (what: string, share: number, limit: number): Figure => {
-    const pick = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor((all.length - 1) * share)] ?? Number.NaN
-    return { what, value: pick(frames), unit: 'ms', limit, bare: { what: 'with bare requests', value: pick(bareFrames) } }
+    const pick = (all: number[]) =>
+      all.toSorted((a, b) => a - b)[Math.floor((all.length - 1) * share)] ?? Number.NaN
+    return {
+      what,
+      value: pick(frames),
+      unit: 'ms',
+      limit,
+      bare: { what: 'with bare requests', value: pick(bareFrames) },
+    }
   }
   return [
     {
@@ -51,11 +58,17 @@ export async function measureParsedDocument(folder: string): Promise<Figure[]> {
   ]
 }
 
-async function withDocument<T>(folder: string, itemCount: number, work: (page: PlainPage) => Promise<T>): Promise<T> {
+async function withDocument<T>(
+  folder: string,
+  itemCount: number,
+  work: (page: PlainPage) => Promise<T>,
+): Promise<T> {
   const userData = mkdtempSync(join(folder, 'parsed-'))
   writeLibrary(userData, [fixturePdf('paper')])
   writeConversion(join(userData, 'Sivu.library'), itemCount)
-  const app = new RunningApp('dist', userData, { env: { SIVU_BUILTIN_PLUGINS: mkdtempSync(join(folder, 'none-')) } })
+  const app = new RunningApp('dist', userData, {
+    env: { SIVU_BUILTIN_PLUGINS: mkdtempSync(join(folder, 'none-')) },
+  })
   try {
     await app.open()
     await app.page.getByRole('article').click()
@@ -96,7 +109,9 @@ function writeConversion(library: string, itemCount: number) {
 /** In the window. Returns the time from the click on the tab until its first text is painted. */
 async function showPane(): Promise<number> {
   await new Promise((resolve) => requestIdleCallback(resolve))
-  const tab = [...document.querySelectorAll<HTMLElement>('[role="tab"]')].find((one) => one.textContent === 'MD File')
+  const tab = [...document.querySelectorAll<HTMLElement>('[role="tab"]')].find(
+    (one) => one.textContent === 'MD File',
+  )
   const clicked = performance.now()
   tab?.click()
   while (!document.querySelector('.markdown-block')) await new Promise(requestAnimationFrame)
@@ -106,7 +121,12 @@ async function showPane(): Promise<number> {
 
 /** In the window. Translates through the panel, then sends the same requests again with nobody listening. */
 async function translate(sdkBaseURL: string) {
-  await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models: [{ id: 'chinese+pace-200' }] })
+  await SIVU.agent.createService({
+    name: 'Stand-in',
+    apiKey: 'k',
+    sdkBaseURL,
+    models: [{ id: 'chinese+pace-200' }],
+  })
   const { streamChat } = SIVU.agent
   const requests: Parameters<typeof streamChat>[0][] = []
   SIVU.agent.streamChat = (request) => {
@@ -134,7 +154,9 @@ async function translate(sdkBaseURL: string) {
 
   document.querySelector<HTMLElement>('#ai-sidebar [aria-label="Translate"]')?.click()
   const start = await until(() =>
-    [...document.querySelectorAll<HTMLElement>('[role="dialog"] button:enabled')].find((one) => one.textContent === 'Translate'),
+    [...document.querySelectorAll<HTMLElement>('[role="dialog"] button:enabled')].find(
+      (one) => one.textContent === 'Translate',
+    ),
   )
   const own = await watch(async () => {
     start.click()

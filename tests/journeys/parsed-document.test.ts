@@ -94,7 +94,9 @@ test('a converted paper is translated once, through cut replies, a failure, a re
   expect(markdown).toContain(`译：${title}`)
   const pictures = markdown.match(/images\/[^)]+/g) ?? []
   expect(pictures).not.toEqual([])
-  expect(execFileSync('unzip', ['-Z1', bundle], { encoding: 'utf8' }).split('\n')).toEqual(expect.arrayContaining(pictures))
+  expect(execFileSync('unzip', ['-Z1', bundle], { encoding: 'utf8' }).split('\n')).toEqual(
+    expect.arrayContaining(pictures),
+  )
   await page.keyboard.press('Escape')
 
   await convert(page, '2')

@@ -136,34 +136,30 @@ export class ParsedTranslations {
   }
 }
 
-/** Returns the complete translation. Meanwhile puts what arrives into `shown`, once a frame. */
+/** Returns the complete translation. Meanwhile puts what arrives into `shown`, once a frame. Equal texts are sent once. */
 async function translateUnits(job: TranslationJob, units: ParseTranslationUnit[], shown: ItemTranslations) {
+  const unitsByText = Map.groupBy(units, ({ text }) => text)
+  const unitsByInput = [...unitsByText.values()]
   const arrived = new Map<number, string>()
   const seen = new Set<number>()
+  const applyArrived = (target: ItemTranslations) => {
+    for (const [index, text] of arrived)
+      for (const unit of unitsByInput[index] ?? []) applyUnitTranslation(unit, target, text)
+  }
   const flush = action(() => {
-    applyTexts(units, arrived, shown)
+    applyArrived(shown)
     arrived.clear()
-    job.setProgress(seen.size, units.length)
+    job.setProgress(seen.size, unitsByInput.length)
   })
   const receive = (index: number, text: string) => {
     if (!arrived.size) requestAnimationFrame(flush)
     arrived.set(index, text)
     seen.add(index)
   }
-  const texts = await job.translate(
-    units.map(({ text }) => text),
-    receive,
-  )
+  const texts = await job.translate([...unitsByText.keys()], receive)
   for (const [index, text] of texts.entries()) receive(index, text)
   const complete: ItemTranslations = new Map()
-  applyTexts(units, arrived, complete)
+  applyArrived(complete)
   flush()
   return complete
-}
-
-function applyTexts(units: ParseTranslationUnit[], texts: Map<number, string>, target: ItemTranslations) {
-  for (const [index, text] of texts) {
-    const unit = units[index]
-    if (unit) applyUnitTranslation(unit, target, text)
-  }
 }
