@@ -16,7 +16,7 @@ const TRANSLATES = 'Sivu.library/pdf/paper/extracted/translates.json'
 const pane = (page: Page) => page.getByRole('tabpanel', { name: 'MD File' })
 const button = (page: Page, name: string | RegExp) => pane(page).getByRole('button', { name, exact: true })
 
-async function convert(page: Page, pageRanges: string) {
+async function convert(page: Page, pageRanges: number[][]) {
   await (await storesOf(page)).evaluate(({ pluginStore, dataStore }, pageRanges) => {
     const files = dataStore.originFileData.filter(({ fileId }) => fileId === 'paper')
     pluginStore.createBatchTask({ type: 'toMd', files, config: { pluginId: 'PDF2MD', pageRanges } })
@@ -51,18 +51,16 @@ test('a converted paper is translated once, through cut replies, a failure, a re
     await SIVU.agent.createService({ name: 'My Service', apiKey: 'key', sdkBaseURL, models })
   }, service.url)
   await page.getByRole('article').filter({ hasText: 'paper' }).click()
-  await convert(page, '')
+  await convert(page, [])
   await openPane(page)
 
   await pane(page).locator('.md-panel__page-break + *').first().click()
   await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('2')
-  await page.screenshot({ path: '/tmp/scratch/parsed/located.png' }) // SHOT
 
   let panel = await openTranslatePanel(page)
   await panel.getByRole('textbox', { name: /Terminology|Glossary/i }).fill('whale => 鲸')
   await panel.getByRole('button', { name: 'Translate', exact: true }).click()
   await page.getByRole('alert').waitFor()
-  await page.screenshot({ path: '/tmp/scratch/parsed/failed.png' }) // SHOT
   expect(JSON.stringify(await service.log())).toContain('whale => 鲸')
   expect(existsSync(join(first.userData, TRANSLATES))).toBe(false)
   await page.close({ runBeforeUnload: true })
@@ -75,7 +73,6 @@ test('a converted paper is translated once, through cut replies, a failure, a re
   panel = await openTranslatePanel(page)
   await panel.getByRole('button', { name: 'Translate', exact: true }).click()
   await button(page, /^Cancel/).waitFor()
-  await page.screenshot({ path: '/tmp/scratch/parsed/running.png' }) // SHOT
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('article').filter({ hasText: 'geometry' }).click()
   await page.getByText('Translation successful').waitFor(ENGINE_WAIT)
@@ -99,7 +96,7 @@ test('a converted paper is translated once, through cut replies, a failure, a re
   )
   await page.keyboard.press('Escape')
 
-  await convert(page, '2')
+  await convert(page, [[2, 2]])
   await expect.poll(async () => (await pairs(page))[0]?.[0] ?? title, ENGINE_WAIT).not.toBe(title)
   for (const [original, translation] of await pairs(page)) expect(translation).toBe(`译：${original}`)
 }, 240_000)

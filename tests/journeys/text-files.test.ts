@@ -49,7 +49,6 @@ test('a Markdown file keeps its last edit, and leaves with its picture, alone an
   await page.keyboard.press('End')
   await pastePicture(page, 'shot (1).png')
   await page.keyboard.type('Last words')
-  await page.screenshot({ path: '/tmp/scratch/parsed/text.png' }) // SHOT
   await page.keyboard.press('Control+w')
   await card(page).click()
   await editor(page).getByText('Last words').waitFor()
@@ -97,7 +96,6 @@ test('a Markdown file keeps its last edit, and leaves with its picture, alone an
   await folder.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Export Current Folder' }).click()
   await page.getByText('Work/gone.pdf').waitFor()
-  await page.screenshot({ path: '/tmp/scratch/parsed/folder.png' }) // SHOT
   expect(unpack(whole, unpacked).filter((name) => !name.includes('/images/'))).toEqual([
     'Work/My trip.md',
     'Work/paper.pdf',

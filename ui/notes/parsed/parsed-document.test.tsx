@@ -65,6 +65,15 @@ test('a conversion during a run puts no translation under another paragraph', as
   ]).toEqual([undefined, 0, 0])
 })
 
+test('a translation stays readable when making it anew fails', async () => {
+  const { translations } = await open({ [FLAT]: listOf('One') }, (texts, request) =>
+    request ? new Error('The service is down') : translated(texts),
+  )
+  await translations.startTranslate(params)
+  await translations.startTranslate(params)
+  expect([...translations.shown]).toEqual([[0, { translatedText: '译One' }]])
+})
+
 test('nothing is paid for or written while the stored translations cannot be read', async () => {
   const { translations, host, sent } = await open({ [FLAT]: listOf('One') })
   await host.file.saveFileData(FLAT, { fileName: 'translates', contents: 'damaged' }, 'one')

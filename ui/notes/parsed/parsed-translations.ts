@@ -96,7 +96,7 @@ export class ParsedTranslations {
       const records = toStoredRecords(items, await translateUnits(job, units, this.shown))
       this.#setStored(await this.#store.change(place, (stored) => stored.set(params.translateId, records)))
     })
-    if (outcome !== 'done') return
+    if (outcome !== 'done') return this.#fillFromStored()
     // A conversion during the run has replaced the items that the results were shown under.
     if (items !== this.#items) this.switchView(this.viewMode, this.translateParams)
     toast.success(storeMessage('sivu595', '翻译成功'))
@@ -127,6 +127,15 @@ export class ParsedTranslations {
 
   #show(translations: ItemTranslations) {
     this.shown = observable.map(translations, { deep: false })
+  }
+
+  /** After a new try that did not finish, the earlier translation stands where nothing has arrived. */
+  #fillFromStored() {
+    if (this.run.isRunning) return // A newer run has taken over.
+    const stored = this.recordsOf(this.translateParams?.translateId)
+    runInAction(() => {
+      for (const [position, fields] of stored) if (!this.shown.has(position)) this.shown.set(position, fields)
+    })
   }
 
   #setStored(translateContents: ReadonlyMap<string, unknown>) {

@@ -125,8 +125,9 @@ function NearContent({ height, isNearNow, onFar, children }: NearContentProps) {
     observer.observe(element)
     return () => observer.disconnect()
   }, [isNear, onFar])
+  // The key replaces the element. The browser would else keep it as its scroll anchor, instead of the topmost item.
   return (
-    <div ref={place} style={isNear ? undefined : { height }}>
+    <div key={String(isNear)} ref={place} style={isNear ? undefined : { height }}>
       {isNear && children()}
     </div>
   )
