@@ -147,7 +147,8 @@ export class ParsedTranslations {
 
 /** Returns the complete translation. Meanwhile puts what arrives into `shown`, once a frame. Equal texts are sent once. */
 async function translateUnits(job: TranslationJob, units: ParseTranslationUnit[], shown: ItemTranslations) {
-  const unitsByText = Map.groupBy(units, ({ text }) => text)
+  const unitsByText = new Map<string, ParseTranslationUnit[]>()
+  for (const unit of units) unitsByText.set(unit.text, [...(unitsByText.get(unit.text) ?? []), unit])
   const unitsByInput = [...unitsByText.values()]
   const arrived = new Map<number, string>()
   const seen = new Set<number>()

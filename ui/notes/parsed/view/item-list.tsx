@@ -127,7 +127,7 @@ function NearContent({ height, isNearNow, onFar, children }: NearContentProps) {
   }, [isNear, onFar])
   // The key replaces the element. The browser would else keep it as its scroll anchor, instead of the topmost item.
   return (
-    <div key={String(isNear)} ref={place} style={isNear ? undefined : { height }}>
+    <div key={String(isNear)} ref={place} style={isNear ? undefined : { height, overflowAnchor: 'none' }}>
       {isNear && children()}
     </div>
   )
