@@ -63,8 +63,13 @@ test('a paper is translated, marked in each mode, exported, and its translation 
   expect((await pageBox(4))?.y).toBe((await pageBox(3))?.y)
 
   await highlight(page, 4, '图书馆')
-  await chooseMode(page, 'Translated')
-  await shown().toMatchObject({ mode: 'translated', pagesCount: 3, spreadMode: 0, pageNumber: 2 })
+  await page.getByRole('button', { name: 'Search', exact: true }).click()
+  await page.locator('.find-popup input').first().fill('Table 1: Returns')
+  await page.locator('.find-popup').getByText('1 / 1').waitFor()
+  await chooseMode(page, 'Translated') // The find bar leaves the switch free.
+  await page.getByRole('button', { name: 'Search', exact: true }).click()
+  await shown().toMatchObject({ mode: 'translated', pagesCount: 3, spreadMode: 0 })
+  await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('2')
   await highlight(page, 3, '图书馆')
   await chooseMode(page, 'Original')
   await shown().toMatchObject({ mode: 'original', pagesCount: 3 })

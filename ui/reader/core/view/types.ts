@@ -161,7 +161,7 @@ export interface PDFViewCallbacks {
   onFailure(reason: 'missing' | 'damaged', error?: unknown): void
   /** The first page stands on the screen. */
   onFirstPage(): void
-  /** All pages in sight have been drawn for the first time. */
+  /** The page that is being read has been drawn for the first time, in a spread also its neighbour. */
   onPagesDrawn(): void
   onFocus(): void
   /** Undefined in a read-only reader, or for what is passed on instead of stored. */

@@ -211,7 +211,7 @@ export class ViewerHost implements ViewHost {
       const text = page.div.querySelector('.textLayer')
       text?.setAttribute('draggable', 'true') // selected text can be dragged out
     })
-    if (!this.#hasDrawnPages && this.#arePagesInSightDrawn) this.#reportPagesDrawn()
+    if (!this.#hasDrawnPages && this.#isMainRowDrawn) this.#reportPagesDrawn()
     if (this.#hasFirstPage) return
     this.#hasFirstPage = true
     this.reportStats()
@@ -219,8 +219,10 @@ export class ViewerHost implements ViewHost {
     this.pictures.start()
   }
 
-  get #arePagesInSightDrawn() {
-    return this.application.pdfViewer._getVisiblePages().views.every(({ id }) => this.pageViews.has(id - 1))
+  /** The page that is most in sight, with its neighbour in a spread. Those at the edges would double the wait. */
+  get #isMainRowDrawn() {
+    const { views } = this.application.pdfViewer._getVisiblePages()
+    return views.every(({ id, y }) => y !== views[0]?.y || this.pageViews.has(id - 1))
   }
 
   #reportPagesDrawn() {
