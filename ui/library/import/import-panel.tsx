@@ -1,28 +1,32 @@
 import { Progress } from '@mantine/core'
+import { meanBy } from 'es-toolkit'
 import { X } from 'lucide-react'
+import { autorun } from 'mobx'
 import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { AfterAMoment, IconButton } from '../../kit'
 import { failureText } from '../failure-text'
 import css from './import-panel.module.css'
-import type { ImportJob } from './import-queue'
+import type { ImportJob, ImportQueue } from './import-queue'
 
 /** Of a large batch the files next in turn; the others would only be scrolled past. */
-const SHOWN_JOBS = 50
+const SHOWN_JOBS = 20
+const SHOWN_FAILURES = 50
+/** Hundreds of jobs end in a second. Drawing each change would take longer than importing them. */
+const REFRESH_INTERVAL_MS = 200
 
 /** How far the import is, as long as there is anything to tell: files on their way, and those that failed. */
-export const ImportPanel = observer(() => {
+export function ImportPanel() {
   const t = useText()
   const { importQueue } = useStores().dataStore
-  const { jobs, isRunning } = importQueue
-  const open = jobs.filter((job) => job.error || !job.hasEnded)
-  if (!open.length) return null
+  const { shownJobs, done, total, progress } = useSummary(importQueue)
+  if (!shownJobs.length) return null
 
-  const done = jobs.filter((job) => job.hasEnded).length
-  const progress = jobs.reduce((sum, job) => sum + (job.hasEnded ? 100 : job.progress), 0) / jobs.length
+  const isRunning = done < total
   const title = isRunning
-    ? t('sivu2310', '正在导入 {{done}} / {{total}}', { done, total: jobs.length })
+    ? t('sivu2310', '正在导入 {{done}} / {{total}}', { done, total })
     : t('sivu196', '导入失败')
   return (
     <AfterAMoment>
@@ -38,14 +42,31 @@ export const ImportPanel = observer(() => {
         </header>
         {isRunning && <Progress value={progress} aria-label={title} />}
         <ul className={css.jobs}>
-          {open.slice(0, SHOWN_JOBS).map((job) => (
+          {shownJobs.map((job) => (
             <JobRow key={job.id} job={job} />
           ))}
         </ul>
       </section>
     </AfterAMoment>
   )
-})
+}
+
+function useSummary(queue: ImportQueue) {
+  const [summary, setSummary] = useState(() => summarize(queue))
+  useEffect(() => autorun(() => setSummary(summarize(queue)), { delay: REFRESH_INTERVAL_MS }), [queue])
+  return summary
+}
+
+function summarize({ jobs }: ImportQueue) {
+  const failed = jobs.filter((job) => job.error).slice(0, SHOWN_FAILURES)
+  const unfinished = jobs.filter((job) => !job.hasEnded)
+  return {
+    shownJobs: [...failed, ...unfinished.slice(0, SHOWN_JOBS)],
+    done: jobs.length - unfinished.length,
+    total: jobs.length,
+    progress: meanBy(jobs, (job) => (job.hasEnded ? 100 : job.progress)),
+  }
+}
 
 const JobRow = observer(({ job }: { job: ImportJob }) => {
   const t = useText()
