@@ -1,9 +1,12 @@
-// What the host takes while nobody asks anything of it, beside a Node.js that does nothing. Reads Linux's own numbers.
+// What Sivu takes while nobody asks anything of it, beside a Node.js and a browser window that do nothing. Reads Linux's
+// own numbers.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { memoryOf } from '../processes'
+import { prepareBareWindow } from './bare-window'
 import type { Figure } from './figure'
 import { whenReady } from './ready'
 
@@ -18,7 +21,7 @@ export async function measureIdle(folder: string): Promise<Figure[]> {
   const idle = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1e9)'], { stdio: 'ignore' })
   const [sivu = 0, bare = 0] = [host.pid, idle.pid]
 
-  await whenReady(host)
+  const [bareWindow] = await Promise.all([prepareBareWindow(folder)(), whenReady(host)])
   await wait(SETTLING_MS)
   const cpuBefore = { sivu: cpuMs(sivu), bare: cpuMs(bare) }
   await wait(WATCHED_MS)
@@ -26,7 +29,14 @@ export async function measureIdle(folder: string): Promise<Figure[]> {
   const what = 'an idle Node.js'
   const figures: Figure[] = [
     {
-      what: 'Memory of the idle host',
+      ...{ what: 'Memory of all idle processes', value: memoryOf(sivu), unit: 'MB', ratioLimit: 1.6 },
+      bare: {
+        what: 'a bare window and Node.js',
+        value: memoryOf(bareWindow.processId ?? 0) + memoryOf(bare),
+      },
+    },
+    {
+      what: 'Memory of the idle host alone',
       value: memoryMb(sivu),
       unit: 'MB',
       limit: 150,
@@ -41,6 +51,7 @@ export async function measureIdle(folder: string): Promise<Figure[]> {
     },
   ]
 
+  await bareWindow.close()
   for (const program of [host, idle]) program.kill()
   await Promise.all([host, idle].map((program) => once(program, 'exit')))
   return figures

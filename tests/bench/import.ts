@@ -1,56 +1,63 @@
-// Documents on their way into the library, beside a plain copy of the same files.
-import { mkdirSync, rmSync } from 'node:fs'
-import { copyFile } from 'node:fs/promises'
+// A thousand real PDFs, from the drop on the window until they are listed, beside the bare requests that store them.
+import { linkSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { importRequests } from '../../main/library/import/import'
-import { makePdf } from '../../main/library/testing/pdf-fixture'
-import type { AppWindow } from '../../main/platform'
-import { type Figure, median, timed } from './figure'
+import { setTimeout as wait } from 'node:timers/promises'
+import { type Figure, median, ratio, timed } from './figure'
+import { startWithLibrary } from './pdf-programs'
+import type { PlainPage } from './plain-page'
+import { realImports } from './real-documents'
 
-const RUNS = 5
+const RUNS = 3
+const COUNT = 1000
+const SETTLING_MS = 2000 // The window loads its other pages after the start.
 
 export async function measureImport(folder: string): Promise<Figure[]> {
-  process.env.SIVU_USER_DATA = join(folder, 'import')
-  const library = join(process.env.SIVU_USER_DATA, 'Sivu.library')
-  mkdirSync(library, { recursive: true })
-  return [
-    await compare('Import of 2,000 small PDFs', makePdfs(folder, 2000, 20_000), library),
-    await compare('Import of 500 PDFs of 1 MB', makePdfs(folder, 500, 1_000_000), library),
-  ]
+  const paths = writeSources(mkdtempSync(join(folder, 'sources-')))
+  const drops = []
+  const requests = []
+  for (let run = 0; run < RUNS; run++) {
+    drops.push(await timeInNewLibrary(folder, (page) => dropUntilListed(page, paths)))
+    requests.push(await timeInNewLibrary(folder, (page) => page.evaluate(saveFiles, paths)))
+  }
+  return [ratio('1,000 PDFs dropped, until listed', median(drops), 2, 'the bare requests', median(requests))]
 }
 
-function makePdfs(folder: string, count: number, bytes: number): string[] {
-  const sources = join(folder, `pdfs-of-${bytes}`)
-  mkdirSync(sources)
-  const page = '0 0 m '.repeat(bytes / 60) // ten of them
-  return Array.from({ length: count }, (_, index) => {
-    const path = join(sources, `${index}.pdf`)
-    makePdf(path, { pages: Array(10).fill(page), info: `/Title (Document ${index})` })
-    return path
+function writeSources(folder: string): string[] {
+  const pdfs = realImports()
+  const pathOf = (index: number) => join(folder, `paper-${index}.pdf`)
+  return Array.from({ length: COUNT }, (_, index) => {
+    const pdf = pdfs[index]
+    if (pdf) writeFileSync(pathOf(index), pdf)
+    else linkSync(pathOf(index % pdfs.length), pathOf(index))
+    return pathOf(index)
   })
 }
 
-async function compare(what: string, paths: string[], library: string): Promise<Figure> {
-  const { 'file.saveFile': saveFile } = importRequests({ window: { push() {} } as unknown as AppWindow })
-  const imports: number[] = []
-  const copies: number[] = []
-  for (let run = 0; run < RUNS; run++) {
-    const copy = join(library, 'copy')
-    mkdirSync(copy)
-    copies.push(
-      await timed(async () => {
-        for (const [index, path] of paths.entries()) await copyFile(path, join(copy, `${index}.pdf`))
-      }),
-    )
-    imports.push(await timed(() => Promise.all(paths.map((path, index) => saveFile(path, String(index))))))
-    for (const name of ['copy', 'pdf']) rmSync(join(library, name), { recursive: true })
+async function timeInNewLibrary(folder: string, work: (page: PlainPage) => Promise<unknown>) {
+  const runFolder = mkdtempSync(join(folder, 'import-'))
+  const { page, stop } = await startWithLibrary(runFolder, [])
+  try {
+    await wait(SETTLING_MS)
+    return await timed(() => work(page))
+  } finally {
+    await stop()
+    rmSync(runFolder, { recursive: true, force: true, maxRetries: 5 })
   }
-  return {
-    what,
-    value: median(imports),
-    unit: 'ms',
-    limit: 2000,
-    bare: { what: 'a plain copy', value: median(copies) },
-    ratioLimit: 2,
-  }
+}
+
+async function dropUntilListed(page: PlainPage, files: string[]) {
+  const place = { x: 900, y: 500, data: { items: [], files, dragOperationsMask: 1 } }
+  for (const type of ['dragEnter', 'dragOver', 'drop'])
+    await page.send('Input.dispatchDragEvent', { type, ...place })
+  await page.evaluate(async () => {
+    // A batch comes into the list as a whole.
+    do await new Promise(requestAnimationFrame)
+    while (!document.querySelector('article'))
+  })
+}
+
+async function saveFiles(paths: string[]) {
+  await Promise.all(
+    paths.map((path, index) => SIVU.file.saveFile(path, String(index), { workspaceId: 'bench' })),
+  )
 }

@@ -1,53 +1,80 @@
-// What ten open books take, beside as many bare viewers. Reads Linux's own numbers.
+// What many open books take, all processes together. Reads Linux's own numbers. No other browser runs meanwhile: the
+// pages of memory that two of them share would count by half.
 import { setTimeout as wait } from 'node:timers/promises'
 import { memoryOf } from '../processes'
-import { type Figure, median } from './figure'
-import { makeLongPdf } from './long-pdf'
-import { type Programs, withPrograms } from './pdf-programs'
-import { openBare, openDocument, scroll, showDocument, showHome } from './pdf-steps'
+import { type Figure, median, ratio, timed } from './figure'
+import { type Program, startWithLibrary } from './pdf-programs'
+import { openDocument, putTools, scroll, showDocument, showHome, whenPageDrawn } from './pdf-steps'
+import { realBooks } from './real-documents'
 
-const COUNT = 10
-const SHOWN_AGAIN = 5
+const COUNT = 20
+const MEMORY_LIMIT_MB = 1200
 const SETTLING_MS = 2000
+const COLLECTING_MS = 20_000 // The browser returns the memory of closed frames when it has been idle for a while.
 
 export async function measureMemory(folder: string): Promise<Figure[]> {
   if (process.platform !== 'linux') return []
-  const pdf = makeLongPdf(1158)
-  const names = Array.from({ length: COUNT }, (_, index) => `Book ${index}`)
-  return withPrograms(
-    folder,
-    names.map((name) => ({ name, pdf })),
-    (programs) => openAll(programs, names),
-  )
+  const books = realBooks()
+  const documents = Array.from({ length: COUNT }, (_, index) => ({
+    name: nameOf(index),
+    pdf: books[index % books.length] as Buffer,
+  }))
+  const program = await startWithLibrary(folder, documents)
+  try {
+    await program.page.evaluate(putTools)
+    return await openAll(program)
+  } finally {
+    await program.stop()
+  }
 }
 
-async function openAll({ ours, bare }: Programs, names: string[]): Promise<Figure[]> {
-  const empty = memoryOf(bare.processId)
-  await bare.page.evaluate(openBare, 'Book 0')
-  await wait(SETTLING_MS)
-  await bare.page.evaluate(scroll)
-  const bareBook = memoryOf(bare.processId) - empty
+const nameOf = (index: number) => `Book ${String(index).padStart(2, '0')}`
 
-  for (const name of names) {
-    await ours.page.evaluate(showHome)
-    await ours.page.evaluate(openDocument, name)
+async function openAll({ page, processId }: Program): Promise<Figure[]> {
+  await wait(SETTLING_MS)
+  const bare = { what: 'Sivu with no book', value: memoryOf(processId) }
+  const figures: Figure[] = []
+  const openings: number[] = []
+  for (let index = 0; index < COUNT; index++) {
+    await page.evaluate(showHome)
+    openings.push((await page.evaluate(openDocument, nameOf(index))).fromClick)
     await wait(SETTLING_MS)
-    await ours.page.evaluate(scroll)
+    await page.evaluate(scroll)
+    const count = index + 1
+    if (count % 10) continue
+    await wait(COLLECTING_MS)
+    const what = `${count} real books open, all processes`
+    figures.push({ what, unit: 'MB', limit: MEMORY_LIMIT_MB, value: memoryOf(processId), bare })
   }
-  const all = memoryOf(ours.processId)
-  const times: number[] = []
-  for (const name of names.slice(0, SHOWN_AGAIN)) {
-    times.push(await ours.page.evaluate(showDocument, name))
+
+  const switches: number[] = []
+  for (const index of [COUNT - 3, COUNT - 2, COUNT - 1]) {
+    switches.push(await page.evaluate(showDocument, nameOf(index)))
+    await wait(SETTLING_MS)
+  }
+  const earliest = [0, 1, 2, 3, 4, 5]
+  const returns: number[] = []
+  for (const index of earliest) {
+    returns.push(
+      await timed(async () => {
+        await page.evaluate(showDocument, nameOf(index))
+        await page.evaluate(whenPageDrawn)
+      }),
+    )
     await wait(SETTLING_MS)
   }
   return [
+    ...figures,
     {
-      ...{ what: 'Ten books of 1,158 pages open', unit: 'MB', limit: 1800, value: all },
-      bare: { what: 'bare viewers', value: empty + COUNT * bareBook },
-    },
-    {
-      ...{ what: 'Showing a hidden one again', unit: 'ms', limit: 100, value: median(times) },
+      ...{ what: 'Showing one of the last three', unit: 'ms', limit: 100, value: median(switches) },
       bare: { what: 'a frame', value: 1000 / 60 },
     },
+    ratio(
+      'Showing an earlier one',
+      median(returns),
+      1.2,
+      'its opening',
+      median(openings.slice(0, earliest.length)),
+    ),
   ]
 }

@@ -30,7 +30,10 @@ export async function withPrograms<T>(
   documents: StoredDocument[],
   work: (programs: Programs) => Promise<T>,
 ): Promise<T> {
-  const [ours, bare] = await Promise.all([startReader(folder, documents), startBareViewer(folder, documents)])
+  const [ours, bare] = await Promise.all([
+    startWithLibrary(folder, documents),
+    startBareViewer(folder, documents),
+  ])
   try {
     await Promise.all([ours, bare].map(({ page }) => page.evaluate(putTools)))
     return await work({ ours, bare })
@@ -45,7 +48,7 @@ export async function giveSameSize({ ours, bare }: Programs) {
   await bare.page.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false })
 }
 
-async function startReader(folder: string, documents: StoredDocument[]): Promise<Program> {
+export async function startWithLibrary(folder: string, documents: StoredDocument[]): Promise<Program> {
   const userData = mkdtempSync(join(folder, 'reading-'))
   writeLibrary(userData, documents)
   const app = new RunningApp('dist', userData)

@@ -85,6 +85,19 @@ export async function openDocument(name: string) {
   }
 }
 
+/** Resolves once the current page of the shown document is drawn. It needs no `bench`. */
+export async function whenPageDrawn() {
+  const FINISHED = 3 // The engine's rendering state.
+  for (;;) {
+    const frames = [...document.querySelectorAll('iframe')]
+    const frame = frames.find((frame) => frame.checkVisibility({ visibilityProperty: true }))
+    const viewer = (frame?.contentWindow as PagesWindow | undefined)?.PDFViewerApplication?.pdfViewer
+    const page = viewer?.getPageView(viewer.currentPageNumber - 1) as { renderingState?: number } | undefined
+    if (page?.renderingState === FINISHED) return
+    await new Promise(requestAnimationFrame)
+  }
+}
+
 export function pagesSize() {
   const { innerWidth: width, innerHeight: height } = bench.pagesWindow()
   return { width, height }
@@ -110,7 +123,7 @@ export async function showDocument(name: string) {
   for (;;) {
     const time = (await new Promise(requestAnimationFrame)) as number
     const pages = bench.pagesWindow()
-    if (pages === window) continue
+    if (pages === window || !pages.PDFViewerApplication?.pdfDocument) continue
     const { views } = pages.PDFViewerApplication.pdfViewer._getVisiblePages()
     if (views.length && views.every(({ view }) => view.canvas)) return time - clicked
   }
@@ -156,7 +169,7 @@ export async function scroll() {
   return { slowFrame: times[190] as number, blankFrames }
 }
 
-/** Searches as one types, for a word that also stands on the page shown. Times count from the end of the typing. */
+/** Searches as one types. Times count from the end of the typing. */
 export async function findInReader(word: string, count: number) {
   const press = { key: 'f', code: 'KeyF', ctrlKey: true, bubbles: true, cancelable: true }
   document.body.dispatchEvent(new KeyboardEvent('keydown', press))
@@ -169,7 +182,7 @@ export async function findInReader(word: string, count: number) {
   const typed = performance.now()
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(input, word)
   input.dispatchEvent(new Event('input', { bubbles: true }))
-  while (!status()) await wait()
+  while (!/^\d+ \/ \d+$/.test(status())) await wait()
   const first = performance.now() - typed
   while (!status().endsWith(` ${count}`)) await wait()
   return { first, all: performance.now() - typed, stall: endStalls() }

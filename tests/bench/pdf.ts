@@ -2,19 +2,20 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { DEBOUNCE_FIND_POPUP_INPUT } from '../../ui/reader/constants'
 import { type Figure, median } from './figure'
-import { makeLongPdf } from './long-pdf'
 import { giveSameSize, type Programs, withPrograms } from './pdf-programs'
 import { closeDocument, findBare, findInReader, jumpAhead, openBare, openDocument, scroll } from './pdf-steps'
 import type { PlainPage } from './plain-page'
+import { LONG_BOOK_PAGES, realLongBook } from './real-documents'
 
 const RUNS = 3
-const PAGES = 1158
-const WORD = 'needle'
-const WORD_COUNT = 11
+/** It stands on the pages 689, 715 and 2,176: a search from page 700 finds the last one after a whole round. */
+const WORD = 'deleting'
+const WORD_COUNT = 3
+const SEARCH_MS_PER_PAGE = 5
 const SETTLING_MS = 2000 // the engine reads the sizes of all pages after it has shown the first one
 
 export const measurePdf = (folder: string): Promise<Figure[]> =>
-  withPrograms(folder, [{ name: 'book', pdf: makeLongPdf(PAGES) }], compare)
+  withPrograms(folder, [{ name: 'book', pdf: realLongBook() }], compare)
 
 async function compare(programs: Programs): Promise<Figure[]> {
   const { ours, bare } = programs
@@ -36,7 +37,7 @@ async function compare(programs: Programs): Promise<Figure[]> {
     bare: { what: 'the bare viewer', value: median(their.map((times) => times[key])) },
   })
   return [
-    figure('A book of 1,158 pages, first page', 'open', 'ms', 600, 1.5),
+    figure('A book of 2,415 pages, first page', 'open', 'ms', 600, 1.5),
     figure('A jump to page 700', 'jump', 'ms', 300, 1.5),
     figure('Scrolling, slowest 5 % of frames', 'slowFrame', 'ms', 35),
     figure('Frames with a blank page', 'blankFrames', 'frames', 0),
@@ -60,17 +61,21 @@ async function read(page: PlainPage, open: () => Promise<number>): Promise<Times
   return { ...times, jump, ...scrolled }
 }
 
-/** The word stands on the page shown, too. */
+/** Times count from the last key, so ours include the pause in typing that the find bar waits for. */
 async function compareSearch(page: PlainPage, barePage: PlainPage): Promise<Figure[]> {
   const our = await page.evaluate(findInReader, WORD, WORD_COUNT)
   const their = await barePage.evaluate(findBare, WORD, WORD_COUNT)
-  const figure = (what: string, key: keyof typeof our, limit: number, delay = 0): Figure => ({
-    ...{ what, unit: 'ms', limit, value: our[key] - delay },
+  const figure = (what: string, key: keyof typeof our, limit: number): Figure => ({
+    ...{ what, unit: 'ms', limit, value: our[key] },
     bare: { what: 'the bare viewer', value: their[key] },
   })
   return [
-    figure('Finding a word, the first match', 'first', 300, DEBOUNCE_FIND_POPUP_INPUT),
-    figure('Finding it on all pages', 'all', 6000, DEBOUNCE_FIND_POPUP_INPUT),
+    figure('Finding a word 15 pages ahead', 'first', DEBOUNCE_FIND_POPUP_INPUT + 300),
+    figure(
+      'Finding it on all pages',
+      'all',
+      DEBOUNCE_FIND_POPUP_INPUT + LONG_BOOK_PAGES * SEARCH_MS_PER_PAGE,
+    ),
     figure('Longest stall meanwhile', 'stall', 50),
   ]
 }

@@ -1,96 +1,95 @@
-// From the command to the window, beside a bare extension window of the same browser.
-import { spawn } from 'node:child_process'
+// From the command to the window, beside a bare extension window of the same browser; and by a link to a paper's page.
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { Browser } from '../../main/platform/chromium/browser'
+import { writeLibrary } from '../pdf-library'
+import { prepareBareWindow } from './bare-window'
 import { type Figure, median, timed } from './figure'
+import { whenPageDrawn } from './pdf-steps'
+import { debuggingPort, PlainPage } from './plain-page'
 import { whenReady } from './ready'
+import { realPaper } from './real-documents'
 
 const RUNS = 5
+const LINK = 'sivu://#/pdf-reader/paper?fileId=paper&workspaceId=bench'
+const LINK_ALLOWANCE_MS = 300
 
 export async function measureStart(folder: string): Promise<Figure[]> {
-  const extension = writeExtension(folder)
-  const profile = join(folder, 'bare-browser')
-  await startSivu(folder) // new profiles are slower, on both sides
-  await openBareWindow(extension, profile)
+  const userData = join(folder, 'starting')
+  writeLibrary(userData, [{ name: 'paper', pdf: realPaper() }])
+  const openBareWindow = prepareBareWindow(folder)
+  const startBareWindow = async () => {
+    const started = performance.now()
+    const browser = await openBareWindow()
+    const time = performance.now() - started
+    await browser.close()
+    return time
+  }
+  await startByLink(userData) // New profiles are slower, on both sides.
+  await startBareWindow()
 
   const sivu = []
+  const byLink = []
   const bareWindow = []
   const bareNpm = []
   for (let run = 0; run < RUNS; run++) {
-    sivu.push(await startSivu(folder))
-    bareWindow.push(await openBareWindow(extension, profile))
+    sivu.push(await startTwice(userData))
+    byLink.push(await startByLink(userData))
+    bareWindow.push(await startBareWindow())
     bareNpm.push(await timed(() => once(spawn('npm', ['--version']), 'exit')))
   }
+  const start = median(sivu.map(({ first }) => first))
   return [
     {
-      what: 'npm start, to the usable window',
-      value: median(sivu.map(({ first }) => first)),
-      unit: 'ms',
-      limit: 1500,
+      ...{ what: 'npm start, to the usable window', value: start, unit: 'ms', limit: 1500, ratioLimit: 1.8 },
       bare: { what: 'a bare window', value: median(bareWindow) },
-      ratioLimit: 2,
+    },
+    {
+      what: "npm start by a link, to a paper's page",
+      ...{ value: median(byLink), unit: 'ms', limit: start + LINK_ALLOWANCE_MS },
+      bare: { what: 'the start alone', value: start },
     },
     {
       what: 'npm start, once it runs',
-      value: median(sivu.map(({ second }) => second)),
-      unit: 'ms',
-      limit: 500,
+      ...{ value: median(sivu.map(({ second }) => second)), unit: 'ms', limit: 500 },
       bare: { what: 'npm by itself', value: median(bareNpm) },
     },
   ]
 }
 
-async function startSivu(folder: string) {
-  const npmStart = () =>
-    spawn('npm', ['start'], {
-      env: { ...process.env, SIVU_USER_DATA: join(folder, 'user-data') },
-      stdio: ['ignore', 'pipe', 'inherit'],
-      detached: true, // a group of its own, which ends together
-    })
+async function startTwice(userData: string) {
   const started = performance.now()
-  const sivu = npmStart()
+  const sivu = npmStart(userData)
   await whenReady(sivu)
   const first = performance.now() - started
-  const second = await timed(() => once(npmStart(), 'exit'))
-  process.kill(-(sivu.pid as number))
-  await once(sivu, 'close')
+  const second = await timed(() => once(npmStart(userData), 'exit'))
+  await stop(sivu)
   return { first, second }
 }
 
-function writeExtension(folder: string): string {
-  const extension = join(folder, 'bare-extension')
-  const manifest = {
-    manifest_version: 3,
-    name: 'Bare',
-    version: '1',
-    background: { service_worker: 'open.js' },
+async function startByLink(userData: string): Promise<number> {
+  const started = performance.now()
+  const sivu = npmStart(userData, ['--', LINK], { SIVU_DEBUG_PORT: '0' })
+  try {
+    await whenReady(sivu)
+    const port = await debuggingPort(join(userData, 'browser'))
+    const page = await PlainPage.connect(port, (address) => address.includes('/index.html'))
+    await page.evaluate(whenPageDrawn)
+    page.close()
+    return performance.now() - started
+  } finally {
+    await stop(sivu)
   }
-  mkdirSync(extension)
-  writeFileSync(join(extension, 'manifest.json'), JSON.stringify(manifest))
-  writeFileSync(join(extension, 'open.js'), `chrome.windows.create({ url: 'page.html', type: 'popup' })`)
-  writeFileSync(join(extension, 'page.html'), '<title>Bare</title>Bare')
-  return extension
 }
 
-function openBareWindow(extension: string, profileFolder: string): Promise<number> {
-  const args = ['--no-startup-window', '--enable-unsafe-extension-debugging']
-  let browser: Browser
-  return timed(async () => {
-    browser = new Browser({ profileFolder, isHeadless: true, args })
-    const { connection } = browser
-    const shown = new Promise<string>((resolve) => {
-      connection.browser.on('Target.targetInfoChanged', ({ targetInfo }) => {
-        const hasDocument = targetInfo.type === 'page' && targetInfo.title !== ''
-        if (hasDocument) resolve(targetInfo.targetId)
-      })
-    })
-    await connection.browser.send('Target.setDiscoverTargets', { discover: true })
-    await connection.browser.send('Extensions.loadUnpacked', { path: extension })
-    const page = await connection.attach(await shown)
-    await page.evaluate(
-      'new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted)))',
-    )
-  }).finally(() => browser.close())
+const npmStart = (userData: string, args: string[] = [], env: NodeJS.ProcessEnv = {}) =>
+  spawn('npm', ['start', ...args], {
+    env: { ...process.env, ...env, SIVU_USER_DATA: userData },
+    stdio: ['ignore', 'pipe', 'inherit'],
+    detached: true, // a group of its own, which ends together
+  })
+
+async function stop(sivu: ChildProcess) {
+  process.kill(-(sivu.pid as number))
+  await once(sivu, 'close')
 }
