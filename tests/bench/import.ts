@@ -17,7 +17,7 @@ export async function measureImport(folder: string): Promise<Figure[]> {
   const requests = []
   for (let run = 0; run < RUNS; run++) {
     drops.push(await timeInNewLibrary(folder, (page) => dropUntilListed(page, paths)))
-    requests.push(await timeInNewLibrary(folder, (page) => page.evaluate(saveFiles, paths)))
+    requests.push(await timeInNewLibrary(folder, (page) => timed(() => page.evaluate(saveFiles, paths))))
   }
   return [ratio('1,000 PDFs dropped, until listed', median(drops), 2, 'the bare requests', median(requests))]
 }
@@ -33,27 +33,30 @@ function writeSources(folder: string): string[] {
   })
 }
 
-async function timeInNewLibrary(folder: string, work: (page: PlainPage) => Promise<unknown>) {
+async function timeInNewLibrary(folder: string, work: (page: PlainPage) => Promise<number>) {
   const runFolder = mkdtempSync(join(folder, 'import-'))
   const { page, stop } = await startWithLibrary(runFolder, [])
   try {
     await wait(SETTLING_MS)
-    return await timed(() => work(page))
+    return await work(page)
   } finally {
     await stop()
     rmSync(runFolder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 
-async function dropUntilListed(page: PlainPage, files: string[]) {
+async function dropUntilListed(page: PlainPage, files: string[]): Promise<number> {
   const place = { x: 900, y: 500, data: { items: [], files, dragOperationsMask: 1 } }
-  for (const type of ['dragEnter', 'dragOver', 'drop'])
-    await page.send('Input.dispatchDragEvent', { type, ...place })
-  await page.evaluate(async () => {
-    // A batch comes into the list as a whole.
-    do await new Promise(requestAnimationFrame)
-    while (!document.querySelector('article'))
-  })
+  const drag = (type: string) => page.send('Input.dispatchDragEvent', { type, ...place })
+  await drag('dragEnter')
+  await drag('dragOver')
+  return timed(() => Promise.all([drag('drop'), page.evaluate(whenListed)]))
+}
+
+/** A batch comes into the list as a whole. */
+async function whenListed() {
+  while (!document.querySelector('article')) await new Promise((resolve) => setTimeout(resolve, 10))
+  await new Promise(requestAnimationFrame)
 }
 
 async function saveFiles(paths: string[]) {

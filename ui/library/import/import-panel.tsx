@@ -42,8 +42,9 @@ export function ImportPanel() {
         </header>
         {isRunning && <Progress value={progress} aria-label={title} />}
         <ul className={css.jobs}>
-          {shownJobs.map((job) => (
-            <JobRow key={job.id} job={job} />
+          {shownJobs.map((job, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: all rows show other jobs at each refresh; mounting them anew is slow
+            <JobRow key={index} job={job} />
           ))}
         </ul>
       </section>
