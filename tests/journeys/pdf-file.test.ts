@@ -9,6 +9,8 @@ import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
 
 interface Mark {
+  sortIndex: string
+  isExternal?: boolean
   type: string
   text: string
   comment: string
@@ -107,7 +109,8 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await page.getByRole('button', { name: 'Import Document' }).click()
   await zoomOut()
   await expect.poll(() => pictureOf(page), savedSoon).toBe(marked)
-  const placesIn = (name: string) => new Set(storedMarks(app, name).map(placeOf)) // The stored order means nothing.
+  // The stored order means nothing: the book has its newest mark first, the copy has them as they were exported.
+  const placesIn = (name: string) => new Set(storedMarks(app, name).map(placeOf))
   expect(placesIn('copy')).toEqual(placesIn('book'))
   await page.mouse.click(x + 20, y + 5)
   await page.keyboard.press('Delete')
@@ -119,4 +122,8 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   expect(storedMarks(app, 'copy')).toHaveLength(4)
 })
 
-const placeOf = ({ type, text, color, position }: Mark) => ({ type, text, color, position })
+/** The sort key gives a mark its place in the list. Those of other programs get a new one on the way. */
+const placeOf = ({ type, text, color, position, sortIndex, isExternal }: Mark) => ({
+  ...{ type, text, color, position },
+  ...(!isExternal && { sortIndex }),
+})
