@@ -178,6 +178,29 @@ test('a switch keeps the passage, and only the place and layout of the original 
   expect(onChangeViewState).toHaveBeenLastCalledWith({ ...layout, pageIndex: 100, top: 70 })
 })
 
+test('a hidden reader is suspended once no job needs its view, and goes on with the same file and place', async () => {
+  const reader = await readerOf([annotation('T', { translateId: 'en', dualView: true })])
+  const readTranslation = async () => null
+  reader.reload(readTranslation, { translateId: 'en', type: 'dual' })
+  reader.update({ currentReadingMode: 'bilingual' })
+  reader.setSelectedAnnotations(['T'], true)
+  const viewState = { pageIndex: 8, scale: 150, top: 70, spreadMode: 1 }
+  view().options.onChangeViewState(viewState)
+  expect(reader.suspend()).toBe(false)
+  reader.setShown(false)
+  const job = reader.keepLoadedFor(Promise.resolve())
+  expect(reader.suspend()).toBe(false)
+  await job
+
+  expect(reader.suspend()).toBe(true)
+  const areDestroyed = views.map(({ told }) => told.some(([method]) => method === 'destroy'))
+  expect(areDestroyed).toEqual([true, true, false])
+  expect(view().options).toMatchObject({
+    ...{ isShown: false, readData: readTranslation, viewState, hasModeSwitch: true },
+    ...{ annotations: [{ id: 'T' }], selectedAnnotationIDs: ['T'] },
+  })
+})
+
 test('after the tab is closed nothing late is written over the list of the next opening', async () => {
   const reader = await readerOf([annotation('A')])
   const { onUpdateAnnotations, onChangeViewState } = view().options

@@ -130,6 +130,8 @@ export class Reader {
   readonly #place = new ShownPlace()
   /** It covers the new view until that has drawn its pages. */
   #retiredView: PDFView | undefined
+  /** Work that needs the document of the present view. */
+  #viewJobs = new Set<Promise<unknown>>()
   #recognising: Promise<void> = Promise.resolve()
   #stopReports = () => {}
 
@@ -179,17 +181,15 @@ export class Reader {
     this.#stopReports()
     this.#retireView()
     this.#readData = readData
-    const { primaryViewState, primaryViewFindState } = this.state
+    const { primaryViewState } = this.state
     const place = primaryViewState ?? {
       pageIndex: this.options.location?.pageIndex ?? 0,
       scale: 'page-width',
     }
     this.update({
-      ...{ selectedAnnotationIDs: [], ...noPopups, passwordPopup: null, failure: null },
-      ...{ thumbnails: [], outline: null, pageLabels: [] },
+      ...{ selectedAnnotationIDs: [], ...noPopups, ...this.#stateWithoutView() },
+      ...{ outline: null, pageLabels: [] },
       primaryViewState: this.#place.switchTo(shown, place),
-      // A search that went on by itself would lead away from the passage.
-      primaryViewFindState: { ...primaryViewFindState, active: false, result: null },
     })
     this.manager.show(shown)
     this.#showNewView(location)
@@ -222,8 +222,28 @@ export class Reader {
     if (comesBack && !isUserElsewhere()) this.#takeKeys()
   }
 
+  /**
+   * Gives up the frame and the worker of a hidden tab; they load again when it is shown. The state and the screens stay,
+   * with all that is typed into them. Returns false while the view is needed.
+   */
+  suspend(): boolean {
+    if (this.isShown || this.#viewJobs.size) return false
+    this.#stopReports()
+    this.dropRetiredView()
+    this.view.destroy()
+    this.update(this.#stateWithoutView())
+    this.#showNewView(this.state.primaryViewState ? undefined : this.options.location)
+    return true
+  }
+
+  /** The reader is not suspended before the job has ended. */
+  keepLoadedFor<T>(job: Promise<T>): Promise<T> {
+    const jobs = this.#viewJobs.add(job)
+    return job.finally(() => jobs.delete(job))
+  }
+
   exportAnnotatedPDF(authorName: string) {
-    return this.view.exportAnnotatedPDF(this.options.curFile.name, authorName)
+    return this.keepLoadedFor(this.view.exportAnnotatedPDF(this.options.curFile.name, authorName))
   }
 
   ocr(params: ViewMenuParams) {
@@ -434,6 +454,14 @@ export class Reader {
     else this.view.focus()
   }
 
+  #stateWithoutView(): Partial<ReaderState> {
+    return {
+      ...{ application: null, passwordPopup: null, failure: null, thumbnails: [] },
+      // A search that went on by itself would lead away from the passage.
+      primaryViewFindState: { ...this.state.primaryViewFindState, active: false, result: null },
+    }
+  }
+
   #retireView() {
     if (this.#retiredView) return this.view.destroy() // It has not drawn anything yet.
     this.view.retire()
@@ -450,8 +478,10 @@ export class Reader {
     const { container, realPath, curFile } = options
     const { callbacks, stop } = createViewCallbacks(this)
     this.#stopReports = stop
+    this.#viewJobs = new Set() // Those of a closed document may never end.
     const view = options.parts.createView({
       ...{ container, realPath, curFile, tools, location },
+      isShown: this.isShown,
       readData: this.#readData,
       password: this.#password,
       readOnly: state.readOnly,

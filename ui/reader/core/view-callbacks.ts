@@ -16,7 +16,8 @@ export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbac
     onChangeViewState: changeState,
     onChangeViewStats: changeStats,
     onSetPageLabels: (pageLabels) => reader.update({ pageLabels }),
-    onSetOutline: (outline) => reader.update({ outline }),
+    // The outline of a reader that was suspended keeps what the user has unfolded.
+    onSetOutline: (outline) => reader.update({ outline: reader.state.outline ?? outline }),
     onSetThumbnails: (thumbnails) => reader.update({ thumbnails }),
     onSetScale: (scale) => reader.update({ scale }),
     onRequestPassword(isWrong) {

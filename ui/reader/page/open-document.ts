@@ -59,7 +59,6 @@ export class OpenDocument {
   translation: PageTranslation | null = null
 
   #hasCover: boolean
-  #application: ViewerApplication | undefined
   #hasLookedThrough = false
   readonly #closing = new AbortController()
 
@@ -174,27 +173,22 @@ export class OpenDocument {
         if (reader.shownFile) return // A translation has other pages.
         this.#countPages()
         this.#askForCover()
-        this.#takeOverAnnotations(store)
+        reader.keepLoadedFor(this.#takeOverAnnotations(store))
       },
     })
     return reader
   }
 
   #countPages() {
-    const pagesCount = this.#application?.pdfDocument?.numPages
+    const pagesCount = this.reader?.state.application?.pdfDocument?.numPages
     if (pagesCount && !this.#current.pagesCount) this.#remember({ pagesCount })
   }
 
   #listen(application: ViewerApplication) {
-    this.#application = application
-    const { signal } = this.#closing
-    application.eventBus.on(
-      'thumbnailrendered',
-      ({ pageIndex, image }) => {
-        if (pageIndex === 0 && !this.reader?.shownFile) this.#makeCover(image)
-      },
-      { signal },
-    )
+    // The listener ends with the frame. A signal of this object would keep each suspended frame in memory.
+    application.eventBus.on('thumbnailrendered', ({ pageIndex, image }) => {
+      if (pageIndex === 0 && !this.reader?.shownFile) this.#makeCover(image)
+    })
   }
 
   /** The thumbnail of the first page is the cover; nobody may have looked at it yet. */
@@ -217,7 +211,7 @@ export class OpenDocument {
 
   /** Those that lie in the PDF itself, as long as the document has no list of its own. */
   async #takeOverAnnotations(store: AnnotationStore) {
-    const document = this.#application?.pdfDocument
+    const document = this.reader?.state.application?.pdfDocument
     if (!store.isNew || !document || this.#hasLookedThrough) return
     this.#hasLookedThrough = true
     const annotations = await readPdfAnnotations(document, this.file.fileId)

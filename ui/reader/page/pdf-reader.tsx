@@ -10,6 +10,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import { LoadingLines, PageBoundary } from '../../kit'
 import type { DataStore } from '../../library'
 import { tabsStore } from '../../navigation'
+import { LoadedReaders } from '../core/loaded-readers'
 import type { Reader } from '../core/reader'
 import { createUICallbacks } from '../core/ui-callbacks'
 import { ConvertControl } from '../modes/convert-control'
@@ -21,6 +22,8 @@ import { OpenDocument, type OpenedFor } from './open-document'
 import css from './pdf-reader.module.css'
 import { ReaderUI } from './reader-ui'
 import { ViewFailure } from './view-failure'
+
+const loadedReaders = new LoadedReaders()
 
 /**
  * The page of a PDF. It draws into the place that the window keeps for the document, over the frame with its pages:
@@ -120,7 +123,14 @@ function Screens({ reader, place, translation, curFile, isDark, isShown }: Scree
   const panels = useMemo(() => new ReaderPanels(reader, panelRoom), [reader])
   useLayoutEffect(() => (isShown ? panels.shareRoom() : undefined), [panels, isShown])
   useEffect(() => reader.update({ curFile, useDarkModeForContent: isDark }), [reader, curFile, isDark])
-  useEffect(() => reader.setShown(isShown), [reader, isShown])
+  useEffect(() => {
+    reader.setShown(isShown)
+    if (isShown) loadedReaders.markShown(reader)
+  }, [reader, isShown])
+  useEffect(() => {
+    loadedReaders.markShown(reader) // It has loaded even if its tab was left before it was ready.
+    return () => loadedReaders.remove(reader)
+  }, [reader])
   return (
     <ReaderUI
       ref={(ui) => {

@@ -24,29 +24,23 @@ const SPARE_FRAME_DELAY_MS = 1000 // the first page comes before preparations fo
 /** Keeps the viewer page in its frame. What it is told before the document is there waits for it. */
 export class HostedView implements PDFView {
   readonly initializedPromise: Promise<void>
-  readonly #frame: HTMLIFrameElement
   readonly #end = new AbortController()
+  #frame: HTMLIFrameElement | undefined
   #host: ViewerHost | undefined
   #isOpen = false
   #hasModeSwitch: boolean
   #waiting: ((host: ViewerHost) => void)[] = []
+  #markInitialized = () => {}
 
   constructor(
     private readonly options: PDFViewOptions,
     private readonly parts: ViewParts,
   ) {
     this.#hasModeSwitch = options.hasModeSwitch
-    const reading = options.readData() // while the frame loads
-    reading.catch(() => {}) // heard below, once there is a page to open it in
-    const { element, loaded } = placeFrame(options.realPath, options.container)
-    this.#frame = element
     this.initializedPromise = new Promise((resolve) => {
-      loaded.then(async () => {
-        element.classList.add(css.loaded as string)
-        if (await this.#open(reading)) resolve()
-        setTimeout(() => requestIdleCallback(() => prepareFrame(options.realPath)), SPARE_FRAME_DELAY_MS)
-      })
+      this.#markInitialized = resolve
     })
+    if (options.isShown) this.#load()
   }
 
   retire() {
@@ -54,6 +48,7 @@ export class HostedView implements PDFView {
     this.#end.abort()
     this.#isOpen = false
     this.#waiting = []
+    if (!this.#frame) return
     this.#frame.classList.add(css.retired as string)
     this.#frame.inert = true
     if (!this.#host) return
@@ -64,15 +59,19 @@ export class HostedView implements PDFView {
   destroy() {
     this.retire()
     this.#host?.application.close().catch(() => {}) // its worker ends with the frame in any case
-    this.#frame.remove()
+    this.#frame?.remove()
   }
 
   setShown(isShown: boolean) {
+    if (!this.#frame) {
+      if (isShown) this.#load()
+      return
+    }
     this.#whenOpen(({ application }) => (isShown ? comeBack(application) : leave(application)))
   }
 
   focus() {
-    this.#frame.focus()
+    this.#frame?.focus()
   }
 
   // Places
@@ -235,11 +234,24 @@ export class HostedView implements PDFView {
     return image
   }
 
+  #load() {
+    const { readData, realPath, container } = this.options
+    const reading = readData() // while the frame loads
+    reading.catch(() => {}) // heard below, once there is a page to open it in
+    const { element, loaded } = placeFrame(realPath, container)
+    this.#frame = element
+    loaded.then(async () => {
+      element.classList.add(css.loaded as string)
+      if (await this.#open(element, reading)) this.#markInitialized()
+      setTimeout(() => requestIdleCallback(() => prepareFrame(realPath)), SPARE_FRAME_DELAY_MS)
+    })
+  }
+
   /** False when there is nothing to show, or nobody to show it to. */
-  async #open(reading: Promise<Uint8Array | null>): Promise<boolean> {
+  async #open(frame: HTMLIFrameElement, reading: Promise<Uint8Array | null>): Promise<boolean> {
     const { options } = this
     if (this.#end.signal.aborted) return false
-    const viewerWindow = this.#frame.contentWindow as ViewerWindow
+    const viewerWindow = frame.contentWindow as ViewerWindow
     const host = new ViewerHost(options, viewerWindow, this.parts)
     this.#host = host
     host.setHasModeSwitch(this.#hasModeSwitch)

@@ -197,6 +197,8 @@ export interface PDFViewOptions extends PDFViewCallbacks {
   container: HTMLElement
   /** The address of the viewer page. */
   realPath: string
+  /** A view that is created hidden loads nothing until it is shown. */
+  isShown: boolean
   /** Reads the document, anew for each call: nobody keeps 90 MB. Call it before the frame has loaded. */
   readData(): Promise<Uint8Array | null>
   curFile: LibraryFileRecord
