@@ -10,7 +10,6 @@ import type { RunningApp } from '../running-app'
 
 interface Mark {
   sortIndex: string
-  isExternal?: boolean
   type: string
   text: string
   comment: string
