@@ -8,6 +8,7 @@ export const hostProgramsFolder = join(cacheFolder, 'programs')
 
 /** The host finds each by its name, with `hostProgramPath`. */
 const programs = [
+  'main/agent/process/agent-guard.ts',
   'main/host/updater/try-version.ts',
   'main/library/disk/file-thread.ts',
   'main/library/documents/pdf-thread.ts',

@@ -151,7 +151,6 @@ test('a newer question of the same chat, or a page that is gone, ends an answer'
 })
 
 test.each([
-  [{ mode: undefined }, 'Agent mode is not available yet'],
   [{ serviceId: 'openai' }, 'Service "OpenAI" is currently unavailable.'],
   [{ modelId: 'none' }, 'Model "none" is currently unavailable for service "Stand-in".'],
   [{ messages: [] }, 'No messages to send.'],

@@ -1,62 +1,81 @@
 // A question of the window, from the request to the reply.
 
 import { textOf } from '../../base/values'
-import type { ChatScene, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
+import type { ChatMode, ChatScene, StreamChatResult } from '../../bridge/ai'
 import { createUuid, type GroupContext, type Handlers, notify } from '../host'
-import type { AppWindow } from '../platform'
 import { AnswerPushes, RunningRequests } from '../plugins'
+import { answerWithAgent, type RunningChat } from './agent-chat'
 import { reply } from './reply'
+import { agentRunner, boundSessionId } from './runner'
 import { streamServiceChat } from './service-chat'
 import { resolveServiceRuntime } from './services'
 
 export const chatRequests = ({ window }: GroupContext) => {
-  const chats = new RunningRequests()
+  const running: Record<ChatMode, RunningRequests> = {
+    service: new RunningRequests(),
+    agent: new RunningRequests(),
+  }
   // An answer that no page waits for any more would still be paid.
-  for (const event of ['domReady', 'crashed', 'closed'] as const) window.on(event, () => chats.stopAll())
+  for (const event of ['domReady', 'crashed', 'closed'] as const) {
+    window.on(event, () => {
+      running.service.stopAll()
+      running.agent.stopAll()
+    })
+  }
+  // Other jobs of the agent are bound to a signal without being a chat.
+  const stopAgent = (signalId: string) =>
+    running.agent.stop(signalId) || agentRunner.interrupt(boundSessionId(signalId) ?? '')
+
   return {
-    'agent.streamChat': (request) =>
-      reply('Failed to stream chat', () => streamChat(window, chats, request ?? {})),
+    'agent.streamChat': (request = { messages: [] }) =>
+      reply('Failed to stream chat', () => {
+        const chat = {
+          window,
+          request,
+          signalId: textOf(request.signalId) || createUuid(),
+          scene: sceneOf(request.scene),
+        }
+        return request.mode === 'service'
+          ? running.service.run(chat.signalId, (signal) => answerWithService({ ...chat, signal }))
+          : running.agent.run(chat.signalId, (signal) => answerWithAgent({ ...chat, signal }))
+      }),
     'agent.cancelChat': (chat) =>
       reply('Failed to cancel chat', async () => {
         const signalId = textOf(chat?.signalId)
         if (!signalId) throw new Error('signalId is required')
-        return { interrupted: chat.mode !== 'agent' && chats.stop(signalId) }
+        const stoppedService = chat.mode !== 'agent' && running.service.stop(signalId)
+        return { interrupted: stoppedService || (chat.mode !== 'service' && stopAgent(signalId)) }
       }),
   } satisfies Handlers
 }
 
-async function streamChat(
-  window: AppWindow,
-  chats: RunningRequests,
-  request: StreamChatRequest,
-): Promise<StreamChatResult> {
-  if (request.mode !== 'service') {
-    throw new Error('Agent mode is not available yet. Turn it off to get an answer.')
-  }
-  const signalId = textOf(request.signalId) || createUuid()
-  const scene = sceneOf(request.scene)
+async function answerWithService({
+  window,
+  request,
+  signalId,
+  scene,
+  signal,
+}: RunningChat): Promise<StreamChatResult> {
   const origin = { chatId: signalId, scene, messageId: createUuid() }
   const answer = new AnswerPushes((progress) => notify(window, 'chat:progress', { ...origin, ...progress }))
   const result = (): StreamChatResult => {
     const { text } = answer
     return { success: true, text, message: text, signalId, mode: 'service', scene }
   }
-  return chats.run(signalId, async (signal) => {
-    try {
-      const runtime = await resolveServiceRuntime(request.serviceId, request.modelId)
-      signal.throwIfAborted()
-      for await (const piece of streamServiceChat(runtime, request, signal)) answer.add(piece)
-      answer.flush()
-      return result()
-    } catch (error) {
-      if (signal.aborted) {
-        answer.drop()
-        return { ...result(), aborted: true, reasoning: '' }
-      }
-      answer.flush()
-      throw error
+  try {
+    const runtime = await resolveServiceRuntime(request.serviceId, request.modelId)
+    signal.throwIfAborted()
+    for await (const piece of streamServiceChat(runtime, request, signal)) answer.add(piece)
+    answer.flush()
+    return result()
+  } catch (error) {
+    if (signal.aborted) {
+      answer.drop()
+      return { ...result(), aborted: true, reasoning: '' }
     }
-  })
+    answer.flush()
+    throw error
+  }
 }
 
 const sceneOf = (scene: unknown): ChatScene =>

@@ -1,4 +1,4 @@
-// Chats with AI services. Agents and their skills come to this area later.
+// Chats with AI services: directly, or through the agent with its tools and skills.
 import type { RequestGroup } from '../host'
 import { chatRequests } from './chat'
 import { serviceRequests } from './services'

@@ -4,6 +4,7 @@ import { appLogger, type Handlers } from '../host'
 import {
   createService,
   deleteService,
+  getAgentChatModels,
   getChatModels,
   getServiceAvailability,
   listServices,
@@ -82,27 +83,63 @@ export interface ServiceRuntime {
   modelId: string
 }
 
-/** Who answers a question in service mode. The messages of failures are for the user. */
-export async function resolveServiceRuntime(serviceId = '', modelId = ''): Promise<ServiceRuntime> {
-  // A question to another service must not wait for an Ollama that is silent.
-  const isLocal = serviceId.trim() === OLLAMA
-  const { services, address } = isLocal ? await askOllama() : { services: await listServices() }
-  const service = chooseService(services, serviceId.trim())
-  const models = getChatModels(service)
-  const wanted = modelId.trim()
-  const model = wanted ? models.find(({ id }) => id === wanted) : models[0]
-  if (!model) {
-    throw new Error(`Model "${wanted}" is currently unavailable for service "${service.name}".`)
-  }
-  return { service: address ? { ...service, sdkBaseURL: address } : service, modelId: model.id }
+export interface AgentProvider {
+  id: string
+  name: string
+  apiBaseUrl: string
+  model: string
+  apiKey: string
 }
 
-function chooseService(services: AgentService[], serviceId: string): AgentService {
-  const eligible = services.filter(({ available, supportsProvider }) => available && supportsProvider)
-  const [first] = eligible
-  if (!first) {
-    throw new Error('No available service runtime. Please configure API key and endpoint first.')
+/** What a mode asks of a service. The messages of failures are for the user. */
+interface ModeRule {
+  support: 'supportsProvider' | 'supportsAgent'
+  modelsOf(service: AgentService): AgentServiceModel[]
+  whenNone: string
+}
+
+const SERVICE_MODE: ModeRule = {
+  support: 'supportsProvider',
+  modelsOf: getChatModels,
+  whenNone: 'No available service runtime. Please configure API key and endpoint first.',
+}
+
+const AGENT_MODE: ModeRule = {
+  support: 'supportsAgent',
+  modelsOf: getAgentChatModels,
+  whenNone: 'No available AI service. Please configure API key and chat model first.',
+}
+
+/** Who answers a question in service mode. */
+export const resolveServiceRuntime = (serviceId = '', modelId = ''): Promise<ServiceRuntime> =>
+  resolveRuntime(SERVICE_MODE, serviceId.trim(), modelId.trim())
+
+/** Who answers a question in agent mode. */
+export async function resolveAgentProvider(serviceId = '', modelId = ''): Promise<AgentProvider> {
+  const { service, modelId: model } = await resolveRuntime(AGENT_MODE, serviceId.trim(), modelId.trim())
+  const { id, name, agentBaseURL, apiKey } = service
+  return { id, name, apiBaseUrl: agentBaseURL, model, apiKey }
+}
+
+async function resolveRuntime(rule: ModeRule, serviceId: string, modelId: string): Promise<ServiceRuntime> {
+  // A question to another service must not wait for an Ollama that is silent.
+  const { services, address } = serviceId === OLLAMA ? await askOllama() : { services: await listServices() }
+  const service = chooseService(rule, services, serviceId)
+  const models = rule.modelsOf(service)
+  const model = modelId ? models.find(({ id }) => id === modelId) : models[0]
+  if (!model) {
+    throw new Error(`Model "${modelId}" is currently unavailable for service "${service.name}".`)
   }
+  return {
+    service: address ? { ...service, sdkBaseURL: address, agentBaseURL: address } : service,
+    modelId: model.id,
+  }
+}
+
+function chooseService(rule: ModeRule, services: AgentService[], serviceId: string): AgentService {
+  const eligible = services.filter((service) => service.available && service[rule.support])
+  const [first] = eligible
+  if (!first) throw new Error(rule.whenNone)
   if (!serviceId) return first
   const chosen = eligible.find(({ id }) => id === serviceId)
   if (chosen) return chosen

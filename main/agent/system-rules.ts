@@ -24,7 +24,7 @@ export function systemRules(question: string): string {
   const language = detectReplyLanguage(question)
   return [
     language && languageRules[language],
-    /https?:\/\/\S/i.test(question) && URL_RULE,
+    hasLiteralUrl(question) && URL_RULE,
     isMindMapRequest(question) && MIND_MAP_RULE,
   ]
     .filter(Boolean)
@@ -39,7 +39,10 @@ export function detectReplyLanguage(text: string): 'zh-Hans' | 'en' | undefined 
   return letters > 0 ? 'en' : undefined
 }
 
-const isMindMapRequest = (text: string): boolean => /\bmind\s*map\b|\bmarkmap\b|思维导图|心智图/i.test(text)
+export const hasLiteralUrl = (text: string): boolean => /https?:\/\/\S/i.test(text)
+
+export const isMindMapRequest = (text: string): boolean =>
+  /\bmind\s*map\b|\bmarkmap\b|思维导图|心智图/i.test(text)
 
 export function messageText(content: ChatRequestMessage['content'] | undefined): string {
   if (!Array.isArray(content)) return textOf(content)

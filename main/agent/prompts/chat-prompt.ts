@@ -1,0 +1,86 @@
+// What the agent is sent of a chat: the rules that the question calls for, the question, and its context.
+import { cutText, shorten } from '../../../base/cut-text'
+import { isRecord, textOf } from '../../../base/values'
+import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
+import { buildContextBlock } from '../context'
+import { hasLiteralUrl, isMindMapRequest, messageText } from '../system-rules'
+import { imagePromptParts, type PromptBlock } from './images'
+import * as rules from './rules'
+
+const MAX_HISTORY_MESSAGES = 8
+const MAX_HISTORY_CHARS = 6000
+const MAX_SYSTEM_MESSAGE_CHARS = 600
+const MAX_MESSAGE_CHARS = 900
+
+const NAMES_DESTINATION =
+  /下载|保存|导出|路径|目录|文件夹|outputdir|(save|download|export) to|path|folder|directory/i
+const ASKS_FOR_FILE =
+  /(创建|新建|生成)(一个|一份|新)?文件|写入文件|保存[成为]?文件|添加到项目|create ((a|an|new) )?file|write (a )?file|save ((it|this|the output) )?((as|to) )?file/i
+
+interface AgentChatPrompt {
+  prompt: string
+  /** The question's images and then the prompt; only when it has images. */
+  promptContent?: PromptBlock[]
+  systemPrompt?: string
+}
+
+export function buildAgentChatPrompt(request: StreamChatRequest, hasSdkSession: boolean): AgentChatPrompt {
+  const messages = Array.isArray(request.messages) ? request.messages : []
+  const content = messages.findLast((message) => message?.role === 'user')?.content ?? ''
+  const question = messageText(content)
+  if (!question) throw new Error('No user message found in the conversation.')
+  const { contextPayload, contextAlreadyInjected, contextMaxChars } = request
+  const context = !contextAlreadyInjected && buildContextBlock(contextPayload, contextMaxChars || undefined)
+  const prompt = [
+    rules.LANGUAGE_RULE,
+    isFilledList(contextPayload?.fileIndex) && rules.TASK_SCOPE_RULE,
+    !hasSdkSession && buildLegacyHistoryContext(messages),
+    hasLiteralUrl(question) && rules.LITERAL_URL_RULE,
+    NAMES_DESTINATION.test(question) && rules.OUTPUT_PATH_RULE,
+    ASKS_FOR_FILE.test(question) && rules.FILE_CREATION_RULE,
+    isMindMapRequest(question) && rules.MIND_MAP_RULE,
+    outputFormatRule(request.outputFormat?.schema),
+    `Current user question:\n${question}`,
+    context && `Supplemental context—prefer this when answering:\n${context}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+  const images = imagePromptParts(content)
+  return {
+    prompt,
+    promptContent: images.length > 0 ? [...images, { type: 'text', text: prompt }] : undefined,
+    systemPrompt: textOf(request.system) || undefined,
+  }
+}
+
+/** The messages before the question, for an agent that has no record of them. */
+function buildLegacyHistoryContext(messages: ChatRequestMessage[]): string {
+  const entries = messages
+    .slice(0, -1)
+    .filter((message) => messageText(message?.content))
+    .slice(-MAX_HISTORY_MESSAGES)
+    .map(historyEntry)
+  if (entries.length === 0) return ''
+  const history = [
+    'Legacy conversation context (fallback only):',
+    'Use this only to recover continuity for older chats that do not yet have an SDK session.',
+    ...entries,
+  ].join('\n\n')
+  if (history.length <= MAX_HISTORY_CHARS) return history
+  return `${cutText(history, MAX_HISTORY_CHARS)}\n...[legacy history truncated]`
+}
+
+function historyEntry({ role, content }: ChatRequestMessage): string {
+  const label = role === 'assistant' || role === 'system' ? role : 'user'
+  const text = messageText(content).replace(/\s+/g, ' ')
+  return `[${label}]\n${shorten(text, role === 'system' ? MAX_SYSTEM_MESSAGE_CHARS : MAX_MESSAGE_CHARS)}`
+}
+
+function outputFormatRule(schema: Record<string, unknown> = {}): string {
+  if (!isFilledList(schema.required)) return ''
+  const properties = isRecord(schema.properties) ? schema.properties : {}
+  const shape = Object.entries(rules.OUTPUT_FORMAT_RULES).find(([property]) => property in properties)
+  return shape?.[1] ?? rules.DEFAULT_OUTPUT_FORMAT_RULE
+}
+
+const isFilledList = (value: unknown) => Array.isArray(value) && value.length > 0

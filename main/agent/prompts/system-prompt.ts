@@ -1,0 +1,18 @@
+import type { AgentSkill } from '../../../bridge/skills'
+import { agentSystemPrompt } from './rules'
+
+const TEMPLATE_INTRODUCTION =
+  'The user explicitly selected the following prompt template. Without violating the execution, tool, permission, and document-scope rules above, prefer its role, framing, output shape, and tone:'
+
+export const withPromptTemplate = (template = ''): string =>
+  template.trim()
+    ? [agentSystemPrompt, TEMPLATE_INTRODUCTION, template.trim()].join('\n\n')
+    : agentSystemPrompt
+
+/** The agent's own list of skills is among the attachments, which are switched off. */
+export function withSkillList(systemPrompt: string | undefined, skills: AgentSkill[]): string | undefined {
+  if (skills.length === 0) return systemPrompt
+  const lines = skills.map(({ name, description }) => `- ${name}: ${description.replace(/\s+/g, ' ')}`)
+  const list = ['The following skills are available for use with the Skill tool:', ...lines].join('\n')
+  return systemPrompt ? `${systemPrompt}\n\n${list}` : list
+}

@@ -1,0 +1,26 @@
+// A path that the user types is the only way in which the agent may reach beyond the workspace.
+import { isAbsolute, parse, resolve } from 'node:path'
+import { uniq } from 'es-toolkit'
+import type { StreamChatRequest } from '../../../bridge/ai'
+import { messageText } from '../system-rules'
+
+/** From a root to the end of the line or a quotation mark. The slashes of web addresses and of "and/or" begin none. */
+const PATH_START = /(?<![\w/\\.~-]|\w:(?=\/\/)|\b[A-Za-z]:)(?=((?:\/(?![/\s])|[A-Za-z]:[\\/])[^\n"`“”<>|]*))/g
+
+/** A path may hold blanks and Chinese, and Chinese text follows it without a blank, so it may end at any of these. */
+const POSSIBLE_END = /[.,;:!?')\]]*(?:\s|$)|[，。；：！？、）」』’]|(?<=[A-Za-z\d])(?=\p{Script=Han})/gu
+
+const MAX_ENDS_PER_PATH = 8
+
+/** Every way to read the absolute paths in the chat's questions. A prompt that the program wrote or filled names none. */
+export function typedPathsOf(request: StreamChatRequest): string[] {
+  if (request.outputFormat || request.contextAlreadyInjected || request.scene === 'translation') return []
+  const questions = request.messages.filter((message) => message?.role === 'user')
+  const starts = questions.flatMap(({ content }) => [...messageText(content).matchAll(PATH_START)])
+  return uniq(starts.flatMap(([, rest = '']) => readingsOf(rest))).filter(isBelowRoot)
+}
+
+const readingsOf = (text: string): string[] =>
+  [...text.matchAll(POSSIBLE_END)].slice(0, MAX_ENDS_PER_PATH).map(({ index }) => text.slice(0, index))
+
+const isBelowRoot = (path: string) => isAbsolute(path) && resolve(path) !== parse(resolve(path)).root

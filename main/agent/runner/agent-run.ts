@@ -1,0 +1,116 @@
+import type { ThinkingConfig } from '@anthropic-ai/claude-agent-sdk'
+import { messageOf } from '../../../base/values'
+import { withoutKey } from '../../plugins'
+import { AgentProcess } from '../process'
+import { AnswerRecorder } from './answer-recorder'
+import { abortError, isThinkingUnsupportedError } from './failures'
+import { buildQueryOptions, promptOf, type TurnSetup } from './query-options'
+import { parseSdkMessage } from './sdk-messages'
+import type { AgentEvent, AgentSession, AssistantMessage, MessageEvent } from './types'
+
+/** One turn of a session: the process of the agent, and the assistant message that it writes. */
+export class AgentRun {
+  readonly #controller = new AbortController()
+  readonly #recorder: AnswerRecorder
+  #process: AgentProcess | undefined
+  /** Aborts when the turn is interrupted or has ended. */
+  readonly signal = this.#controller.signal
+
+  constructor(
+    private readonly session: AgentSession,
+    private readonly message: AssistantMessage,
+    private readonly emit: (event: AgentEvent) => void,
+  ) {
+    this.#recorder = new AnswerRecorder(message, (event) => this.#emit(event))
+  }
+
+  /** Resolves when the current process, if any, is gone. */
+  get processEnded(): Promise<void> {
+    return this.#process?.ended ?? Promise.resolve()
+  }
+
+  /** Throws the abort error at once when the turn is interrupted, whatever `work` is waiting for. */
+  unlessInterrupted<T>(work: Promise<T>): Promise<T> {
+    return new Promise((resolve, reject) => {
+      const abort = () => reject(abortError())
+      if (this.signal.aborted) abort()
+      this.signal.addEventListener('abort', abort)
+      work.then(resolve, reject).finally(() => this.signal.removeEventListener('abort', abort))
+    })
+  }
+
+  async answer(setup: TurnSetup) {
+    try {
+      await this.unlessInterrupted(this.#attemptWithFallback(setup))
+    } catch (error) {
+      if (this.signal.aborted) throw abortError()
+      const failure = withoutKey(error, setup.request.provider.apiKey)
+      this.message.isStreaming = false
+      this.#emit({ type: 'message:error', error: messageOf(failure) })
+      throw failure
+    }
+  }
+
+  interrupt() {
+    this.dispose()
+    Object.assign(this.message, { isStreaming: false, interrupted: true })
+    this.#emit({ type: 'message:interrupted' })
+  }
+
+  dispose() {
+    this.#controller.abort()
+    this.#process?.dispose()
+  }
+
+  async #attemptWithFallback(setup: TurnSetup) {
+    try {
+      await this.#attempt(setup, { type: 'adaptive' })
+    } catch (error) {
+      if (!this.#recorder.isBlank || !isThinkingUnsupportedError(error)) throw error
+      const { model, apiKey } = setup.request.provider
+      console.warn('[agent] adaptive thinking unsupported, retrying without thinking:', {
+        sessionId: this.session.id,
+        model,
+        reason: messageOf(withoutKey(error, apiKey)),
+      })
+      await this.#attempt(setup, { type: 'disabled' }) // Left unset, the SDK would ask for adaptive thinking again.
+    }
+  }
+
+  async #attempt(setup: TurnSetup, thinking: ThinkingConfig) {
+    this.signal.throwIfAborted()
+    const process = new AgentProcess(setup.launch.nodeExecutable)
+    this.#process = process
+    try {
+      const { spawnClaudeCodeProcess } = process
+      const options = { ...buildQueryOptions(setup), thinking, spawnClaudeCodeProcess }
+      await this.#consumeStream(setup.launch.sdk.query({ prompt: promptOf(setup.request), options }))
+    } finally {
+      process.dispose()
+    }
+  }
+
+  /** Reads on after the result, until the process has stored its session and ended. */
+  async #consumeStream(stream: AsyncIterable<unknown>) {
+    let failure: string | undefined
+    try {
+      for await (const message of stream) {
+        for (const event of parseSdkMessage(message)) {
+          if (this.signal.aborted) return
+          if (event.kind === 'session-id') this.session.sdkSessionId = event.sessionId
+          else if (event.kind === 'failure') failure = event.reason
+          else this.#recorder.handleParsedEvent(event)
+        }
+      }
+    } catch (error) {
+      // After a failed result the SDK throws the same failure in its own words.
+      failure ??= messageOf(error).replace(/^Claude Code process/, "The agent's process")
+    }
+    if (failure) throw new Error(failure)
+    if (this.message.isStreaming) throw new Error("The agent's process ended without an answer.")
+  }
+
+  #emit(event: MessageEvent) {
+    this.emit({ ...event, sessionId: this.session.id, messageId: this.message.id })
+  }
+}

@@ -1,0 +1,112 @@
+// What the SDK is told for one attempt of a turn.
+import type { HookCallbackMatcher, Options, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import { messageOf } from '../../../base/values'
+import type { AgentSkill } from '../../../bridge/skills'
+import { BUILT_IN_TOOLS, type PermissionAnswer } from '../policy'
+import type { AgentLaunch } from '../process'
+import { buildAgentHooks } from '../prompts/hooks'
+import type { PromptBlock } from '../prompts/images'
+import { buildSubagentDefinitions } from '../prompts/subagents'
+import { withSkillList } from '../prompts/system-prompt'
+import type { ToolContext } from '../tools'
+import { createToolServers } from './tool-servers'
+import type { AgentSendRequest } from './types'
+
+const DEFAULT_MAX_TURNS = 40
+
+const ABORTED: PermissionAnswer = { behavior: 'deny', message: 'Tool permission request aborted.' }
+
+/** What stays the same when a turn is attempted a second time. */
+export interface TurnSetup {
+  request: AgentSendRequest
+  launch: AgentLaunch
+  skills: AgentSkill[]
+  toolContext: ToolContext
+  /** Whether the agent is kept to our own tools. */
+  isRestricted: boolean
+  resume?: string
+  evaluateToolPermission(toolName: string, input: Record<string, unknown>): Promise<PermissionAnswer>
+}
+
+export function buildQueryOptions(setup: TurnSetup): Options {
+  const { request, launch, skills, toolContext } = setup
+  const { maxTurns = 0, permissionMode = 'default', outputFormat } = request
+  return {
+    cwd: toolContext.workspacePath,
+    env: launch.env,
+    executable: 'node',
+    pathToClaudeCodeExecutable: launch.claudeCliPath,
+    // A workspace is filled by sync and import, so no settings, servers or hook commands may come from it or a skill.
+    // "user" is our own folder, and the skills are found only with it.
+    settingSources: ['user'],
+    settings: { disableAllHooks: true, disableSkillShellExecution: true },
+    strictMcpConfig: true,
+    tools: setup.isRestricted ? BUILT_IN_TOOLS : undefined,
+    mcpServers: createToolServers(launch.sdk, toolContext),
+    permissionMode,
+    allowDangerouslySkipPermissions: permissionMode === 'bypassPermissions',
+    canUseTool: async (toolName, input, { signal, toolUseID }) => ({
+      ...(await decide(setup, toolName, input, signal)),
+      toolUseID,
+    }),
+    hooks: {
+      ...buildAgentHooks(request.prompt),
+      PreToolUse: [policyHook(setup)],
+      ...(outputFormat && { PostToolUse: [endAtStructuredOutput] }),
+    },
+    model: request.provider.model,
+    maxTurns: maxTurns >= 1 ? Math.floor(maxTurns) : DEFAULT_MAX_TURNS,
+    systemPrompt: withSkillList(request.systemPrompt, skills),
+    agents: buildSubagentDefinitions(request.prompt, skills),
+    agentProgressSummaries: true,
+    includePartialMessages: true,
+    outputFormat,
+    persistSession: !outputFormat,
+    resume: setup.resume,
+  }
+}
+
+/** The agent asks the permission callback only for calls that it deems risky, but a hook sees every call. */
+const policyHook = (setup: TurnSetup): HookCallbackMatcher => ({
+  hooks: [
+    async (call, _toolUseId, { signal }) => {
+      if (call.hook_event_name !== 'PreToolUse') return {}
+      const answer = await decide(setup, call.tool_name, call.tool_input as Record<string, unknown>, signal)
+      return {
+        hookSpecificOutput: {
+          hookEventName: 'PreToolUse',
+          permissionDecision: answer.behavior,
+          permissionDecisionReason: answer.behavior === 'deny' ? answer.message : undefined,
+        },
+      }
+    },
+  ],
+})
+
+/** No decision outlives its turn. A failure refuses the call, since the agent would ignore a hook that throws. */
+async function decide(
+  setup: TurnSetup,
+  toolName: string,
+  input: Record<string, unknown>,
+  signal: AbortSignal,
+) {
+  const isAborted = () => signal.aborted || setup.toolContext.signal.aborted
+  if (isAborted()) return ABORTED
+  const answer = await setup
+    .evaluateToolPermission(toolName, input)
+    .catch((error): PermissionAnswer => ({ behavior: 'deny', message: messageOf(error) }))
+  return isAborted() ? ABORTED : answer
+}
+
+/** Otherwise the whole context is sent once more, only for a closing remark. */
+const endAtStructuredOutput: HookCallbackMatcher = {
+  matcher: 'StructuredOutput',
+  hooks: [async () => ({ continue: false })],
+}
+
+export const promptOf = ({ prompt, promptContent }: AgentSendRequest) =>
+  promptContent?.length ? promptContentStream(promptContent) : prompt
+
+async function* promptContentStream(content: PromptBlock[]): AsyncGenerator<SDKUserMessage> {
+  yield { type: 'user', message: { role: 'user', content }, parent_tool_use_id: null, session_id: '' }
+}

@@ -1,0 +1,99 @@
+import type { AgentTaskState, StreamChatRequest } from '../../../bridge/ai'
+import type { AppWindow } from '../../platform'
+import type { PermissionRequest } from '../policy'
+import type { PromptBlock } from '../prompts/images'
+import type { AgentProvider } from '../services'
+
+export interface AgentSession {
+  id: string
+  title: string
+  /** The agent's working folder, and the library of its tools. */
+  workspace: string
+  createdAt: string
+  updatedAt: string
+  /** The name under which the agent keeps its own record of the conversation. */
+  sdkSessionId?: string
+  messages: AgentMessage[]
+}
+
+export type AgentMessage = UserMessage | AssistantMessage
+
+interface MessageBase {
+  id: string
+  content: string
+  createdAt: string
+}
+
+export interface UserMessage extends MessageBase {
+  role: 'user'
+}
+
+export interface AssistantMessage extends MessageBase {
+  role: 'assistant'
+  reasoning: string
+  isStreaming: boolean
+  toolCalls: AgentToolCall[]
+  interrupted?: true
+  structuredOutput?: unknown
+  tokenUsage?: TokenUsage
+}
+
+export interface AgentToolCall {
+  id: string
+  name: string
+  input: unknown
+  /** The pieces of the input's JSON so far. */
+  inputBuffer: string
+  status: 'pending' | 'running' | 'completed' | 'error'
+  output?: string
+  isError?: boolean
+}
+
+export interface TokenUsage {
+  inputTokens: number
+  outputTokens: number
+  cacheReadInputTokens?: number
+  cacheCreationInputTokens?: number
+  cost?: number
+  durationMs?: number
+}
+
+export interface AgentSendRequest {
+  sessionId: string
+  /** The key under which plugins report the progress of this turn's calls. */
+  signalId?: string
+  /** Interrupts the turn. */
+  signal?: AbortSignal
+  /** Learns of the files that tools make. */
+  window: AppWindow
+  prompt: string
+  /** Sent instead of `prompt` when it has entries. */
+  promptContent?: PromptBlock[]
+  /** Paths outside the workspace that tools may use. A prompt that the program wrote names none. */
+  typedPaths?: readonly string[]
+  /** Replaces the session's. */
+  workspace?: string
+  permissionMode?: 'default' | 'bypassPermissions'
+  provider: AgentProvider
+  maxTurns?: number
+  systemPrompt?: string
+  /** The turn ends with the first result that fits, and the agent keeps no record of it. */
+  outputFormat?: StreamChatRequest['outputFormat']
+}
+
+/** What happens to the assistant message of a turn. */
+export type MessageEvent =
+  | { type: 'message:delta' | 'message:thinking'; delta: string }
+  | { type: 'message:tool-call'; toolCall: AgentToolCall }
+  | { type: 'message:tool-result'; toolCallId: string; output: string; isError: boolean }
+  | { type: 'message:tasks'; tasks: AgentTaskState[] }
+  | { type: 'message:completed'; usage?: TokenUsage }
+  | { type: 'message:error'; error: string }
+  | { type: 'message:interrupted' }
+
+export type AgentEvent =
+  | { type: 'session:created' | 'session:updated'; session: AgentSession }
+  | { type: 'session:deleted'; sessionId: string }
+  | { type: 'message:started'; sessionId: string; message: AssistantMessage }
+  | (MessageEvent & { sessionId: string; messageId: string })
+  | { type: 'permission:request'; request: PermissionRequest }
