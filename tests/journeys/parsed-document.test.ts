@@ -6,25 +6,27 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
+import { addService, ENGINE_WAIT, openDocument } from '../pdf-translating'
 import { newFolder } from '../plugins/plugin-page'
 import { startChatService } from '../stand-ins/start-chat-service'
-import { storesOf } from '../window-stores'
 
-const ENGINE_WAIT = { timeout: 90_000 }
 const TRANSLATES = 'Sivu.library/pdf/paper/extracted/translates.json'
 
 const pane = (page: Page) => page.getByRole('tabpanel', { name: 'MD File' })
 const button = (page: Page, name: string | RegExp) => pane(page).getByRole('button', { name, exact: true })
 
-async function convert(page: Page, pageRanges: number[][]) {
-  await (await storesOf(page)).evaluate(({ pluginStore, dataStore }, pageRanges) => {
-    const files = dataStore.originFileData.filter(({ fileId }) => fileId === 'paper')
-    pluginStore.createBatchTask({ type: 'toMd', files, config: { pluginId: 'PDF2MD', pageRanges } })
-  }, pageRanges)
+async function convert(page: Page, pageRange?: string) {
+  await page.getByRole('button', { name: 'to Markdown', exact: true }).click()
+  const panel = page.getByRole('dialog')
+  if (pageRange) {
+    await panel.getByRole('radio', { name: 'Page Range' }).check()
+    await panel.getByRole('textbox', { name: 'Page Range' }).fill(pageRange)
+  }
+  await panel.getByRole('button', { name: 'Convert to Markdown' }).click()
 }
 
 async function openPane(page: Page) {
-  await page.getByRole('tab', { name: 'MD File' }).click(ENGINE_WAIT)
+  await page.getByRole('tab', { name: 'MD File' }).click()
   await pane(page).locator('.markdown-block').first().waitFor()
 }
 
@@ -46,13 +48,10 @@ test('a converted paper is translated once, through cut replies, a failure, a re
   const documents = [fixturePdf('paper'), fixturePdf('geometry')]
   const first = await startApp({ builtinPlugins: 'real', documents })
   let { page } = first
-  await page.evaluate(async (sdkBaseURL) => {
-    const models = [{ id: 'plain+cut-at-3000+fail-at-2+pace-10' }]
-    await SIVU.agent.createService({ name: 'My Service', apiKey: 'key', sdkBaseURL, models })
-  }, service.url)
-  await page.getByRole('article').filter({ hasText: 'paper' }).click()
-  await convert(page, [])
-  await openPane(page)
+  await addService(page, 'My Service', service.url, 'plain+cut-at-3000+fail-at-2+pace-4')
+  await openDocument(page, 'paper')
+  await convert(page)
+  await pane(page).locator('.markdown-block').first().waitFor(ENGINE_WAIT) // It comes to the front by itself.
 
   await pane(page).locator('.md-panel__page-break + *').first().click()
   await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('2')
@@ -68,13 +67,13 @@ test('a converted paper is translated once, through cut replies, a failure, a re
 
   const app = await startApp({ builtinPlugins: 'real', userData: first.userData, dialogs: [bundle] })
   page = app.page
-  await page.getByRole('article').filter({ hasText: 'paper' }).click()
+  await openDocument(page, 'paper')
   await openPane(page)
   panel = await openTranslatePanel(page)
   await panel.getByRole('button', { name: 'Translate', exact: true }).click()
   await button(page, /^Cancel/).waitFor()
   await page.getByRole('link', { name: 'Home' }).click()
-  await page.getByRole('article').filter({ hasText: 'geometry' }).click()
+  await openDocument(page, 'geometry')
   await page.getByText('Translation successful').waitFor(ENGINE_WAIT)
   expect(new Set(Object.values(await service.translated()))).toEqual(new Set([1]))
   expect(app.readJson(TRANSLATES)).toEqual([['zh_cn-my-service', expect.any(Array)]])
@@ -95,8 +94,10 @@ test('a converted paper is translated once, through cut replies, a failure, a re
     expect.arrayContaining(pictures),
   )
   await page.keyboard.press('Escape')
+  await button(page, 'Copy Text').click()
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(markdown)
 
-  await convert(page, [[2, 2]])
+  await convert(page, '2')
   await expect.poll(async () => (await pairs(page))[0]?.[0] ?? title, ENGINE_WAIT).not.toBe(title)
   for (const [original, translation] of await pairs(page)) expect(translation).toBe(`译：${original}`)
 }, 240_000)

@@ -1,15 +1,20 @@
 import { useInViewport } from '@mantine/hooks'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { LibraryFileRecord } from '../../common/types'
 import { Page, PageCode } from '../../kit'
 
 const panel = new PageCode(async () => (await import('./view/md-panel')).MDPanel)
 
-/** The Markdown of a converted PDF, beside it. Its code and its text load when it is first shown. */
+/** The Markdown of a converted PDF, beside it. Its text loads when it is first shown. */
 export function ParsedPane({ file }: { file?: LibraryFileRecord }) {
   const { ref, inViewport } = useInViewport()
   const [isNeeded, setNeeded] = useState(false)
   if (inViewport && !isNeeded) setNeeded(true)
+  useEffect(() => {
+    // A failure is shown when the pane is, which tries again.
+    const idle = requestIdleCallback(() => panel.load().catch(() => {}))
+    return () => cancelIdleCallback(idle)
+  }, [])
   return (
     <div ref={ref} style={{ height: '100%' }}>
       {isNeeded && file && <Page key={file.fileId} code={panel} file={file} />}

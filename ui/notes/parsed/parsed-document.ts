@@ -7,7 +7,7 @@ import type { Sivu } from '../../common/host'
 import type { Stores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
-import { loadParseContent } from './load-content'
+import { loadLayoutContents, loadParseContent } from './load-content'
 import { Layout } from './model/layout'
 import {
   createParsePanelItem,
@@ -115,11 +115,10 @@ export class ParsedDocument {
   /** Without a layout the text is still readable. */
   async #loadLayout(load: number) {
     try {
-      const { contentPath } = this.paths
-      const { layout } = await this.#host.file.readFileData(contentPath, 'layout', this.#file.workspaceId)
+      const layout = await loadLayoutContents(this.#host, this.paths.contentPath)
       if (load !== this.#loadCount) return
       runInAction(() => {
-        this.layout = new Layout(layout)
+        this.layout = layout
       })
     } catch (error) {
       console.warn('loadLayoutContents failed, continue rendering content:', error)

@@ -1,6 +1,5 @@
 // Which texts of a converted document are translated, and how their translations are stored and found again.
 import { z } from 'zod'
-import { hashCode } from '../../../common/ids'
 import { captionsOf, type PanelItem, type ParseItem, type TranslationFields } from './parse-item'
 
 /** By the position of their item in the document. */
@@ -110,17 +109,18 @@ export function matchStoredRecords(items: ParseItem[], stored: unknown): ItemTra
   return translations
 }
 
-const normalizeTextForTranslation = (text: string) => text.replace(/\s+/g, ' ').trim()
+/** Single blanks are not matched: replacing each of a book's by itself would block the window. */
+const normalizeTextForTranslation = (text: string) => text.replace(/\s{2,}|[^\S ]/g, ' ').trim()
 
-/** Two hashes and the length: 32 bits alone would now and then confuse two paragraphs of a long book. */
+/** FNV-1a with two primes: 32 bits alone would now and then confuse two paragraphs of a long book. */
 function hashSource(item: ParseItem): string {
-  const source = JSON.stringify([item.type, 'text' in item ? item.text : captionsOf(item)])
-  return [source.length, hashCode(source), fnv1a(source)].map((part) => (part >>> 0).toString(36)).join('-')
-}
-
-function fnv1a(text: string): number {
-  let hash = 0x811c9dc5
-  for (let index = 0; index < text.length; index++)
-    hash = Math.imul(hash ^ text.charCodeAt(index), 0x01000193)
-  return hash
+  const source = ('text' in item ? item.text : JSON.stringify(captionsOf(item))) ?? ''
+  let first = 0x811c9dc5 | 0
+  let second = first
+  for (let index = 0; index < source.length; index++) {
+    const code = source.charCodeAt(index)
+    first = Math.imul(first ^ code, 0x01000193)
+    second = Math.imul(second ^ code, 0x5bd1e995)
+  }
+  return [item.type, ...[first, second].map((part) => (part >>> 0).toString(36))].join('-')
 }
