@@ -90,12 +90,12 @@ export class Connection {
   #receive(message: Message) {
     if (message.id !== undefined) return this.#settle(message.id, message)
     const { method, params, sessionId } = message
+    if (method === 'Target.detachedFromTarget') return this.#endSession(params as DetachedEvent)
     const session = sessionId === undefined ? this.browser : this.session(sessionId)
     session.emit(method as 'Target.attachedToTarget', params as never)
-    if (method === 'Target.detachedFromTarget') this.#endSession(params as DetachedEvent)
   }
 
-  /** The session hears of its own end too. */
+  /** Only the session that ends hears of it. The browser tells its parent, which would take it for its own end. */
   #endSession(event: DetachedEvent) {
     this.#sessions.get(event.sessionId)?.emit('Target.detachedFromTarget', event)
     this.#sessions.delete(event.sessionId)
