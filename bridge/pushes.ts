@@ -14,6 +14,7 @@ import type {
 } from './records'
 import type { TranslateWindowMessages } from './translate-window'
 import type { UpdateStatus } from './updates'
+import type { WebViewPush } from './web-view'
 
 /** The general notification stream: type → data. A feature adds the types that it sends. */
 export interface Notifications extends ChatNotifications, PluginNotifications {
@@ -41,6 +42,10 @@ export type Notification = {
   [Type in keyof Notifications]: PushMessage<Type, Notifications[Type]>
 }[keyof Notifications]
 
+export type ChildWindowCommand =
+  | { type: 'export-pdf'; fileId: string; translateOpts: OpenRecord; lineHeight: number; scale: number }
+  | { type: 'abort-export-pdf'; fileId: string }
+
 /** Stream → payload. The streams of plugins are named by `pluginStream`. */
 export interface PushStreams {
   'renderer-message': PushMessage
@@ -49,7 +54,8 @@ export interface PushStreams {
   'update-status': UpdateStatus
   'static-server-url': string
   'form-main-window': PushMessage
-  'child-window-command': PushMessage
+  'child-window-command': ChildWindowCommand
+  'web-view-event': WebViewPush
   'hyperframes-task-event': OpenRecord
   [plugin: `plugin-event:${string}`]: PushMessage
 }

@@ -79,6 +79,7 @@ import type {
 } from './records'
 import { sanitizeMediaExportPayload } from './sanitize'
 import type { UpdateCheckResult, UpdateDownloadResult } from './updates'
+import type { WebViewStep } from './web-view'
 
 /** `Sent` is what the handler gets; it differs from the page's arguments only where `reshape` says how. */
 export interface RequestSpec<Args extends unknown[], Answer, Sent extends unknown[] = Args> {
@@ -427,6 +428,12 @@ export const channelRequests = {
   'translate-window:set-pinned': request<[pinned?: unknown], IpcResult<{ pinned: boolean }>>(),
   /** The absolute path of a file that was picked in or dropped on the page; see `getPathForFile`. */
   'get-file-path': request<[slot: string], string | undefined>(),
+  /** Takes over an empty frame of the asking page. Its id names the view, which ends when the frame is removed. */
+  'web-view:open': request<[frameId: string, earlierUrls: string[]]>(),
+  'web-view:load': request<[frameId: string, url: string]>(),
+  'web-view:go': request<[frameId: string, step: WebViewStep]>(),
+  /** Runs a script in the view's isolated world and returns its value. */
+  'web-view:run': request<[frameId: string, source: string], unknown>(),
   /** Compiles the plugin's settings screen as a CommonJS module body. Returns its slot in the page's global scope. */
   'compile-plugin-screen': request<[pluginId: string], string>(),
 }

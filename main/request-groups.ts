@@ -11,6 +11,7 @@ import {
   settingRequests,
   setupAutoUpdater,
   staticServerRequests,
+  webViewRequests,
   windowRequests,
 } from './host'
 import { libraryRequests, registerSyncHandlers, workspaceRequests } from './library'
@@ -20,6 +21,7 @@ import { pluginRequests, translationRequests } from './plugins'
 export const requestGroups: readonly RequestGroup[] = [
   registerTranslateWindowHandlers,
   windowRequests,
+  webViewRequests,
   staticServerRequests,
   dialogRequests,
   settingRequests,
@@ -36,4 +38,4 @@ export const requestGroups: readonly RequestGroup[] = [
 ]
 
 /** Their pushes go to the window that asked, and their requests end with it. Each further window gets its own handlers. */
-export const perWindowGroups: readonly RequestGroup[] = [chatRequests, translationRequests]
+export const perWindowGroups: readonly RequestGroup[] = [chatRequests, translationRequests, webViewRequests]

@@ -21,6 +21,7 @@ import { exportZipRequests } from './export/export-zip'
 import { coverRequests } from './import/cover'
 import { downloadRequests } from './import/downloads'
 import { importRequests } from './import/import'
+import { linkRequests } from './import/link-capture'
 import { archiveRequests } from './import/unpacked-archives'
 import { conversationRequests } from './records/conversations'
 import { folderRequests } from './records/folders'
@@ -45,6 +46,7 @@ export const libraryRequests: RequestGroup = (context) => ({
   ...coverRequests,
   ...archiveRequests(context),
   ...downloadRequests(context),
+  ...linkRequests(context),
   ...mediaRequests,
   ...hostFileRequests,
   ...tempFileRequests,

@@ -83,8 +83,8 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     await this.page.evaluate(`void (globalThis[${JSON.stringify(slot)}] = ${source})`)
   }
 
-  webView(frameElementId: string): Promise<WebView> {
-    return this.webViews.open(frameElementId)
+  webView(frameElementId: string, earlierUrls?: string[]): Promise<WebView> {
+    return this.webViews.open(frameElementId, earlierUrls)
   }
 
   /** False when the page may not, since the user works elsewhere. */

@@ -34,7 +34,7 @@ export class HeadlessPages implements HiddenPages {
     this.#running ??= this.#startBrowser()
     const page = new HeadlessPage(this.#running.browser.connection, options, () => this.#notePageClosed())
     try {
-      await page.load(url)
+      await page.load(url, options.loadTimeout)
       return page
     } catch (error) {
       await page.close()
@@ -88,13 +88,8 @@ class HeadlessPage implements HiddenPage {
     this.#session.catch(() => {}) // whoever uses the page hears of it
   }
 
-  async load(url: string) {
-    const session = await this.#session
-    const loaded = new Promise<void>((resolve) => session.on('Page.loadEventFired', () => resolve()))
-    const { errorText } = await session.send('Page.navigate', { url })
-    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`)
-    const tooLate = `${url} has not finished loading after ${LOAD_TIMEOUT_MS / 1000} s`
-    await promiseWithTimeout(loaded, LOAD_TIMEOUT_MS, tooLate)
+  async load(url: string, timeout = defaultLoadTimeout(url)) {
+    await promiseWithTimeout(navigate(await this.#session, url), timeout.ms, timeout.message)
   }
 
   async run<T>(source: string): Promise<T> {
@@ -133,6 +128,18 @@ class HeadlessPage implements HiddenPage {
     }
     this.closed()
   }
+}
+
+const defaultLoadTimeout = (url: string) => ({
+  ms: LOAD_TIMEOUT_MS,
+  message: `${url} has not finished loading after ${LOAD_TIMEOUT_MS / 1000} s`,
+})
+
+async function navigate(session: Session, url: string) {
+  const loaded = new Promise<void>((resolve) => session.on('Page.loadEventFired', () => resolve()))
+  const { errorText } = await session.send('Page.navigate', { url })
+  if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`)
+  await loaded
 }
 
 async function createPage(connection: Connection, browserContextId: string, options: HiddenPageOptions) {

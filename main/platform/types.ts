@@ -99,8 +99,11 @@ export interface AppWindow {
    * of the page's global scope. Throws on a syntax error.
    */
   defineFunction(slot: string, parameters: string[], body: string): Promise<void>
-  /** Takes over the empty frame with this id in the page and shows outside pages in it. */
-  webView(frameElementId: string): Promise<WebView>
+  /**
+   * Takes over the empty frame with this id in the page and shows outside pages in it, until the frame is removed.
+   * `earlierUrls` are where "back" leads from the first page, the nearest last.
+   */
+  webView(frameElementId: string, earlierUrls?: string[]): Promise<WebView>
   on<Event extends keyof WindowEvents>(event: Event, listener: (detail: WindowEvents[Event]) => void): Dispose
 }
 
@@ -117,6 +120,8 @@ export interface WebViewEvents {
   loadFailed: string
   /** The page wanted a new window at this address; none was opened. */
   newWindow: string
+  /** The frame has been removed, or the page that held it. */
+  closed: undefined
 }
 
 export interface WebView {
@@ -125,14 +130,14 @@ export interface WebView {
   back(): Promise<void>
   forward(): Promise<void>
   reload(): Promise<void>
-  canGo(): Promise<{ back: boolean; forward: boolean }>
-  /** Runs source text in a world of its own: it sees the document, the site's scripts don't see it. */
+  /** `urls` ends with the address that is shown. */
+  history(): Promise<{ urls: string[]; canGoBack: boolean; canGoForward: boolean }>
+  /** Runs source text in an isolated world, which the site's scripts don't see. Fails after ten seconds. */
   run<T>(source: string): Promise<T>
   on<Event extends keyof WebViewEvents>(
     event: Event,
     listener: (detail: WebViewEvents[Event]) => void,
   ): Dispose
-  dispose(): Promise<void>
 }
 
 export type ThemeSource = 'light' | 'dark' | 'system'
@@ -212,13 +217,15 @@ export interface TrayHost {
 
 /** Pages that nobody sees: captures, printing, cards for video export. They run in a browser of their own. */
 export interface HiddenPages {
-  /** Resolves once the page has loaded. Fails when it can't be reached, or takes more than half a minute. */
+  /** Resolves once the page has loaded. Fails when it can't be reached, or takes too long. */
   open(url: string, options?: HiddenPageOptions): Promise<HiddenPage>
 }
 
 export interface HiddenPageOptions {
   size?: Size
   userAgent?: string
+  /** How long the page may take to load, half a minute by default, and the message of the error after that. */
+  loadTimeout?: { ms: number; message: string }
 }
 
 export interface HiddenPage {

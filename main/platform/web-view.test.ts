@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -21,13 +21,14 @@ const EVENTS: (keyof WebViewEvents)[] = [
   'newWindow',
   'domReady',
   'stoppedLoading',
+  'closed',
 ]
 
 // Every page forbids to be framed. As 127.0.0.1 and as localhost the server is two sites.
 const contents: Record<string, string> = {
   '/popups': `<body style="margin: 0; font-size: 40px">
     <a href="/link" target="_blank">link</a><br>
-    <button onclick="document.body.dataset.opened = window.open('/opened')">open</button>
+    <button style="font: inherit" onclick="document.body.dataset.opened = window.open('/opened')">open</button>
     <script>window.open('/unasked')</script>`,
   '/attacks': `<output></output><iframe src="/framed"></iframe><script>
     const outcome = (deed) => { try { return deed() } catch (error) { return error.name } }
@@ -54,6 +55,13 @@ const server = createServer((request, response) => {
   const { url = '' } = request
   if (url === '/worker.js') {
     response.writeHead(200, { 'content-type': 'text/javascript' }).end(WORKER)
+    return
+  }
+  if (url === '/silent') return
+  if (url === '/paper.pdf') {
+    response
+      .writeHead(200, { 'content-type': 'application/pdf' })
+      .end(readFileSync('tests/fixtures/paper.pdf'))
     return
   }
   response.writeHead(200, {
@@ -154,14 +162,14 @@ it('goes back and forward among its own visits', async () => {
   await after(() => view.run(`history.pushState({}, '', '/second')`))
   await after(() => view.run(`location.replace('/instead')`))
   await after(() => view.run(`location.href = '/third'`))
-  expect(await view.canGo()).toEqual({ back: true, forward: false })
+  expect(await view.history()).toMatchObject({ canGoBack: true, canGoForward: false })
 
   expect(await after(() => view.back())).toContain(`navigated ${site}/instead`)
   expect(await after(() => view.back())).toContain(`navigated ${site}/first`)
   expect(await after(() => view.forward())).toContain(`navigated ${site}/instead`)
-  expect(await view.canGo()).toEqual({ back: true, forward: true })
+  expect(await view.history()).toMatchObject({ canGoBack: true, canGoForward: true })
   await after(() => view.load(`${otherSite}/fourth`))
-  expect(await view.canGo()).toEqual({ back: true, forward: false })
+  expect(await view.history()).toMatchObject({ canGoBack: true, canGoForward: false })
 })
 
 it('tells what is out of reach, and can try again', async () => {
@@ -175,6 +183,34 @@ it('shows a site that has a worker for its answers', async () => {
   await after(() => view.load(`${site}/with-worker`))
   await until(async () => expect(await view.run('document.title')).toBe('controlled'))
   expect(await after(() => view.load(`${site}/one`))).toContain(`navigated ${site}/one`)
+})
+
+it('reports a PDF as a failure', async () => {
+  await view.load(`${site}/paper.pdf`)
+  await until(() => expect(events).toContain(`loadFailed ${site}/paper.pdf`))
+})
+
+it('reloads and leaves an address whose server stays silent', async () => {
+  const timesAsked = () => requests.filter(({ url }) => url === '/silent').length
+  await view.load(`${site}/silent`)
+  await until(() => expect(timesAsked()).toBe(1))
+  await until(async () => {
+    await view.reload() // For the first seconds the browser takes it for a double click.
+    expect(timesAsked()).toBeGreaterThan(1)
+  })
+  await view.load(`${site}/instead-of-silence`)
+  await until(() => expect(events).toContain(`navigated ${site}/instead-of-silence`))
+})
+
+it('fails scripts in a site that loops endlessly, and leaves it', async () => {
+  await until(() => expect(events.at(-1)).toBe('stoppedLoading'))
+  await expect(view.run('for (;;);')).rejects.toThrow('does not respond')
+  expect(await after(() => view.load(`${site}/free`))).toContain(`navigated ${site}/free`)
+})
+
+it('ends with the page that holds its frame', async () => {
+  await page.send('Page.reload')
+  await until(() => expect(events).toContain('closed'))
 })
 
 /** Does something, then gives the events up to the end of the loading that comes of it. */

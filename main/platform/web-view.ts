@@ -1,4 +1,5 @@
 import { Emitter } from '../../base/emitter'
+import { promiseWithTimeout } from '../../base/timeout'
 import type { Connection } from './chromium/connection'
 import type { Session } from './chromium/session'
 import type { WebView, WebViewEvents } from './types'
@@ -9,6 +10,11 @@ import { Visits } from './web-view/visits'
 // Without "allow-popups", window.open returns null as under a popup blocker, and the browser tells us the address.
 // Without "allow-top-navigation" no site can replace the application's page.
 const PERMISSIONS = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
+
+const OPEN_TIMEOUT_MS = 30_000
+const SCRIPT_TIMEOUT_MS = 10_000
+const HUNG_AFTER_MS = 1000 // Only a site that is being left is asked, so a wrong verdict costs nothing.
+const VISIT_KEY_TIMEOUT_MS = 3000 // Until then "back" can't be offered as the way out of a hung site.
 
 /** Outside pages in frames of one window. They run in processes of their own, out of the application's reach. */
 export class WebViews {
@@ -21,14 +27,31 @@ export class WebViews {
     private readonly connection: Connection,
   ) {}
 
-  async open(frameElementId: string): Promise<WebView> {
+  async open(frameElementId: string, earlierUrls: string[] = []): Promise<WebView> {
     this.#isWatching ??= this.#watchFrames()
     await this.#isWatching
     const frame = await FrameElement.find(this.page, frameElementId)
+    try {
+      // The browser says nothing more about a frame that is removed meanwhile.
+      const site = await promiseWithTimeout(
+        this.#prepare(frame),
+        OPEN_TIMEOUT_MS,
+        'The web view did not open',
+      )
+      return new FramedSite(frame, site, new Visits(earlierUrls.filter(isWebAddress)))
+    } catch (error) {
+      frame.release()
+      throw error
+    } finally {
+      this.#movingOut.delete(frame.id)
+    }
+  }
+
+  async #prepare(frame: FrameElement): Promise<Session> {
     const site = await this.#moveOut(frame)
     await allowFraming(site, frame.id)
     await frame.set({ sandbox: PERMISSIONS, allow: 'fullscreen' })
-    return new FramedSite(frame, site)
+    return site
   }
 
   #watchFrames() {
@@ -57,8 +80,6 @@ export class WebViews {
       })
     })
     await frame.set({ sandbox: '', src: 'data:text/html,' })
-    await site
-    this.#movingOut.delete(frame.id)
     return site
   }
 }
@@ -90,6 +111,11 @@ class FrameElement {
     return this.#call('function (url) { this.contentWindow.location.replace(url) }', url)
   }
 
+  /** The page can't collect the element for as long as we refer to it. */
+  release() {
+    this.page.post('Runtime.releaseObject', { objectId: this.objectId })
+  }
+
   async #call(functionDeclaration: string, value: unknown): Promise<void> {
     const { exceptionDetails } = await this.page.send('Runtime.callFunctionOn', {
       objectId: this.objectId,
@@ -101,13 +127,16 @@ class FrameElement {
 }
 
 class FramedSite extends Emitter<WebViewEvents> implements WebView {
-  readonly #visits = new Visits()
   /** Visits are noted one after the other. */
   #isNoted: Promise<void> = Promise.resolve()
+  /** The address that is being loaded and has brought no document yet. */
+  #pendingUrl: string | undefined
+  #hasDocument = false
 
   constructor(
     private readonly frame: FrameElement,
     private readonly site: Session,
+    private readonly visits: Visits,
   ) {
     super()
     const isOurs = (frameId: string) => frameId === frame.id // the session also tells of frames inside the site
@@ -115,7 +144,12 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
       if (isOurs(frameId)) this.emit('startedLoading', undefined)
     })
     site.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (isOurs(frameId)) this.emit('stoppedLoading', undefined)
+      if (!isOurs(frameId)) return
+      if (this.#hasDocument) this.#pendingUrl = undefined
+      this.emit('stoppedLoading', undefined)
+    })
+    site.on('Page.frameStartedNavigating', ({ frameId, url }) => {
+      if (isOurs(frameId) && isWebAddress(url)) this.#pendingUrl = url
     })
     site.on('Page.frameNavigated', ({ frame: { id, url, urlFragment = '', unreachableUrl } }) => {
       if (isOurs(id))
@@ -132,13 +166,17 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
       const isNewWindow = disposition === 'newTab' || disposition === 'newWindow' // a click with the middle button, say
       if (isNewWindow) this.emit('newWindow', url)
     })
+    site.on('Target.detachedFromTarget', () => {
+      frame.release()
+      this.emit('closed', undefined)
+    })
   }
 
   async load(url: string) {
-    const { protocol, href } = new URL(url)
-    if (protocol !== 'https:' && protocol !== 'http:') throw new Error(`A web view can't show "${url}"`)
-    this.#visits.startNewPlace()
-    await this.frame.show(href)
+    if (!isWebAddress(url)) throw new Error(`A web view can't show "${url}"`)
+    await this.#interruptIfHung()
+    this.visits.startNewPlace()
+    await this.frame.show(url)
   }
 
   async back() {
@@ -150,15 +188,23 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   }
 
   async reload() {
+    // The browser holds scripts back while an address is pending.
+    if (this.#pendingUrl) return this.frame.show(this.#pendingUrl)
+    await this.#interruptIfHung()
     await this.run('location.reload()')
   }
 
-  async canGo() {
+  async history() {
     await this.#isNoted
-    return { back: this.#visits.canGoBack, forward: this.#visits.canGoForward }
+    const { urls, canGoBack, canGoForward } = this.visits
+    return { urls, canGoBack, canGoForward }
   }
 
-  async run<T>(source: string): Promise<T> {
+  run<T>(source: string, timeoutMs = SCRIPT_TIMEOUT_MS): Promise<T> {
+    return promiseWithTimeout(this.#evaluate<T>(source), timeoutMs, 'The page does not respond')
+  }
+
+  async #evaluate<T>(source: string): Promise<T> {
     const { executionContextId } = await this.site.send('Page.createIsolatedWorld', {
       frameId: this.frame.id,
       worldName: 'sivu',
@@ -166,21 +212,27 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
     return this.site.evaluate<T>(source, { contextId: executionContextId })
   }
 
-  async dispose() {
-    await this.frame.show('about:blank')
+  /** A site in an endless loop follows no navigation, not even to another site. */
+  async #interruptIfHung() {
+    await this.run('0', HUNG_AFTER_MS).catch(() => this.site.post('Runtime.terminateExecution'))
   }
 
   async #step(direction: -1 | 1) {
+    await this.#interruptIfHung()
     await this.#isNoted
-    const url = this.#visits.step(direction)
+    const url = this.visits.step(direction)
     if (url) await this.frame.show(url)
   }
 
   #arrive(event: 'navigated' | 'navigatedInPage' | 'loadFailed', url: string) {
+    this.#hasDocument = true
+    this.#pendingUrl = undefined
     this.#isNoted = this.#isNoted.then(async () => {
-      const key = await this.run<string>('navigation.currentEntry.key').catch(() => undefined) // none in an error page
-      this.#visits.arrive({ key, url })
+      const readKey = this.run<string>('navigation.currentEntry.key', VISIT_KEY_TIMEOUT_MS)
+      this.visits.arrive({ key: await readKey.catch(() => undefined), url }) // An error page has no key.
     })
     this.emit(event, url)
   }
 }
+
+const isWebAddress = (url: string) => /^https?:$/.test(URL.parse(url)?.protocol ?? '')

@@ -1,5 +1,7 @@
 // A second window that works for the main one, for instance on an export.
 import type { AppWindow, Platform } from '../../platform'
+import { appLogger } from '../diagnostics/logger'
+import { push } from '../push'
 import type { RequestGroup } from '../requests'
 import { openOutsideAddresses, startPage, watchRendererHealth } from './main-window'
 
@@ -28,4 +30,17 @@ export const windowRequests: RequestGroup = ({ platform, window }) => ({
     await openWin(platform)
   },
   'get-file-path': (slot) => window.pathOfFile(slot),
+  'file.exportPdfFile': async (fileId, translateOpts, { lineHeight, scale }) => {
+    const command = { type: 'export-pdf', fileId, translateOpts, lineHeight, scale } as const
+    if (childWindow) return push(childWindow, 'child-window-command', command)
+    const opened = await openWin(platform)
+    const stopListening = opened.on('loaded', () => {
+      stopListening()
+      appLogger.info('Child window finished loading')
+      push(opened, 'child-window-command', command)
+    })
+  },
+  'file.abortExport': (fileId) => {
+    if (childWindow) push(childWindow, 'child-window-command', { type: 'abort-export-pdf', fileId })
+  },
 })

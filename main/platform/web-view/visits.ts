@@ -9,10 +9,20 @@ interface Visit {
  * application's page, or another view.
  */
 export class Visits {
-  #visits: Visit[] = []
-  #position = -1
+  readonly #visits: Visit[]
+  #position: number
   /** Where the next arrival belongs, when we have asked for it and not the site. */
   #awaited: 'new place' | number | undefined
+
+  constructor(earlierUrls: string[]) {
+    this.#visits = earlierUrls.map((url) => ({ key: undefined, url }))
+    this.#position = earlierUrls.length - 1
+  }
+
+  /** Up to the current one. */
+  get urls(): string[] {
+    return this.#visits.slice(0, this.#position + 1).map(({ url }) => url)
+  }
 
   get canGoBack(): boolean {
     return this.#position > 0
