@@ -67,7 +67,7 @@ test('it offers what suits the active document, and keeps its panes', () => {
   expect(chosen()).toBe('Chat')
 })
 
-test('a web page tells which document it shows; that holds until its tab has changed twice', () => {
+test('a web page tells which document it shows; that holds for its tab alone', () => {
   act(() => eventBus.emit('open:link:change', { fileId: 'link' } as LibraryFileRecord))
   act(() => tabsStore.updateTabTitle('media', 'Moved'))
   screen.getByText('chat of link')

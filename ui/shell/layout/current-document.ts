@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
@@ -8,22 +8,19 @@ import { tabsStore } from '../../navigation'
 export function useCurrentDocument(): LibraryFileRecord | undefined {
   const { dataStore } = useStores()
   const { activeTab, tabPages, lastActiveKey } = tabsStore
-  const [told, setTold] = useState<{ file?: LibraryFileRecord }>()
-  /** A web page that says which document it shows now changes its tab right after. */
-  const isTabChangeExpected = useRef(false)
-  const current = told ? told.file : dataStore.getFileData(activeTab?.fileId)
+  /** A web page moves from document to document within one tab. */
+  const [link, setLink] = useState<{ tabUrl: string; file?: LibraryFileRecord }>()
+  const [parsed, setParsed] = useState<LibraryFileRecord>()
+  const shown = link?.tabUrl === lastActiveKey ? link.file : dataStore.getFileData(activeTab?.fileId)
+  const current = parsed ?? shown
 
-  useBusEvent(customEvents.openLinkChange, (file) => {
-    isTabChangeExpected.current = true
-    setTold({ file: file ?? undefined })
-  })
+  useBusEvent(customEvents.openLinkChange, (file) =>
+    setLink({ tabUrl: tabsStore.lastActiveKey, file: file ?? undefined }),
+  )
   useBusEvent(customEvents.updateParsePDF, ({ fileId, parseData }) => {
-    if (current?.fileId === fileId) setTold({ file: { ...current, parseData } })
+    if (current?.fileId === fileId) setParsed({ ...current, parseData })
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: any change of the tabs ends what was told
-  useEffect(() => {
-    if (!isTabChangeExpected.current) setTold(undefined)
-    isTabChangeExpected.current = false
-  }, [tabPages, lastActiveKey])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after any change of the tabs the library's record counts
+  useEffect(() => setParsed(undefined), [tabPages, lastActiveKey])
   return current
 }
