@@ -1,6 +1,7 @@
 // The window's pages. They become a folder that the browser loads as an extension: relative addresses, no inline script.
 import { join } from 'node:path'
 import react from '@vitejs/plugin-react'
+import { bundledScript } from './scripts/bundled-script.mjs'
 import { fakeHost } from './ui/dev/plugin.js'
 
 const root = join(import.meta.dirname, 'ui')
@@ -30,7 +31,7 @@ function staticImportsOf(entry, graph) {
 export default {
   root,
   base: './',
-  plugins: [react(), fakeHost],
+  plugins: [react(), bundledScript, fakeHost],
   build: {
     target: 'chrome140',
     rolldownOptions: {

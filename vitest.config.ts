@@ -1,8 +1,10 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
+import { bundledScript } from './scripts/bundled-script.mjs'
 
 export default defineConfig({
+  plugins: [bundledScript],
   test: {
     include: ['{base,bridge,engines,main,ui,locales,apps}/**/*.test.{ts,tsx}'],
     globalSetup: 'scripts/host-programs.mjs',

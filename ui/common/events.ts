@@ -36,6 +36,7 @@ export const customEvents = {
   deleteCurTranslate: 'delete:cur:translate',
   exportPDF: 'export:pdf',
   openTabPage: 'open:tab:page',
+  updateTabPage: 'update:tab:page',
   showSelectionPopup: 'show:selection:popup',
   updateTranslateContents: 'update:translate:contents',
   refreshTranslateContents: 'refresh:translate:contents',
@@ -141,6 +142,8 @@ interface Payloads {
   'cancel:selected': boolean
   /** The record of the tab. */
   'open:tab:page': OpenRecord
+  /** A page asks the shell to put another tab in the place of its own, which is at `url`. */
+  'update:tab:page': { url: string; tab: OpenRecord & { url: string } }
   'media:subtitle:panel:open': { fileId?: string }
 }
 

@@ -1,4 +1,5 @@
 // Where the window is and how it gets elsewhere, for the areas; the shell draws the result.
 export { HOME_PAGE, HOME_PARH } from './home-page'
+export { BLANK_LINK_ID, linkTab, openBlankLinkTab } from './link-tab'
 export { hasReader, navigateToReader } from './navigate-to-reader'
 export { type TabPage, tabsStore } from './tabs-store'

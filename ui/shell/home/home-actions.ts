@@ -1,7 +1,8 @@
 // What one can begin with on the home page. A new feature is a line here.
-import { FileUp, Layers, type LucideIcon } from 'lucide-react'
+import { FileUp, Layers, Link, type LucideIcon } from 'lucide-react'
 import type { Stores } from '../../common/inject'
 import type { TextPair } from '../../common/texts'
+import { openBlankLinkTab } from '../../navigation'
 
 export interface HomeActionContext extends Stores {
   openBatchDialog(): void
@@ -20,6 +21,12 @@ export const homeActions: HomeAction[] = [
     title: ['sivu119', '导入文档'],
     hint: ['sivu120', '支持文档、视频、音频等多种格式'],
     run: ({ dataStore }) => dataStore.selectFile(),
+  },
+  {
+    icon: Link,
+    title: ['sivu186', '打开网页'],
+    hint: ['sivu1398', '输入网址即可开始浏览和保存网页内容'],
+    run: openBlankLinkTab,
   },
   {
     icon: Layers,

@@ -32,6 +32,7 @@ const textFilePage = new PageCode(
 )
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const arxivPage = new PageCode(async () => (await import('../../arxiv/page/arxiv-page')).ArxivPage)
+const linkPage = new PageCode(async () => (await import('../../readers/web/link-reader')).LinkReader)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
 /** In this order, which also decides which of two matching routes counts. */
@@ -84,5 +85,6 @@ export const mainRoutes: AppRoute[] = [
   },
   { path: 'rss/:subscriptionId', component: arxivPage, isMenu: true, target: 'rss' },
   { path: 'pdf-reader/:fileId', component: pdfPage, target: 'pdf-reader' },
+  { path: 'link-reader/:fileId', component: linkPage, target: 'linkReader' },
   { path: 'md-reader/:fileId', component: textFilePage, target: 'mdReader' },
 ]

@@ -2,13 +2,13 @@ import { compareStructural } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, Suspense, useContext, useLayoutEffect, useRef } from 'react'
 import { UNSAFE_LocationContext as LocationContext, useOutlet } from 'react-router'
-import { customEvents, eventBus } from '../../common/events'
+import { customEvents, eventBus, useBusEvent } from '../../common/events'
 import { LoadingLines, PageBoundary } from '../../kit'
 import { tabsStore } from '../../navigation'
 import { findRouteByAbsolutePath } from '../routes/lookup'
 import css from './keep-alive-area.module.css'
 import { keptPages } from './kept-pages'
-import { openTabPage } from './tab-pages'
+import { openTabPage, updateTabPage } from './tab-pages'
 
 /** Shows the page of the window's address and opens its tab. The pages shown before stay beneath it. */
 export const KeepAliveArea = observer(() => {
@@ -16,6 +16,7 @@ export const KeepAliveArea = observer(() => {
   const place = useContext(LocationContext)
   const { pathname, search, state } = place.location
   const route = findRouteByAbsolutePath(pathname)
+  useBusEvent(customEvents.updateTabPage, ({ url, tab }) => updateTabPage(url, tab))
 
   // The page mounts after its tab is there, since readers draw into what the layout holds for each tab.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the place changes with everything that counts

@@ -1,14 +1,10 @@
 import { Menu } from '@mantine/core'
 import { FilePlus, Link, Plus } from 'lucide-react'
 import { useStores } from '../../common/inject'
-import { navigate } from '../../common/navigate'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
-import { findRouteByAbsolutePath } from '../routes/lookup'
+import { openBlankLinkTab } from '../../navigation'
 import css from './page-tabs.module.css'
-
-const BLANK_PAGE = '/sivu/link-reader/blank'
-const blankPageTab = { target: 'link-reader', title: 'blank', fileId: 'blank', classify: 'link' }
 
 export function NewTabMenu() {
   const t = useText()
@@ -24,14 +20,9 @@ export function NewTabMenu() {
         <Menu.Item leftSection={<FilePlus size={16} />} onClick={() => dataStore.selectFile()}>
           {t('sivu185', '导入文件')}
         </Menu.Item>
-        {findRouteByAbsolutePath(BLANK_PAGE) && (
-          <Menu.Item
-            leftSection={<Link size={16} />}
-            onClick={() => navigate(BLANK_PAGE, { state: blankPageTab })}
-          >
-            {t('sivu186', '打开网页')}
-          </Menu.Item>
-        )}
+        <Menu.Item leftSection={<Link size={16} />} onClick={openBlankLinkTab}>
+          {t('sivu186', '打开网页')}
+        </Menu.Item>
       </Menu.Dropdown>
     </Menu>
   )

@@ -1,0 +1,73 @@
+// A small browser in a tab. The outside page itself lies over this one, in the container that the layout keeps for it.
+import { EmptyState, Loader } from '@mantine/core'
+import { Globe } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { useLocation, useParams } from 'react-router'
+import { customEvents, eventBus } from '../../common/events'
+import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { AfterAMoment } from '../../kit'
+import { tabsStore } from '../../navigation'
+import { useOpenedRecord, useReaderContainer } from '../opened-record'
+import { LinkPage } from './link-page'
+import css from './link-reader.module.css'
+import { LinkToolbar } from './link-toolbar'
+
+/** What `openLinkTab` gives a new tab. */
+interface LinkRouteState {
+  link?: string
+  earlierUrls?: string[]
+}
+
+export const LinkReader = observer(() => {
+  const t = useText()
+  const page = useLinkPage()
+  const { address, isLoading, hasBeenReady } = page.state
+  const isActive = tabsStore.lastActiveKey === page.tabUrl
+
+  // The side panel belongs to the active tab, so a page that moves on in the background says nothing.
+  useEffect(() => {
+    if (isActive && address) eventBus.emit(customEvents.openLinkChange, page.linkFile ?? null)
+  }, [page, isActive, address])
+
+  return (
+    <div className={css.reader}>
+      <LinkToolbar page={page} />
+      <div className={css.content}>
+        {isLoading && (
+          <AfterAMoment>
+            <EmptyState role="status" icon={<Loader size={24} />} description={t('sivu139', '加载中')} />
+          </AfterAMoment>
+        )}
+        {!isLoading && !hasBeenReady && (
+          <AfterAMoment>
+            <EmptyState icon={<Globe size={32} />} description={t('sivu779', '请输入 URL 开始浏览...')} />
+          </AfterAMoment>
+        )}
+      </div>
+    </div>
+  )
+})
+
+function useLinkPage(): LinkPage {
+  const { fileId = '' } = useParams()
+  const stores = useStores()
+  const [page] = useState(() => new LinkPage(fileId, stores))
+  const record = useOpenedRecord()
+  const container = useReaderContainer(`link-view-${fileId}`)
+  const routeState: LinkRouteState | null = useLocation().state
+  const [firstState] = useState(routeState)
+
+  useEffect(() => {
+    const link = record?.link ?? firstState?.link
+    if (container && link) page.initWebPageSession(container, link, firstState?.earlierUrls)
+    return () => page.dispose()
+  }, [page, container, record, firstState])
+
+  // This tab's address was entered in another tab, and the page here may have moved on since.
+  useEffect(() => {
+    if (routeState !== firstState && routeState?.link) page.openLinkTab(routeState.link)
+  }, [page, routeState, firstState])
+  return page
+}

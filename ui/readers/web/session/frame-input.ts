@@ -1,0 +1,48 @@
+// Keys and presses in an outside page never reach the window by themselves. The browser would take Ctrl+W for the whole
+// window and F5 for the application's page, and open menus would stay open.
+import { generatepid } from '../../../common/ids'
+
+interface ForwardedKey {
+  token: string
+  init: KeyboardEventInit
+}
+
+export class FrameInput {
+  /** A site can post messages to the window too, but cannot know this. */
+  readonly #token = generatepid()
+  readonly #listening = new AbortController()
+
+  /** To be run in each new document of the frame. */
+  readonly script = `(${forwardKeys})(${JSON.stringify(this.#token)})`
+
+  constructor(frame: HTMLIFrameElement) {
+    const { signal } = this.#listening
+    const repeatKey = ({ data }: MessageEvent<ForwardedKey | undefined>) => {
+      if (data?.token !== this.#token) return
+      frame.dispatchEvent(new KeyboardEvent('keydown', { ...data.init, bubbles: true, cancelable: true }))
+    }
+    const repeatPress = () => {
+      if (document.activeElement === frame)
+        frame.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+    }
+    window.addEventListener('message', repeatKey, { signal })
+    window.addEventListener('blur', repeatPress, { signal })
+  }
+
+  dispose() {
+    this.#listening.abort()
+  }
+}
+
+/** Runs in the outside page, so it can use nothing from outside itself. */
+function forwardKeys(token: string) {
+  const isMac = navigator.platform.startsWith('Mac')
+  addEventListener('keydown', (event) => {
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event
+    const isCommand = (isMac ? metaKey : ctrlKey) && !altKey && /^[dhjnorstuw]$/i.test(key)
+    const isTaken = isCommand || (ctrlKey && key === 'Tab') || key === 'F1' || key === 'F5'
+    if (!isTaken || !event.isTrusted || event.defaultPrevented) return
+    event.preventDefault()
+    parent.postMessage({ token, init: { key, ctrlKey, metaKey, shiftKey } } satisfies ForwardedKey, '*')
+  })
+}
