@@ -29,6 +29,13 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   }
   /** Of a large file, in percent; by the id that came with it. */
   'file-import-progress': { fileId: string; progress: number }
+  /** The agent has made a document, and the host has listed it already. */
+  'agent:file-stored': {
+    file: LibraryFileRecord
+    sourcePath: string
+    targetPath: string
+    storageMode?: 'in-place'
+  }
   'records-kept-aside': DamagedRecords
   /** The window saves its lists, answers `library-paused`, and sends none until `library:resume`. */
   'library:pause': LibraryPause

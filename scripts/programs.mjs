@@ -54,6 +54,7 @@ const programs = [
     advice: 'install the Noto fonts',
   },
   onPath('yt-dlp'),
+  onPath('pdftoppm', 'poppler-utils'),
   onPath('pocketsphinx_continuous', 'pocketsphinx'),
   {
     name: "PocketSphinx's English model",
@@ -67,7 +68,10 @@ const programs = [
 
 /** Only the full set-up gets these. */
 const testPrograms = [
-  onPath('pdftotext', 'poppler-utils'),
+  // For the agent's previews of Word files; at 230 MB too large to install unasked.
+  platform === 'linux'
+    ? atPath('/usr/lib/libreoffice/program/libswlo.so', 'libreoffice-writer')
+    : onPath('soffice', 'LibreOffice'),
   onPath('qpdf'),
   onPath('git'),
   onPath('unzip'),

@@ -1,8 +1,9 @@
 // What the other areas of the host use of the library.
 
-export { probeAudioDuration } from './assets/media'
+export { probeAudioDuration, readFrame } from './assets/media'
 export { readVoiceAssets } from './assets/voice-assets'
 export { saveDataUrlPng } from './disk/data-url-image'
+export { makeDocumentFolder } from './disk/document-folder'
 export { downloadToFile, type FileDownload } from './disk/download-to-file'
 export * from './disk/files'
 export {
@@ -13,8 +14,10 @@ export {
 export * from './disk/host-paths'
 export { requireLibraryFolder } from './disk/library-presence'
 export { noteNewDocument } from './disk/new-documents'
-export { removeDocument } from './disk/remove-document'
-export { canLoadDocuments, type LoadedDocument, loadDocuments } from './documents'
+export { isDocumentFolder, placeKey, removeDocument } from './disk/remove-document'
+export * from './documents'
+export { VIDEO_EXTENSIONS } from './import/cover'
+export { METADATA } from './import/stored-document'
 export { libraryRequests, workspaceRequests } from './register'
 export { registerSyncHandlers } from './sync/sync-requests'
 export { getCurrentWorkspaceRecord, listWorkspaces, updateWorkspaceList } from './workspaces/workspace-list'

@@ -26,9 +26,14 @@ export {
   ytdlpDownloadVideo,
 } from './downloads'
 export { callPluginInstances, getPluginInstances, loadConfiguredPlugin } from './instances'
+export { requireSuccess } from './instances/results'
 export { getPluginManager, getPluginsConfig } from './manager'
+export { executePluginMethod } from './requests/instances'
+export { callOperation, hasOperation } from './requests/operations'
 export { runTtsGenerate } from './requests/speech'
 export { translationRequests } from './requests/translation'
+export { splitText } from './retrieval/chunks'
+export { contentListPieces, parsedMarkdownText } from './retrieval/sources'
 export * from './services'
 
 /** `aiServices` is handed in because the agent's area, which has them, builds on this one. */

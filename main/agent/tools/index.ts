@@ -1,10 +1,52 @@
 // The tools that the agent is offered, in the order in which it sees them.
+import { docRead, mediaReadTranscript } from './documents/read-tools'
+import { docList, docSearch } from './documents/search-tools'
+import { docExtractTables, docInspect, docRenderPreview } from './docx/docx-tools'
+import { docCreate, docImport, docStore } from './generated/write-tools'
+import { pluginCapability, pluginList } from './plugins/catalogue-tools'
+import { ytdlpCancel, ytdlpInfo, ytdlpSubtitles, ytdlpVideo } from './plugins/download-tools'
+import { pluginPdfParse, pluginPdfTranslate, pluginTranscript, pluginTts } from './plugins/engine-tools'
+import { pluginExec, pluginOperationExec } from './plugins/exec-tools'
+import { pluginModelInstall, pluginModelList } from './plugins/model-tools'
 import type { AgentTool } from './tool'
 
+export { PathEscapeError, type PathScope, resolvePayloadPaths, ruleOf } from './paths'
+export {
+  type CapabilityOperation,
+  type PluginCapabilityProfile,
+  readPluginCapabilityProfile,
+} from './plugins/capability'
+export { findInstalledPlugin, listInstalledPlugins } from './plugins/installed'
 export type { AgentTool, ToolContext } from './tool'
 
 /** The server `sivu_docs`. */
-export const documentTools: AgentTool[] = []
+export const documentTools: AgentTool[] = [
+  docCreate,
+  docList,
+  docSearch,
+  docRead,
+  docInspect,
+  docExtractTables,
+  docRenderPreview,
+  mediaReadTranscript,
+  docImport,
+  docStore,
+]
 
 /** The server `sivu_plugins`. */
-export const pluginTools: AgentTool[] = []
+export const pluginTools: AgentTool[] = [
+  pluginCapability,
+  pluginExec,
+  pluginOperationExec,
+  pluginList,
+  pluginModelList,
+  pluginModelInstall,
+  pluginTranscript,
+  pluginTts,
+  pluginPdfParse,
+  pluginPdfTranslate,
+  ytdlpInfo,
+  ytdlpVideo,
+  ytdlpSubtitles,
+  ytdlpCancel,
+]

@@ -120,8 +120,11 @@ const indexPath = (library: string) => join(library, 'file.json')
 export type FileIndex = readonly LibraryFileRecord[]
 
 /** Shared with other readers: never change it. Throws when the library is missing. */
-export async function readLibraryFileIndex(workspaceId?: string): Promise<FileIndex> {
-  const library = getLibraryPath(workspaceId)
+export const readLibraryFileIndex = async (workspaceId?: string): Promise<FileIndex> =>
+  readFileIndexIn(getLibraryPath(workspaceId))
+
+/** The same for a library that is known by its folder. */
+export async function readFileIndexIn(library: string): Promise<FileIndex> {
   const path = indexPath(library)
   return usableIndex(path, await readInLibrary(library, () => readKeptJson<unknown>(path, null)))
 }
@@ -170,10 +173,27 @@ export async function readLibraryList<T>(library: string, name: string): Promise
  * their folder with each other and with the library's own lists, so their side files begin with the document's name.
  */
 export function sideFile(recordPath: string, name: string, workspaceId?: string): string {
-  const { path, dataDest, dirPath } = resolveWorkspaceFilePath(recordPath, workspaceId)
-  const plain = entryOf(dirPath, name)
-  return dirPath === dataDest ? entryOf(dirPath, `${basename(path)}.${name}`) : plain
+  const { path, dataDest } = resolveWorkspaceFilePath(recordPath, workspaceId)
+  return sideFileIn(dataDest, path, name)
 }
+
+/** The same for a document that is known by its absolute path. */
+export function sideFileIn(library: string, document: string, name: string): string {
+  const folder = dirname(document)
+  const plain = entryOf(folder, name)
+  return folder === library ? entryOf(folder, `${basename(document)}.${name}`) : plain
+}
+
+export const sideFileNames: readonly string[] = [
+  ...[
+    ...['metadata', 'content', 'content-list', 'conversations', 'annotations', 'translates'],
+    ...['translates.original', 'translate-history', 'translate-panel', 'pdf-translate-panel'],
+    ...['ocrContents', 'ocrData', 'page-meta', 'page-document'],
+    ...['transcriptInfo', 'transcriptInfo.raw', 'transcriptInfo.original', 'subtitleStyle'],
+    ...['translationSubtitleStyle', 'mediaSubtitleState', 'mediaSubtitleArticleTranslates'],
+  ].map((part) => `${part}.json`),
+  ...['png', 'jpg', 'jpeg', 'gif', 'webp', 'avif'].map((extension) => `cover.${extension}`),
+]
 
 /** The parsed side file, or null when there is none. Throws when the library is missing. */
 export async function readSideFile<T>(

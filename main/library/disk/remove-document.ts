@@ -11,6 +11,7 @@ import {
   isLibraryList,
   readLibraryFileIndex,
   resolveWorkspaceFilePath,
+  sideFileNames,
 } from './files'
 
 /** Deletes the files of a document that has left its index; one that is still listed there is kept. */
@@ -26,20 +27,15 @@ export async function removeDocument(record: DocumentPlace): Promise<void> {
     return
   }
   await rm(path, { force: true }) // fails for a folder
-  if (dirPath === dataDest) await removeRootSideFiles(path)
+  if (dirPath === dataDest) await removeRootSideFiles(dataDest, document, listed)
 }
 
 /** Otherwise the next document of that name would inherit them. */
-async function removeRootSideFiles(document: string) {
-  for (const name of sideFileNames) await rm(`${document}.${name}.json`, { force: true })
+async function removeRootSideFiles(library: string, document: string, listed: Set<string>) {
+  for (const name of sideFileNames.map((ending) => `${document}.${ending}`)) {
+    if (!listed.has(placeKey(name))) await rm(join(library, name), { force: true })
+  }
 }
-
-const sideFileNames = [
-  ...['metadata', 'content', 'conversations', 'annotations', 'translates', 'translates.original'],
-  ...['translate-history', 'translate-panel', 'pdf-translate-panel', 'ocrContents', 'ocrData'],
-  ...['transcriptInfo', 'transcriptInfo.raw', 'transcriptInfo.original', 'page-meta', 'page-document'],
-  ...['subtitleStyle', 'translationSubtitleStyle', 'mediaSubtitleState', 'mediaSubtitleArticleTranslates'],
-]
 
 /** Folders of the library's root that are not a plugin's to make or to remove. */
 export async function isLibraryFolder(name: string, workspaceId?: string): Promise<boolean> {
@@ -49,7 +45,7 @@ export async function isLibraryFolder(name: string, workspaceId?: string): Promi
 }
 
 /** Whether an import made this folder for this one document: `<class>/<id>/<id>.<ext>`, or a saved link. */
-function isDocumentFolder(folder: string, document: string): boolean {
+export function isDocumentFolder(folder: string, document: string): boolean {
   const [kind = '', id, ...deeper] = folder.split(sep)
   if (!id || deeper.length > 0) return false
   if (kind === 'link') return true
@@ -80,4 +76,4 @@ async function findPlaces(index: FileIndex): Promise<Set<string>> {
 }
 
 /** One spelling for all that name the same file, also where the disk ignores letter case. */
-const placeKey = (path: string) => join('/', path).replaceAll('\\', '/').slice(1).toLowerCase()
+export const placeKey = (path: string) => join('/', path).replaceAll('\\', '/').slice(1).toLowerCase()

@@ -8,7 +8,7 @@ export function docxXmlToMarkdown(xml: string): string {
   for (const paragraph of paragraphsOf(xml)) {
     const text = docxRunText(paragraph)
     if (!text) continue
-    const style = /<w:pStyle\b[^<>]*?\sw:val="([^"]*)"/i.exec(paragraph)?.[1]?.trim() ?? ''
+    const style = docxStyleOf(paragraph)
     const level = docxHeadingLevel(paragraph, style)
     if (level) {
       hasHeading = true
@@ -27,7 +27,7 @@ function paragraphsOf(xml: string): string[] {
 
 const RUN_PART = /<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|br|cr)\b/gi
 
-function docxRunText(paragraph: string): string {
+export function docxRunText(paragraph: string): string {
   let text = ''
   for (const [, content = '', mark] of paragraph.matchAll(RUN_PART)) {
     if (mark) text += mark.toLowerCase() === 'tab' ? '\t' : '\n'
@@ -37,9 +37,16 @@ function docxRunText(paragraph: string): string {
   return lines.filter(Boolean).join('\n')
 }
 
+export const docxStyleOf = (paragraph: string): string =>
+  /<w:pStyle\b[^<>]*?\sw:val="([^"]*)"/i.exec(paragraph)?.[1]?.trim() ?? ''
+
+/** The level of the styles "Heading1" to "Heading9". */
+export const namedHeadingLevel = (style: string): number | undefined =>
+  Number(/^heading([1-9])$/i.exec(style)?.[1]) || undefined
+
 function docxHeadingLevel(paragraph: string, style: string): number | undefined {
-  const named = /^heading([1-9])$/i.exec(style)?.[1]
-  if (named) return Number(named)
+  const named = namedHeadingLevel(style)
+  if (named) return named
   const outline = /<w:outlineLvl\b[^<>]*?\sw:val="([0-8])"/i.exec(paragraph)?.[1] // 9 means body text
   return outline === undefined ? undefined : Number(outline) + 1
 }

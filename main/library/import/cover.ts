@@ -58,7 +58,7 @@ export async function createEpubCover(epub: string): Promise<string | undefined>
   return cover && (await savePicture(cover, join(dirname(epub), 'cover')))
 }
 
-const VIDEO_EXTENSIONS = ['.mp4', '.mov', '.avi', '.mkv', '.webm', '.flv', '.wmv']
+export const VIDEO_EXTENSIONS = ['.mp4', '.mov', '.avi', '.mkv', '.webm', '.flv', '.wmv']
 
 /** From the given web address or local file, else from the film itself. Undefined for sound without a cover. */
 export async function createMediaCover(media: string, coverUrl = ''): Promise<string | undefined> {

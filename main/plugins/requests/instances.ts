@@ -3,7 +3,7 @@ import type { PluginInstance } from '../../../base/plugin/instance'
 import { isRecord } from '../../../base/values'
 import type { IpcResult, OpenRecord } from '../../../bridge/records'
 import { encode } from '../../../bridge/wire/encoding'
-import { type Handlers, redactSecrets, resolveProxyAgent } from '../../host'
+import { type Handlers, type ProxyAgent, redactSecrets, resolveProxyAgent } from '../../host'
 import { callPluginInstances, getPluginInstances, loadConfiguredPlugin } from '../instances'
 import { getPluginManager } from '../manager'
 import { callOperation } from './operations'
@@ -48,20 +48,30 @@ export const instanceRequests = {
 
 async function exec(pluginId: string, method: string, given?: OpenRecord | string): Promise<IpcResult> {
   try {
-    const { needAgent = true, ...options } = parseOptions(given)
-    console.log('[plugin:exec][request]', pluginId, method, JSON.stringify(redactSecrets(options)))
-    const call = async (instance: PluginInstance) => {
-      const agent = needAgent ? await resolveProxyAgent() : undefined
-      return callOperation(instance, method, { ...options, ...(agent && { agent, httpAgent: agent }) })
-    }
-    const data = method.startsWith('cancel')
-      ? await callPluginInstances(pluginId, call)
-      : await call(await loadConfiguredPlugin(pluginId))
+    const data = await executePluginMethod(pluginId, method, given)
     encode(data) // Throws for what can't cross the bridge, while that can still become this request's error.
     return { success: true, data }
   } catch (error) {
     return shortError(error, 'Plugin exec failed')
   }
+}
+
+/** Calls an operation with the proxy agent among its options, unless they say `needAgent: false`. */
+export async function executePluginMethod(
+  pluginId: string,
+  method: string,
+  given?: OpenRecord | string,
+  findProxyAgent: () => ProxyAgent | undefined | Promise<ProxyAgent | undefined> = resolveProxyAgent,
+): Promise<unknown> {
+  const { needAgent = true, ...options } = parseOptions(given)
+  console.log('[plugin:exec][request]', pluginId, method, JSON.stringify(redactSecrets(options)))
+  const call = async (instance: PluginInstance) => {
+    const agent = needAgent ? await findProxyAgent() : undefined
+    return callOperation(instance, method, { ...options, ...(agent && { agent, httpAgent: agent }) })
+  }
+  return method.startsWith('cancel')
+    ? callPluginInstances(pluginId, call)
+    : call(await loadConfiguredPlugin(pluginId))
 }
 
 function parseOptions(given: OpenRecord | string | undefined): OpenRecord {

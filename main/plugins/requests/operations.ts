@@ -6,7 +6,10 @@ export async function callOperation(
   name: string,
   ...args: unknown[]
 ): Promise<unknown> {
-  const operation: unknown = Reflect.get(instance, name)
-  if (typeof operation !== 'function') throw new Error(`Plugin method not found: ${name}`)
-  return operation.apply(instance, args)
+  if (!hasOperation(instance, name)) throw new Error(`Plugin method not found: ${name}`)
+  return Reflect.apply(Reflect.get(instance, name), instance, args)
 }
+
+/** What every object has, such as `constructor`, is no operation. */
+export const hasOperation = (instance: PluginInstance, name: string): boolean =>
+  !(name in Object.prototype) && typeof Reflect.get(instance, name) === 'function'

@@ -52,7 +52,7 @@ async function loadParsedMarkdown(document: LibraryDocument): Promise<DocumentSo
   if (!source) return undefined
   try {
     const markdown = await readFile(source, 'utf8')
-    const text = cleanExtractedText(markdown.replace(/!\[[^\]]*\]\([^)]*\)\s*/g, ''))
+    const text = parsedMarkdownText(markdown)
     return text ? { pieces: [{ text, metadata: {} }], source, sourceType: 'parsed-markdown' } : undefined
   } catch (error) {
     warn('parsed-markdown', { fileId: document.fileId, mdPath: source, message: messageOf(error) })
@@ -75,6 +75,10 @@ async function findParseResult(document: LibraryDocument, given: unknown): Promi
     if (candidate && isStrictlyInside(library, candidate) && (await pathExists(candidate))) return candidate
   }
 }
+
+/** The Markdown of a parse result, without its pictures. */
+export const parsedMarkdownText = (markdown: string): string =>
+  cleanExtractedText(markdown.replace(/!\[[^\]]*\]\([^)]*\)\s*/g, ''))
 
 /** One piece for each text, and for each picture that has a caption. */
 export function contentListPieces(blocks: unknown): TextPiece[] {

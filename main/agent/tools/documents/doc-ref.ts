@@ -1,0 +1,83 @@
+// The documents of a workspace as the tools show and find them.
+import { basename, isAbsolute, parse, resolve } from 'node:path'
+import { textOf } from '../../../../base/values'
+import type { LibraryFileRecord } from '../../../../bridge/records'
+import { appLogger, inside, isStrictlyInside } from '../../../host'
+import { type FileIndex, readFileIndexIn } from '../../../library'
+import { reallyLiesIn } from '../paths'
+
+export interface DocRef {
+  fileId: string
+  name: string
+  classify: string
+  ext: string
+  /** Library-relative, with a leading separator. */
+  path: string
+  workspaceId?: string
+  cTime: number
+  mTime: number
+  parseData?: unknown
+}
+
+export interface DocQuery {
+  fileId: string
+  fileName: string
+}
+
+const supportedDocClassify = new Set(['pdf', 'document', 'epub', 'md', 'text', 'json', 'link', 'media'])
+
+const documentsOfIndex = new WeakMap<FileIndex, readonly DocRef[]>()
+
+/** Those of a class that has text. A list that cannot be read shows none. */
+export async function loadWorkspaceDocs(workspacePath: string): Promise<readonly DocRef[]> {
+  const index = await readFileIndexIn(workspacePath).catch((error): FileIndex => {
+    appLogger.warn('[agent] The list of documents was not read:', error)
+    return []
+  })
+  const documents =
+    documentsOfIndex.get(index) ??
+    index.map(toDocRef).filter(({ fileId, classify }) => fileId && supportedDocClassify.has(classify))
+  documentsOfIndex.set(index, documents)
+  return documents
+}
+
+export const toDocRef = (record: LibraryFileRecord): DocRef => ({
+  fileId: textOf(record.fileId),
+  name: textOf(record.name) || textOf(record.fileId),
+  classify: textOf(record.classify).toLowerCase() || 'unknown',
+  ext: textOf(record.ext).toLowerCase(),
+  path: record.path,
+  workspaceId: record.workspaceId,
+  cTime: Number(record.cTime) || 0,
+  mTime: Number(record.mTime) || 0,
+  parseData: record.parseData,
+})
+
+/** By id, else by a whole name, else by a part of one. Models also pass a name as the id, and a path as the name. */
+export function findWorkspaceDoc(documents: readonly DocRef[], { fileId, fileName }: DocQuery) {
+  const byId = documents.find((document) => document.fileId === fileId)
+  if (byId) return byId
+  const hints = [fileName, fileId]
+    .map((text) => text.toLowerCase())
+    .flatMap((text) => [text, basename(text), parse(text).name])
+    .filter(Boolean)
+  const find = (matches: (key: string, hint: string) => boolean) =>
+    documents.find(({ name, ext }) =>
+      [name.toLowerCase(), name.toLowerCase() + ext].some((key) => hints.some((hint) => matches(key, hint))),
+    )
+  return find((key, hint) => key === hint) ?? find((key, hint) => key.includes(hint))
+}
+
+/** The absolute path of a record's file, which may be missing. Undefined when the record leads out of the workspace. */
+export async function resolveWorkspaceDocPath(record: { path: string }, workspacePath: string) {
+  const path = toWorkspacePath(record.path, workspacePath)
+  return path && (await reallyLiesIn(workspacePath, path)) ? path : undefined
+}
+
+/** Older records hold absolute paths. */
+export function toWorkspacePath(stored: string, workspacePath: string): string | undefined {
+  const path = stored.trim()
+  return isAbsolute(path) && isStrictlyInside(workspacePath, path)
+    ? resolve(path)
+    : inside(workspacePath, path)
+}

@@ -1,0 +1,109 @@
+// The plain text of a document, from the best source that the library holds for it.
+import { readFile } from 'node:fs/promises'
+import { dirname, extname, isAbsolute } from 'node:path'
+import { isRecord, messageOf, textOf } from '../../../../../base/values'
+import { appLogger, inside } from '../../../../host'
+import { canLoadDocuments, loadDocuments, sideFileIn } from '../../../../library'
+import { contentListPieces, parsedMarkdownText } from '../../../../plugins'
+import { isFileIn } from '../../paths'
+import { type DocRef, resolveWorkspaceDocPath } from '../doc-ref'
+import { readEpubTextWithLoader, readExtractedEpubText } from './epub-text'
+import { extractTextFromJson, readJsonFile } from './json-text'
+import { textCache } from './text-cache'
+import { readMediaTranscriptText } from './transcript'
+
+interface Source {
+  file: DocRef
+  /** Absolute; the file may be missing. */
+  path: string
+  workspacePath: string
+}
+
+/** How the text is taken out of one file. */
+const extractors = {
+  contentList: async (path: string) =>
+    joinBlocks(contentListPieces(await readJsonFile(path)).map(({ text }) => text)),
+  parsedMarkdown: async (path: string) => parsedMarkdownText(await readFile(path, 'utf8')),
+  contentPart: async (path: string) => extractTextFromJson(await readJsonFile(path)),
+  plain: (path: string) => readFile(path, 'utf8'),
+  json: async (path: string) => extractTextFromJson(await readJsonFile(path)) || readFile(path, 'utf8'),
+  pages: readPages,
+  epub: readEpubTextWithLoader,
+}
+
+const readers = [readParsedPdf, readContentParts, readPlainFile, readWithLoader, readEpub]
+
+/** Empty when there is none. A source that is missing or damaged gives way to the next. */
+export async function readDocumentText(file: DocRef, workspacePath: string): Promise<string> {
+  const path = await resolveWorkspaceDocPath(file, workspacePath)
+  if (!path) return ''
+  for (const read of readers) {
+    const text = await read({ file, path, workspacePath })
+    if (text) return text
+  }
+  return ''
+}
+
+export async function readPages(path: string): Promise<string> {
+  const pages = await loadDocuments(path, extname(path).toLowerCase())
+  return joinBlocks(pages.map(({ pageContent }) => pageContent.trim()))
+}
+
+async function readParsedPdf(source: Source): Promise<string> {
+  const { ext, classify, parseData } = source.file
+  if ((ext !== '.pdf' && classify !== 'pdf') || !isRecord(parseData)) return ''
+  return (
+    (await extract('contentList', await resolveParseDataPath(parseData.contentPath, source), source)) ||
+    extract('parsedMarkdown', await resolveParseDataPath(parseData.mdPath, source), source)
+  )
+}
+
+/** Such a path is absolute, or relative to the document's folder or to the library. */
+async function resolveParseDataPath(stored: unknown, { path, workspacePath }: Source) {
+  const text = textOf(stored)
+  for (const candidate of [
+    isAbsolute(text) && text,
+    inside(dirname(path), text),
+    inside(workspacePath, text),
+  ]) {
+    if (candidate && (await isFileIn(workspacePath, candidate))) return candidate
+  }
+}
+
+async function readContentParts(source: Source): Promise<string> {
+  const { file, path, workspacePath } = source
+  if (file.classify === 'media') {
+    const transcript = await readMediaTranscriptText(path, workspacePath, { includeTimestamps: false })
+    if (transcript) return transcript.text
+  }
+  const readPart = (name: string) => extract('contentPart', sideFileIn(workspacePath, path, name), source)
+  return (await readPart('content.json')) || readPart('content-list.json')
+}
+
+async function readPlainFile(source: Source): Promise<string> {
+  const { ext } = source.file
+  if (ext === '.json') return extract('json', source.path, source)
+  return ext === '.txt' || ext === '.md' ? extract('plain', source.path, source) : ''
+}
+
+async function readWithLoader(source: Source): Promise<string> {
+  return canLoadDocuments(source.path.toLowerCase()) ? extract('pages', source.path, source) : ''
+}
+
+async function readEpub(source: Source): Promise<string> {
+  const { file, path, workspacePath } = source
+  if (file.ext !== '.epub' && file.classify !== 'epub') return ''
+  return (await extract('epub', path, source)) || readExtractedEpubText(dirname(path), workspacePath)
+}
+
+async function extract(form: keyof typeof extractors, path: string | undefined, { workspacePath }: Source) {
+  if (!path || !(await isFileIn(workspacePath, path))) return ''
+  try {
+    return await textCache.read(path, form, extractors[form])
+  } catch (error) {
+    appLogger.warn('[agent] No text was read from a file', { path, form, message: messageOf(error) })
+    return ''
+  }
+}
+
+const joinBlocks = (blocks: string[]) => blocks.filter(Boolean).join('\n\n')

@@ -1,0 +1,52 @@
+// Extracted texts stay in memory, because the agent reads a book in many calls and each needs all of its text.
+import { stat } from 'node:fs/promises'
+import { sumBy } from 'es-toolkit'
+
+interface Entry {
+  /** Tells this state of the file from any other. */
+  stamp: string
+  text: Promise<string>
+  bytes: number
+}
+
+export class TextCache {
+  /** The least recently used comes first. */
+  readonly #entries = new Map<string, Entry>()
+
+  constructor(private readonly maxBytes: number) {}
+
+  /** `form` tells apart the texts that are made of one file. A failed extraction is not remembered. */
+  async read(path: string, form: string, extract: (path: string) => Promise<string>): Promise<string> {
+    const { size, ctimeNs } = await stat(path, { bigint: true })
+    const key = `${form} ${path}`
+    const stamp = `${size} ${ctimeNs}`
+    const known = this.#entries.get(key)
+    const entry = known?.stamp === stamp ? known : { stamp, text: extract(path), bytes: 0 }
+    this.#entries.delete(key)
+    this.#entries.set(key, entry)
+    try {
+      const text = await entry.text
+      entry.bytes = (key.length + text.length) * 2
+      this.#evict(key)
+      return text
+    } catch (error) {
+      if (this.#entries.get(key) === entry) this.#entries.delete(key)
+      throw error
+    }
+  }
+
+  /** The text that is being read stays even when it alone is over the limit: its next chunk will be asked for. */
+  #evict(keptKey: string) {
+    let total = sumBy([...this.#entries.values()], ({ bytes }) => bytes)
+    for (const [key, { bytes }] of this.#entries) {
+      if (total <= this.maxBytes) return
+      if (key === keptKey) continue
+      this.#entries.delete(key)
+      total -= bytes
+    }
+  }
+}
+
+const MAX_CACHE_BYTES = 64 * 1024 * 1024 // A search over sixty books of 300 pages fits.
+
+export const textCache = new TextCache(MAX_CACHE_BYTES)

@@ -1,0 +1,112 @@
+// A Word document as a PDF and page images, kept in a folder beside it.
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { dirname, join, parse } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { ensureFolder, getAppPaths } from '../../../host'
+import { readPdfFacts } from '../../../library'
+import { naturalOrder } from '../natural-order'
+import { isFileIn, PathEscapeError, reallyLiesIn } from '../paths'
+import type { ToolContext } from '../tool'
+import { libreOffice, pdftoppm, runLimited } from './programs'
+
+const CONVERSION_TIMEOUT_MS = 120_000
+
+export interface PreviewOptions {
+  renderImages?: boolean
+  maxPages?: number
+  forceRebuild?: boolean
+}
+
+export interface DocxPreviewArtifacts {
+  previewDir: string
+  /** Absent when there is no PDF. */
+  pdfPath?: string
+  imagePaths: string[]
+  /** The programs that were needed and not found. */
+  missing: string[]
+}
+
+/** The files of one document's preview. */
+class PreviewFiles {
+  readonly folder: string
+  readonly pdf: string
+  /** pdftoppm adds "-", the page number and ".png". */
+  readonly imagePrefix: string
+
+  constructor(docx: string) {
+    const { name } = parse(docx)
+    this.folder = join(dirname(docx), 'docx-preview')
+    this.pdf = join(this.folder, `${name}.pdf`)
+    this.imagePrefix = join(this.folder, `${name}-page`)
+  }
+
+  async images(): Promise<string[]> {
+    const paths = (await readdir(this.folder)).map((name) => join(this.folder, name))
+    const isImage = (path: string) =>
+      path.startsWith(this.imagePrefix) && /^-\d+\.png$/.test(path.slice(this.imagePrefix.length))
+    return paths.filter(isImage).sort(naturalOrder)
+  }
+
+  async removeImages() {
+    for (const path of await this.images()) await rm(path, { force: true })
+  }
+}
+
+export async function renderDocxPreviewArtifacts(
+  docx: string,
+  { renderImages = true, maxPages = 12, forceRebuild = false }: PreviewOptions,
+  { workspacePath, signal }: ToolContext,
+): Promise<DocxPreviewArtifacts> {
+  const files = new PreviewFiles(docx)
+  const [converter, renderer] = await Promise.all([
+    libreOffice.find(signal),
+    renderImages ? pdftoppm.find(signal) : undefined,
+  ])
+  const missing = [
+    ...(converter ? [] : [libreOffice.label]),
+    ...(renderImages && !renderer ? [pdftoppm.label] : []),
+  ]
+  const nothing = { previewDir: files.folder, imagePaths: [], missing }
+  if (!converter) return nothing
+  if (!(await reallyLiesIn(workspacePath, files.folder))) throw new PathEscapeError(files.folder)
+  await ensureFolder(files.folder)
+  if (forceRebuild || !(await isFileIn(workspacePath, files.pdf)))
+    await convert(converter, docx, files, signal)
+  // LibreOffice exits with 0 also when it could not read the file.
+  if (!(await isFileIn(workspacePath, files.pdf))) return nothing
+  const imagePaths = renderer ? await renderPages(renderer, files, maxPages, signal) : []
+  return { ...nothing, pdfPath: files.pdf, imagePaths }
+}
+
+/** With a profile of its own: otherwise a LibreOffice that the user has open would take the job over. */
+async function convert(command: string, docx: string, files: PreviewFiles, signal: AbortSignal) {
+  await files.removeImages()
+  await rm(files.pdf, { force: true })
+  const profiles = join(getAppPaths().temp.path, 'docx-preview-profile')
+  await ensureFolder(profiles)
+  const profile = await mkdtemp(join(profiles, `sivu-docx-preview-${process.pid}-${Date.now()}-`))
+  const args = [`-env:UserInstallation=${pathToFileURL(profile)}`, '--headless', '--convert-to', 'pdf']
+  try {
+    await runLimited(command, [...args, '--outdir', files.folder, docx], CONVERSION_TIMEOUT_MS, signal)
+  } catch (error) {
+    await rm(files.pdf, { force: true }) // The next call would reuse half a file.
+    throw error
+  } finally {
+    await rm(profile, { recursive: true, force: true, maxRetries: 3 })
+  }
+}
+
+async function renderPages(command: string, files: PreviewFiles, maxPages: number, signal: AbortSignal) {
+  const rendered = await files.images()
+  const { pagesCount } = await readPdfFacts(files.pdf, signal)
+  if (rendered.length >= Math.min(maxPages, pagesCount)) return rendered.slice(0, maxPages)
+  await files.removeImages()
+  const args = ['-png', '-f', '1', '-l', String(maxPages), files.pdf, files.imagePrefix]
+  try {
+    await runLimited(command, args, CONVERSION_TIMEOUT_MS, signal)
+  } catch (error) {
+    await files.removeImages()
+    throw error
+  }
+  return files.images()
+}

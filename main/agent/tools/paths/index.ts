@@ -1,0 +1,11 @@
+export {
+  isFolderInUse,
+  isReservedPath,
+  PathEscapeError,
+  type PathScope,
+  readablePath,
+  requirePlainName,
+  writablePath,
+} from './path-rule'
+export { type PathResolver, resolvePayloadPaths, ruleOf } from './payload-paths'
+export { isAtOrInside, isFileIn, reallyLiesIn, realPathOf, statOf } from './real-path'

@@ -1,0 +1,60 @@
+// Applies the path rule to free-form input, in which only the keys tell what is a path.
+import { isRecord } from '../../../../base/values'
+import { PathEscapeError, type PathScope, readablePath, writablePath } from './path-rule'
+
+export type PathAccess = 'read' | 'write'
+
+/** In lower case and without separators: `file_path` and `filePath` are one key. */
+const PATH_KEYS = new Set([
+  ...['path', 'file', 'filepath', 'target', 'destination', 'cwd', 'dir', 'directory', 'output'],
+  ...['sourcepath', 'targetdir', 'inputfile', 'inputfiles', 'outputpath', 'outputdir', 'thumbnail'],
+  ...['notebookpath', 'refaudio'],
+])
+/** Plugins name their own options, such as `modelPath` or `cache_dir`. */
+const PATH_KEY_ENDING = /([a-z](Path|Dir|File|Folder)|[_-](path|dir|file|folder))s?$/
+const WRITTEN_KEY = /^(out|target|dest|save|export)|(dir|directory|folder)s?$|^cwd$/
+/** Also used for a language or a format: `target: "en"`, `output: "json"`. */
+const AMBIGUOUS_KEYS = new Set(['target', 'output'])
+const BARE_WORD = /^[\w-]+$/
+const WEB_ADDRESS = /^https?:\/\//i
+const PARENT_STEP = /[/\\]\.\.([/\\]|$)/
+
+/** Maps a path to the one that is used in its place. */
+export type PathResolver = (value: string, access: PathAccess) => Promise<string>
+
+export const ruleOf =
+  (scope: PathScope): PathResolver =>
+  (value, access) =>
+    access === 'read' ? readablePath(value, scope) : writablePath(value, scope)
+
+/**
+ * Returns a copy in which the resolver has replaced every path, at any depth. With `ruleOf` all become absolute, which
+ * matters: a plugin would take a relative one against the host's working folder.
+ */
+export async function resolvePayloadPaths(
+  payload: Record<string, unknown>,
+  resolver: PathResolver,
+): Promise<Record<string, unknown>> {
+  const entries: [string, unknown][] = []
+  for (const [key, value] of Object.entries(payload))
+    entries.push([key, await resolveValue(key, value, resolver)])
+  return Object.fromEntries(entries)
+}
+
+async function resolveValue(key: string, value: unknown, resolver: PathResolver): Promise<unknown> {
+  if (isRecord(value)) return resolvePayloadPaths(value, resolver)
+  if (Array.isArray(value)) {
+    const items: unknown[] = []
+    for (const item of value) items.push(await resolveValue(key, item, resolver))
+    return items
+  }
+  const plainKey = key.toLowerCase().replace(/[_-]/g, '')
+  if (typeof value !== 'string' || !(PATH_KEYS.has(plainKey) || PATH_KEY_ENDING.test(key))) return value
+  const text = value.trim()
+  if (!text || (AMBIGUOUS_KEYS.has(plainKey) && BARE_WORD.test(text))) return text
+  const access = WRITTEN_KEY.test(plainKey) ? 'write' : 'read'
+  if (!WEB_ADDRESS.test(text)) return resolver(value, access)
+  // A plugin that expects a file takes the address for a relative path.
+  if (access === 'write' || PARENT_STEP.test(text)) throw new PathEscapeError(value)
+  return text
+}

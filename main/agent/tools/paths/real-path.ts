@@ -1,0 +1,34 @@
+// Where a path really leads. Libraries are synced and imported, so any entry in one may be a link to elsewhere.
+import { lstat, realpath, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { isStrictlyInside } from '../../../host'
+
+/**
+ * Also for a path that doesn't exist yet. Throws for a link to nothing: a write would follow it and create its target.
+ */
+export async function realPathOf(path: string): Promise<string> {
+  try {
+    return await realpath(path)
+  } catch (error) {
+    const isMissing = ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
+    const isLink = (await lstat(path).catch(() => undefined))?.isSymbolicLink()
+    if (!isMissing || isLink || dirname(path) === path) throw error
+    return join(await realPathOf(dirname(path)), basename(path))
+  }
+}
+
+export const isAtOrInside = (folder: string, path: string): boolean =>
+  resolve(folder) === resolve(path) || isStrictlyInside(folder, path)
+
+/** False also for a path that cannot be resolved, such as a loop of links. */
+export const reallyLiesIn = (folder: string, path: string): Promise<boolean> =>
+  Promise.all([realPathOf(folder), realPathOf(path)]).then(
+    ([realFolder, realPath]) => isAtOrInside(realFolder, realPath),
+    () => false,
+  )
+
+/** Undefined when nothing is there. */
+export const statOf = (path: string) => stat(path).catch(() => undefined)
+
+export const isFileIn = async (folder: string, path: string): Promise<boolean> =>
+  Boolean((await statOf(path))?.isFile()) && reallyLiesIn(folder, path)

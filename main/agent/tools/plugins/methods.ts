@@ -1,0 +1,33 @@
+// Plugins of one kind name the same operation differently, so the tools try several names in turn.
+import { messageOf } from '../../../../base/values'
+import { callOperation, hasOperation, loadConfiguredPlugin, requireSuccess } from '../../../plugins'
+import { requireText } from '../inputs'
+
+export interface MethodResult {
+  method: string
+  result: unknown
+}
+
+/** Returns the first call that succeeds, and otherwise throws why each one failed. */
+export async function callPluginMethod(
+  pluginId: string,
+  names: string[],
+  argument: unknown,
+): Promise<MethodResult> {
+  const id = requireText(pluginId, 'pluginId')
+  const instance = await loadConfiguredPlugin(id)
+  const methods = names.filter((name) => hasOperation(instance, name))
+  if (!methods.length) throw new Error(`Plugin ${id} does not expose methods: ${names.join(', ')}`)
+  const failures: string[] = []
+  for (const method of methods) {
+    try {
+      return { method, result: requirePluginSuccess(await callOperation(instance, method, argument)) }
+    } catch (error) {
+      failures.push(`${method}: ${messageOf(error)}`)
+    }
+  }
+  throw new Error(failures.join(' | '))
+}
+
+export const requirePluginSuccess = (result: unknown): unknown =>
+  requireSuccess(result, 'The plugin reported a failure')

@@ -1,0 +1,32 @@
+// What all plugin tools share: their failure reply, the masking of secrets, and the files of one call.
+import type { z } from 'zod'
+import { redactSecrets } from '../../../host'
+import { withFailureReply } from '../failure-reply'
+import type { AgentTool, ToolContext } from '../tool'
+import { CallFiles } from './call-files'
+
+interface PluginTool<Shape extends z.ZodRawShape> extends Omit<AgentTool<Shape>, 'run'> {
+  /** The message of a failure that has none of its own. */
+  fallback: string
+  /** The reply says `success: true` unless the returned object says otherwise. */
+  run(input: z.output<z.ZodObject<Shape>>, files: CallFiles, context: ToolContext): Promise<object>
+}
+
+export const definePluginTool = <Shape extends z.ZodRawShape>({
+  fallback,
+  run,
+  ...tool
+}: PluginTool<Shape>): AgentTool<Shape> => ({
+  ...tool,
+  async run(input, context) {
+    const files = new CallFiles(context)
+    const reply = await withFailureReply(fallback, async () => {
+      const result = await run(input, files, context).finally(() => files.dispose())
+      return toPlainData({ success: true, ...result })
+    })
+    return redactSecrets(reply) as object
+  },
+})
+
+/** `redactSecrets` doesn't look into instances of classes, such as the proxy agent that a plugin may hand back. */
+const toPlainData = (value: object): object => JSON.parse(JSON.stringify(value))

@@ -1,0 +1,16 @@
+// The library in which the tools of a turn work.
+import { resolve } from 'node:path'
+import { listWorkspaces } from '../../library'
+import type { ToolContext } from './tool'
+
+export interface ToolWorkspace {
+  workspacePath: string
+  /** Absent when the folder belongs to no known workspace. */
+  workspaceId?: string
+}
+
+export async function resolveToolWorkspace(context: ToolContext): Promise<ToolWorkspace> {
+  const workspacePath = resolve(context.workspacePath)
+  const known = (await listWorkspaces()).find(({ path }) => resolve(path) === workspacePath)
+  return { workspacePath, workspaceId: known?.workspaceId }
+}
