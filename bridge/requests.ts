@@ -15,6 +15,7 @@ import type {
   StreamChatRequest,
   StreamChatResult,
 } from './ai'
+import type { ChangedChapter, ParsedEpub } from './epub'
 import type {
   DocumentTranslateReply,
   DocumentTranslateRequest,
@@ -337,8 +338,8 @@ export const requests = {
   'file.getOcrContents': request<[document: DocumentPlace], unknown>(),
   'file.exportPdf': request<[bytes: Uint8Array, defaultName: string], ExportResult>(),
   'file.updatePDFFile': request<[bytes: Uint8Array, path: string]>(),
-  'file.exportEpub': request<[file: LibraryFileRecord, chapters: OpenRecord[]], ExportResult>(),
-  'file.epubParse': request<[path: string], OpenRecord>(),
+  'file.exportEpub': request<[file: LibraryFileRecord, chapters: ChangedChapter[]], ExportResult>(),
+  'file.epubParse': request<[path: string], ParsedEpub>(),
   'file.exportDoc': request<[file: { name: string }, html: string], ExportResult>(),
   'file.getPdfFile': request<
     [fileId: string | number],

@@ -14,8 +14,6 @@ const unanswered = [
   'agent.deleteSkill',
   'agent.generateSkillFromPlugin',
   'agent.segmentTranscript',
-  'file.exportEpub',
-  'file.epubParse',
   'file.exportDoc',
   'file.exportVideoWithSubtitles',
   'file.exportSubtitleFile',

@@ -76,6 +76,8 @@ const testPrograms = [
   onPath('git'),
   onPath('unzip'),
   onPath('pandoc'),
+  onPath('java', 'default-jre-headless'),
+  atPath('/usr/share/java/epubcheck.jar', 'epubcheck'),
   ...(platform === 'linux' ? [onPath('dbus-daemon')] : []),
 ]
 

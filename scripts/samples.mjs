@@ -6,7 +6,10 @@ import { findOnPath, updateDebianIndex } from './programs.mjs'
 import { cacheFolder } from './project.mjs'
 
 /** Tests find their files with `samplePath` of `tests/samples.ts`. */
-const samplePackages = ['pocketsphinx-testdata', 'r-cran-rcpp', 'r-doc-pdf']
+const samplePackages = [
+  ...['pocketsphinx-testdata', 'r-cran-rcpp', 'r-doc-pdf'],
+  ...['debian-policy', 'debmake-doc', 'live-manual-epub'],
+]
 
 const samplesFolder = join(cacheFolder, 'samples')
 

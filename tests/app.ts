@@ -13,7 +13,7 @@
 import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, inject, onTestFinished, TestRunner } from 'vitest'
-import { type StoredDocument, writeLibrary } from './pdf-library'
+import { type StoredBook, type StoredDocument, writeLibrary } from './pdf-library'
 import { RunningApp, type StartOptions } from './running-app'
 
 /**
@@ -28,7 +28,7 @@ export async function startApp({
   ...options
 }: StartOptions & {
   userData?: string
-  documents?: StoredDocument[]
+  documents?: (StoredDocument | StoredBook)[]
   builtinPlugins?: string
 } = {}): Promise<RunningApp> {
   if (documents) writeLibrary(userData, documents)

@@ -1,4 +1,4 @@
-// A library with PDFs and what lies beside them, as an earlier run of the application would have left it.
+// A library with PDFs, books and what lies beside them, as an earlier run of the application would have left it.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
@@ -9,35 +9,43 @@ export interface StoredDocument {
   annotations?: object[]
 }
 
+export interface StoredBook extends Omit<StoredDocument, 'pdf'> {
+  epub: Buffer
+  translates?: [key: string, texts: { text: string }[]][]
+}
+
 /** A PDF of `tests/fixtures`, by its name without the extension. */
 export const fixturePdf = (name: string): StoredDocument => ({
   name,
   pdf: readFileSync(join(import.meta.dirname, `fixtures/${name}.pdf`)),
 })
 
-export function writeLibrary(userData: string, documents: StoredDocument[]) {
+export function writeLibrary(userData: string, documents: (StoredDocument | StoredBook)[]) {
   const library = join(userData, 'Sivu.library')
   const write = (path: string, content: Buffer | unknown) => {
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, Buffer.isBuffer(content) ? content : JSON.stringify(content))
   }
   const time = new Date().toISOString()
-  const records = documents.map(({ name, pdf }) => ({
-    ...{
-      fileId: name,
-      name,
-      path: `/pdf/${name}/${name}.pdf`,
-      ext: '.pdf',
-      classify: 'pdf',
-      size: pdf.length,
-    },
-    ...{ workspaceId: 'bench', folderId: '', tags: [], cTime: time, stat: { birthtime: time, mtime: time } },
-  }))
+  const records = documents.map((document) => {
+    const { name, annotations } = document
+    const [classify, bytes] = 'pdf' in document ? ['pdf', document.pdf] : ['epub', document.epub]
+    const path = `/${classify}/${name}/${name}.${classify}`
+    write(join(library, path), bytes)
+    if (annotations) write(join(library, classify, name, 'annotations.json'), annotations)
+    if ('translates' in document) write(join(library, classify, name, 'translates.json'), document.translates)
+    return {
+      ...{ fileId: name, name, path, ext: `.${classify}`, classify, size: bytes.length },
+      ...{
+        workspaceId: 'bench',
+        folderId: '',
+        tags: [],
+        cTime: time,
+        stat: { birthtime: time, mtime: time },
+      },
+    }
+  })
   write(join(library, 'file.json'), records)
-  for (const { name, pdf, annotations } of documents) {
-    write(join(library, 'pdf', name, `${name}.pdf`), pdf)
-    if (annotations) write(join(library, 'pdf', name, 'annotations.json'), annotations)
-  }
   write(join(userData, 'SivuData/workspace/workspace.json'), [
     { workspaceId: 'bench', name: 'Bench', path: library, icon: '', describe: '', isCurrent: true },
   ])

@@ -1,13 +1,13 @@
 // The two programs that are compared: ours with a library, and a browser with the bare viewer of the engine.
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { lookup } from 'mrmime'
 import { Browser } from '../../main/platform/chromium/browser'
-import { type StoredDocument, writeLibrary } from '../pdf-library'
+import { type StoredBook, type StoredDocument, writeLibrary } from '../pdf-library'
 import { RunningApp } from '../running-app'
 import { pagesSize, putTools } from './pdf-steps'
 import { debuggingPort, PlainPage } from './plain-page'
@@ -48,7 +48,10 @@ export async function giveSameSize({ ours, bare }: Programs) {
   await bare.page.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false })
 }
 
-export async function startWithLibrary(folder: string, documents: StoredDocument[]): Promise<Program> {
+export async function startWithLibrary(
+  folder: string,
+  documents: (StoredDocument | StoredBook)[],
+): Promise<Program> {
   const userData = mkdtempSync(join(folder, 'reading-'))
   writeLibrary(userData, documents)
   const app = new RunningApp('dist', userData)
@@ -62,18 +65,27 @@ export async function startWithLibrary(folder: string, documents: StoredDocument
   return { page, processId: app.host.pid as number, stop }
 }
 
-async function startBareViewer(folder: string, documents: StoredDocument[]): Promise<Program> {
+function startBareViewer(folder: string, documents: StoredDocument[]): Promise<Program> {
+  const findFile = (url: string) => {
+    if (url === '/') return readFileSync('tests/bench/bare-pdf.html')
+    const path = url.replace(/^\/engine/, 'node_modules/pdfjs-dist')
+    if (path !== url) return existsSync(path) ? readFileSync(path) : undefined
+    return documents.find(({ name }) => `/${name}.pdf` === decodeURIComponent(url))?.pdf
+  }
+  return startBarePage(folder, findFile, 'PDFViewerApplication')
+}
+
+/** A browser of its own that shows the file at "/". It is ready when its window has the global `readyName`. */
+export async function startBarePage(
+  folder: string,
+  findFile: (url: string) => Buffer | undefined,
+  readyName: string,
+): Promise<Program> {
   const profileFolder = mkdtempSync(join(folder, 'bare-viewer-'))
-  for (const { name, pdf } of documents) writeFileSync(join(profileFolder, `${name}.pdf`), pdf)
   const server = createServer(({ url = '' }, response) => {
-    const path =
-      url === '/'
-        ? 'tests/bench/bare-pdf.html'
-        : url.startsWith('/engine')
-          ? url.replace('/engine', 'node_modules/pdfjs-dist')
-          : join(profileFolder, decodeURIComponent(url))
-    response.setHeader('content-type', lookup(path) ?? 'application/octet-stream')
-    if (existsSync(path)) response.end(readFileSync(path))
+    const file = findFile(url)
+    response.setHeader('content-type', lookup(url === '/' ? 'html' : url) ?? 'application/octet-stream')
+    if (file) response.end(file)
     else response.writeHead(404).end()
   }).listen(0, '127.0.0.1')
   await once(server, 'listening')
@@ -81,7 +93,7 @@ async function startBareViewer(folder: string, documents: StoredDocument[]): Pro
   const args = ['--remote-debugging-port=0', '--window-size=1400,900', address]
   const browser = new Browser({ profileFolder, isHeadless: true, args })
   const page = await PlainPage.connect(await debuggingPort(profileFolder), (url) => url === address)
-  while (!(await page.evaluate(() => 'PDFViewerApplication' in window))) await wait(50)
+  while (!(await page.evaluate((name) => name in window, readyName))) await wait(50)
   const stop = async () => {
     page.close()
     await browser.close()

@@ -11,3 +11,7 @@ export type {
   TransientAnnotation,
 } from '../../base/pdf/types'
 export * from './constants'
+export type { AnnotationStore } from './core/annotation-store'
+export { isEditable } from './core/editable'
+export type { AnnotationFilter, ReaderUIHandle, TagsPopupParams } from './core/reader'
+export * from './page'

@@ -2,6 +2,7 @@
 import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { dirname, join, posix, relative, sep } from 'node:path'
+import { unescape as percentDecode } from 'node:querystring'
 import type { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { sumBy } from 'es-toolkit'
@@ -12,7 +13,7 @@ import { appLogger, inside, pathExists, placeFile } from '../../host'
 import { findElements, readTags } from './xml-tags'
 import { readEntry, readEntryStart, withPackage, type ZipPackage } from './zip-package'
 
-const EPUB_TYPE = 'application/epub+zip'
+export const EPUB_TYPE = 'application/epub+zip'
 const MAX_PICTURE_BYTES = 16 * 1024 * 1024
 const MAX_CONTENTS_BYTES = 2 * 1024 * 1024 // The list of a book with ten thousand chapters.
 const FIRST_PAGE_BYTES = 256 * 1024
@@ -40,7 +41,7 @@ export async function zipEpubFolder(folder: string, target: string): Promise<voi
 }
 
 /** Without links, which may lead to any file of the user's. */
-async function listFiles(folder: string): Promise<string[]> {
+export async function listFiles(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
 }
@@ -133,9 +134,13 @@ interface BookItem {
   name: string
   type: string
   isCover: boolean
+  /** The table of contents of a newer book. */
+  isNavigation: boolean
 }
 
 interface BookContents {
+  /** The package document itself. */
+  xml: string
   items: BookItem[]
   /** Ids of the chapters in reading order. */
   spine: string[]
@@ -143,20 +148,27 @@ interface BookContents {
   coverId: string
 }
 
-async function readContents(book: ZipPackage): Promise<BookContents> {
-  const readXml = async (name: string) => readTags(String(await readEntry(book, name, MAX_CONTENTS_BYTES)))
-  const [rootFile] = findElements(await readXml('META-INF/container.xml'), 'rootfile')
+export async function readContents(book: ZipPackage): Promise<BookContents> {
+  const readXml = async (name: string) => String(await readEntry(book, name, MAX_CONTENTS_BYTES))
+  const [rootFile] = findElements(readTags(await readXml('META-INF/container.xml')), 'rootfile')
   const packageName = rootFile?.get('full-path') ?? ''
-  const contents = await readXml(packageName)
+  const xml = await readXml(packageName)
+  const contents = readTags(xml)
   const coverMeta = findElements(contents, 'meta').find((meta) => meta.get('name') === 'cover')
   return {
+    xml,
     items: findElements(contents, 'item').map((item) => ({
       id: item.get('id') ?? '',
-      name: posix.join(posix.dirname(packageName), decodeURIComponent(item.get('href') ?? '')),
+      name: resolveHref(item.get('href') ?? '', packageName),
       type: item.get('media-type') ?? '',
       isCover: (item.get('properties') ?? '').split(/\s+/).includes('cover-image'),
+      isNavigation: (item.get('properties') ?? '').split(/\s+/).includes('nav'),
     })),
     spine: findElements(contents, 'itemref').map((reference) => reference.get('idref') ?? ''),
     coverId: coverMeta?.get('content') ?? '',
   }
 }
+
+/** The name in the package to which an address in the file `base` leads. A bare "%" stands for itself. */
+export const resolveHref = (href: string, base: string): string =>
+  posix.join(posix.dirname(base), percentDecode(href))

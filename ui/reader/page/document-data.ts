@@ -2,9 +2,7 @@
 import type { DocumentPlace } from '../../../bridge/records'
 import { getLocalFileUrl } from '../../common/addresses'
 import { host } from '../../common/host'
-import type { LibraryFileRecord, OpenRecord } from '../../common/types'
-import type { DataStore } from '../../library'
-import type { AnnotationSource } from '../core/annotation-store'
+import type { LibraryFileRecord } from '../../common/types'
 
 /**
  * By its address, since a large scan takes more than a second through the bridge. What a link brings into the library from
@@ -36,22 +34,8 @@ export async function readPairs<Key, Value>(file: LibraryFileRecord, part: strin
   }
 }
 
-export const annotationSource = (
-  file: LibraryFileRecord,
-  dataStore: DataStore,
-  onSaveFailure: () => void,
-): AnnotationSource => ({
-  read: () => readPart(file, 'annotations'),
-  write: (list) => dataStore.updateAnnotations(list as object[] as OpenRecord[], file),
-  exists: async () => {
-    await readPart(file, 'annotations') // Throws while the whole library is missing: the document may come back.
-    return host.file.fileExist(file)
-  },
-  onSaveFailure,
-})
-
 /** Null when it has never been stored. From the document's own workspace, which may be another than the current one. */
-async function readPart({ path, workspaceId }: LibraryFileRecord, part: string): Promise<unknown> {
+export async function readPart({ path, workspaceId }: LibraryFileRecord, part: string): Promise<unknown> {
   const parts = await host.file.readFileData(path, part, workspaceId)
   return parts[part]
 }

@@ -7,9 +7,8 @@ import { openOutsideLink } from '../../common/outside-links'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { confirm, toast } from '../../kit'
-import { session, type Translates } from '../../library'
+import type { Translates } from '../../library'
 import type { AnnotationStore } from '../core/annotation-store'
-import { AnnotationStores } from '../core/annotation-stores'
 import { Reader } from '../core/reader'
 import { prepareFrame } from '../core/view/viewer-frame'
 import { PageTranslation, type ReadFile } from '../modes/page-translation'
@@ -18,7 +17,8 @@ import { followTaskOutcomes } from '../modes/task-outcomes'
 import { readPdfAnnotations } from '../pdf-file/import-annotations'
 import { PageContent } from '../text/page-content'
 import { copyPageContent } from './copy-page-content'
-import { annotationSource, readDocument, readOnce, readPairs } from './document-data'
+import { closeAnnotations, openAnnotations } from './document-annotations'
+import { readDocument, readOnce, readPairs } from './document-data'
 import { readerParts } from './reader-parts'
 import { storedPlace, storePlace } from './reading-place'
 
@@ -48,7 +48,6 @@ interface Settings {
   useDarkModeForContent: boolean
 }
 
-const annotationStores = new AnnotationStores(session)
 const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
 requestIdleCallback(() => prepareFrame(viewerPage)) // this code is loaded before a document is asked for
 
@@ -77,12 +76,11 @@ export class OpenDocument {
     const bytes = this.#readFile() // comes while the rest is read and the frame loads
     bytes.catch(() => {}) // the view tells
     const [annotations, translations, ocrContents] = await Promise.all([
-      annotationStores.open(file, annotationSource(file, dataStore, tellSaveFailure)),
+      openAnnotations(file, dataStore),
       translatesStore.read(file).catch(withoutTranslations),
       readPairs<number, unknown>(file, 'ocrContents'),
     ])
-    if (this.#closing.signal.aborted) return annotationStores.close(file)
-    if (annotations.failure) tellUnreadable()
+    if (this.#closing.signal.aborted) return closeAnnotations(file)
 
     const reader = this.#createReader(
       place,
@@ -103,7 +101,7 @@ export class OpenDocument {
     this.#closing.abort()
     if (!this.reader) return
     this.reader.destroy()
-    annotationStores.close(this.file)
+    closeAnnotations(this.file)
   }
 
   /** Goes to what the document was opened for, if anything. */
@@ -245,17 +243,6 @@ const confirmDeletion = (count: number) =>
     text: storeMessage('sivu2336', '此操作无法撤销。'),
     action: storeMessage('sivu18', '删除'),
   })
-
-function tellSaveFailure() {
-  toast.error(storeMessage('sivu2329', '标注无法保存'), storeMessage('sivu2330', '标注已暂存，将尽快保存。'))
-}
-
-function tellUnreadable() {
-  toast.error(
-    storeMessage('sivu2331', '标注无法读取'),
-    storeMessage('sivu2332', '为避免丢失，文档暂为只读。'),
-  )
-}
 
 function tellRefusal(error: unknown) {
   console.warn('An annotation was not changed:', error)

@@ -20,13 +20,15 @@ import popup from './view-popup.module.css'
 
 interface SelectionPopupProps {
   params: SelectionPopupParams
+  /** False where the text cannot be marked, but still be handed on. */
+  canMark?: boolean
   onAddAnnotation: ReaderUICallbacks['onAddAnnotation']
   onChangeTextSelectionAnnotationMode?(mode: SelectionMode): void
 }
 
 /** What can be done with selected text. */
 export function SelectionPopup(props: SelectionPopupProps) {
-  const { params, onAddAnnotation, onChangeTextSelectionAnnotationMode } = props
+  const { params, canMark = true, onAddAnnotation, onChangeTextSelectionAnnotationMode } = props
   const t = useText()
   const [colors, setColors] = useState(startColors)
 
@@ -61,9 +63,9 @@ export function SelectionPopup(props: SelectionPopupProps) {
   return (
     <ViewPopup className="selection-popup" rect={params.rect}>
       <div className={`tool-toggle ${popup.tools}`} data-tabstop="1">
-        {tool('highlight', t('sivu389', '高亮'))}
-        {tool('underline', t('sivu444', '下划线'))}
-        <ToolRule />
+        {canMark && tool('highlight', t('sivu389', '高亮'))}
+        {canMark && tool('underline', t('sivu444', '下划线'))}
+        {canMark && <ToolRule />}
         <BarButton label={t('sivu321', '翻译')} onClick={translate}>
           <Languages size={16} />
         </BarButton>

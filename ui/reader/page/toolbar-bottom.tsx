@@ -1,5 +1,4 @@
-import { Button, Menu } from '@mantine/core'
-import { Check, ChevronLeft, ChevronRight, Minus, Plus, RotateCcw } from 'lucide-react'
+import { ChevronLeft, ChevronRight, Minus, Plus, RotateCcw } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useLayoutEffect, useRef } from 'react'
 import { cn } from '../../common/class-names'
@@ -8,8 +7,7 @@ import { ToolRule } from '../../kit'
 import type { ReaderUIProps } from '../core/reader'
 import { BarButton } from './bar-button'
 import css from './bars.module.css'
-
-const SCALES_PERCENT = [50, 75, 100, 125, 150, 200]
+import { ScaleMenu } from './scale-menu'
 
 /** Zoom and pages, under the document. */
 export const ToolbarBottom = observer(({ reader }: { reader: ReaderUIProps }) => {
@@ -26,7 +24,7 @@ export const ToolbarBottom = observer(({ reader }: { reader: ReaderUIProps }) =>
       >
         <Minus size={16} />
       </BarButton>
-      <ScaleMenu scale={reader.state.scale} onChoose={reader.onZoom} />
+      <ScaleMenu position="top" scale={reader.state.scale} onChoose={reader.onZoom} />
       <BarButton
         id="zoomIn"
         tooltip="top"
@@ -73,38 +71,6 @@ export const ToolbarBottom = observer(({ reader }: { reader: ReaderUIProps }) =>
     </div>
   )
 })
-
-function ScaleMenu({ scale, onChoose }: { scale?: number; onChoose(scale: number): void }) {
-  const t = useText()
-  const shown = scale === undefined ? '' : `${Math.round(scale * 100)}%`
-  return (
-    <Menu position="top">
-      <Menu.Target>
-        <Button
-          className={css.scale}
-          variant="subtle"
-          color="gray"
-          size="xs"
-          tabIndex={-1}
-          aria-label={`${t('sivu2322', '缩放比例')} ${shown}`}
-        >
-          {shown}
-        </Button>
-      </Menu.Target>
-      <Menu.Dropdown>
-        {SCALES_PERCENT.map((percent) => (
-          <Menu.Item
-            key={percent}
-            rightSection={percent / 100 === scale && <Check size={16} />}
-            onClick={() => onChoose(percent / 100)}
-          >
-            {percent}%
-          </Menu.Item>
-        ))}
-      </Menu.Dropdown>
-    </Menu>
-  )
-}
 
 /** Goes there by Enter, and when it is left with another text. */
 function PageField({ page, onChange }: { page: string; onChange(page: string): void }) {

@@ -33,6 +33,7 @@ const textFilePage = new PageCode(
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const arxivPage = new PageCode(async () => (await import('../../arxiv/page/arxiv-page')).ArxivPage)
 const linkPage = new PageCode(async () => (await import('../../readers/web/link-reader')).LinkReader)
+const epubPage = new PageCode(async () => (await import('../../readers/epub/epub-reader')).EpubReader)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
 /** In this order, which also decides which of two matching routes counts. */
@@ -86,5 +87,6 @@ export const mainRoutes: AppRoute[] = [
   { path: 'rss/:subscriptionId', component: arxivPage, isMenu: true, target: 'rss' },
   { path: 'pdf-reader/:fileId', component: pdfPage, target: 'pdf-reader' },
   { path: 'link-reader/:fileId', component: linkPage, target: 'linkReader' },
+  { path: 'epub-reader/:fileId', component: epubPage, target: 'epubReader' },
   { path: 'md-reader/:fileId', component: textFilePage, target: 'mdReader' },
 ]

@@ -1,0 +1,75 @@
+// Reads a book for translating it, and writes a copy with changed chapters.
+import { rm } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
+import { Mutex } from 'es-toolkit'
+import { messageOf } from '../../../base/values'
+import type { ChangedChapter } from '../../../bridge/epub'
+import { appLogger, inside, type RequestGroup } from '../../host'
+import { resolveWorkspaceFilePath, type WorkspaceFilePath } from '../disk/files'
+import { sanitizeFileName } from '../disk/host-files'
+import { EPUB_TYPE, listFiles, unpackEpub } from '../documents/epub-package'
+import { parseEpub } from '../documents/epub-parse'
+import { writeZip, type ZipEntry } from './zip-writer'
+
+/** Two readings of one book would remove each other's files. */
+const unpacking = new Mutex()
+
+export const epubRequests: RequestGroup = ({ platform: { dialogs } }) => ({
+  'file.epubParse': async (path) => {
+    const book = resolveWorkspaceFilePath(path)
+    const folder = join(book.dirPath, 'parse')
+    await unpacking.acquire()
+    try {
+      await removeFolder(folder)
+      await unpackEpub(book.path, folder)
+    } finally {
+      unpacking.release()
+    }
+    return parseEpub(book.path)
+  },
+
+  'file.exportEpub': async ({ path, name, workspaceId }, chapters) => {
+    try {
+      const book = resolveWorkspaceFilePath(path, workspaceId)
+      const target = await dialogs.save({
+        title: 'export epub',
+        defaultPath: `${sanitizeFileName(name.replace(/\.epub$/i, ''))}.epub`,
+        filters: [{ name: 'EPUB', extensions: ['epub'] }],
+      })
+      if (!target) return { success: false, message: 'cancel' }
+      await writeChangedCopy(book, chapters, target)
+      return { success: true }
+    } catch (error) {
+      appLogger.error('export-epub error:', error)
+      return { success: false, message: messageOf(error) }
+    }
+  },
+})
+
+/** Unpacks the book itself: the folder "parse" may be half built, after a crash or while another reading is under way. */
+async function writeChangedCopy(book: WorkspaceFilePath, chapters: ChangedChapter[], target: string) {
+  const folder = join(book.dirPath, `temp_export_${Date.now()}`)
+  const nameOf = (file: string) => relative(folder, file).replaceAll(sep, '/')
+  const changed = chapters.map(({ href, xml }) => {
+    const file = inside(folder, href)
+    if (!file) throw new Error(`The chapter "${href}" lies outside the book`)
+    return { name: nameOf(file), content: xml }
+  })
+  try {
+    await unpackEpub(book.path, folder)
+    const files = (await listFiles(folder)).map((file) => ({ name: nameOf(file), file }))
+    // Other readers look for the type at the very start of the file. A later entry replaces the content, not the place.
+    const type = { name: 'mimetype', content: EPUB_TYPE }
+    const entries = new Map<string, ZipEntry>(
+      [type, ...files, ...changed, type].map((entry) => [entry.name, entry]),
+    )
+    await writeZip(
+      target,
+      [...entries.values()].map((entry) => ({ ...entry, compress: false })),
+    )
+  } finally {
+    await removeFolder(folder).catch((error) => appLogger.warn('Cleanup error:', error))
+  }
+}
+
+const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true })

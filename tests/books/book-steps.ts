@@ -1,0 +1,96 @@
+// What journeys do with a book in the window.
+import type { Locator, Page } from 'playwright-core'
+import { expect } from 'vitest'
+
+const SHOWN_BOOK = '[id^="epub-view-"][data-shown]'
+
+export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+export const chapterOf = (page: Page) => page.frameLocator(`${SHOWN_BOOK} iframe`)
+export const marksOf = (page: Page) => page.locator(`${SHOWN_BOOK} [data-cfi-range]`)
+
+export async function openBook(page: Page, name: string) {
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('article').filter({ hasText: name }).click()
+  await page.locator(`${SHOWN_BOOK} iframe`).waitFor()
+}
+
+export async function goToEntry(page: Page, name: string | RegExp) {
+  await button(page, 'Contents').click()
+  await page.getByRole('dialog').getByRole('button', { name }).click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+}
+
+/** Whether some of the element lies on the page that is turned up. A chapter's frame holds all its pages. */
+export const isOnPage = (element: Locator) =>
+  element.evaluate((element) => {
+    const frame = element.ownerDocument.defaultView?.frameElement
+    const origin = frame?.getBoundingClientRect() ?? { x: 0, y: 0 }
+    const page = (frame ?? element).closest('.epub-container')?.getBoundingClientRect()
+    return [...element.getClientRects()].some((box) => {
+      const [x, y] = [origin.x + box.x + box.width / 2, origin.y + box.y + box.height / 2]
+      return page && x > page.left && x < page.right && y > page.top && y < page.bottom
+    })
+  })
+
+export const expectOnPage = (element: Locator, isOn = true) => expect.poll(() => isOnPage(element)).toBe(isOn)
+
+/** The window's point over the first letters of an element of the chapter. Playwright's own click would scroll. */
+export const startOf = (element: Locator) =>
+  element.evaluate((element) => {
+    const { ownerDocument: content } = element
+    const origin = content.defaultView?.frameElement?.getBoundingClientRect() ?? { x: 0, y: 0 }
+    const range = content.createRange()
+    range.selectNodeContents(element)
+    const box = range.getClientRects()[0] ?? element.getBoundingClientRect()
+    return { x: origin.x + box.x + 2, y: origin.y + box.y + box.height / 2 }
+  })
+
+export async function clickText(page: Page, element: Locator, clickCount = 1) {
+  const { x, y } = await startOf(element)
+  await page.mouse.click(x, y, { clickCount })
+}
+
+/** Playwright's own drag never ends while a sealed frame is in the page. */
+export async function dragOver(page: Page, element: Locator, pixels: number) {
+  const { x, y } = await startOf(element)
+  const session = await page.context().newCDPSession(page)
+  const steps = [
+    ['mousePressed', 0, 1],
+    ['mouseMoved', pixels / 2, 1],
+    ['mouseMoved', pixels, 1],
+    ['mouseReleased', pixels, 0],
+  ] as const
+  for (const [type, distance, buttons] of steps)
+    await session.send('Input.dispatchMouseEvent', {
+      type,
+      x: x + distance,
+      y,
+      buttons,
+      button: 'left',
+      clickCount: 1,
+    })
+  await session.detach()
+}
+
+export async function openTranslatePanel(page: Page) {
+  await button(page, 'Translate').click()
+  return page.getByRole('dialog')
+}
+
+export async function startTranslation(page: Page) {
+  const panel = await openTranslatePanel(page)
+  await panel.getByRole('button', { name: 'Translate', exact: true }).click()
+}
+
+export async function exportTranslation(page: Page) {
+  const panel = await openTranslatePanel(page)
+  await panel.getByRole('button', { name: /^Translation History/ }).click()
+  await panel.getByRole('button', { name: 'Export' }).click()
+  await page.getByText('Exported', { exact: true }).waitFor()
+  await page.keyboard.press('Escape')
+}
+
+export const addService = (page: Page, sdkBaseURL: string, model: string) =>
+  page.evaluate((service) => SIVU.agent.createService(service), {
+    ...{ name: 'My Service', apiKey: 'key', sdkBaseURL, models: [{ id: model }] },
+  })

@@ -1,0 +1,112 @@
+// Books that are broken, or that are read in another direction.
+import { expect, test } from 'vitest'
+import { shareApp } from '../app'
+import { button, chapterOf, clickText, expectOnPage, isOnPage, marksOf, openBook } from '../books/book-steps'
+import { makeBook, paragraphs, sampleBook } from '../books/make-book'
+
+const chapters = [paragraphs('A', 40), paragraphs('B', 40)]
+const plain = await makeBook({ chapters })
+const UNREADABLE = {
+  empty: Buffer.alloc(0),
+  'cut-off': plain.subarray(0, plain.length / 2),
+  encrypted: await makeBook({
+    chapters,
+    files: { 'META-INF/encryption.xml': '<encryption><CipherReference URI="c0.xhtml"/></encryption>' },
+  }),
+}
+const DIRECTIONS = {
+  plain,
+  leftward: await makeBook({ chapters, direction: 'rtl' }),
+  vertical: await makeBook({ chapters, direction: 'rtl', css: 'html { writing-mode: vertical-rl }' }),
+}
+const app = shareApp({
+  documents: Object.entries({
+    ...{ ...UNREADABLE, ...DIRECTIONS },
+    'live-manual': sampleBook('live-manual-epub', 'live-manual.en.epub'),
+    'no-contents': await makeBook({ chapters, files: { 'nav.xhtml': '' } }),
+  }).map(([name, epub]) => ({ name, epub })),
+})
+
+const closeTab = () => app().page.keyboard.press('Control+w')
+const storedPlace = (name: string) =>
+  app().page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? '{}'), `epub-reader-${name}`)
+
+test.each(Object.keys(UNREADABLE))('the book "%s" says that it cannot be read', async (name) => {
+  const { page } = app()
+  await page.getByRole('article').filter({ hasText: name }).click()
+  await page.getByRole('alert').getByText('Error loading book').waitFor()
+  await closeTab()
+})
+
+test.each([
+  ['plain', 'ArrowRight', 'ArrowLeft'],
+  ['leftward', 'ArrowLeft', 'ArrowRight'],
+  ['vertical', 'ArrowLeft', 'ArrowRight'],
+])('the book "%s" goes on with %s, and opens where it was left', async (name, forward, back) => {
+  const { page } = app()
+  const paragraph = (id: string) => chapterOf(page).locator(`#${id}`)
+  const turn = async (key: string) => {
+    const before = await storedPlace(name)
+    await page.keyboard.press(key)
+    await expect.poll(() => storedPlace(name)).not.toEqual(before)
+  }
+  await openBook(page, name)
+  await expectOnPage(paragraph('A0'))
+  await clickText(page, paragraph('A0')) // Keys work with the focus in the frame too.
+  await turn(forward)
+  await expectOnPage(paragraph('A0'), false)
+  const id = /\[(A\d+)\]/.exec((await storedPlace(name)).cfi)?.[1] ?? ''
+  expect(await isOnPage(paragraph(id))).toBe(true)
+
+  await closeTab()
+  await page.locator('iframe[sandbox]').waitFor({ state: 'detached' })
+  await openBook(page, name)
+  await expectOnPage(paragraph(id))
+  await expectOnPage(paragraph('A0'), false)
+
+  while ((await storedPlace(name)).href === '/c0.xhtml') await turn(forward)
+  await expectOnPage(paragraph('B0'))
+  await turn(back)
+  await expectOnPage(paragraph('A39'))
+  await closeTab()
+})
+
+test('turning passes over items of the spine that have no file', async () => {
+  const { page } = app()
+  await openBook(page, 'live-manual')
+  const visited = new Set<string>()
+  await expect
+    .poll(
+      async () => {
+        await button(page, 'Next Page').click()
+        return visited.add((await storedPlace('live-manual')).href).size
+      },
+      { timeout: 40_000 },
+    )
+    .toBeGreaterThan(5)
+  await closeTab()
+})
+
+test('a hidden book stays where it is, and the same words are marked once', async () => {
+  const { page } = app()
+  await openBook(page, 'no-contents')
+  const word = chapterOf(page).locator('#A1')
+  for (const tool of [/automatically highlight$/, /automatically underline$/]) {
+    await button(page, tool).click()
+    await clickText(page, word, 2)
+  }
+  await expect
+    .poll(() => marksOf(page).evaluateAll((marks) => marks.map((mark) => mark.dataset.type)))
+    .toEqual(['underline'])
+
+  const place = await storedPlace('no-contents')
+  await openBook(page, 'plain')
+  const other = await storedPlace('plain')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(() => storedPlace('plain')).not.toEqual(other)
+  expect(await storedPlace('no-contents')).toEqual(place)
+  await closeTab()
+  await page.getByRole('tab', { name: 'no-contents' }).click()
+  await expectOnPage(marksOf(page))
+})

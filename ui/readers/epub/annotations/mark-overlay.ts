@@ -1,0 +1,109 @@
+// The marks of one drawn chapter, in a picture over its frame that covers all pages and takes no pointer events.
+
+import type { DrawnChapter } from '../view/book-view'
+import { rangeOf } from '../view/cfi'
+import css from './marks.module.css'
+import { boxesOfPieces, isInside, originalPieces } from './text-pieces'
+
+export interface Mark {
+  id: string
+  /** "translate" is a quoted passage, which is shown for a moment. */
+  type: string
+  color: string
+  cfiRange: string
+}
+
+const SVG = 'http://www.w3.org/2000/svg'
+const UNDERLINE_PX = 2
+const BORDER_GAP_PX = 2
+
+export class MarkOverlay {
+  readonly #picture = svgElement('svg', { class: css.overlay, 'aria-hidden': 'true' })
+  /** By CFI. Measuring is what costs, so the boxes are kept until the layout changes. */
+  readonly #boxes = new Map<string, DOMRect[]>()
+  #drawn: { mark: Mark; boxes: DOMRect[] }[] = []
+
+  constructor(private readonly chapter: DrawnChapter) {
+    chapter.element.append(this.#picture)
+  }
+
+  forgetLayout() {
+    this.#boxes.clear()
+  }
+
+  /** A mark whose place does not exist is skipped. */
+  draw(marks: Mark[], selectedId: string | undefined) {
+    this.#drawn = marks
+      .map((mark) => ({ mark, boxes: this.#measure(mark.cfiRange) }))
+      .filter(({ boxes }) => boxes.length > 0)
+    const groups = this.#drawn.map(({ mark, boxes }) => this.#shape(mark, boxes, mark.id === selectedId))
+    this.#picture.replaceChildren(...groups)
+  }
+
+  /** The topmost mark under the pointer of an event in the frame. */
+  markAt(event: MouseEvent): Mark | undefined {
+    return this.#drawn.findLast(({ boxes }) => isInside(event, boxes))?.mark
+  }
+
+  #measure(cfiRange: string): DOMRect[] {
+    const known = this.#boxes.get(cfiRange)
+    if (known) return known
+    const range = rangeOf(cfiRange, this.chapter.content)
+    const boxes = range ? boxesOfPieces(originalPieces(range)) : []
+    this.#boxes.set(cfiRange, boxes)
+    return boxes
+  }
+
+  #shape({ id, type, color, cfiRange }: Mark, boxes: DOMRect[], isSelected: boolean): SVGElement {
+    const isUnderline = type === 'underline'
+    const group = svgElement('g', {
+      class: `${type}-annotation`,
+      'data-id': id,
+      'data-type': type,
+      'data-cfi-range': cfiRange,
+      color: color || (isUnderline ? 'blue' : 'yellow'),
+    })
+    const areas = isUnderline ? boxes.map((box) => this.#underline(box)) : boxes
+    group.append(svgElement('path', { class: isUnderline ? css.line : css.area, d: outline(areas) }))
+    if (isSelected) group.append(...borders(boxes).map(toBorder))
+    return group
+  }
+
+  #underline({ x, y, width, height }: DOMRect): DOMRect {
+    return this.chapter.isVertical
+      ? new DOMRect(x + width, y, UNDERLINE_PX, height)
+      : new DOMRect(x, y + height, width, UNDERLINE_PX)
+  }
+}
+
+const outline = (boxes: DOMRect[]) =>
+  boxes.map(({ x, y, width, height }) => `M${x} ${y}h${width}v${height}h${-width}z`).join('')
+
+/** One box around the lines of each column: a single box around a mark that changes the page would cover both. */
+function borders(boxes: DOMRect[]): DOMRect[] {
+  const joined: DOMRect[] = []
+  for (const box of boxes) {
+    const last = joined.at(-1)
+    if (last && box.bottom > last.top) joined[joined.length - 1] = union(last, box)
+    else joined.push(box)
+  }
+  return joined
+}
+
+function union(a: DOMRect, b: DOMRect) {
+  const [left, top] = [Math.min(a.left, b.left), Math.min(a.top, b.top)]
+  return new DOMRect(left, top, Math.max(a.right, b.right) - left, Math.max(a.bottom, b.bottom) - top)
+}
+
+const toBorder = ({ x, y, width, height }: DOMRect) =>
+  svgElement('rect', {
+    class: `border-rect ${css.border}`,
+    ...{ x: x - BORDER_GAP_PX, y: y - BORDER_GAP_PX },
+    ...{ width: width + 2 * BORDER_GAP_PX, height: height + 2 * BORDER_GAP_PX },
+  })
+
+function svgElement(tag: string, attributes: Record<string, string | number | undefined>): SVGElement {
+  const element = document.createElementNS(SVG, tag)
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value))
+  return element
+}

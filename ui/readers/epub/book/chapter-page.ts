@@ -1,0 +1,74 @@
+// Makes the page that a sealed frame shows of a chapter. No element is removed or moved: CFIs count them.
+import { SEALED_POLICY } from '../../../kit'
+import { findTextBlocks } from '../../text-blocks'
+import type { BookResources } from './book-resources'
+import { parseChapter } from './parse-chapter'
+
+/** Holds a block's position among the blocks of the stored markup, which HTML's parser may nest differently. */
+export const BLOCK_ATTRIBUTE = 'data-sivu-block'
+
+/** The content policy does not cover the application's own pages, nor connections made in advance. */
+const REMOVED_ATTRIBUTES: [selector: string, names: string[]][] = [
+  ['iframe, frame, object, embed', ['src', 'srcdoc', 'data']],
+  ['base, link:not([rel~="stylesheet" i])', ['href']],
+  ['link', ['imagesrcset']],
+  ['img, source', ['srcset']],
+  ['meta', ['http-equiv']],
+  ['template', ['shadowrootmode']],
+  ['[autofocus]', ['autofocus']],
+  ['[background]', ['background']],
+]
+
+const RESOURCE_ATTRIBUTES: [selector: string, names: string[]][] = [
+  ['img, audio, video, source, track, input', ['src', 'poster']],
+  ['link, image, use, feImage', ['href', 'xlink:href']],
+]
+
+/** `path` is the chapter's own, against which its addresses are resolved. */
+export async function prepareChapterPage(markup: string, path: string, resources: BookResources) {
+  const source = parseChapter(markup)
+  for (const element of source.querySelectorAll(`[${BLOCK_ATTRIBUTE}]`))
+    element.removeAttribute(BLOCK_ATTRIBUTE)
+  for (const [index, block] of findTextBlocks(source.body).entries())
+    block.setAttribute(BLOCK_ATTRIBUTE, String(index))
+
+  // The frame reads HTML, in which a comment or an upper-case name of the XML may turn into an element.
+  const page = new DOMParser().parseFromString(`<!doctype html>${toHtml(source)}`, 'text/html')
+  for (const { element, name } of findAttributes(page, REMOVED_ATTRIBUTES)) element.removeAttribute(name)
+  await resolveResources(page, path, resources)
+  return page
+}
+
+export const sealPage = (page: Document) => `<!doctype html>${SEALED_POLICY}${page.documentElement.outerHTML}`
+
+function toHtml(source: Document): string {
+  const walker = source.createTreeWalker(source, NodeFilter.SHOW_CDATA_SECTION)
+  const sections: CDATASection[] = []
+  while (walker.nextNode()) sections.push(walker.currentNode as CDATASection)
+  for (const section of sections) section.replaceWith(section.data)
+  return document.implementation.createHTMLDocument().adoptNode(source.documentElement).outerHTML
+}
+
+function* findAttributes(page: Document, table: [selector: string, names: string[]][]) {
+  for (const [selector, names] of table) {
+    for (const element of page.querySelectorAll(selector)) {
+      for (const name of names) if (element.hasAttribute(name)) yield { element, name }
+    }
+  }
+}
+
+function resolveResources(page: Document, path: string, resources: BookResources) {
+  const attributes = [...findAttributes(page, RESOURCE_ATTRIBUTES)].map(async ({ element, name }) => {
+    const url = await resources.urlOf(element.getAttribute(name) ?? '', path)
+    if (url) element.setAttribute(name, url)
+    else element.removeAttribute(name)
+  })
+  const sheets = [...page.querySelectorAll('style')].map(async (sheet) => {
+    // A closing tag in the text would end the element when the page is parsed again.
+    sheet.textContent = (await resources.resolveCss(sheet.textContent, path)).replaceAll('</', '<\\/')
+  })
+  const inlineStyles = [...page.querySelectorAll('[style*="url(" i]')].map(async (element) =>
+    element.setAttribute('style', await resources.resolveCss(element.getAttribute('style') ?? '', path)),
+  )
+  return Promise.all([...attributes, ...sheets, ...inlineStyles])
+}

@@ -1,0 +1,39 @@
+// The table of contents as the reader shows it.
+import type { NavItem } from '@likecoin/epub-ts'
+import { cleanText } from '../../text-blocks'
+import type { ChapterTarget } from './book-package'
+
+export interface TocEntry {
+  label: string
+  /** Missing for a mere heading, and for an entry that leads to no chapter. */
+  target?: ChapterTarget
+  subitems: TocEntry[]
+}
+
+const COVER_LABEL = /\bcover\b|封面/i
+const CONTENTS_LABEL = /\b(contents?|toc)\b|目录/i
+
+export function buildContents(
+  items: NavItem[],
+  findTarget: (href: string) => ChapterTarget | undefined,
+): TocEntry[] {
+  const toEntry = ({ label, href, subitems = [] }: NavItem): TocEntry => ({
+    label: cleanText(label),
+    target: findTarget(href),
+    subitems: subitems.map(toEntry),
+  })
+  return items.map(toEntry).filter(({ label }) => !COVER_LABEL.test(label))
+}
+
+/** Where a book opens for the first time: at its first entry, unless that is a printed table of contents. */
+export function firstTarget([first, second]: TocEntry[]): ChapterTarget | undefined {
+  return (first && second && CONTENTS_LABEL.test(first.label) ? second : first)?.target
+}
+
+/** The last of the two shown levels whose place the reader has reached. */
+export const lastPassedEntry = (contents: TocEntry[], hasReached: (target: ChapterTarget) => boolean) =>
+  contents
+    .flatMap((entry) => [entry, ...entry.subitems])
+    .filter(({ target }) => target && hasReached(target))
+    .sort((a, b) => (a.target?.chapter.index ?? 0) - (b.target?.chapter.index ?? 0))
+    .at(-1)

@@ -1,0 +1,23 @@
+// A chapter of the exported copy, with the translation at the end of each block.
+import { findTextBlocks, TRANSLATION_COLOR } from '../../text-blocks'
+import { parseChapter, XHTML } from '../book/parse-chapter'
+
+const NOT_ALLOWED_IN_XML = /[^\t\n\r\x20-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
+
+/** Blocks beyond the end of `texts` stay as they are. */
+export function toBilingualChapter(markup: string, texts: string[]): string {
+  const chapter = parseChapter(markup)
+  for (const [index, block] of findTextBlocks(chapter.body).slice(0, texts.length).entries()) {
+    const parent = placeFor(block)
+    const takesBlocks = parent.matches('div, li, blockquote, dd')
+    const translation = chapter.createElementNS(XHTML, takesBlocks ? 'div' : 'span')
+    translation.setAttribute('style', `${takesBlocks ? '' : 'display:block;'}color:${TRANSLATION_COLOR}`)
+    translation.textContent = (texts[index] ?? '').replace(NOT_ALLOWED_IN_XML, '')
+    parent.append(translation)
+  }
+  return new XMLSerializer().serializeToString(chapter)
+}
+
+/** An item of a navigation list may hold only its link, and a group of a definition list only its terms. */
+const placeFor = (block: Element): Element =>
+  (block.matches('nav li, dl > div') && block.lastElementChild) || block

@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { toError } from '../../../../base/values'
+import type { LibraryFileRecord } from '../../../common/types'
+import { LoadFailure, LoadingLines } from '../../../kit'
+import { TranslatePanel, TranslationControl } from '../../../translation'
+import css from '../epub-reader.module.css'
+import type { BookTranslation } from './book-translation'
+
+interface TranslateProps {
+  translation: BookTranslation
+  file: LibraryFileRecord
+}
+
+export const TranslateButton = (props: TranslateProps) => (
+  <TranslationControl run={props.translation.run}>
+    {(close) => <Panel {...props} close={close} />}
+  </TranslationControl>
+)
+
+/** The panel waits for the number of chapters, by which it tells a complete translation from one to be continued. */
+const Panel = observer(({ translation, file, close }: TranslateProps & { close(): void }) => {
+  const [chapterCount, setChapterCount] = useState<number>()
+  const [error, setError] = useState<Error>()
+  useEffect(() => {
+    if (error) return
+    translation.loadBookData().then(
+      ({ length }) => setChapterCount(length),
+      (cause) => setError(toError(cause)),
+    )
+  }, [translation, error])
+
+  if (chapterCount === undefined) {
+    return (
+      <div className={css.panelState}>
+        {error ? <LoadFailure error={error} onRetry={() => setError(undefined)} /> : <LoadingLines />}
+      </div>
+    )
+  }
+  return (
+    <TranslatePanel
+      curFile={file}
+      totalPages={chapterCount}
+      translateContents={translation.stored.contents}
+      translateParams={translation.params}
+      startTranslate={(params) => {
+        close()
+        void translation.translateChapters(params)
+      }}
+      switchView={(mode, params) => {
+        if (mode !== 'original') close()
+        translation.switchView(mode, params)
+      }}
+      exportFile={translation.exportTranslatedEpub}
+      deleteTranslateContents={({ deletedKeys }) => void translation.stored.delete(deletedKeys)}
+    />
+  )
+})

@@ -1,0 +1,20 @@
+import { useCallback } from 'react'
+
+const PASSED_OVER = ':is(button, textarea, [role="option"])[tabindex="-1"]'
+
+/**
+ * The popups, tools and cards of the PDF reader leave the order of Tab to that reader's focus manager. Below the
+ * element with this ref they are ordinary tab stops, and Enter chooses a card.
+ */
+export const useTabStops = () =>
+  useCallback((root: HTMLElement | null) => {
+    if (!root) return
+    const handle = ({ key, target }: KeyboardEvent) => {
+      if (key === 'Tab') {
+        for (const control of root.querySelectorAll<HTMLElement>(PASSED_OVER)) control.tabIndex = 0
+      } else if (key === 'Enter' && target instanceof HTMLElement && target.matches('.annotation'))
+        target.click()
+    }
+    root.addEventListener('keydown', handle)
+    return () => root.removeEventListener('keydown', handle)
+  }, [])

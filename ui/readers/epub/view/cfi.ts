@@ -1,0 +1,69 @@
+// Between CFIs and places in a drawn chapter.
+import { EpubCFI, type EpubCFIStep } from '@likecoin/epub-ts'
+
+export interface Point {
+  node: Node
+  offset: number
+}
+
+/** The library writes ids into a CFI unescaped, and then cannot read one such as "fn:1" back. */
+const PLAIN_ID = /^[\w.-]+$/
+
+export function cfiOf(place: Range | Node, cfiBase: string | undefined): string {
+  const cfi = new EpubCFI(place, cfiBase)
+  for (const step of [cfi.path, cfi.start, cfi.end].flatMap((part) => part?.steps ?? [])) {
+    if (step.id && !PLAIN_ID.test(step.id)) step.id = null
+  }
+  return cfi.toString()
+}
+
+export const spineIndexOf = (cfi: string): number | undefined => parse(cfi)?.spinePos
+
+/** Undefined unless both ends exist as they were. */
+export function rangeOf(cfi: string, content: Document): Range | undefined {
+  const parsed = parse(cfi)
+  if (!parsed?.start || !parsed.end) return undefined
+  const [start, end] = [parsed.start, parsed.end].map(({ steps, terminal }) =>
+    follow([...parsed.path.steps, ...steps], terminal.offset, content),
+  )
+  if (!start?.isExact || !end?.isExact) return undefined
+  const range = content.createRange()
+  range.setStart(start.node, start.offset)
+  range.setEnd(end.node, end.offset)
+  return range
+}
+
+/** The start of a CFI. Where that no longer exists, the nearest element around it that does. */
+export function pointOf(cfi: string | undefined, content: Document): Point {
+  const parsed = cfi ? parse(cfi) : undefined
+  parsed?.collapse(true)
+  return parsed
+    ? follow(parsed.path.steps, parsed.path.terminal.offset, content)
+    : { node: content.body, offset: 0 }
+}
+
+function parse(cfi: string): EpubCFI | undefined {
+  try {
+    const parsed = new EpubCFI(cfi)
+    return parsed.spinePos >= 0 ? parsed : undefined
+  } catch (error) {
+    console.warn('A place in the book is unreadable:', cfi, error)
+    return undefined
+  }
+}
+
+function follow(steps: EpubCFIStep[], offset: number | null, content: Document) {
+  let node: Node = content.documentElement
+  for (const step of steps) {
+    const child: Node | undefined = step && childAt(node, step) // A step that is no number is parsed as undefined.
+    if (!child) return { node, offset: 0, isExact: false }
+    node = child
+  }
+  const isExact = (offset ?? 0) <= (node.nodeValue?.length ?? 0)
+  return { node, offset: isExact ? (offset ?? 0) : 0, isExact }
+}
+
+function childAt(parent: Node, { type, index }: EpubCFIStep): Node | undefined {
+  if (type === 'element') return (parent as Partial<Element>).children?.[index]
+  return [...parent.childNodes].filter(({ nodeType }) => nodeType === Node.TEXT_NODE)[index]
+}
