@@ -1,6 +1,7 @@
 // A long converted document in the side panel: showing it, and translating it while one reads.
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { range } from 'es-toolkit'
 import type { Sivu } from '../../bridge/sivu'
 import { fixturePdf, writeLibrary } from '../pdf-library'
@@ -14,6 +15,7 @@ declare const SIVU: Sivu
 const RUNS = 3
 const [FEW_ITEMS, MANY_ITEMS] = [30, 3000]
 const ITEMS_PER_PAGE = 10
+const PDF_DRAWING_MS = 3000 // Drawing the PDF's pages and thumbnails is not what is measured.
 
 export async function measureParsedDocument(folder: string): Promise<Figure[]> {
   const [few, many] = [[], []] as [number[], number[]]
@@ -73,6 +75,7 @@ async function withDocument<T>(
     await app.open()
     await app.page.getByRole('article').click()
     await app.page.frameLocator('iframe').locator('.textLayer span').first().waitFor()
+    await wait(PDF_DRAWING_MS)
     await app.browser.close() // only its connection
     const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
     return await work(page).finally(() => page.close())
