@@ -31,6 +31,8 @@ test('files and documents are dragged into folders, folders into each other, and
   }
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.getByRole('heading', { name: 'Lenses.md', level: 1 }).waitFor() // A single document opens at once.
+  await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('article').dragTo(row('Optics'))
   await dropFiles(row('Waves'), [source('Ripples.md')])
   await row('Waves').dragTo(row('Optics'))

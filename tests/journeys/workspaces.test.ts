@@ -22,6 +22,8 @@ test('a workspace is created, filled from a package of the other one, and delete
     await page.getByRole('menuitem', { name: entry, exact: true }).click()
   }
   await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.getByRole('heading', { name: 'Lenses', level: 1 }).waitFor() // A single document opens at once.
+  await page.getByRole('link', { name: 'Home' }).click()
   await documents.waitFor()
 
   await openMenu('SIVU AI', 'Create Workspace')
