@@ -14,7 +14,6 @@ const unanswered = [
   'agent.deleteSkill',
   'agent.generateSkillFromPlugin',
   'agent.segmentTranscript',
-  'file.exportDoc',
   'file.exportVideoWithSubtitles',
   'file.exportSubtitleFile',
   'file.cancelVideoWithSubtitlesExport',

@@ -12,6 +12,7 @@ const programs = [
   'main/host/updater/try-version.ts',
   'main/library/disk/file-thread.ts',
   'main/library/documents/pdf-thread.ts',
+  'main/library/export/docx-thread.ts',
   'main/ocr/line-reader.ts',
   'main/ocr/recognizer.ts',
 ]

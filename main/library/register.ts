@@ -16,6 +16,7 @@ import { hostFileRequests } from './disk/host-files'
 import { removeExpiredReplaced } from './disk/replaced-files'
 import { tempFileRequests } from './disk/temp-files'
 import { onRecordsKeptAside } from './disk/usable-records'
+import { exportDocxRequests } from './export/export-docx'
 import { epubRequests } from './export/export-epub'
 import { exportFileRequests } from './export/export-file-dialog'
 import { exportZipRequests } from './export/export-zip'
@@ -53,6 +54,7 @@ export const libraryRequests: RequestGroup = (context) => ({
   ...tempFileRequests,
   ...voiceAssetRequests,
   ...imageLibraryRequests,
+  ...exportDocxRequests(context),
   ...exportFileRequests(context),
   ...epubRequests(context),
   ...exportZipRequests(context),
