@@ -18,8 +18,9 @@ export async function navigateToReader(file: LibraryFileRecord, state?: object):
   return true
 }
 
-/** Whether the window itself can show documents of this kind. */
-export const hasReader = (file: LibraryFileRecord) => hasPage(readerAddress(file))
+/** Whether the window itself can show this document. Word's old binary format shares its kind with the new one. */
+export const hasReader = (file: LibraryFileRecord) =>
+  !/\.doc$/i.test(file.path) && hasPage(readerAddress(file))
 
 /** Kinds that the system's own program opens. Anything else is shown in its folder: it might be a program itself. */
 const opensItself = new Set(['pdf', 'epub', 'document', 'media', 'md'])

@@ -3,9 +3,10 @@
 import { readerAddress } from '../../common/addresses'
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
-import { hasPage, navigate } from '../../common/navigate'
+import { navigate } from '../../common/navigate'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord, PickedPath, WorkspaceRecord } from '../../common/types'
+import { hasReader } from '../../navigation'
 import type { WorkspaceSession } from '../session'
 import { type Arrivals, toListed } from '../stores/arrivals'
 import { currentWorkspace, importTarget, type LibraryLists } from '../stores/library-lists'
@@ -181,7 +182,7 @@ export class FileImport {
   #openOnly([record, ...others]: (LibraryFileRecord | undefined)[]) {
     if (!record || others.length) return
     if (record.workspaceId !== currentWorkspace(this.lists).workspaceId) return
-    if (!hasPage(readerAddress(record))) return
+    if (!hasReader(record)) return
     const { fileId, classify, name: title } = record
     navigate(readerAddress(record), { state: { target: `${classify}-reader`, title, fileId, classify } })
   }

@@ -34,6 +34,7 @@ const trashPage = new PageCode(async () => (await import('../../library/trash'))
 const arxivPage = new PageCode(async () => (await import('../../arxiv/page/arxiv-page')).ArxivPage)
 const linkPage = new PageCode(async () => (await import('../../readers/web/link-reader')).LinkReader)
 const epubPage = new PageCode(async () => (await import('../../readers/epub/epub-reader')).EpubReader)
+const docPage = new PageCode(async () => (await import('../../readers/docx/doc-reader')).DocReader)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
 /** In this order, which also decides which of two matching routes counts. */
@@ -85,6 +86,7 @@ export const mainRoutes: AppRoute[] = [
     target: 'trash',
   },
   { path: 'rss/:subscriptionId', component: arxivPage, isMenu: true, target: 'rss' },
+  { path: 'document-reader/:fileId', component: docPage, target: 'docReader' },
   { path: 'pdf-reader/:fileId', component: pdfPage, target: 'pdf-reader' },
   { path: 'link-reader/:fileId', component: linkPage, target: 'linkReader' },
   { path: 'epub-reader/:fileId', component: epubPage, target: 'epubReader' },

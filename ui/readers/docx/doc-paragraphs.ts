@@ -1,0 +1,100 @@
+// The paragraphs of a drawn Word file, and their translations in place.
+import { maxBy } from 'es-toolkit'
+import { md5 } from 'js-md5'
+import type { ReadingMode } from '../../translation'
+import { cleanText, findTextBlocks, TRANSLATION_COLOR } from '../text-blocks'
+
+export const TRANSLATED_CLASS = 'translated-item'
+const ID_ATTRIBUTE = 'paragraph-id'
+
+/** Stands for all paragraphs of one text. */
+export class DocParagraph {
+  readonly elements: HTMLElement[] = []
+  #shown: { mode: ReadingMode; translation: string } | undefined
+  #restorers: (() => void)[] = []
+
+  constructor(
+    readonly id: string,
+    readonly text: string,
+  ) {}
+
+  /** Without a translation the original is shown in every mode. Touches nothing when that is shown already. */
+  show(mode: ReadingMode, translation: string | undefined) {
+    const wanted = mode !== 'original' && translation ? { mode, translation } : undefined
+    if (wanted?.mode === this.#shown?.mode && wanted?.translation === this.#shown?.translation) return
+    for (const restore of this.#restorers) restore()
+    this.#shown = wanted
+    const apply = mode === 'translated' ? replaceText : appendTranslation
+    this.#restorers = wanted ? this.elements.map((element) => apply(element, wanted.translation)) : []
+  }
+}
+
+/** In the order in which their texts first appear. */
+export function extractDocParagraphs(root: Element): DocParagraph[] {
+  const paragraphs = new Map<string, DocParagraph>()
+  for (const element of findTextBlocks(root)) {
+    const text = textWithLineBreaks(element).trim()
+    const id = md5(text)
+    const paragraph = paragraphs.get(id) ?? new DocParagraph(id, cleanText(text))
+    paragraph.elements.push(element)
+    paragraphs.set(id, paragraph)
+    element.setAttribute(ID_ATTRIBUTE, id)
+  }
+  return [...paragraphs.values()]
+}
+
+/** `innerText` would do, but needs the layout of the whole document first. */
+function textWithLineBreaks(element: HTMLElement): string {
+  if (!element.querySelector('br')) return element.textContent
+  const copy = element.cloneNode(true) as HTMLElement
+  for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
+  return copy.textContent
+}
+
+/** Only text nodes change, so that pictures, formulas and the targets of links stay. Returns the way back. */
+function replaceText(element: HTMLElement, translation: string): () => void {
+  const nodes = ownTextNodes(element)
+  const main = mainTextNode(nodes)
+  if (!main) return () => {}
+  const originals = nodes.map((node) => [node, node.data] as const)
+  for (const node of nodes) node.data = node === main ? translation : ''
+  element.toggleAttribute('data-replaced', true)
+  return () => {
+    for (const [node, text] of originals) node.data = text
+    element.removeAttribute('data-replaced')
+  }
+}
+
+/** Returns the way back. */
+function appendTranslation(element: HTMLElement, translation: string): () => void {
+  const model = mainTextNode(ownTextNodes(element))?.parentElement?.closest('span')
+  if (!model) return () => {}
+  const run = model.cloneNode() as HTMLElement
+  run.removeAttribute('id')
+  run.removeAttribute('lang')
+  run.style.color = TRANSLATION_COLOR
+  run.textContent = translation
+  const item = element.ownerDocument.createElement('p')
+  item.className = TRANSLATED_CLASS
+  item.dir = 'auto'
+  item.style.color = TRANSLATION_COLOR
+  item.append(run)
+  element.append(item)
+  return () => item.remove()
+}
+
+/** Leaves out formulas, and text boxes, whose paragraphs have translations of their own. */
+function ownTextNodes(element: Element): Text[] {
+  return [...element.childNodes].flatMap((node) => {
+    if (node.nodeType === Node.TEXT_NODE) return [node as Text]
+    if (node.nodeType !== Node.ELEMENT_NODE) return []
+    return (node as Element).matches(`math, [${ID_ATTRIBUTE}]`) ? [] : ownTextNodes(node as Element)
+  })
+}
+
+/** The text whose look a translation takes: the longest, and a link's only where the paragraph is nothing else. */
+function mainTextNode(nodes: Text[]): Text | undefined {
+  const written = nodes.filter(({ data }) => data.trim())
+  const plain = written.filter(({ parentElement }) => !parentElement?.closest('a, sup, sub'))
+  return maxBy(plain.length ? plain : written, ({ length }) => length)
+}

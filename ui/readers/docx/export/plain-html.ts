@@ -1,0 +1,101 @@
+// Makes the HTML for the host's DOCX writer out of the pages as they are shown. The writer reads tags and a few inline
+// styles but no classes, and takes white space between blocks for an empty paragraph.
+import { delay } from 'es-toolkit'
+import { TRANSLATED_CLASS } from '../doc-paragraphs'
+import type { DocStructure, RenderedDocx } from '../render-docx'
+import { hexColor, inlineHtml, pixels, styleAttribute } from './inline-html'
+import { ListNesting, ListNumbers } from './lists'
+
+const PAGE_BREAK = '<div class="page-break" style="page-break-after:always"></div>'
+const MAX_BUSY_MS = 30 // A long document takes seconds, in which the window should answer.
+const MAX_HEADING_LEVEL = 6
+const ALIGNMENTS = new Set(['center', 'right', 'justify'])
+
+export async function toPlainHtml({ wrapper, ...structure }: RenderedDocx): Promise<string> {
+  const converter = new BlockConverter(structure)
+  const pages: string[] = []
+  for (const page of wrapper.children) pages.push(await converter.childrenOf(page))
+  return pages.join(PAGE_BREAK)
+}
+
+class BlockConverter {
+  readonly #structure: DocStructure
+  readonly #numbers: ListNumbers
+  #busySince = performance.now()
+
+  constructor(structure: DocStructure) {
+    this.#structure = structure
+    this.#numbers = new ListNumbers(structure.numberings)
+  }
+
+  async childrenOf(parent: Element): Promise<string> {
+    const lists = new ListNesting()
+    let html = ''
+    for (const child of parent.children) {
+      await this.#yieldWhenBusy()
+      const style = getComputedStyle(child)
+      if (style.display === 'none') continue
+      html += child.matches('p, .docx-footer')
+        ? await this.#paragraph(child, style, lists)
+        : lists.closeAll() + (await this.#container(child))
+    }
+    return html + lists.closeAll()
+  }
+
+  async #container(element: Element): Promise<string> {
+    if (element.localName === 'table') return this.#table(element as HTMLTableElement)
+    const html = await this.childrenOf(element)
+    // The renderer uses list tags only for footnotes.
+    return element.matches('ol, li') ? `<${element.localName}>${html}</${element.localName}>` : html
+  }
+
+  async #paragraph(paragraph: Element, style: CSSStyleDeclaration, lists: ListNesting): Promise<string> {
+    const headingLevel = findByClass(paragraph, this.#structure.headingLevels)
+    const numbering = findByClass(paragraph, this.#structure.numberings)
+    const item = numbering && this.#numbers.next(numbering)
+    const isListItem = item && !headingLevel
+    const attribute = styleAttribute({
+      'text-align': ALIGNMENTS.has(style.textAlign) && style.textAlign,
+      'margin-left': !isListItem && pixels(style.marginLeft) > 0 && style.marginLeft,
+    })
+    const tag = headingLevel ? `h${Math.min(headingLevel, MAX_HEADING_LEVEL)}` : 'p'
+    const translation = paragraph.querySelector(`:scope > .${TRANSLATED_CLASS}`)
+    // HTML has no heading that is also an item of a list, so its number becomes text.
+    const prefix = item && headingLevel ? `${item.label} ` : ''
+    let html = `<${tag}${attribute}>${await inlineHtml(paragraph, { prefix, without: translation })}</${tag}>`
+    if (translation) html += `<p${attribute}>${await inlineHtml(translation)}</p>`
+    return (isListItem ? lists.openItem(item) : lists.closeAll()) + html
+  }
+
+  async #table(table: HTMLTableElement): Promise<string> {
+    let rows = ''
+    let hasBorders = hasBorder(getComputedStyle(table))
+    for (const row of table.rows) {
+      let cells = ''
+      for (const cell of row.cells) {
+        const style = getComputedStyle(cell)
+        if (style.display === 'none') continue // It is merged into the cell above.
+        hasBorders ||= hasBorder(style)
+        const spans = spanAttribute('colspan', cell.colSpan) + spanAttribute('rowspan', cell.rowSpan)
+        const look = styleAttribute({ 'background-color': hexColor(style.backgroundColor) })
+        cells += `<td${spans}${look}>${await this.childrenOf(cell)}</td>`
+      }
+      rows += `<tr>${cells}</tr>`
+    }
+    return `<table${hasBorders ? ' border="1" style="border-collapse:collapse"' : ''}>${rows}</table>`
+  }
+
+  async #yieldWhenBusy() {
+    if (performance.now() - this.#busySince < MAX_BUSY_MS) return
+    await delay(0)
+    this.#busySince = performance.now()
+  }
+}
+
+const findByClass = <T>({ classList }: Element, byClass: Map<string, T>): T | undefined =>
+  [...classList].map((name) => byClass.get(name)).find(Boolean)
+
+const hasBorder = ({ borderTopWidth, borderLeftWidth }: CSSStyleDeclaration) =>
+  pixels(borderTopWidth) > 0 || pixels(borderLeftWidth) > 0
+
+const spanAttribute = (name: string, count: number) => (count > 1 ? ` ${name}="${count}"` : '')

@@ -1,0 +1,134 @@
+// A Word file in its tab: the drawn pages, the translation that is shown in them, and the one that is running.
+import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import { host } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { toast } from '../../kit'
+import { session, type TranslatesStore } from '../../library'
+import {
+  type PluginTranslateService,
+  type ReadingMode,
+  type TranslateStartParams,
+  type TranslateViewParams,
+  TranslationRun,
+} from '../../translation'
+import { StoredTranslations, unitKey } from '../stored-translations'
+import { type DocParagraph, extractDocParagraphs } from './doc-paragraphs'
+import { toPlainHtml } from './export/plain-html'
+import { addPageFooters, type RenderedDocx, renderDocx } from './render-docx'
+import { translateDocParagraphs } from './translate-paragraphs'
+
+interface Services {
+  translatesStore: TranslatesStore
+  translateService: PluginTranslateService
+}
+
+export class OpenDocx {
+  status: 'loading' | 'shown' | 'failed' = 'loading'
+  paragraphs: DocParagraph[] = []
+  /** Of the translation that is shown; undefined for the original. */
+  translateParams: (Partial<TranslateStartParams> & TranslateViewParams) | undefined = undefined
+  readonly run: TranslationRun
+  readonly translations: StoredTranslations
+
+  /** What this tab has translated, by key. It is shown before it is stored. */
+  readonly #recent = new Map<string, string>()
+  readonly #stopUpdatingView: () => void
+  readonly #leaveSession: () => void
+  #rendered: RenderedDocx | undefined
+
+  constructor(
+    readonly file: LibraryFileRecord,
+    { translatesStore, translateService }: Services,
+  ) {
+    this.run = new TranslationRun(translateService)
+    this.translations = new StoredTranslations(file, translatesStore)
+    makeObservable(this, { status: observableRef, paragraphs: observableRef, translateParams: observableRef })
+    this.#leaveSession = session.register({ hasJobs: () => this.run.isRunning, cancelJobs: this.run.cancel })
+    this.#stopUpdatingView = reaction(
+      () => [this.translateParams, this.translations.contents],
+      () => this.#applyDocViewMode(),
+    )
+  }
+
+  /** Draws the file into the document of a sealed frame. Never rejects. */
+  async loadDocxDocument(content: Document) {
+    this.translations.load().catch((error) => console.error('The translations were not read:', error))
+    try {
+      const bytes = await host.file.readDocx(this.file)
+      if (!bytes) throw new Error('DOCX file not found')
+      this.#rendered = await renderDocx(bytes, content)
+      const paragraphs = extractDocParagraphs(this.#rendered.wrapper)
+      addPageFooters(this.#rendered.wrapper) // Afterwards, so that page numbers are no paragraphs.
+      runInAction(() => {
+        this.paragraphs = paragraphs
+        this.status = 'shown'
+      })
+    } catch (error) {
+      console.error('The Word file was not drawn:', error)
+      runInAction(() => {
+        this.status = 'failed'
+      })
+    }
+  }
+
+  async startTranslate(params: TranslateStartParams) {
+    this.switchView('bilingual', params)
+    await this.run.start(params, (job) =>
+      translateDocParagraphs(job, params, {
+        paragraphs: this.paragraphs,
+        store: this.translations,
+        onTranslated: (paragraph, text) => {
+          this.#recent.set(unitKey(params.translateId, paragraph.id), text)
+          this.#show(paragraph)
+        },
+      }),
+    )
+  }
+
+  switchView(viewMode: ReadingMode, params?: TranslateStartParams | TranslateViewParams) {
+    runInAction(() => {
+      this.translateParams = viewMode === 'original' ? undefined : { ...params, viewMode }
+    })
+  }
+
+  async deleteTranslation(translateId: string, keys: string[]) {
+    if (translateId === this.translateParams?.translateId) this.switchView('original')
+    for (const { id } of this.paragraphs) this.#recent.delete(unitKey(translateId, id))
+    await this.translations.delete(keys)
+  }
+
+  /** Exports what is shown, and tells the user how it went. Never rejects. */
+  async exportDocDocument(name: string) {
+    try {
+      if (!this.#rendered) throw new Error('The document is not drawn')
+      const html = await toPlainHtml(this.#rendered)
+      const { success, message } = await host.file.exportDoc({ name }, html)
+      if (success) toast({ title: storeMessage('sivu5', '导出成功'), variant: 'success' })
+      else if (message !== 'cancel') throw new Error(`The host did not write the file: ${message}`)
+    } catch (error) {
+      console.error('The Word file was not exported:', error)
+      toast({ title: storeMessage('sivu6', '导出失败'), variant: 'destructive' })
+    }
+  }
+
+  dispose() {
+    this.run.dispose()
+    this.#leaveSession()
+    this.#stopUpdatingView()
+    this.translations.dispose()
+  }
+
+  #applyDocViewMode() {
+    for (const paragraph of this.paragraphs) this.#show(paragraph)
+  }
+
+  #show(paragraph: DocParagraph) {
+    const { translateId, viewMode = 'original' } = this.translateParams ?? {}
+    paragraph.show(viewMode, translateId && this.#translationOf(translateId, paragraph.id))
+  }
+
+  #translationOf(translateId: string, id: string): string | undefined {
+    return this.#recent.get(unitKey(translateId, id)) ?? this.translations.textsOf(translateId, id)?.[0]
+  }
+}
