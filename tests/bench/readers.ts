@@ -2,11 +2,11 @@ import { measureBooks } from './books'
 import type { Figure } from './figure'
 import { measureFolderZip } from './folder-zip'
 import { measureWebPage } from './web-page'
+import { measureWordFile } from './word-file'
 
 export async function measureReaders(folder: string): Promise<Figure[]> {
-  return [
-    ...(await measureBooks(folder)),
-    ...(await measureFolderZip(folder)),
-    ...(await measureWebPage(folder)),
-  ]
+  const figures: Figure[] = []
+  for (const measure of [measureBooks, measureWordFile, measureWebPage, measureFolderZip])
+    figures.push(...(await measure(folder)))
+  return figures
 }

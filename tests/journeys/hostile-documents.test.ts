@@ -8,6 +8,7 @@ import { makeZip, serve } from '../../main/library/testing/fixtures'
 import { ENDLESS_TABLE_PDF, pagesPdf, repeatedPagesPdf } from '../../main/library/testing/pdf-fixture'
 import { shareApp } from '../app'
 import { dropFiles } from '../drop-files'
+import { docxEntries, styledParagraph } from '../word-files'
 
 const PAGE = '/Type /Page /MediaBox [0 0 300 200]'
 const DAMAGED_PDFS = {
@@ -51,8 +52,8 @@ test('documents get their covers without loading anything or restyling the windo
   const requests: unknown[] = []
   const outside = await serve((request, response) => response.end(String(requests.push(request.url))))
   const css = `000;} * {background: url(${outside}/css)} body {outline: 7px solid} x {a:b`
-  await makeZip(source('Styled.docx'), docx(paragraph('Styled'), css))
-  await makeZip(source('Long.docx'), docx(paragraph('Long').repeat(600_000), '000000'))
+  await makeZip(source('Styled.docx'), docxEntries(styledParagraph('Styled'), css))
+  await makeZip(source('Long.docx'), docxEntries(styledParagraph('Long').repeat(600_000), '000000'))
   writeFileSync(source('Picture.md'), `# Picture\n\n![](${outside}/picture)\n\nText`)
   writeFileSync(source('Damaged.zip'), 'no archive')
   const restyled = await page.evaluateHandle(() => {
@@ -82,20 +83,3 @@ test('documents get their covers without loading anything or restyling the windo
     ]) // A4, twice
   }
 }, 60_000)
-
-const WORD = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
-
-const paragraph = (text: string) =>
-  `<w:p><w:pPr><w:pStyle w:val="E"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
-
-const docx = (body: string, color: string) => ({
-  '_rels/.rels': relationship('officeDocument', 'word/document.xml'),
-  'word/_rels/document.xml.rels': relationship('styles', 'styles.xml'),
-  'word/styles.xml': `<w:styles ${WORD}><w:style w:type="paragraph" w:styleId="E"><w:name w:val="E"/>
-    <w:rPr><w:color w:val="${color}"/></w:rPr></w:style></w:styles>`,
-  'word/document.xml': `<w:document ${WORD}><w:body>${body}</w:body></w:document>`,
-})
-
-const relationship = (type: string, target: string) =>
-  `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a"
-    Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/${type}" Target="${target}"/></Relationships>`
