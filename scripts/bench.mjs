@@ -1,5 +1,6 @@
 // Prints the application's figures of speed.
 import { buildIfChanged } from './build.mjs'
+import { bundledScript } from './bundled-script.mjs'
 import { root } from './project.mjs'
 import { setUpFully } from './setup.mjs'
 
@@ -7,4 +8,8 @@ setUpFully()
 buildIfChanged()
 process.chdir(root)
 const { runnerImport } = await import('vite')
-await runnerImport('./tests/bench/index.ts', { configFile: false, logLevel: 'warn' })
+await runnerImport('./tests/bench/index.ts', {
+  configFile: false,
+  logLevel: 'warn',
+  plugins: [bundledScript],
+})

@@ -15,7 +15,7 @@ export const bundledScript = {
 }
 
 /** `source` is one self-contained expression, whose value is the module's default export. */
-export async function bundleScript(entry) {
+async function bundleScript(entry) {
   const { build } = await import('vite')
   const [{ output }] = await build({
     configFile: false,

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { bundleScript } from '../../scripts/bundled-script.mjs'
+import { WebPageRuntimeClient } from '../../ui/readers/web/session/runtime-client'
 import { RunningApp } from '../running-app'
 import { type Figure, median, ratio } from './figure'
 
@@ -19,7 +19,6 @@ export async function measureWebPage(folder: string): Promise<Figure[]> {
     response.setHeader('content-type', 'text/html').end(html),
   )
   await once(server.listen(0, '127.0.0.1'), 'listening')
-  const runtime = await bundleScript('ui/readers/web/runtime/executor.ts')
   const env = { SIVU_BUILTIN_PLUGINS: join(folder, 'no-plugins') }
   const app = new RunningApp('dist', join(folder, 'web-page'), { env })
   try {
@@ -32,11 +31,14 @@ export async function measureWebPage(folder: string): Promise<Figure[]> {
 
     const ours: number[] = []
     const bare: number[] = []
+    const runtime = new WebPageRuntimeClient(async (script) =>
+      ours.push(await page.evaluate(timeScript, script)),
+    )
     for (let round = 0; round < ROUNDS; round++) {
       bare.push(
         await page.evaluate(timeScript, `[...document.querySelectorAll('p')].map((p) => p.innerText)`),
       )
-      ours.push(await page.evaluate(timeScript, `(${runtime.source})({ action: 'extract-document' })`))
+      await runtime.extractBlockMarkup()
     }
     return [ratio('Web page: 5,000 paragraphs as blocks', median(ours), 3, 'innerText of each', median(bare))]
   } finally {

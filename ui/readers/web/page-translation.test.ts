@@ -3,7 +3,6 @@ import '../../dev/test-dom'
 import { expect, test, vi } from 'vitest'
 import { type PluginTranslateResult, type TranslateStartParams, TranslationRun } from '../../translation'
 import { PageTranslation } from './page-translation'
-import type { WebPageBlock } from './runtime/types'
 
 test.each([
   ['is shown', ['Eins', 'Zwei'], false, true],
@@ -11,7 +10,7 @@ test.each([
   ['that arrives after Cancel is dropped', ['Eins', 'Zwei'], true, false],
 ])('a translation %s', async (_name, texts, isCancelled, isShown) => {
   const page = {
-    extractParagraphs: async () => ['One', 'Two'].map((html) => ({ blockId: html, html }) as WebPageBlock),
+    extractParagraphs: async () => ['One', 'Two'].map((html) => ({ blockId: html, html })),
     applyTranslation: vi.fn(async () => 2),
     resetOriginalContent: async () => 0,
     isReady: () => true,

@@ -58,7 +58,7 @@ const markupOf = (selector: string) => page.evaluate(`document.querySelector('${
 const idOf = (text: string) => `sivu-${Math.abs(hashCode(text)).toString(16)}`
 
 async function translate(...texts: string[]) {
-  const { blocks } = await runtime.extractDocument()
+  const blocks = await runtime.extractBlockMarkup()
   return runtime.applyTranslations(
     blocks.map(({ blockId }, index) => ({ blockId, text: texts[index] ?? '' })),
   )

@@ -19,6 +19,9 @@ export interface WebPageBlock {
   domPath: string
 }
 
+/** What translating needs of a block. */
+export type BlockMarkup = Pick<WebPageBlock, 'blockId' | 'html'>
+
 export interface WebPageDocument {
   pageId: string
   versionId: string

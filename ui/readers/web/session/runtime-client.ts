@@ -1,5 +1,6 @@
 import runtimeSource from '../runtime/executor.ts?bundled'
 import type {
+  BlockMarkup,
   PageRuntimeRequest,
   PageRuntimeResults,
   WebPageAnnotation,
@@ -22,6 +23,13 @@ export class WebPageRuntimeClient {
   getSelectionAnchor = () => this.#run('get-selection-anchor')
   restoreAnnotations = (items: WebPageAnnotation[]) => this.#run('restore-annotations', items)
   printPage = () => this.#run('print-page')
+
+  /** The whole document holds the page's text four times, and leaving the page is what takes the time. */
+  extractBlockMarkup() {
+    const extraction = buildRuntimeScript({ action: 'extract-document' })
+    const script = `${extraction}.blocks.map(({ blockId, html }) => ({ blockId, html }))`
+    return this.execute(script) as Promise<BlockMarkup[]>
+  }
 
   #run<Action extends keyof PageRuntimeResults>(action: Action, payload?: PageRuntimeRequest['payload']) {
     return this.execute(buildRuntimeScript({ action, payload })) as Promise<PageRuntimeResults[Action]>

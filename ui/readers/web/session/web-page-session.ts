@@ -1,6 +1,6 @@
 // One tab's browsing: the view, the runtime in its pages and the list of visited addresses.
 import type { HostChannel } from '../../../common/host'
-import type { WebPageAnnotation, WebPageBlock, WebPageTranslation } from '../runtime/types'
+import type { WebPageAnnotation, WebPageTranslation } from '../runtime/types'
 import { HistoryManager } from './history-manager'
 import { normalizeUrl } from './normalize-url'
 import { WebPageRuntimeClient } from './runtime-client'
@@ -49,6 +49,7 @@ export class WebPageSession {
   removeUrlFromHistory = (index: number) => this.#reportHistory(this.#history.removeUrl(index))
   clearUrlHistory = () => this.#reportHistory(this.#history.clearHistory())
 
+  extractParagraphs = () => this.#runtime.extractBlockMarkup()
   getPageSnapshot = () => this.#runtime.getSnapshot()
   getSelectionAnchor = () => this.#runtime.getSelectionAnchor()
   restoreAnnotations = (annotations: WebPageAnnotation[]) => this.#runtime.restoreAnnotations(annotations)
@@ -57,10 +58,6 @@ export class WebPageSession {
   resetOriginalContent = () => this.#runtime.restoreOriginalContent()
   /** Opens the print dialog, which can also save a PDF. */
   savePageOffline = () => this.#runtime.printPage()
-
-  async extractParagraphs(): Promise<WebPageBlock[]> {
-    return (await this.#runtime.extractDocument()).blocks
-  }
 
   /** With its line breaks, as the page shows it now. */
   async readText(): Promise<string> {
