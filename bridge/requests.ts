@@ -79,6 +79,14 @@ import type {
   WorkspaceRecord,
 } from './records'
 import { sanitizeMediaExportPayload } from './sanitize'
+import type {
+  AgentSkill,
+  GenerateSkillRequest,
+  InstalledSkill,
+  InstallSkillRequest,
+  PluginSkillResult,
+  SkillRoots,
+} from './skills'
 import type { UpdateCheckResult, UpdateDownloadResult } from './updates'
 import type { WebViewStep } from './web-view'
 
@@ -213,14 +221,11 @@ export const requests = {
     { success: true } | { success: false; error: string }
   >(),
 
-  'agent.listSkills': request<[workspacePath?: string], IpcResult<OpenRecord[]>>(),
-  'agent.getSkillRoots': request<[], IpcResult<OpenRecord>>(),
-  'agent.installSkill': request<[skill: OpenRecord], IpcResult<OpenRecord>>(),
+  'agent.listSkills': request<[workspacePath?: string], IpcResult<AgentSkill[]>>(),
+  'agent.getSkillRoots': request<[], IpcResult<SkillRoots>>(),
+  'agent.installSkill': request<[skill: InstallSkillRequest], IpcResult<InstalledSkill>>(),
   'agent.deleteSkill': request<[skill: { skillPath: string; workspacePath?: string }], IpcResult>(),
-  'agent.generateSkillFromPlugin': request<
-    [source: { plugin: PluginManifest; overwrite?: boolean }],
-    IpcResult<OpenRecord>
-  >(),
+  'agent.generateSkillFromPlugin': request<[source: GenerateSkillRequest], IpcResult<PluginSkillResult>>(),
   'agent.getServices': request<[], IpcResult<AgentService[]>>(),
   'agent.createService': request<[service?: AgentServiceInput], IpcResult<StoredAgentService>>(),
   'agent.updateService': request<

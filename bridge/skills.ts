@@ -1,3 +1,5 @@
+import type { PluginManifest } from './plugins'
+
 /** Which questions a skill suits, and which subagents should load it. */
 export interface SkillRouting {
   intents?: string[]
@@ -19,3 +21,53 @@ export interface AgentSkill {
   source: 'app' | 'user' | 'codex'
   routing?: SkillRouting
 }
+
+export interface SkillRoots {
+  builtInRoot: string
+  /** Workspaces have no skills of their own. */
+  workspaceRoot: null
+  /** The configured folder, else the default one. */
+  userRoot: string
+  defaultUserRoot: string
+  codexRoot: string
+  useCodexLibrary: boolean
+}
+
+export interface InstallSkillRequest {
+  /** "import" copies `sourcePath`; otherwise a skill is made of `name`, `description` and `content`. */
+  mode?: 'import' | 'create'
+  sourcePath?: string
+  folderName?: string
+  name?: string
+  description?: string
+  content?: string
+  overwrite?: boolean
+  target?: 'user'
+}
+
+export interface InstalledSkill {
+  target: 'user'
+  targetPath: string
+}
+
+export type SkillPluginInfo = Pick<
+  PluginManifest,
+  'pluginId' | 'title' | 'category' | 'features' | 'needModel' | 'models' | 'descriptionLangs'
+> & { name?: string }
+
+export interface GenerateSkillRequest {
+  plugin: SkillPluginInfo
+  /** True by default. */
+  overwrite?: boolean
+  target?: 'user'
+}
+
+export type PluginSkillResult = InstalledSkill &
+  (
+    | { installMode: 'bundled'; installedSkills: { folderName: string; targetPath: string }[] }
+    | {
+        installMode: 'generated'
+        skill: { name: string; description: string; folderName: string }
+        capabilitySource?: string
+      }
+  )

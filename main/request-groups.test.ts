@@ -8,11 +8,6 @@ const withoutHandler = ['plugin.ttsCancelParagraphSynthesis']
 
 /** Those of features to come. A feature that answers its requests takes them away here. */
 const unanswered = [
-  'agent.listSkills',
-  'agent.getSkillRoots',
-  'agent.installSkill',
-  'agent.deleteSkill',
-  'agent.generateSkillFromPlugin',
   'agent.segmentTranscript',
   'file.exportVideoWithSubtitles',
   'file.exportSubtitleFile',

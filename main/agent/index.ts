@@ -2,11 +2,13 @@
 import type { RequestGroup } from '../host'
 import { chatRequests } from './chat'
 import { serviceRequests } from './services'
+import { skillRequests } from './skills'
 
 export { chatRequests } from './chat'
 export { aiServices } from './services-for-plugins'
 
 export const agentRequests: RequestGroup = (context) => ({
   ...serviceRequests,
+  ...skillRequests,
   ...chatRequests(context),
 })

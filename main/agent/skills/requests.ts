@@ -1,0 +1,40 @@
+import { textOf } from '../../../base/values'
+import type { Handlers } from '../../host'
+import { reply } from '../reply'
+import { listSkills } from './loader'
+import {
+  builtInSkillsRoot,
+  codexSkillsRoot,
+  defaultUserSkillsRoot,
+  isCodexLibraryEnabled,
+  userSkillsRoot,
+} from './roots'
+import { deleteSkill, installSkill } from './user-skills'
+
+export const skillRequests = {
+  'agent.listSkills': () =>
+    reply('Failed to list agent skills', async () => {
+      const skills = await listSkills()
+      console.log('[agent][skills:list]', { root: builtInSkillsRoot(), count: skills.length })
+      return skills
+    }),
+
+  'agent.getSkillRoots': () =>
+    reply('Failed to resolve skill roots', async () => ({
+      builtInRoot: builtInSkillsRoot(),
+      workspaceRoot: null,
+      userRoot: userSkillsRoot(),
+      defaultUserRoot: defaultUserSkillsRoot(),
+      codexRoot: codexSkillsRoot(),
+      useCodexLibrary: isCodexLibraryEnabled(),
+    })),
+
+  'agent.installSkill': (request) =>
+    reply('Failed to install skill', async () => ({
+      target: 'user' as const,
+      targetPath: await installSkill(request),
+    })),
+
+  'agent.deleteSkill': (request) =>
+    reply('Failed to delete skill', () => deleteSkill(textOf(request.skillPath))),
+} satisfies Handlers
