@@ -9,6 +9,6 @@ export { aiServices } from './services-for-plugins'
 
 export const agentRequests: RequestGroup = (context) => ({
   ...serviceRequests,
-  ...skillRequests,
+  ...skillRequests(context),
   ...chatRequests(context),
 })

@@ -1,6 +1,7 @@
 import { textOf } from '../../../base/values'
-import type { Handlers } from '../../host'
+import type { GroupContext, Handlers } from '../../host'
 import { reply } from '../reply'
+import { generateSkillFromPlugin } from './from-plugin/generate'
 import { listSkills } from './loader'
 import {
   builtInSkillsRoot,
@@ -11,30 +12,36 @@ import {
 } from './roots'
 import { deleteSkill, installSkill } from './user-skills'
 
-export const skillRequests = {
-  'agent.listSkills': () =>
-    reply('Failed to list agent skills', async () => {
-      const skills = await listSkills()
-      console.log('[agent][skills:list]', { root: builtInSkillsRoot(), count: skills.length })
-      return skills
-    }),
+export const skillRequests = ({ platform }: Pick<GroupContext, 'platform'>) =>
+  ({
+    'agent.listSkills': () =>
+      reply('Failed to list agent skills', async () => {
+        const skills = await listSkills()
+        console.log('[agent][skills:list]', { root: builtInSkillsRoot(), count: skills.length })
+        // The window can load files only from registered folders, and a root may lie anywhere.
+        for (const { previewImagePath, path } of skills) if (previewImagePath) platform.files.allow(path)
+        return skills
+      }),
 
-  'agent.getSkillRoots': () =>
-    reply('Failed to resolve skill roots', async () => ({
-      builtInRoot: builtInSkillsRoot(),
-      workspaceRoot: null,
-      userRoot: userSkillsRoot(),
-      defaultUserRoot: defaultUserSkillsRoot(),
-      codexRoot: codexSkillsRoot(),
-      useCodexLibrary: isCodexLibraryEnabled(),
-    })),
+    'agent.getSkillRoots': () =>
+      reply('Failed to resolve skill roots', async () => ({
+        builtInRoot: builtInSkillsRoot(),
+        workspaceRoot: null,
+        userRoot: userSkillsRoot(),
+        defaultUserRoot: defaultUserSkillsRoot(),
+        codexRoot: codexSkillsRoot(),
+        useCodexLibrary: isCodexLibraryEnabled(),
+      })),
 
-  'agent.installSkill': (request) =>
-    reply('Failed to install skill', async () => ({
-      target: 'user' as const,
-      targetPath: await installSkill(request),
-    })),
+    'agent.installSkill': (request) =>
+      reply('Failed to install skill', async () => ({
+        target: 'user' as const,
+        targetPath: await installSkill(request),
+      })),
 
-  'agent.deleteSkill': (request) =>
-    reply('Failed to delete skill', () => deleteSkill(textOf(request.skillPath))),
-} satisfies Handlers
+    'agent.deleteSkill': (request) =>
+      reply('Failed to delete skill', () => deleteSkill(textOf(request.skillPath))),
+
+    'agent.generateSkillFromPlugin': (request) =>
+      reply('Failed to generate skill from plugin', () => generateSkillFromPlugin(request)),
+  }) satisfies Handlers
