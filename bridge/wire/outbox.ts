@@ -2,6 +2,9 @@ import { ABORT_FRAME, encode, type Frame, MAX_FRAMES_PER_TICK } from './encoding
 import type { PageMessage } from './messages'
 import { hasLongList, packInPieces, pause } from './pieces'
 
+/** Sending a longer text takes as long as encoding it. Both in one task would delay a key by several frames. */
+const MAX_TEXT_CHARS_PER_TICK = 1 << 18
+
 interface Transport {
   send(frame: Frame): void
   /** Whether the host keeps up. Frames without an ack take memory here, in the browser and there. */
@@ -57,11 +60,13 @@ export class Outbox {
     else {
       const frames = encode(message)
       const isLarge = frames.length > MAX_FRAMES_PER_TICK
-      if (this.#transport && !this.#queue.length && !isLarge) {
+      const hasLongText = (frames[0]?.length ?? 0) > MAX_TEXT_CHARS_PER_TICK
+      if (this.#transport && !this.#queue.length && !isLarge && !hasLongText) {
         for (const frame of frames) this.#transport.send(frame)
         return
       }
       this.#queue.push({ message, frames: (isLarge ? frames : frames.map(copy)).values() })
+      if (hasLongText && this.#canDefer) return void pause().then(() => this.drain())
     }
     if (this.#canDefer) this.drain()
     else this.#sendAll()
