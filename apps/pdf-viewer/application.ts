@@ -113,6 +113,7 @@ export class Application implements ViewerApplication {
     this.#loading = null
     this.#worker = null
     this.pdfDocument = null
+    for (const page of this.#viewer.getCachedPageViews()) page.destroy() // Else their canvases wait for a collection.
     this.#viewer.setDocument(null)
     this.pdfLinkService.setDocument(null)
     await loading.destroy()
