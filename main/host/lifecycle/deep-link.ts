@@ -36,6 +36,10 @@ export class DeepLinks {
   #navigate: ((navigation: DeepLinkNavigation) => void) | undefined
   #pending: string | undefined
 
+  get pendingRoute(): string | undefined {
+    return this.#pending && parseDeepLink(this.#pending).route
+  }
+
   open(link: string | undefined) {
     if (!link) return
     if (!this.#navigate) {

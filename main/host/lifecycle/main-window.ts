@@ -10,8 +10,10 @@ const minimumSize = isMac ? { width: 540, height: 600 } : { width: 556, height: 
 /** The start page of the window part: the main window shows it, and so does a child window. */
 export const startPage = 'index.html'
 
-export async function openMainWindow(platform: Platform): Promise<AppWindow> {
-  const window = await platform.windows.open({ page: startPage, title: 'Sivu', size, minimumSize })
+/** `linkedRoute` is where the link of this start will lead; the window loads the code of that page at once. */
+export async function openMainWindow(platform: Platform, linkedRoute?: string): Promise<AppWindow> {
+  const page = linkedRoute ? `${startPage}?${new URLSearchParams({ linkedRoute })}` : startPage
+  const window = await platform.windows.open({ page, title: 'Sivu', size, minimumSize })
   watchRendererHealth(window)
   openOutsideAddresses(window, platform)
   window.on('loadFailed', (failure) =>

@@ -49,7 +49,7 @@ interface Settings {
 }
 
 const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
-requestIdleCallback(() => prepareFrame(viewerPage)) // this code is loaded before a document is asked for
+prepareFrame(viewerPage) // This code is loaded before a document is asked for.
 
 export class OpenDocument {
   /** Null until everything is there that the first page needs. */

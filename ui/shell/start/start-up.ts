@@ -4,6 +4,7 @@ import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
 import type { Stores } from '../../common/inject'
 import { trackAction } from '../../common/usage'
+import type { PageCode } from '../../kit'
 import { followLibraryPauses, session } from '../../library'
 import { HOME_PAGE } from '../../navigation'
 import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
@@ -11,6 +12,11 @@ import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
 type Start = { phase: 'loading' | 'ready' | 'failed'; error?: Error }
 
 const PUSH_KEY = 'APPMSG'
+/** The window is idle while a worker reads the linked document, but must not be busy when that is done. */
+const LINK_HEAD_START_MS = 1500
+
+/** Where the link that has started the application leads. The link itself arrives once the page has loaded. */
+const linkedRoute = new URLSearchParams(location.search).get('linkedRoute')
 
 export function useStartUp(stores: Stores): Start & { retry(): void } {
   const [start, setStart] = useState<Start>({ phase: 'loading' })
@@ -56,9 +62,9 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     }
     const closing = ['beforeunload', 'pagehide'] // the first has more time, but not every way of closing brings it
     for (const event of closing) window.addEventListener(event, saveAll)
-    const idle = requestIdleCallback(loadPages)
+    const preloading = setTimeout(preloadPages, linkedRoute ? LINK_HEAD_START_MS : 0)
     return () => {
-      cancelIdleCallback(idle)
+      clearTimeout(preloading)
       for (const event of closing) window.removeEventListener(event, saveAll)
       stores.settingStore.removeChangeSettingHandler()
     }
@@ -71,6 +77,7 @@ let loading: Promise<unknown> | undefined
 
 /** All that the first page needs, at the same time. Called before the first frame, it leaves the host time to answer. */
 export function load({ settingStore, dataStore }: Stores): Promise<unknown> {
+  if (linkedRoute) preload(findRouteByAbsolutePath(linkedRoute)?.component)
   loading ??= Promise.all([settingStore.initSetting(), dataStore.initData(), loadFirstPage()])
   return loading
 }
@@ -82,8 +89,15 @@ async function loadFirstPage() {
   await route?.component?.load()
 }
 
-/** So that opening one of them for the first time answers at once. */
-function loadPages() {
-  for (const { component } of formedAdminRoutes)
-    component?.load().catch((error) => console.error('A page could not be loaded:', error))
+/** So that opening one of them for the first time is fast. One at a time, since all together would block the window. */
+async function preloadPages() {
+  const pages = formedAdminRoutes.toSorted((a, b) => Number(a.isMenu ?? false) - Number(b.isMenu ?? false)) // Readers first.
+  for (const { component } of pages) {
+    await new Promise((resolve) => requestIdleCallback(resolve))
+    await preload(component)
+  }
+}
+
+async function preload(page?: PageCode) {
+  await page?.load().catch((error) => console.error('A page could not be loaded:', error))
 }
