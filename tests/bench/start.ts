@@ -11,7 +11,7 @@ import { whenReady } from './ready'
 import { realPaper } from './real-documents'
 
 const RUNS = 5
-const LINK = 'sivu://#/pdf-reader/paper?fileId=paper&workspaceId=bench'
+const LINK = 'sivu://#/sivu/pdf-reader/paper?fileId=paper&workspaceId=bench'
 const LINK_ALLOWANCE_MS = 300
 
 export async function measureStart(folder: string): Promise<Figure[]> {
