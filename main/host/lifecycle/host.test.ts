@@ -89,6 +89,7 @@ test('a request that comes before everything is in place waits for its handler',
 test('links of the first start and of later ones lead the window there', async () => {
   start({ args: ['sivu://#/first'] })
   const window = await startedWindow()
+  expect(window.options.page).toBe('index.html?linkedRoute=%2Ffirst')
   expect(linksIn(window)).toEqual([])
   window.emit('loaded', undefined)
   startAgain(['node', 'index.js', 'sivu://#/second'])
