@@ -1,6 +1,6 @@
 // Decides about every tool call of the agent. The first rule that applies ends the evaluation.
 import { isRecord, textOf } from '../../../base/values'
-import { findEscapingPath, type PathScope } from './workspace-boundary'
+import { findPathEscape, type PathScope } from '../tools'
 
 /** The tools of the SDK that the agent keeps under the restriction. */
 export const BUILT_IN_TOOLS = ['Agent', 'Skill', 'TodoWrite']
@@ -10,6 +10,8 @@ const PLUGIN_TOOL_PREFIX = 'mcp__sivu_plugins__'
 
 /** Their input is prose, which may well mention a command. */
 const PROSE_TOOLS = ['todowrite', 'agent', 'structuredoutput']
+
+const WRITING_TOOLS = ['write', 'edit', 'notebookedit']
 
 const HIGH_RISK_NAME = /bash|shell|exec|terminal|network|http/
 
@@ -97,8 +99,7 @@ function holdsDangerousCommand(value: unknown): boolean {
 async function checkPaths({ toolName, input, scope }: PolicyInput) {
   const name = normalize(toolName)
   if (isOwnTool(name) || name === 'structuredoutput') return undefined
-  const path = await findEscapingPath(input, scope)
-  return path === undefined ? undefined : `Path escapes workspace boundary: ${path}`
+  return findPathEscape(input, WRITING_TOOLS.includes(name) ? 'write' : 'read', scope)
 }
 
 const isOwnTool = (name: string) =>

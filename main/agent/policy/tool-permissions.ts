@@ -1,8 +1,8 @@
 import type { AgentSkill } from '../../../bridge/skills'
 import { readSetting } from '../../host'
+import type { PathScope } from '../tools'
 import { PermissionCenter } from './permission-center'
 import { type PolicyConfig, SecurityPolicy } from './security-policy'
-import type { PathScope } from './workspace-boundary'
 
 const PERMISSION_TIMEOUT_MS = 60_000
 

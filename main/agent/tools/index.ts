@@ -10,7 +10,7 @@ import { pluginExec, pluginOperationExec } from './plugins/exec-tools'
 import { pluginModelInstall, pluginModelList } from './plugins/model-tools'
 import type { AgentTool } from './tool'
 
-export { PathEscapeError, type PathScope, resolvePayloadPaths, ruleOf } from './paths'
+export { findPathEscape, type PathScope } from './paths'
 export {
   type CapabilityOperation,
   type PluginCapabilityProfile,

@@ -1,5 +1,5 @@
 // A Word document as a PDF and page images, kept in a folder beside it.
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { ensureFolder, getAppPaths } from '../../../host'
@@ -10,6 +10,17 @@ import type { ToolContext } from '../tool'
 import { libreOffice, pdftoppm, runLimited } from './programs'
 
 const CONVERSION_TIMEOUT_MS = 120_000
+
+/** Left to itself, LibreOffice draws any picture that a document links to, from this computer or from the web. */
+const PROFILE_SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
+<oor:items xmlns:oor="http://openoffice.org/2001/registry">
+  <item oor:path="/org.openoffice.Office.Common/Security/Scripting">
+    <prop oor:name="BlockUntrustedRefererLinks" oor:op="fuse"><value>true</value></prop>
+  </item>
+</oor:items>`
+
+/** Otherwise the content decides the format, and other formats have more ways to link to files. */
+const WORD_ONLY = '--infilter=MS Word 2007 XML'
 
 export interface PreviewOptions {
   renderImages?: boolean
@@ -85,8 +96,16 @@ async function convert(command: string, docx: string, files: PreviewFiles, signa
   const profiles = join(getAppPaths().temp.path, 'docx-preview-profile')
   await ensureFolder(profiles)
   const profile = await mkdtemp(join(profiles, `sivu-docx-preview-${process.pid}-${Date.now()}-`))
-  const args = [`-env:UserInstallation=${pathToFileURL(profile)}`, '--headless', '--convert-to', 'pdf']
+  const args = [
+    `-env:UserInstallation=${pathToFileURL(profile)}`,
+    '--headless',
+    WORD_ONLY,
+    '--convert-to',
+    'pdf',
+  ]
   try {
+    await ensureFolder(join(profile, 'user'))
+    await writeFile(join(profile, 'user/registrymodifications.xcu'), PROFILE_SETTINGS)
     await runLimited(command, [...args, '--outdir', files.folder, docx], CONVERSION_TIMEOUT_MS, signal)
   } catch (error) {
     await rm(files.pdf, { force: true }) // The next call would reuse half a file.

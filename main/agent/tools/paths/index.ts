@@ -7,5 +7,5 @@ export {
   requirePlainName,
   writablePath,
 } from './path-rule'
-export { type PathResolver, resolvePayloadPaths, ruleOf } from './payload-paths'
+export { findPathEscape, resolvePayloadPaths, ruleOf } from './payload-paths'
 export { isAtOrInside, isFileIn, reallyLiesIn, realPathOf, statOf } from './real-path'

@@ -40,18 +40,20 @@ export class LibraryPlaces {
   /** Whether this is a list, a document or a side file. What lies below such a name would make a folder of it. */
   async isReserved(path: string): Promise<boolean> {
     const key = await this.#keyOf(path)
-    const isFile = (await statOf(path))?.isFile() ?? false
-    for (let place = key; place !== ROOT; place = posix.dirname(place)) {
-      if (listKeys.has(place) || this.places.documents.has(place) || this.#isSideFile(place)) return true
-      if (isFile && this.places.documentFolders.has(place)) return true
-    }
-    return false
+    const isTaken = (place: string) =>
+      listKeys.has(place) || this.places.documents.has(place) || this.#isSideFile(place)
+    if (withParents(key).some(isTaken)) return true
+    return this.#liesInDocumentFolder(key) && Boolean((await statOf(path))?.isFile())
   }
 
-  /** Whether a file of any name in this folder might replace a list, a document or a side file. */
+  /** Whether a file of any name in this folder might replace a list, a document or what is kept beside one. */
   async isInUse(folder: string): Promise<boolean> {
     const key = await this.#keyOf(folder)
-    return key === ROOT || this.places.folders.has(key)
+    return key === ROOT || this.places.folders.has(key) || this.#liesInDocumentFolder(key)
+  }
+
+  #liesInDocumentFolder(key: string): boolean {
+    return withParents(key).some((place) => this.places.documentFolders.has(place))
   }
 
   #isSideFile(key: string): boolean {
@@ -66,6 +68,8 @@ export class LibraryPlaces {
     return placeKey(relative(this.realLibrary, await realPathOf(path))) || ROOT
   }
 }
+
+const withParents = (key: string): string[] => (key === ROOT ? [] : [key, ...withParents(posix.dirname(key))])
 
 const placesOfIndex = new WeakMap<FileIndex, Places>()
 

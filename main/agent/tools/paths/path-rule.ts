@@ -1,11 +1,12 @@
 // The one rule for every path that the model gives. A sentence in any document can make the model ask for any path, so
 // it gets only the workspace, what its tools have made, and what the user has named.
 import { isAbsolute, join, parse, resolve } from 'node:path'
-import { isPlainName, resolveUserDataPath } from '../../../host'
+import { isPlainName } from '../../../host'
 import { listWorkspaces } from '../../../library'
+import { agentSkillsFolder } from '../../home'
 import type { ToolContext } from '../tool'
 import { LibraryPlaces } from './library-places'
-import { isAtOrInside, reallyLiesIn, realPathOf } from './real-path'
+import { isAtOrInside, reallyLiesIn, realPathOf, statOf } from './real-path'
 
 export type PathScope = Pick<ToolContext, 'workspacePath' | 'typedPaths' | 'temporaryOutputs'>
 
@@ -21,7 +22,7 @@ export class PathEscapeError extends Error {
 /** Returns the absolute path, whether anything is there or not. */
 export async function readablePath(value: string, scope: PathScope): Promise<string> {
   const path = await toAbsolute(value, scope)
-  const isSkill = () => reallyLiesIn(resolveUserDataPath('agent-home/skills'), path)
+  const isSkill = () => reallyLiesIn(agentSkillsFolder(), path)
   if (!(await isInScope(path, scope)) && !(await isSkill())) throw new PathEscapeError(value)
   return path
 }
@@ -44,6 +45,7 @@ export async function isReservedPath(path: string, scope: PathScope): Promise<bo
 }
 
 export async function isFolderInUse(folder: string, scope: PathScope): Promise<boolean> {
+  if (!(await statOf(folder))?.isDirectory()) return false
   return (await (await placesAround(folder, scope))?.isInUse(folder)) ?? false
 }
 

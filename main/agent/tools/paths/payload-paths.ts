@@ -41,6 +41,20 @@ export async function resolvePayloadPaths(
   return Object.fromEntries(entries)
 }
 
+/** For the SDK's own tools, whose input is only judged. Returns the refusal of the first path that the rule forbids. */
+export async function findPathEscape(
+  input: unknown,
+  access: PathAccess,
+  scope: PathScope,
+): Promise<string | undefined> {
+  try {
+    await resolveValue('', input, (value) => ruleOf(scope)(value, access))
+  } catch (error) {
+    if (error instanceof PathEscapeError) return error.message
+    throw error
+  }
+}
+
 async function resolveValue(key: string, value: unknown, resolver: PathResolver): Promise<unknown> {
   if (isRecord(value)) return resolvePayloadPaths(value, resolver)
   if (Array.isArray(value)) {
