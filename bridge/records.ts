@@ -63,6 +63,8 @@ export interface SettingsRecord {
   webdav?: WebdavProfile[]
   whisper?: { path?: string }
   qaRetrieval?: RetrievalSetting
+  /** Chats are in agent mode unless this is false. */
+  chatUseAgentMode?: boolean
   agentSkill?: { userRoot: string; useCodexLibrary: boolean }
   [key: string]: unknown
 }

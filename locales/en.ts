@@ -81,6 +81,8 @@ export const enLocale = {
   sivu84: 'Copy failed',
   sivu85: 'Collapse',
   sivu87: 'Translating',
+  sivu88: 'Agent Mode',
+  sivu89: 'Normal Mode',
   sivu90: 'Add Context File',
   sivu92: 'Delete Document',
   sivu103: 'Search conversations...',
@@ -901,7 +903,8 @@ export const enLocale = {
   sivu2340: 'Files of this kind cannot be imported',
   sivu2341: 'The archive holds nothing that can be imported',
   sivu2342: 'This service needs a key',
-  sivu2343: 'Enter the address of a service that speaks the OpenAI format.',
+  sivu2343:
+    'Enter the address of the service. Normal mode needs the OpenAI format, agent mode the Anthropic format.',
   sivu2344: 'Send',
   sivu2345: 'Stop',
   sivu2346: 'Conversation',
@@ -1055,4 +1058,8 @@ export const enLocale = {
   sivu2931: 'Forward',
   sivu2932: 'Recent addresses',
   sivu2933: 'Remove from history',
+  sivu2960:
+    'None of your services works in agent mode, which needs the Anthropic format and a model that can call tools. They can answer in normal mode.',
+  sivu2961:
+    'The service does not offer this model in the Anthropic format that agent mode needs (404). Try normal mode, or check the address and the model.',
 }

@@ -79,6 +79,8 @@ export const jaLocale: LocaleTable = {
   sivu84: 'コピーに失敗しました',
   sivu85: '折りたたむ',
   sivu87: '翻訳中',
+  sivu88: 'Agent モード',
+  sivu89: '通常モード',
   sivu90: 'コンテキストファイルを追加',
   sivu92: '文書を削除',
   sivu103: '会話を検索...',
@@ -898,7 +900,8 @@ export const jaLocale: LocaleTable = {
   sivu2340: 'この種類のファイルは読み込めません',
   sivu2341: '読み込めるファイルがアーカイブにありません',
   sivu2342: 'このサービスにはキーが必要です',
-  sivu2343: 'OpenAI 形式に対応したサービスのエンドポイント URL を入力してください。',
+  sivu2343:
+    'サービスのエンドポイント URL を入力してください。通常モードには OpenAI 形式、Agent モードには Anthropic 形式への対応が必要です。',
   sivu2344: '送信',
   sivu2345: '停止',
   sivu2346: '会話',
@@ -1054,4 +1057,8 @@ export const jaLocale: LocaleTable = {
   sivu2931: '進む',
   sivu2932: '最近アクセスしたページ',
   sivu2933: '履歴から削除',
+  sivu2960:
+    'Agent モードで使えるサービスがありません。Anthropic 形式に対応したサービスと、ツールを呼び出せるモデルが必要です。通常モードなら質問できます。',
+  sivu2961:
+    'このサービスは、Agent モードに必要な Anthropic 形式でこのモデルを提供していません（404）。通常モードを試すか、URL とモデルを確認してください。',
 }

@@ -73,6 +73,8 @@ export const zhTwLocale: LocaleTable = {
   sivu84: '複製失敗',
   sivu85: '收起',
   sivu87: '翻譯中',
+  sivu88: 'Agent 模式',
+  sivu89: '普通模式',
   sivu90: '新增上下文檔案',
   sivu92: '刪除文件',
   sivu103: '搜尋對話...',
@@ -883,7 +885,7 @@ export const zhTwLocale: LocaleTable = {
   sivu2340: '不支援匯入此類檔案',
   sivu2341: '壓縮檔中沒有可匯入的檔案',
   sivu2342: '此服務需要金鑰',
-  sivu2343: '填寫相容 OpenAI 格式的服務端點位址。',
+  sivu2343: '填寫服務端點位址。普通模式需相容 OpenAI 格式，Agent 模式需相容 Anthropic 格式。',
   sivu2344: '傳送',
   sivu2345: '停止',
   sivu2346: '對話',
@@ -1035,4 +1037,8 @@ export const zhTwLocale: LocaleTable = {
   sivu2931: '下一頁',
   sivu2932: '最近造訪',
   sivu2933: '從歷史記錄中移除',
+  sivu2960:
+    '現有的服務都不支援 Agent 模式：它需要相容 Anthropic 格式的服務和能呼叫工具的模型。你可以改用普通模式提問。',
+  sivu2961:
+    '此服務未以 Agent 模式所需的 Anthropic 格式提供此模型（404）。請改用普通模式，或檢查服務位址和模型。',
 }

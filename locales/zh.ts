@@ -73,6 +73,8 @@ export const zhLocale: LocaleTable = {
   sivu84: '复制失败',
   sivu85: '收起',
   sivu87: '翻译中',
+  sivu88: 'Agent 模式',
+  sivu89: '普通模式',
   sivu90: '添加上下文文件',
   sivu92: '删除文档',
   sivu103: '搜索对话...',
@@ -883,7 +885,7 @@ export const zhLocale: LocaleTable = {
   sivu2340: '不支持导入此类文件',
   sivu2341: '压缩包中没有可导入的文件',
   sivu2342: '此服务需要密钥',
-  sivu2343: '填写兼容 OpenAI 格式的服务端点地址。',
+  sivu2343: '填写服务端点地址。普通模式需兼容 OpenAI 格式，Agent 模式需兼容 Anthropic 格式。',
   sivu2344: '发送',
   sivu2345: '停止',
   sivu2346: '对话',
@@ -1036,4 +1038,8 @@ export const zhLocale: LocaleTable = {
   sivu2931: '前进',
   sivu2932: '最近访问',
   sivu2933: '从历史记录中移除',
+  sivu2960:
+    '现有服务都不支持 Agent 模式：它需要兼容 Anthropic 格式的服务和能调用工具的模型。你可以改用普通模式提问。',
+  sivu2961:
+    '该服务未以 Agent 模式所需的 Anthropic 格式提供此模型（404）。请改用普通模式，或检查服务地址和模型。',
 }

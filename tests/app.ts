@@ -10,11 +10,13 @@
 // `app.page` is a page of Playwright, which waits by itself until there is what it shall click or read.
 // An application ends with the test that started it. A start is expensive: tests that need no restart use `shareApp`.
 // When a test fails, what its applications printed follows, and pictures of their windows are kept.
-import { mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, inject, onTestFinished, TestRunner } from 'vitest'
 import { type StoredBook, type StoredDocument, writeLibrary } from './pdf-library'
 import { RunningApp, type StartOptions } from './running-app'
+
+export { NORMAL_MODE } from './running-app'
 
 /**
  * Resolves once the main window has loaded its stores. `userData` is the folder of an earlier start; else a new one.
@@ -32,7 +34,9 @@ export async function startApp({
   builtinPlugins?: string
 } = {}): Promise<RunningApp> {
   if (documents) writeLibrary(userData, documents)
-  const env = { SIVU_BUILTIN_PLUGINS: builtinPlugins === 'real' ? '' : builtinPlugins, ...options.env }
+  const HOME = join(inject('userDataFolders'), 'home')
+  mkdirSync(HOME, { recursive: true })
+  const env = { HOME, SIVU_BUILTIN_PLUGINS: builtinPlugins === 'real' ? '' : builtinPlugins, ...options.env }
   const app = new RunningApp(inject('applicationFolder'), userData, { ...options, env })
   const test = TestRunner.getCurrentTest()
   if (test) {

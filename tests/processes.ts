@@ -16,6 +16,10 @@ export function descendantsOf(processId: number): number[] {
 export const commandLineOf = (processId: number): string =>
   readProcess(processId, 'cmdline').replaceAll('\0', ' ')
 
+/** The agent renames its process soon after the start. */
+export const agentProcessesOf = (hostId: number): number[] =>
+  descendantsOf(hostId).filter((id) => /agent-guard|^claude/.test(commandLineOf(id)))
+
 /** In MB, of the process and all that it has started; what they share counts once. */
 export const memoryOf = (processId: number): number =>
   [processId, ...descendantsOf(processId)].reduce((sum, id) => sum + ownMemoryOf(id), 0)

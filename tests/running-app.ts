@@ -1,10 +1,11 @@
 // The application as a process, and its window at the other end of the browser's debugging port.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { omitBy } from 'es-toolkit'
 import { type Browser, chromium, type Page } from 'playwright-core'
 
 export interface StartOptions {
@@ -13,11 +14,20 @@ export interface StartOptions {
   /** The command line, for instance a `sivu://` link. */
   args?: string[]
   env?: NodeJS.ProcessEnv
+  /** Added to the stored settings before the start. */
+  settings?: object
 }
+
+/** Start options for a chat that asks its service directly. A new installation starts in agent mode. */
+export const NORMAL_MODE = { settings: { chatUseAgentMode: false } }
+
+/** This machine's accounts and proxies must not reach the application, nor the agent that it starts. */
+const MACHINE_VARIABLE = /^(ANTHROPIC_|CLAUDE|(https?|all|no)_proxy$)/i
 
 /** Null cancels the dialog, a text or list is the chosen path or paths, a number the pressed button. */
 export type DialogAnswer = null | string | string[] | number
 
+const SETTINGS_FILE = 'SivuData/setting.json'
 const START_TIMEOUT_MS = 60_000 // Other tests may be starting browsers too.
 const ACTION_TIMEOUT_MS = 15_000
 const STOP_TIMEOUT_MS = 10_000
@@ -40,6 +50,7 @@ export class RunningApp {
 
   /** Resolves once the main window has loaded its stores. */
   async open() {
+    this.#writeSettings()
     this.debugPort = await freePort()
     this.host = this.#run(this.options.args, {
       ...this.options.env,
@@ -105,10 +116,19 @@ export class RunningApp {
   }
 
   #run(args: string[] = [], env: NodeJS.ProcessEnv = {}): ChildProcess {
+    const inherited = omitBy(process.env, (_value, name) => MACHINE_VARIABLE.test(String(name)))
     return spawn(process.execPath, [join(this.applicationFolder, 'main/index.js'), ...args], {
-      env: { ...process.env, ...env, SIVU_USER_DATA: this.userData, SIVU_HEADLESS: '1' },
+      env: { ...inherited, ...env, SIVU_USER_DATA: this.userData, SIVU_HEADLESS: '1' },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
+  }
+
+  #writeSettings() {
+    if (!this.options.settings) return
+    const path = join(this.userData, SETTINGS_FILE)
+    const stored = existsSync(path) ? (this.readJson(SETTINGS_FILE) as object) : {}
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, JSON.stringify({ ...stored, ...this.options.settings }))
   }
 
   #writeDialogs(): string | undefined {

@@ -2,7 +2,7 @@
 import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { Browser } from '../../main/platform/chromium/browser'
-import { RunningApp } from '../running-app'
+import { NORMAL_MODE, RunningApp } from '../running-app'
 import { startChatService } from '../stand-ins/start-chat-service'
 import { putChatTools } from './chat-steps'
 import { debuggingPort, PlainPage } from './plain-page'
@@ -23,7 +23,7 @@ export async function withChatPrograms<T>(
   const userData = mkdtempSync(join(folder, 'asking-'))
   await prepare(userData)
   const service = await startChatService()
-  const app = new RunningApp('dist', userData)
+  const app = new RunningApp('dist', userData, NORMAL_MODE)
   const { browser, page: empty } = await openEmptyPage(folder)
   try {
     await app.open()

@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { startApp } from '../app'
+import { NORMAL_MODE, startApp } from '../app'
 import type { RunningApp } from '../running-app'
 import { startChatService } from '../stand-ins/start-chat-service'
 import { startOllama } from '../stand-ins/start-ollama'
@@ -53,7 +53,7 @@ test('a service is entered, answers, is there after a restart, and its key lies 
 test('Ollama on another machine answers as soon as its address is known, without a key', async () => {
   const ollama = await startOllama()
   onTestFinished(() => void ollama.stop())
-  const app = await startApp()
+  const app = await startApp(NORMAL_MODE)
   const { page } = app
   const dialog = await openServices(app)
   await dialog.getByRole('button', { name: /^Ollama/ }).click()

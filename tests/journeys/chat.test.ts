@@ -2,7 +2,7 @@
 import { resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp } from '../app'
+import { NORMAL_MODE, startApp } from '../app'
 import { startChatService } from '../stand-ins/start-chat-service'
 
 let service: Awaited<ReturnType<typeof startChatService>>
@@ -31,7 +31,7 @@ async function chooseModel(page: Page, from: string, to: string) {
 }
 
 test('a question about an open PDF is answered while one reads, and all is there the next day', async () => {
-  const app = await startApp({ dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
+  const app = await startApp({ ...NORMAL_MODE, dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
   const { page } = app
   await addService(page)
   await page.getByRole('button', { name: 'Import Document' }).click()
@@ -65,7 +65,7 @@ test('a question about an open PDF is answered while one reads, and all is there
 })
 
 test('nothing in an answer runs or is loaded, and one that breaks off says why', async () => {
-  const { page } = await startApp()
+  const { page } = await startApp(NORMAL_MODE)
   await page.getByText('Chat', { exact: true }).click()
   await page.getByRole('button', { name: 'Configure Service' }).first().waitFor() // there is none yet
   await addService(page)

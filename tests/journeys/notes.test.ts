@@ -2,7 +2,7 @@
 
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp } from '../app'
+import { NORMAL_MODE, startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { startChatService } from '../stand-ins/start-chat-service'
 
@@ -20,7 +20,7 @@ const addService = (page: Page) =>
 const text = (page: Page) => page.getByLabel('Editor area, start typing to edit')
 
 test('an answer goes into the note, and what is typed last is there although the window closes at once', async () => {
-  const app = await startApp({ documents: [fixturePdf('geometry')] })
+  const app = await startApp({ ...NORMAL_MODE, documents: [fixturePdf('geometry')] })
   const { page } = app
   await addService(page)
   await page.getByRole('article').click()

@@ -1,7 +1,7 @@
 // Prompts of one's own before the questions to an AI service.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp } from '../app'
+import { NORMAL_MODE, startApp } from '../app'
 import { startChatService } from '../stand-ins/start-chat-service'
 
 let service: Awaited<ReturnType<typeof startChatService>>
@@ -24,7 +24,7 @@ async function instructions() {
 }
 
 test('a prompt is written, chosen and sent with every question, until it is deleted', async () => {
-  const app = await startApp()
+  const app = await startApp(NORMAL_MODE)
   const { page } = app
   await page.evaluate(async (sdkBaseURL) => {
     await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models: [{ id: 'plain' }] })

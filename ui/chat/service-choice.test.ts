@@ -12,7 +12,7 @@ const cached = { serviceId: 'own', modelId: 'model' }
 function choiceOf(services: AgentService[], settings: Record<string, unknown> = {}) {
   const { host } = fakeHost({ 'agent.getServices': () => ({ success: true, data: services }) })
   const updateSetting = vi.fn()
-  const store = { settings, updateSetting }
+  const store = { settings: { chatUseAgentMode: false, ...settings }, updateSetting }
   return { choice: new ServiceChoice(host, store), updateSetting }
 }
 
@@ -33,6 +33,16 @@ test('what was chosen last is chosen again while it is usable; only the user cha
   expect([choice.enableAI, updateSetting.mock.calls]).toEqual([false, []])
   choice.choose('own', 'model')
   expect(updateSetting).toHaveBeenCalledExactlyOnceWith('agentChatCached', cached)
+})
+
+test.each<[boolean, Partial<AgentService>]>([
+  [true, { supportsAgent: false }],
+  [false, { supportsAgent: true }],
+  [false, { supportsAgent: false, apiKey: '' }],
+])('a new installation needs normal mode (%s) with a service of %j', async (isNeeded, traits) => {
+  const { choice } = choiceOf([{ ...fakeService, ...traits }], { chatUseAgentMode: undefined })
+  await choice.load()
+  expect([choice.mode, choice.needsNormalMode]).toEqual(['agent', isNeeded])
 })
 
 test('services that change are listed anew', async () => {

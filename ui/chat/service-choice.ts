@@ -14,9 +14,6 @@ import type { Sivu } from '../common/host'
 import type { SettingStore } from '../common/setting-store'
 import type { ChatMode } from './types'
 
-/** Turn this on when the host runs agents. Until then questions go to services directly, and no screen offers a choice. */
-export const IS_AGENT_MODE_OFFERED = false
-
 type Settings = Pick<SettingStore, 'settings' | 'updateSetting'>
 
 interface CachedChoice {
@@ -61,7 +58,11 @@ export class ServiceChoice {
   }
 
   get mode(): ChatMode {
-    return IS_AGENT_MODE_OFFERED && this.#settings.settings.chatUseAgentMode !== false ? 'agent' : 'service'
+    return this.#settings.settings.chatUseAgentMode === false ? 'service' : 'agent'
+  }
+
+  setMode(mode: ChatMode) {
+    this.#settings.updateSetting('chatUseAgentMode', mode === 'agent')
   }
 
   get retrieval(): QARetrievalSettings {
@@ -70,9 +71,12 @@ export class ServiceChoice {
 
   /** Those that can answer in the present mode, each with its models for chats. */
   get usable(): AgentService[] {
-    const { mode } = this
-    const services = filterServicesByModelType(this.aiServices, 'chat', { requireTools: mode === 'agent' })
-    return services.filter((service) => supportsMode(mode, service, service.models[0]))
+    return this.#usableIn(this.mode)
+  }
+
+  /** No service serves the agent, but one could answer directly. */
+  get needsNormalMode(): boolean {
+    return this.usable.length === 0 && this.#usableIn('service').length > 0
   }
 
   /** Whether a question can be sent with the present choice. */
@@ -116,6 +120,11 @@ export class ServiceChoice {
   openAgentServiceSettings = () => eventBus.emit(customEvents.showSetting, { tab: 'agentService' })
   openRetrievalSettings = () =>
     eventBus.emit(customEvents.showSetting, { tab: 'agentService', agentServiceView: 'retrieval' })
+
+  #usableIn(mode: ChatMode): AgentService[] {
+    const services = filterServicesByModelType(this.aiServices, 'chat', { requireTools: mode === 'agent' })
+    return services.filter((service) => supportsMode(mode, service, service.models[0]))
+  }
 
   /** Without services the panel says that there are none, and leads to the settings. */
   async #fetch(): Promise<AgentService[]> {

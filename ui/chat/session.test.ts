@@ -46,6 +46,7 @@ class Window {
 
   async panel(scene: StoredChatScene = 'global_chat', fileId?: string) {
     const choice = new ServiceChoice(this.bridge.host, this.settingStore)
+    choice.setMode('service')
     await choice.load()
     const panel = new ConversationSession(this.bridge.host, this.stores, choice, scene)
     endings.push(panel.connect())

@@ -348,7 +348,7 @@ export class ConversationSession {
       })
       await chatRuns.finish(run, answer)
     } catch (error) {
-      const failure = describeFailure(error)
+      const failure = describeFailure(error, run.mode)
       await chatRuns.fail(run, failure)
       if (!run.isStopped) tellFailure(failure.text, BRIEF_MS)
     }

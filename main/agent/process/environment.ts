@@ -1,7 +1,7 @@
 // The environment of the agent's process. Left to its defaults, it reads files that a prompt names, obeys settings
 // that it finds, and sends the key to its maker.
 import { delimiter, dirname, isAbsolute } from 'node:path'
-import { omitBy } from 'es-toolkit'
+import { mapValues } from 'es-toolkit'
 import { isLoopback } from '../../host'
 import { agentHomeFolder } from '../home'
 import type { AgentProvider } from '../services'
@@ -39,7 +39,8 @@ const RESTRICTIONS = {
 export function buildAgentEnv(sources: AgentEnvSources): Environment {
   const { provider, nodeExecutable, pythonExecutable, inherited = process.env } = sources
   return {
-    ...omitBy(inherited, (_value, name) => FOREIGN_VARIABLE.test(name)),
+    // The SDK lays the host's environment under this one, so a variable that is merely left out would come back.
+    ...mapValues(inherited, (value, name) => (FOREIGN_VARIABLE.test(name) ? undefined : value)),
     ...searchPathVariables(nodeExecutable, inherited),
     ...(pythonExecutable && { PYTHON: pythonExecutable, PYTHON3: pythonExecutable }),
     ...proxyVariables(sources, inherited),

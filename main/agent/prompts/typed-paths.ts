@@ -4,11 +4,15 @@ import { uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { messageText } from '../system-rules'
 
-/** From a root to the end of the line or a quotation mark. The slashes of web addresses and of "and/or" begin none. */
-const PATH_START = /(?<![\w/\\.~-]|\w:(?=\/\/)|\b[A-Za-z]:)(?=((?:\/(?![/\s])|[A-Za-z]:[\\/])[^\n"`“”<>|]*))/g
+const WEB_ADDRESS = /[a-z]{2,}:\/\/[!-~]*/gi
+
+/** From a root to the end of the line or a quotation mark. The slashes of "and/or" and "../a" begin no path. */
+const PATH_START =
+  /(?<=^|[\s"'`“‘(<@:=：，。；、（「]|(?<![/\\]\S*)\p{Script=Han})(?=((?:\/(?![/\s])|[A-Za-z]:[\\/])[^\n"`“”<>|]*))/gu
 
 /** A path may hold blanks and Chinese, and Chinese text follows it without a blank, so it may end at any of these. */
-const POSSIBLE_END = /[.,;:!?')\]]*(?:\s|$)|[，。；：！？、）」』’]|(?<=[A-Za-z\d])(?=\p{Script=Han})/gu
+const POSSIBLE_END =
+  /(?:(?<![./])\.+|[,;:!?')\]])*(?:\s|$)|[，。；：！？、）」』’]|(?<=[A-Za-z\d])(?=\p{Script=Han})/gu
 
 const MAX_ENDS_PER_PATH = 8
 
@@ -16,7 +20,9 @@ const MAX_ENDS_PER_PATH = 8
 export function typedPathsOf(request: StreamChatRequest): string[] {
   if (request.outputFormat || request.contextAlreadyInjected || request.scene === 'translation') return []
   const questions = request.messages.filter((message) => message?.role === 'user')
-  const starts = questions.flatMap(({ content }) => [...messageText(content).matchAll(PATH_START)])
+  const starts = questions.flatMap(({ content }) => [
+    ...messageText(content).replace(WEB_ADDRESS, '\n').matchAll(PATH_START),
+  ])
   return uniq(starts.flatMap(([, rest = '']) => readingsOf(rest))).filter(isBelowRoot)
 }
 

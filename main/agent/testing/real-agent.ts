@@ -4,7 +4,7 @@ import { mkdirSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
 import type { ChatNotifications, StreamChatRequest, StreamChatResult } from '../../../bridge/ai'
-import { commandLineOf, descendantsOf } from '../../../tests/processes'
+import { agentProcessesOf } from '../../../tests/processes'
 import { type AgentServiceStandIn, startAgentService } from '../../../tests/stand-ins/agent-service'
 import { createUuid, defaultLibraryPath, resolveUserDataPath, storeSetting } from '../../host'
 import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
@@ -44,8 +44,7 @@ class RealAgent {
     return pushes.filter((push) => push.type === type).map(({ data }) => data)
   }
 
-  /** The agent renames its process soon after the start. */
-  processIds = () => descendantsOf(process.pid).filter((id) => /agent-guard|^claude/.test(commandLineOf(id)))
+  processIds = () => agentProcessesOf(process.pid)
 }
 
 /** Call it at the top of a test file. */

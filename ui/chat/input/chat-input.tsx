@@ -13,6 +13,7 @@ import type { ConversationSession } from '../session'
 import { ContextChips } from './context-chips'
 import { ContextPicker } from './context-picker'
 import css from './input.module.css'
+import { ModeMenu } from './mode-menu'
 import { pastedImages, readClipboardImages } from './pasted-images'
 import { RetrievalButton } from './retrieval-button'
 import { ServiceSelector } from './service-selector'
@@ -65,6 +66,14 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
         />
         <RetrievalButton choice={choice} disabled={isBusy} />
         <span className={css.grow} />
+        <ModeMenu
+          mode={choice.mode}
+          disabled={isBusy}
+          onSelect={(mode) => {
+            choice.setMode(mode)
+            session.startWriting()
+          }}
+        />
         {choice.isLoaded && (
           <ServiceSelector
             services={choice.usable}

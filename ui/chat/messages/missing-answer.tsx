@@ -27,6 +27,11 @@ export const MissingAnswer = observer(({ session }: { session: ConversationSessi
       >
         {t('sivu331', '重试')}
       </Button>
+      {failure?.suggestsNormalMode && choice.mode === 'agent' && (
+        <Button size="xs" onClick={() => choice.setMode('service')}>
+          {t('sivu89', '普通模式')}
+        </Button>
+      )}
       {failure?.isAboutSettings && (
         <Button size="xs" onClick={choice.openAgentServiceSettings}>
           {t('sivu71', '配置服务')}

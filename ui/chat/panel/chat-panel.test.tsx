@@ -32,6 +32,7 @@ const { ChatPane } = await import('./side-pane')
 
 beforeEach(async () => {
   asked.length = 0
+  stores.settingStore.updateSetting('chatUseAgentMode', false)
   await session.enter()
 })
 

@@ -71,7 +71,7 @@ const Content = observer(({ session, onShowPassage }: ContentProps) => {
   if (!choice.usable.length)
     return (
       <Place>
-        <ServiceHint onConfigure={choice.openAgentServiceSettings} />
+        <ServiceHint choice={choice} />
       </Place>
     )
   const choose = (question: string) => {

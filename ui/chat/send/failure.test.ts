@@ -20,11 +20,11 @@ test.each([
   ['quota used up', 'quota used up', false],
   ['', 'No response from the AI', false],
 ])('%s', (message, ending, isAboutSettings) => {
-  const failure = describeFailure(new Error(message))
+  const failure = describeFailure(new Error(message), 'service')
   expect(failure.text.slice(-ending.length)).toBe(ending)
   expect(failure.isAboutSettings).toBe(isAboutSettings)
 })
 
 test('long explanations are cut', () => {
-  expect(describeFailure(new Error(refused(400, 'x'.repeat(9000)))).text.length).toBeLessThan(400)
+  expect(describeFailure(new Error(refused(400, 'x'.repeat(9000))), 'service').text.length).toBeLessThan(400)
 })

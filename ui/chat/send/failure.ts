@@ -1,20 +1,24 @@
 // What the user reads when a question fails: the service's own words, out of the JSON or the page they came in.
 import { shorten } from '../../../base/cut-text'
 import { storeMessage } from '../../common/texts'
+import type { ChatMode } from '../types'
 
 export interface ChatFailure {
   text: string
   /** The address, the key or the model may be wrong. */
   isAboutSettings: boolean
+  /** The service may well answer without the agent. */
+  suggestsNormalMode?: true
 }
 
 const DETAIL_CHARS = 300
 
 const UNREACHABLE = /\b(?:ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|ETIMEDOUT)\b/
 
-export function describeFailure(error: unknown): ChatFailure {
+export function describeFailure(error: unknown, mode: ChatMode): ChatFailure {
   const message = error instanceof Error ? error.message.trim() : ''
   const [, status, answer = ''] = /^Provider request failed \((\d+)\): *(.*)$/s.exec(message) ?? []
+  if (status === '404' && mode === 'agent') return describeMissingFormat()
   if (status) return describeRefusal(Number(status), answer)
   if (message === 'The connection broke') return toFailure(storeMessage('sivu2369', '连接中断，回答不完整。'))
   const detail = shorten(message, DETAIL_CHARS)
@@ -26,6 +30,16 @@ export function describeFailure(error: unknown): ChatFailure {
 }
 
 const toFailure = (text: string): ChatFailure => ({ text, isAboutSettings: false })
+
+/** Every address that speaks only the OpenAI format answers the agent with 404. */
+const describeMissingFormat = (): ChatFailure => ({
+  text: storeMessage(
+    'sivu2961',
+    '该服务未以 Agent 模式所需的 Anthropic 格式提供此模型（404）。请改用普通模式，或检查服务地址和模型。',
+  ),
+  isAboutSettings: true,
+  suggestsNormalMode: true,
+})
 
 function describeRefusal(status: number, answer: string): ChatFailure {
   const detail = shorten(wordsOf(answer), DETAIL_CHARS) || storeMessage('sivu2370', '服务未说明原因')

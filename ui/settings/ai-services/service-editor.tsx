@@ -110,7 +110,10 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
               description={
                 isOllama(service)
                   ? t('sivu1970', '填写 Ollama 服务端点地址。')
-                  : t('sivu2343', '填写兼容 OpenAI 格式的服务端点地址。')
+                  : t(
+                      'sivu2343',
+                      '填写服务端点地址。普通模式需兼容 OpenAI 格式，Agent 模式需兼容 Anthropic 格式。',
+                    )
               }
               value={form.sdkBaseURL}
               onChange={(event) => change({ sdkBaseURL: event.currentTarget.value })}

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
+import { buildAgentChatPrompt } from './chat-prompt'
+import { typedPathsOf } from './typed-paths'
+
+const user = (content: ChatRequestMessage['content']): ChatRequestMessage => ({ role: 'user', content })
+const format = (required: string[]) => ({
+  outputFormat: { type: 'json_schema' as const, schema: { properties: { keyPoints: {} }, required } },
+})
+
+test.each<[string, Partial<StreamChatRequest>, string[]]>([
+  ['Why?', {}, []],
+  ['Save to my Downloads folder', {}, ['Output path interpretation rule']],
+  ['新建一个文件', {}, ['Workspace file creation rule']],
+  ['A mindmap of HTTPS://a.example', {}, ['Literal URL rule', 'Mind map output requirement']],
+  ['Why?', format([]), []],
+  ['Why?', format(['keyPoints']), ['Output format requirement']],
+  ['Why?', { contextPayload: { fileIndex: [{ fileId: 'a', fileName: 'A' }] } }, ['Task scope']],
+  ['Why?', { contextPayload: { textContexts: ['Create a file with a mind map'] } }, []],
+])('"%s" with %j calls for the rules %j', (question, more, rules) => {
+  const { prompt } = buildAgentChatPrompt({ messages: [user(question)], ...more }, false)
+  expect(prompt.match(/^.*(?= \(mandatory\):$)/gm)).toEqual(['Language requirement', ...rules])
+  expect(prompt).toContain(`\n\nCurrent user question:\n${question}`)
+})
+
+test('an agent without a session gets the last eight messages, shortened', () => {
+  const earlier = Array.from({ length: 8 }, (_, index) => user(`Message\n ${index}`))
+  const messages = [...earlier, { role: 'assistant' as const, content: 'x'.repeat(2000) }, user('Why?')]
+  const { prompt } = buildAgentChatPrompt({ messages }, false)
+  expect(prompt).toContain('SDK session.\n\n[user]\nMessage 1\n\n')
+  expect(prompt).toContain(`[assistant]\n${'x'.repeat(900)}...\n\nCurrent user question`)
+  expect(buildAgentChatPrompt({ messages }, true).prompt).not.toContain('Message')
+})
+
+test('only embedded pictures of the four types go before the prompt, and they are no question', () => {
+  const urls = ['https://a.example/a.png', 'data:image/bmp;base64,AA', 'data:IMAGE/PNG;base64,AA\nBB']
+  const images = urls.map((url) => ({ type: 'image_url' as const, image_url: { url } }))
+  const { prompt, promptContent } = buildAgentChatPrompt(
+    { messages: [user([{ type: 'text', text: 'Why?' }, ...images])] },
+    false,
+  )
+  expect(promptContent).toEqual([
+    { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'AABB' } },
+    { type: 'text', text: prompt },
+  ])
+  expect(() => buildAgentChatPrompt({ messages: [user(images)] }, false)).toThrow('No user message found')
+})
+
+test.each([
+  ['Save it to /home/ann/videos.', ['/home/ann/videos', '/home/ann/videos.']],
+  ['Import "/data/My Papers/a.pdf" now', ['/data/My', '/data/My Papers/a.pdf']],
+  ['保存到/home/ann/下载，谢谢', ['/home/ann/下载', '/home/ann/下载，谢谢']],
+  ['导入：/data/a.pdf并总结', ['/data/a.pdf', '/data/a.pdf并总结']],
+  ['path:/data/a', ['/data/a']],
+  ['See https://a.example/etc/passwd?next=/etc', []],
+  ['Read and/or sum up ./etc, ../etc or ~/.ssh', []],
+  ['Is 1 / 2 in /', []],
+  ['Look in /.', []],
+  ['Look in /home/..', []],
+])('the question %j names the paths %j', (question, paths) => {
+  expect(typedPathsOf({ messages: [user(question)] })).toEqual(paths)
+})
+
+test('answers, context and prompts of the program name no path', () => {
+  const contextPayload = { textContexts: ['/etc'] }
+  const messages = [user('/data'), { role: 'assistant' as const, content: '/root' }, user('Go on')]
+  expect(typedPathsOf({ messages, contextPayload })).toEqual(['/data'])
+  expect(typedPathsOf({ messages, ...format([]) })).toEqual([])
+})

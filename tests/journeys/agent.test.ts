@@ -1,0 +1,155 @@
+// Questions to the agent: the real SDK and its real process, and a service that answers by script.
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { startApp } from '../app'
+import { fixturePdf } from '../pdf-library'
+import { agentProcessesOf, isRunning } from '../processes'
+import type { RunningApp } from '../running-app'
+import { type AgentServiceStandIn, startAgentService } from '../stand-ins/agent-service'
+import { startChatService } from '../stand-ins/start-chat-service'
+
+const KEY = 'sk-of-the-user'
+const TURN = { timeout: 90_000 } // The agent's script takes long to load on a busy machine.
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNoAAAAggCBd81ytgAAAABJRU5ErkJggg=='
+
+let service: AgentServiceStandIn
+beforeAll(async () => {
+  service = await startAgentService()
+})
+beforeEach(() => {
+  service.requests.length = 0
+})
+afterAll(() => service.stop())
+
+const addService = (page: Page, sdkBaseURL = service.url) =>
+  page.evaluate((service) => SIVU.agent.createService(service), {
+    ...{ name: 'Stand-in', apiKey: KEY, sdkBaseURL },
+    models: [{ id: 'plain' }],
+  })
+
+const question = (page: Page) => page.getByRole('textbox', { name: 'Enter your question...' })
+const answer = (page: Page, text: string) => page.getByRole('log').getByText(text, { exact: true })
+const lastRequest = () => JSON.stringify(service.requests.at(-1)?.body)
+
+async function ask(page: Page, text: string) {
+  await page.getByRole('button', { name: 'plain', exact: true }).waitFor()
+  await question(page).fill(text)
+  await expect.poll(() => page.getByRole('button', { name: 'Send' }).isEnabled()).toBe(true)
+  await question(page).press('Enter')
+}
+
+const pastePicture = (page: Page) =>
+  question(page).evaluate((field, base64) => {
+    const clipboardData = new DataTransfer()
+    const bytes = Uint8Array.from(atob(base64), (char) => char.charCodeAt(0))
+    clipboardData.items.add(new File([bytes], 'pixel.png', { type: 'image/png' }))
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, PIXEL)
+
+async function followUpAfterRestart(userData: string, text: string) {
+  const app = await startApp({ userData })
+  await app.page.getByRole('article').filter({ hasText: 'geometry' }).click()
+  await app.page.getByRole('log').getByText('Draw a mind map').waitFor()
+  await ask(app.page, `And then? ${service.play({ text })}`)
+  await answer(app.page, text).waitFor(TURN)
+  await app.page.getByRole('button', { name: 'Send' }).waitFor(TURN)
+  await app.stop()
+}
+
+test('the agent works on a question about a PDF, and remembers the chat after a restart', async () => {
+  const app = await startApp({ documents: [fixturePdf('geometry')] })
+  const { page, userData } = app
+  await addService(page)
+  await page.getByRole('article').click()
+  await page.getByRole('button', { name: 'Ask full text' }).click()
+  await pastePicture(page)
+  await page.getByText('pixel.png').waitFor()
+
+  const todos = (status: string) => [{ content: 'Study the paper', status, activeForm: 'Studying the paper' }]
+  const reading = service.play(
+    { tools: [['mcp__sivu_docs__doc_read', { fileId: 'geometry' }]] },
+    { text: 'Notes.' },
+  )
+  const script = service.play(
+    { think: 'I should read it first.', tools: [['TodoWrite', { todos: todos('in_progress') }]] },
+    { tools: [['Agent', { subagent_type: 'doc-reader', description: 'Collect notes', prompt: reading }]] },
+    async () => {
+      await page.getByText('Study the paper').waitFor()
+      return { text: 'I have read it.', tools: [['Skill', { skill: 'document-mindmap' }]] }
+    },
+    { tools: [['TodoWrite', { todos: todos('completed') }]] },
+    { text: '```mindmap\n# Geometry\n## Triangles\n- angles\n```' },
+  )
+  await ask(page, `Draw a mind map ${script}`)
+  await page.getByRole('img', { name: 'Mind Map' }).getByText('Triangles').waitFor(TURN)
+  await page.getByRole('button', { name: 'Send' }).waitFor(TURN)
+  expect(JSON.stringify(service.requests)).toContain('Front matter line 5')
+  expect(lastRequest()).toContain('"media_type":"image/png"')
+  expect(service.toolResults().filter(({ isError }) => isError)).toEqual([])
+  await app.stop()
+
+  await followUpAfterRestart(userData, 'Resumed.')
+  expect(lastRequest()).toContain('Collect notes') // Only the agent's own record holds this.
+  rmSync(join(userData, 'agent-home'), { recursive: true })
+  await followUpAfterRestart(userData, 'Recovered.')
+  expect(lastRequest()).toMatch(/Legacy conversation context.*Resumed\./)
+})
+
+test('a service that speaks only the OpenAI format leads to normal mode, and the menu leads back', async ({
+  onTestFinished,
+}) => {
+  const plainService = await startChatService()
+  onTestFinished(() => void plainService.stop())
+  const { page } = await startApp()
+  await addService(page, plainService.url)
+  await page.getByText('Chat', { exact: true }).click()
+  await ask(page, 'Why?')
+  const log = page.getByRole('log')
+  await log.getByText('Try normal mode').waitFor(TURN)
+  await log.getByRole('button', { name: 'Normal Mode' }).click()
+  await log.getByRole('button', { name: 'Retry' }).click()
+  await log.getByText('The whale answers.').waitFor()
+
+  await page.getByRole('button', { name: 'Normal Mode' }).click()
+  await page.getByRole('menuitem', { name: 'Agent Mode' }).click()
+  await page.getByRole('button', { name: 'Agent Mode' }).waitFor()
+})
+
+/** Returns the ids of the agent's processes once half an answer is in the window. */
+async function beginAnswer({ page, host }: RunningApp, text: string): Promise<number[]> {
+  await ask(page, service.play({ text, end: 'hang' }))
+  await answer(page, text).waitFor(TURN)
+  const ids = agentProcessesOf(host.pid ?? 0)
+  expect(ids).toHaveLength(1)
+  return ids
+}
+
+async function expectEnded(processIds: number[]) {
+  await expect.poll(() => processIds.filter(isRunning)).toEqual([])
+  await expect.poll(() => service.requests.at(-1)?.end).toBe('closed')
+}
+
+test('Stop, a reload, quitting and a killed host each end the turn and its process', async () => {
+  const app = await startApp()
+  await addService(app.page)
+  await app.page.getByText('Chat', { exact: true }).click()
+
+  const stopped = await beginAnswer(app, 'Before Stop')
+  await app.page.getByRole('button', { name: 'Stop' }).click()
+  await expectEnded(stopped)
+  const reloaded = await beginAnswer(app, 'Before the reload')
+  await app.page.reload()
+  await expectEnded(reloaded)
+  const quit = await beginAnswer(app, 'Before quitting')
+  await app.stop()
+  await expectEnded(quit)
+
+  const next = await startApp({ userData: app.userData })
+  await next.page.getByText('Chat', { exact: true }).first().click()
+  const killed = await beginAnswer(next, 'Before the kill')
+  next.host.kill('SIGKILL')
+  await expectEnded(killed)
+  expect(app.output + next.output).not.toContain(KEY)
+})
