@@ -24,4 +24,4 @@ test('the agent loads skills by their listed names, and none of them chooses the
   for (const text of ['Bake bread.', 'Steps of Picky: One.', '# Answering from a document'])
     expect(conversation).toContain(text)
   expect(new Set(requests.map(({ body }) => body.model))).toEqual(new Set(['lantern']))
-}, 60_000)
+})

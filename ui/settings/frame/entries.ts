@@ -57,6 +57,11 @@ export const settingEntries: SettingEntry[] = [
         label: ['sivu912', '提示词库'],
         page: presetPage,
       },
+      {
+        value: 'agentSkill',
+        label: ['sivu913', '技能库'],
+        page: new PageCode(async () => (await import('../skills/setting-agent-skill')).SettingAgentSkill),
+      },
     ],
   },
   {

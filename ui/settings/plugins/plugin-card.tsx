@@ -9,6 +9,7 @@ import { isTaskActive } from '../../common/task-types'
 import { useText } from '../../common/texts'
 import { confirm, IconButton, titleWhenCut, toast } from '../../kit'
 import { getPluginDescription, getPluginTitle, PluginLogo } from '../../plugins'
+import { GenerateSkillButton } from './generate-skill-button'
 import type { PluginEntry } from './plugin-entries'
 import css from './plugins.module.css'
 
@@ -90,7 +91,8 @@ interface CardActionsProps {
   onStart(): void
 }
 
-function CardActions({ plugin: { pluginId, isOnline, needUpdate }, title, onStart }: CardActionsProps) {
+function CardActions({ plugin, title, onStart }: CardActionsProps) {
+  const { pluginId, isOnline, needUpdate } = plugin
   const t = useText()
   const { pluginStore } = useStores()
   const [isUninstalling, setUninstalling] = useState(false)
@@ -121,6 +123,7 @@ function CardActions({ plugin: { pluginId, isOnline, needUpdate }, title, onStar
 
   return (
     <span className={css.actions}>
+      {!isOnline && <GenerateSkillButton plugin={plugin} title={title} />}
       {!isOnline && (
         <IconButton size="sm" label={t('sivu1083', '卸载')} loading={isUninstalling} onClick={uninstall}>
           <Trash2 size={16} />

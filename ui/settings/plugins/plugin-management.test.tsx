@@ -70,10 +70,10 @@ test('listed plugins come first, then imported ones, each with the actions of it
   await open('Mineru')
   expect(cards()).toEqual(['Old', 'Absent', 'Ahead', 'Imported'])
   expect(['Old', 'Absent', 'Ahead', 'Imported'].map(actions)).toEqual([
-    ['Uninstall', 'Update'],
+    ['Generate Skill', 'Uninstall', 'Update'],
     ['Install'],
-    ['Uninstall'],
-    ['Uninstall'],
+    ['Generate Skill', 'Uninstall'],
+    ['Generate Skill', 'Uninstall'],
   ])
   card('Old').getByText('v1.0.3 → v1.0.11')
 })
