@@ -1071,6 +1071,6 @@ export const zhTwLocale: LocaleTable = {
   sivu2961:
     '此服務未以 Agent 模式所需的 Anthropic 格式提供此模型（404）。請改用普通模式，或檢查服務位址和模型。',
   sivu3020: '技能已產生並安裝',
-  sivu3021: '開啟後，代理可以在這台電腦上執行指令。',
+  sivu3021: '開啟後，Agent 可以在這台電腦上執行指令。',
   sivu3022: '無法儲存設定',
 }

@@ -1072,6 +1072,6 @@ export const zhLocale: LocaleTable = {
   sivu2961:
     '该服务未以 Agent 模式所需的 Anthropic 格式提供此模型（404）。请改用普通模式，或检查服务地址和模型。',
   sivu3020: '技能已生成并安装',
-  sivu3021: '开启后，智能体可以在这台电脑上运行命令。',
+  sivu3021: '开启后，Agent 可以在这台电脑上运行命令。',
   sivu3022: '设置未能保存',
 }

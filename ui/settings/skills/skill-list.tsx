@@ -81,7 +81,7 @@ function SkillCounts({ skills }: { skills: AgentSkill[] }) {
   const t = useText()
   return (
     <div className={css.counts}>
-      <Badge>{t('sivu1170', '{{count}} 个技能', { count: skills.length })}</Badge>
+      <Badge className={css.total}>{t('sivu1170', '{{count}} 个技能', { count: skills.length })}</Badge>
       {(['user', 'codex'] as const).map((source) => (
         <Badge key={source} className={css[source]}>
           {sourceLabel(source, t)}: {skills.filter((skill) => skill.source === source).length}

@@ -38,7 +38,7 @@ export function SkillSources({ library }: { library: SkillLibrary }) {
           onChange={(event) => library.switchCodexLibrary(event.currentTarget.checked)}
         />
         <small id={warningId} className={css.note}>
-          {t('sivu3021', '开启后，智能体可以在这台电脑上运行命令。')}
+          {t('sivu3021', '开启后，Agent 可以在这台电脑上运行命令。')}
         </small>
       </FormRow>
     </FormRows>
