@@ -138,7 +138,14 @@ export interface LibraryFileRecord {
 /** A document named by where it lies. */
 export interface DocumentPlace {
   path: string
+  fileId?: string
   workspaceId?: string
+}
+
+/** The host's start found the current workspace's folder missing, and opened another workspace. */
+export interface WorkspaceFallback {
+  missing: WorkspaceRecord
+  opened: WorkspaceRecord
 }
 
 export interface Tag {

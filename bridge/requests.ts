@@ -75,6 +75,7 @@ import type {
   ThemeSource,
   TrashEntry,
   VoiceAsset,
+  WorkspaceFallback,
   WorkspaceFolderZipOptions,
   WorkspaceRecord,
 } from './records'
@@ -379,6 +380,7 @@ export const requests = {
 
   'workspace.getWorkspace': request<[], WorkspaceRecord[]>(),
   'workspace.getCurrentWorkspace': request<[], WorkspaceRecord>(),
+  'workspace.takeStartFallback': request<[], WorkspaceFallback | undefined>(),
   'workspace.saveWorkspace': request<
     [workspace: WorkspaceRecord],
     | { success: true; workspaceData: WorkspaceRecord[] }

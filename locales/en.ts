@@ -1094,4 +1094,6 @@ export const enLocale = {
   sivu3020: 'Skill generated and installed',
   sivu3021: 'While this is on, the agent can run commands on this computer.',
   sivu3022: 'The setting could not be saved',
+  sivu3060:
+    "“{{path}}” isn't there, so “{{opened}}” was opened instead. Once the folder is back, restart Sivu and choose “{{missing}}” again.",
 }

@@ -1073,4 +1073,6 @@ export const zhTwLocale: LocaleTable = {
   sivu3020: '技能已產生並安裝',
   sivu3021: '開啟後，Agent 可以在這台電腦上執行指令。',
   sivu3022: '無法儲存設定',
+  sivu3060:
+    '「{{path}}」不存在，已改為開啟「{{opened}}」。資料夾恢復後，重新啟動 Sivu 即可再次選擇「{{missing}}」。',
 }

@@ -1074,4 +1074,6 @@ export const zhLocale: LocaleTable = {
   sivu3020: '技能已生成并安装',
   sivu3021: '开启后，Agent 可以在这台电脑上运行命令。',
   sivu3022: '设置未能保存',
+  sivu3060:
+    '“{{path}}”不存在，已改为打开“{{opened}}”。文件夹恢复后，重新启动 Sivu 即可再次选择“{{missing}}”。',
 }

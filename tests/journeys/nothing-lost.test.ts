@@ -58,6 +58,19 @@ test('a library whose drive is away is neither shown as empty nor exchanged for 
   expect(() => app.readJson('Other.library/noteData.json')).toThrow('ENOENT')
 })
 
+test('a start that opens another workspace in place of a missing one says so', async () => {
+  const userData = createUserData()
+  const path = join(userData, 'drive/Books.library')
+  const workspaces = [
+    { workspaceId: 'away', name: 'Books', path, isCurrent: true },
+    { workspaceId: 'bench', name: 'Other', path: join(userData, 'Sivu.library'), isCurrent: false },
+  ]
+  writeFileSync(join(userData, 'SivuData/workspace/workspace.json'), JSON.stringify(workspaces))
+  const { page } = await startApp({ userData })
+  await page.getByText(`“${path}” isn't there, so “Other” was opened instead.`).waitFor()
+  await page.getByRole('article').filter({ hasText: 'geometry' }).waitFor()
+})
+
 test('a window asks before it closes with a note that cannot be saved, and closing sends it again', async () => {
   const app = await startApp()
   const { page } = app

@@ -51,6 +51,7 @@ export class FakeLibrary {
   readonly answers: Answers = {
     'workspace.getWorkspace': () => this.workspaces,
     'workspace.getCurrentWorkspace': () => this.#current(),
+    'workspace.takeStartFallback': () => undefined,
     'workspace.saveWorkspace': (workspace) => {
       const isKnown = this.workspaces.some(({ workspaceId }) => workspaceId === workspace.workspaceId)
       if (!isKnown) this.#addWorkspace(workspace.workspaceId)

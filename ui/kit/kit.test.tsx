@@ -2,8 +2,18 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { missingLibraryError } from '../../base/missing-library'
 import '../dev/test-dom'
-import { confirm, Dialog, KitProvider, RenameField, SidebarResizer, toast, useDropTarget } from '.'
+import {
+  confirm,
+  Dialog,
+  KitProvider,
+  LoadFailure,
+  RenameField,
+  SidebarResizer,
+  toast,
+  useDropTarget,
+} from '.'
 
 afterEach(cleanup)
 
@@ -110,4 +120,11 @@ test('of nested targets the innermost that wants the thing gets it', () => {
     fireEvent.drop(inner, { dataTransfer })
     expect(drops[type]).toHaveBeenCalledOnce()
   }
+})
+
+test("a page that failed for a missing library says so in the interface's words, not the host's", () => {
+  const error = missingLibraryError('/drive/Books.library')
+  show(<LoadFailure error={error} onRetry={() => {}} />)
+  expect(screen.getByText(/“\/drive\/Books\.library”/)).toBeTruthy()
+  expect(screen.queryByText(error.message)).toBeNull()
 })

@@ -1,7 +1,7 @@
 // The list of workspaces: which libraries there are, and which one is current.
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
-import type { WorkspaceRecord } from '../../../bridge/records'
+import type { WorkspaceFallback, WorkspaceRecord } from '../../../bridge/records'
 import {
   createDefaultWorkspace,
   defaultLibraryPath,
@@ -72,9 +72,21 @@ export const withCurrent = (workspaces: WorkspaceRecord[], workspaceId: string):
  */
 export async function leaveMissingLibrary(): Promise<void> {
   if (existsSync(getWorkspaceLibraryPath())) return
+  const missing = findCurrentWorkspace()
   const next = readWorkspaceList().find(({ path }) => existsSync(path))
+  if (!next) return
   // Asked for at once, so that the reads that come after this one wait for it.
-  if (next) await updateWorkspaceList((workspaces) => withCurrent(workspaces, next.workspaceId))
+  await updateWorkspaceList((workspaces) => withCurrent(workspaces, next.workspaceId))
+  startFallback = missing && { missing, opened: next }
+}
+
+let startFallback: WorkspaceFallback | undefined
+
+/** Returns what `leaveMissingLibrary` has done, once: no page exists yet that a push could reach. */
+export function takeStartFallback(): WorkspaceFallback | undefined {
+  const fallback = startFallback
+  startFallback = undefined
+  return fallback
 }
 
 /** For reads: another workspace may be about to become the current one. */

@@ -106,6 +106,11 @@ test('only the start of the host leaves a library that is out of reach', async (
   await leaveMissingLibrary()
   expect((await ask('workspace.getCurrentWorkspace')).name).toBe('B')
   expect(names(stored())).toBe('A B* C')
+  expect(await ask('workspace.takeStartFallback')).toMatchObject({
+    missing: { name: 'A' },
+    opened: { name: 'B' },
+  })
+  expect(await ask('workspace.takeStartFallback')).toBeUndefined()
 })
 
 test.each([

@@ -17,6 +17,7 @@ import {
   getCurrentWorkspaceRecord,
   listWorkspaces,
   readWorkspaces,
+  takeStartFallback,
   updateWorkspaceList,
   withCurrent,
   withFolder,
@@ -25,6 +26,7 @@ import {
 export const workspaceListRequests = {
   'workspace.getWorkspace': listWorkspaces,
   'workspace.getCurrentWorkspace': getCurrentWorkspaceRecord,
+  'workspace.takeStartFallback': takeStartFallback,
   'workspace.saveWorkspace': saveWorkspace,
   'workspace.deleteWorkspace': deleteWorkspace,
   'workspace.checkSubFolder': (parent, path, countEqual = false) =>

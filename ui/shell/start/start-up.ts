@@ -5,7 +5,7 @@ import { host, hostChannel } from '../../common/host'
 import type { Stores } from '../../common/inject'
 import { trackAction } from '../../common/usage'
 import type { PageCode } from '../../kit'
-import { followLibraryPauses, session } from '../../library'
+import { followLibraryPauses, reportStartFallback, session } from '../../library'
 import { HOME_PAGE } from '../../navigation'
 import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
 
@@ -56,6 +56,7 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     hostChannel.send('window-ready')
     trackAction(host, 'App Opened')
     stores.pluginStore.initData().catch((error) => console.error('The plugins were not loaded:', error))
+    reportStartFallback(host).catch((error) => console.error('The workspace fallback was not read:', error))
     const saveAll = (event: Event) => {
       if (session.isInDanger) event.preventDefault() // The browser then asks whether to stay.
       session.flush().catch((error) => console.error('Not everything was saved at closing:', error))
