@@ -63,6 +63,20 @@ test.each([
   expect(gone.filter((path) => existsSync(join(place.library, path)))).toEqual([])
 })
 
+test.each([
+  ['a', ['note/listed/1.png']],
+  ...['listed', '', '.', '..', 'a/..'].map((id): [string, string[]] => [
+    id,
+    ['note/a/1.png', 'note/listed/1.png'],
+  ]),
+])('a text file with the id "%s" takes only its own pictures along', async (fileId, kept) => {
+  const pictures = ['note/a/1.png', 'note/listed/1.png']
+  put('md/a/a.md', ...pictures)
+  await list('listed')
+  await removeDocument({ path: '/md/a/a.md', fileId })
+  expect(pictures.filter((path) => existsSync(join(place.library, path)))).toEqual(kept)
+})
+
 test('documents in the root have side files of their own, and still read those that they once shared', async () => {
   put('a.pdf', 'b.pdf', 'translates.json', 'conversations.json')
   expect(await readSideFile('/a.pdf', 'translates.json')).toEqual(['stored'])

@@ -1,10 +1,10 @@
 // Deleting a document for good. Records come from synced and imported lists, and documents may share a folder: only what
 // is this document's own goes.
 import { rm } from 'node:fs/promises'
-import { dirname, join, parse, relative, sep } from 'node:path'
+import { basename, dirname, join, parse, relative, sep } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DocumentPlace } from '../../../bridge/records'
-import { removeInside } from '../../host'
+import { pathExists, removeInside } from '../../host'
 import {
   documentFolders,
   type FileIndex,
@@ -19,8 +19,10 @@ export async function removeDocument(record: DocumentPlace): Promise<void> {
   const { path, dataDest, dirPath } = resolveWorkspaceFilePath(record.path, record.workspaceId)
   const document = relative(dataDest, path)
   if (isLibraryList(document)) throw new Error(`"${record.path}" is no document`)
-  const listed = await listedPlaces(await readLibraryFileIndex(record.workspaceId))
+  const index = await readLibraryFileIndex(record.workspaceId)
+  const listed = await listedPlaces(index)
   if (listed.has(placeKey(document))) return
+  if (record.fileId) await removePictures(dataDest, record.fileId, index)
   const folder = relative(dataDest, dirPath)
   if (isDocumentFolder(folder, document) && !listed.has(placeKey(folder))) {
     await removeInside(dataDest, folder)
@@ -28,6 +30,14 @@ export async function removeDocument(record: DocumentPlace): Promise<void> {
   }
   await rm(path, { force: true }) // fails for a folder
   if (dirPath === dataDest) await removeRootSideFiles(dataDest, document, listed)
+}
+
+/** The pictures put into a text file lie with those of the notes, in a folder named after its id. */
+async function removePictures(library: string, fileId: string, index: FileIndex) {
+  const isPlainName = basename(fileId) === fileId && !fileId.startsWith('.')
+  const pictures = join('note', fileId)
+  if (!isPlainName || !(await pathExists(join(library, pictures)))) return
+  if (!index.some((listed) => listed.fileId === fileId)) await removeInside(library, pictures)
 }
 
 /** Otherwise the next document of that name would inherit them. */

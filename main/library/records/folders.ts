@@ -69,7 +69,7 @@ async function deleteFolder(folderId: string) {
   // Both lists first: after a crash no document may be left in a folder that is gone, where nobody would find it.
   const removed = await unlistDocuments(library, workspaceId, ids)
   const folderData = await updateFolders(library, (folders) => removeFolderSubtree(folders, folderId).data)
-  await removeDocuments(removed.map(({ path }) => ({ path, workspaceId })))
+  await removeDocuments(removed.map(({ path, fileId }) => ({ path, fileId, workspaceId })))
   return { succuss: true as const, folderData, ids: [...ids] }
 }
 
