@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { WorkspaceRecord } from '../../../bridge/records'
@@ -241,6 +250,18 @@ test('a restore keeps what it replaces, removes nothing, and drops the ledger', 
   expect(userData.replaced('SivuData/setting.json')).toEqual([expect.stringContaining('dark')])
   expect([existsSync(ledger), readSetting('themeSource')]).toEqual([false, 'light'])
   expect(readWorkspaceList().map(({ name }) => name)).toEqual(['Mine', 'Away'])
+})
+
+test('a workspace that has moved since the backup is restored where it is now, and listed once', async () => {
+  const { library, backedUp } = await backUpAndChange()
+  const moved = new Folder(join(place.root, 'Moved.library'))
+  renameSync(library.path, moved.path)
+  userData.write({ 'SivuData/workspace/workspace.json': [{ ...readWorkspaceList()[0], path: moved.path }] })
+
+  await restoreBackup(backup.path)
+  expect(readWorkspaceList()).toMatchObject([{ workspaceId: 'id0', path: moved.path }])
+  expect(contentOf(moved)).toEqual(backedUp)
+  expect(existsSync(library.path)).toBe(false)
 })
 
 test.each<[string, () => void]>([

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { messageOf } from '../../../base/values'
 import type { BackupResult, WorkspaceRecord } from '../../../bridge/records'
-import { getAppPaths, isStrictlyInside, parseJson, pathExists } from '../../host'
+import { getAppPaths, isStrictlyInside, parseJson, pathExists, readWorkspaceList } from '../../host'
 import { isLibraryList, libraryLists } from '../disk/files'
 import { dropLedgers } from '../sync/state-files'
 import { runLibraryJob } from '../workspaces/library-jobs'
@@ -32,13 +32,15 @@ async function restoreAll(backup: string): Promise<BackupResult> {
     readBackupWorkspaces(backup),
   )
 
+  const present = await withFolder(readWorkspaceList())
   const restored: WorkspaceRecord[] = []
   for (const folder of workspaceFolders) {
-    const entry = workspaceOfFolder(folder, listed ?? [], workspaceFolders)
-    if (!entry) {
+    const recorded = workspaceOfFolder(folder, listed ?? [], workspaceFolders)
+    if (!recorded) {
       tally.skip(`Workspace not found in backup workspace.json: ${folder}`)
       continue
     }
+    const entry = atPresentPath(recorded, present)
     const restore = () => restoreLibrary(join(backup, folder), entry.path)
     if (await tally.process(`Failed to restore workspace: ${folder}`, restore)) restored.push(entry)
   }
@@ -56,6 +58,12 @@ async function restoreAll(backup: string): Promise<BackupResult> {
     partial: 'backup.success.partial_restore_completed',
     all: 'backup.success.all_workspaces_restored',
   })
+}
+
+/** A workspace that has moved is restored where it is now: documents find their library by its id, so two can't share one. */
+function atPresentPath(recorded: WorkspaceRecord, present: WorkspaceRecord[]): WorkspaceRecord {
+  const { path } = present.find(({ workspaceId }) => workspaceId === recorded.workspaceId) ?? recorded
+  return { ...recorded, path }
 }
 
 async function restoreLibrary(source: string, library: string) {

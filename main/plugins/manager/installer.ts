@@ -69,6 +69,7 @@ export class Installer {
 
   /** Installs the built-in packages that are newer than what is installed, except those that the user has removed. */
   async installBuiltins(): Promise<void> {
+    const uninstalled = await this.table.uninstalled.read()
     for (const file of await this.builtins.files()) {
       const { pluginId, version } = file
       if (!this.table.lacks(file)) {
@@ -76,7 +77,7 @@ export class Installer {
         console.log(
           `Skipping plugin ${pluginId}: version ${installed} is newer than builtin version ${version}`,
         )
-      } else if (!this.table.uninstalled.plugins.has(pluginId)) {
+      } else if (!uninstalled.has(pluginId)) {
         await this.#installBuiltin(file).catch(skipped(file.path))
       }
     }

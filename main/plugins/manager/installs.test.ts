@@ -285,6 +285,16 @@ describe('at start', () => {
     expect(readFileSync(join(pluginFolder, 'uninstall.json'), 'utf8')).toBe('{}')
   })
 
+  test('a list of removed plugins that a restore has brought back survives the next uninstalls', async () => {
+    const installed = ['One', 'Two']
+    for (const pluginId of installed) installProbe(userDataFolder(), { pluginId })
+    const { ask } = await startPluginHost()
+    const list = join(pluginFolder, 'uninstall.json')
+    writeFileSync(list, JSON.stringify({ Restored: { pluginId: 'Restored' } }))
+    await Promise.all(installed.map((pluginId) => ask('plugin.uninstallAIPlugin', pluginId)))
+    expect(Object.keys(JSON.parse(readFileSync(list, 'utf8'))).sort()).toEqual(['One', 'Restored', 'Two'])
+  })
+
   test('a built-in package replaces only older versions, and bad files cost no other plugin', async () => {
     const builtins = newFolder()
     for (const pluginId of ['Older', 'Newer']) await packProbe(builtins, { pluginId, version: '1.10' })

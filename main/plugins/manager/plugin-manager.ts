@@ -104,7 +104,7 @@ export class PluginManager extends ManagerEvents {
 
   async getUninstallPlugins(): Promise<ReadonlyMap<string, InstalledPlugin>> {
     await this.#ready
-    return this.#table.uninstalled.plugins
+    return this.#table.uninstalled.read()
   }
 
   /** The main modules that are loaded. */
@@ -248,7 +248,6 @@ export class PluginManager extends ManagerEvents {
     await ensureFolder(this.#folder.path)
     await this.#folder.removeLeftovers()
     await this.#downloads.cleanupFiles()
-    await this.#table.uninstalled.load()
     await this.#table.read()
     for (const { pluginId, version } of this.#table.plugins.values())
       await this.#table.removeOld(pluginId, version)

@@ -1,46 +1,58 @@
 import { join } from 'node:path'
+import { Mutex } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
 import type { InstalledPlugin } from '../../../bridge/plugins'
 import { appLogger, putAside, readJson, removeFile, writeJson } from '../../host'
 
-/** The plugins that the user has removed, which no built-in package brings back. It mirrors `uninstall.json`. */
+type Plugins = Map<string, InstalledPlugin>
+
+/**
+ * The plugins that the user has removed, which no built-in package brings back. `uninstall.json` is not cached, because
+ * restoring a backup replaces it while the host runs.
+ */
 export class UninstalledList {
   readonly #path: string
-  #plugins = new Map<string, InstalledPlugin>()
+  readonly #changing = new Mutex()
 
   constructor(pluginFolder: string) {
     this.#path = join(pluginFolder, 'uninstall.json')
   }
 
-  get plugins(): ReadonlyMap<string, InstalledPlugin> {
-    return this.#plugins
-  }
-
   /** A damaged file is put aside and counts as empty. */
-  async load(): Promise<void> {
+  async read(): Promise<Plugins> {
     try {
       const stored = await readJson<Record<string, InstalledPlugin>>(this.#path, {})
       if (!isRecord(stored)) {
         await putAside(this.#path)
         throw new SyntaxError(`${this.#path} holds no object`)
       }
-      this.#plugins = new Map(Object.entries(stored))
+      return new Map(Object.entries(stored))
     } catch (error) {
       appLogger.error('Failed to read the uninstalled plugins:', error)
       if (error instanceof SyntaxError) await removeFile(this.#path)
+      return new Map()
     }
   }
 
-  async add(plugin: InstalledPlugin): Promise<void> {
-    this.#plugins.set(plugin.pluginId, plugin)
-    await this.#save()
+  add(plugin: InstalledPlugin): Promise<void> {
+    return this.#change((plugins) => {
+      plugins.set(plugin.pluginId, plugin)
+      return true
+    })
   }
 
-  async remove(pluginId: string): Promise<void> {
-    if (this.#plugins.delete(pluginId)) await this.#save()
+  remove(pluginId: string): Promise<void> {
+    return this.#change((plugins) => plugins.delete(pluginId))
   }
 
-  #save() {
-    return writeJson(this.#path, Object.fromEntries(this.#plugins), 2)
+  /** `change` returns whether it has changed anything. */
+  async #change(change: (plugins: Plugins) => boolean) {
+    await this.#changing.acquire()
+    try {
+      const plugins = await this.read()
+      if (change(plugins)) await writeJson(this.#path, Object.fromEntries(plugins), 2)
+    } finally {
+      this.#changing.release()
+    }
   }
 }
