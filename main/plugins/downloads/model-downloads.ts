@@ -41,13 +41,14 @@ export class ModelDownloads {
     return outcome.filePath
   }
 
-  /** Deletes the model too, even a finished one. Returns whether the task was known. */
+  /** Deletes the model only if this task has finished: any other file is an earlier download's. Returns whether the task was known. */
   async cancel(taskId: string, fileName: string): Promise<boolean> {
+    const wasFinished = this.manager.getTask(taskId)?.status === 'completed'
     const wasKnown = await this.manager.cancelDownload(taskId)
     const path = entryOf(getWhisperModelPath(), fileName)
     // A killed host leaves a partial file that no task knows.
     if (!this.#running.has(path)) await rm(path + PARTIAL_SUFFIX, { force: true })
-    await rm(path, { force: true })
+    if (wasFinished) await rm(path, { force: true })
     return wasKnown
   }
 

@@ -3,18 +3,14 @@ import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { storeSetting } from '../../host'
-import { RequestTable } from '../../host/requests'
-import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
 import { serve, temporaryLibrary } from '../../library/testing/fixtures'
 import { downloadModel } from '../downloads'
+import { fakeDesktop } from '../testing/fake-desktop'
 import { speechModelRequests } from './speech-models'
 
 const place = temporaryLibrary()
-const window = new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } })
-const table = new RequestTable()
-table.add(speechModelRequests({ platform: new FakePlatform(), window }))
-const ask = (name: string, ...args: unknown[]) => table.answer(`plugin.${name}`, args)
-const pushes = () => window.pushes.map(([, push]) => push)
+const { window, register, ask, pushes } = fakeDesktop()
+register(speechModelRequests)
 
 let folder: string
 beforeEach(async () => {
@@ -80,6 +76,17 @@ test('a cancel ends only its own download, and the model can be asked for again 
   for (const response of responses) response.end('w!')
   await Promise.all([other, again])
   expect(readdirSync(folder)).toEqual(['base.bin', 'small.bin', 'tiny.bin'])
+})
+
+test('a cancel of a repeated download keeps the model that was there, also when it is sent twice', async () => {
+  const { downloadLink } = await serveUnfinished()
+  const { taskId } = (await ask('downloadWhisperModel', { value: 'tiny.bin', downloadLink })) as {
+    taskId: string
+  }
+  await expect.poll(() => readdirSync(folder)).toHaveLength(2)
+  for (const id of [taskId, taskId, 'forgotten']) await ask('cancelWhisperModelDownload', id, 'tiny.bin')
+  expect(readdirSync(folder)).toEqual(['tiny.bin'])
+  expect(readFileSync(join(folder, 'tiny.bin'), 'utf8')).toBe('old')
 })
 
 test('a cancel of an unknown task removes what a killed host has left', async () => {

@@ -5,10 +5,10 @@ import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import type { RequestAnswer, RequestName, SentArgs } from '../../../bridge/requests'
 import { aiServices } from '../../agent'
-import { appLogger, getAppPaths, type Handler, resolveUserDataPath } from '../../host'
-import { FakePlatform } from '../../host/testing/fake-platform'
+import { appLogger, getAppPaths, resolveUserDataPath } from '../../host'
 import { pluginRequests } from '..'
 import { PluginManager } from '../manager'
+import { fakeDesktop } from './fake-desktop'
 
 /** A new empty folder inside the test file's user data. */
 export const newFolder = () => mkdtempSync(resolveUserDataPath('folder-'))
@@ -18,9 +18,8 @@ export async function startPluginHost(builtinPlugins = newFolder()) {
   await PluginManager.current?.dispose()
   PluginManager.resetInstance()
   vi.stubEnv('SIVU_BUILTIN_PLUGINS', builtinPlugins)
-  const platform = new FakePlatform()
-  const window = await platform.windows.open({ page: '', title: '', size: { width: 1, height: 1 } })
-  const handlers = pluginRequests(aiServices)({ platform, window })
+  const { platform, window, table, register } = fakeDesktop()
+  register(pluginRequests(aiServices))
   const manager = PluginManager.getInstance()
   onTestFinished(() => manager.dispose())
   await manager.getPluginsConfig()
@@ -29,7 +28,7 @@ export async function startPluginHost(builtinPlugins = newFolder()) {
     name: Name,
     ...args: SentArgs<Name>
   ): Promise<RequestAnswer<Name>> {
-    return (handlers[name] as Handler<Name>)(...args)
+    return (await table.answer(name, args)) as RequestAnswer<Name>
   }
 
   /** Returns the result of a plugin's method, and throws the request's error. */
