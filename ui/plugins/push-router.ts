@@ -1,5 +1,6 @@
 // Turns the host's pushes about plugin and AI work into events of the window and changes of tasks. A new kind of
 // push is a line in the table.
+import { isErrorResponse } from '../../base/plugin/chat'
 import { isRecord, textOf } from '../../base/values'
 import type { ChatNotifications } from '../../bridge/ai'
 import type { Notifications } from '../../bridge/pushes'
@@ -12,9 +13,6 @@ const PUSH_KEY = 'PluginMessage'
 const YTDLP_KEY = 'YtdlpEvent'
 const MAX_KNOWN_SIGNALS = 500
 const CHAT_SCENES = ['global_chat', 'file_chat', 'translation'] as const
-
-/** Some services write an error into the text; the request fails by itself. */
-const ERROR_PIECE = '\n\nError:'
 
 type Routes = { [Type in keyof Notifications]?: (data: Notifications[Type]) => void }
 type Tasks = Pick<BackgroundTasks, 'updateFileProgress' | 'completeModelDownload' | 'failModelDownload'>
@@ -29,7 +27,8 @@ export class PushRouter {
   readonly #hasConversation: (chatId: string) => boolean
   readonly #routes: Routes = {
     'chat:progress': (piece) => {
-      if (piece.message.startsWith(ERROR_PIECE)) return
+      // Some services write an error into the text; the request fails by itself.
+      if (isErrorResponse(piece.message)) return
       eventBus.emit(customEvents.updateChat, this.#noteChat(piece))
     },
     'chat:thinking': (piece) => eventBus.emit(customEvents.updateChatThinking, this.#noteChat(piece)),
