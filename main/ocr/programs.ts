@@ -5,7 +5,9 @@ import { hostSettings, pathExists, resolveResourcePath, runProcess } from '../ho
 const { platform, arch, execPath, env } = process
 
 const folder = resolveResourcePath('../ocr', `resources/ocr/${platform}/${arch}`)
-export const program = `${folder}/${platform === 'darwin' ? 'BatchOcr' : 'RapidOcrOnnx.exe'}`
+
+export const getOcrExecutablePath = () =>
+  `${folder}/${platform === 'darwin' ? 'BatchOcr' : 'RapidOcrOnnx.exe'}`
 
 export const runVisionOcr = (image: string, signal?: AbortSignal) =>
   run(['--img', image, '--code', hostSettings().visionAccessCode], signal)
@@ -20,6 +22,7 @@ export const runRapidOcr = (image: string, signal?: AbortSignal) =>
   )
 
 async function run(args: string[], abort?: AbortSignal): Promise<string> {
+  const program = getOcrExecutablePath()
   if (!(await pathExists(program))) throw new Error(`Executable does not exist: ${program}`)
   const { code, signal, stdout, stderr } = await runProcess(program, args, {
     signal: abort,
