@@ -9,3 +9,13 @@ test('a comment keeps its text, whatever its other fields hold', () => {
   const imported = normalizeImportedSivuAnnotations([record as unknown as TravellingAnnotation], 'file')
   expect(imported.map(getAnnotationContents)).toEqual(['Kept'])
 })
+
+test.each([
+  ['data:image/png;base64,AA', 'data:image/png;base64,AA'],
+  ['https://example.org/seen.png', undefined],
+  ['file:///secret.png', undefined],
+])('the picture %s of an annotation arrives as %s', (image, kept) => {
+  const record = { type: 'image', position: { pageIndex: 0, rects: [[0, 0, 9, 9]] }, image }
+  const imported = normalizeImportedSivuAnnotations([record as unknown as TravellingAnnotation], 'file')
+  expect(imported.map((annotation) => annotation.image)).toEqual([kept])
+})
