@@ -1,22 +1,7 @@
 // TeX's classic fonts have no accented letters: an accent is a glyph of its own, set over or under a plain letter.
+import { COMBINING_ACCENTS } from '../../../base/pdf/combining-accents'
 import type { Letter } from './letters'
 import { isBeside } from './text-flow'
-
-const COMBINING_FORMS: Record<string, string> = {
-  '`': '\u0300',
-  '´': '\u0301',
-  ˆ: '\u0302',
-  '˜': '\u0303',
-  '¯': '\u0304',
-  '˘': '\u0306',
-  '˙': '\u0307',
-  '¨': '\u0308',
-  '˚': '\u030a',
-  '˝': '\u030b',
-  ˇ: '\u030c',
-  '¸': '\u0327',
-  '˛': '\u0328',
-}
 
 /** An accent takes the place of the dot. */
 const DOTTED_FORMS: Record<string, string> = { ı: 'i', ȷ: 'j' }
@@ -25,7 +10,7 @@ const DOTTED_FORMS: Record<string, string> = { ı: 'i', ȷ: 'j' }
 export function joinAccents(letters: readonly Letter[]): Letter[] {
   const joined: Letter[] = []
   for (const [index, letter] of letters.entries()) {
-    if (!(letter.c in COMBINING_FORMS)) {
+    if (!(letter.c in COMBINING_ACCENTS)) {
       joined.push(letter)
       continue
     }
@@ -46,7 +31,7 @@ function addAccent(base: Letter | undefined, accent: Letter): boolean {
   if (base?.rotation !== accent.rotation || !isBeside(base, accent)) return false
   const middle = (accent.start + accent.end) / 2
   if (middle <= base.start || middle >= base.end) return false
-  const composed = `${DOTTED_FORMS[base.c] ?? base.c}${COMBINING_FORMS[accent.c]}`.normalize('NFC')
+  const composed = `${DOTTED_FORMS[base.c] ?? base.c}${COMBINING_ACCENTS[accent.c]}`.normalize('NFC')
   if (composed.length > 1) return false
   base.c = composed
   return true

@@ -1,4 +1,5 @@
 // The characters that the glyphs of one line spell: with blanks, with accents on their letters, in reading order.
+import { COMBINING_ACCENTS } from '../../../../base/pdf/combining-accents'
 import { centerX } from '../box'
 import type { Glyph } from '../model'
 import { median, shareOf } from '../statistics'
@@ -14,22 +15,6 @@ const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\u
 const RIGHT_TO_LEFT = /[\u0590-\u08ff]/
 const LEFT_TO_RIGHT = /[\p{sc=Latin}\p{sc=Cyrillic}\p{sc=Greek}\p{N}]/u
 const UNPRINTABLE = /[\p{Cc}\p{Co}\ufffd\ufeff]/gu
-
-/** TeX draws an accent as a glyph of its own. */
-const COMBINING_ACCENTS: Record<string, string> = {
-  '`': '\u0300',
-  '´': '\u0301',
-  ˆ: '\u0302',
-  '˜': '\u0303',
-  '¯': '\u0304',
-  '˘': '\u0306',
-  '˙': '\u0307',
-  '¨': '\u0308',
-  '˚': '\u030a',
-  '˝': '\u030b',
-  ˇ: '\u030c',
-  '¸': '\u0327',
-}
 
 /** Chinese and Japanese have no blanks between their words. */
 export const isUnspaced = (character: string) => UNSPACED.test(character)
