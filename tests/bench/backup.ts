@@ -21,8 +21,7 @@ export async function measureBackup(folder: string): Promise<Figure[]> {
   const idle = await startIdleProcess()
   try {
     await app.open()
-    await app.browser.close() // only its connection
-    const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+    const page = await PlainPage.takeOver(app)
     await page.evaluate(
       (targetPath: string) => SIVU.setting.changeSetting('backup', { targetPath }),
       targetPath,

@@ -27,8 +27,7 @@ export async function withChatPrograms<T>(
   const { browser, page: empty } = await openEmptyPage(folder)
   try {
     await app.open()
-    await app.browser.close() // only its connection
-    const ours = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+    const ours = await PlainPage.takeOver(app)
     await Promise.all([ours, empty].map((page) => page.evaluate(putChatTools)))
     return await work({ ours, empty, service, userData })
   } finally {

@@ -56,8 +56,7 @@ async function startWith(folder: string, count: number) {
   writeRecords(list, count)
   const app = new RunningApp('dist', userData, { env: { NODE_OPTIONS: heartbeat } })
   await app.open()
-  await app.browser.close() // only its connection
-  const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+  const page = await PlainPage.takeOver(app)
   return { app, page, list }
 }
 

@@ -76,8 +76,7 @@ async function withDocument<T>(
     await app.page.getByRole('article').click()
     await app.page.frameLocator('iframe').locator('.textLayer span').first().waitFor()
     await wait(PDF_DRAWING_MS)
-    await app.browser.close() // only its connection
-    const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+    const page = await PlainPage.takeOver(app)
     return await work(page).finally(() => page.close())
   } finally {
     await app.stop()

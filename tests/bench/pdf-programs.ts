@@ -56,8 +56,7 @@ export async function startWithLibrary(
   writeLibrary(userData, documents)
   const app = new RunningApp('dist', userData)
   await app.open()
-  await app.browser.close() // only its connection
-  const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+  const page = await PlainPage.takeOver(app)
   const stop = () => {
     page.close()
     return app.stop()

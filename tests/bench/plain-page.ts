@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import WebSocket from 'ws'
+import type { RunningApp } from '../running-app'
 
 interface Answer {
   id?: number
@@ -35,6 +36,12 @@ export class PlainPage {
       const answer = JSON.parse(String(text)) as Answer
       this.#calls.get(answer.id ?? 0)?.(answer)
     })
+  }
+
+  /** Ends Playwright's connection to the application, which slows every new frame, and connects to its window. */
+  static async takeOver(app: RunningApp): Promise<PlainPage> {
+    await app.browser.close()
+    return PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
   }
 
   static async connect(port: number | string, isWanted: (address: string) => boolean): Promise<PlainPage> {

@@ -25,8 +25,7 @@ export async function measureReadingModes(folder: string): Promise<Figure[]> {
     }, PAGE_NUMBER - 1)
     await app.page.evaluate(openDocument, 'book')
     await (await openHistory(app.page)).getByRole('button', { name: 'View' }).click()
-    await app.browser.close() // Only its connection, which slows every new frame.
-    const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+    const page = await PlainPage.takeOver(app)
     const settled = async <T>(step: () => Promise<T>) => wait(SETTLING_MS).then(step)
 
     const switches: number[] = []

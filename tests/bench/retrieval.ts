@@ -120,8 +120,7 @@ async function withWindow<T>(
 ): Promise<T> {
   const app = new RunningApp('dist', userData, { env: { NODE_OPTIONS: heartbeat } })
   await app.open()
-  await app.browser.close() // only its connection
-  const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+  const page = await PlainPage.takeOver(app)
   try {
     return await work(page, app)
   } finally {

@@ -44,8 +44,7 @@ export async function measureSync(folder: string): Promise<Figure[]> {
   const idle = await startIdleProcess()
   try {
     await app.open()
-    await app.browser.close() // only its connection
-    const page = await PlainPage.connect(app.debugPort, (address) => address.startsWith('chrome-extension:'))
+    const page = await PlainPage.takeOver(app)
     const sync: Bench['sync'] = (strategy, url = server.url, remotePath = '/books') =>
       timed(async () => {
         const config = {

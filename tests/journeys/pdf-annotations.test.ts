@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
+import { highlightLine } from '../highlight-line'
 import type { DialogAnswer, RunningApp } from '../running-app'
 
 const book = resolve('tests/fixtures/geometry.pdf')
@@ -17,18 +18,8 @@ async function openBook(...laterDialogs: DialogAnswer[]) {
   return app
 }
 
-/** Selects a line with the pointer and highlights it. */
-async function highlight(page: Page, line: number) {
-  const text = page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first()
-  const box = await text.boundingBox()
-  if (!box) throw new Error(`Line ${line} is not on the screen`)
-  const y = box.y + box.height / 2
-  await page.mouse.move(box.x + 1, y)
-  await page.mouse.down()
-  await page.mouse.move(box.x + box.width - 1, y, { steps: 3 })
-  await page.mouse.up()
-  await page.locator('.selection-popup').getByRole('button', { name: 'Highlight', exact: true }).click()
-}
+const highlight = (page: Page, line: number) =>
+  highlightLine(page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first())
 
 function annotationsFile({ userData }: RunningApp): string {
   const documents = join(userData, 'Sivu.library/pdf')

@@ -7,6 +7,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import type { AnnotationRecord } from '../../base/pdf/types'
 import { startApp } from '../app'
+import { highlightLine } from '../highlight-line'
 import { fixturePdf } from '../pdf-library'
 import {
   addService,
@@ -24,14 +25,7 @@ const FOLDER = 'Sivu.library/pdf/paper'
 async function highlight(page: Page, pageNumber: number, text: string) {
   const lines = page.frameLocator('iframe').locator(`[data-page-number="${pageNumber}"]`).getByText(text)
   await lines.first().scrollIntoViewIfNeeded()
-  const box = await lines.first().boundingBox()
-  if (!box) throw new Error(`"${text}" is not on the screen`)
-  const y = box.y + box.height / 2
-  await page.mouse.move(box.x + 1, y)
-  await page.mouse.down()
-  await page.mouse.move(box.x + box.width - 1, y, { steps: 3 })
-  await page.mouse.up()
-  await page.locator('.selection-popup').getByRole('button', { name: 'Highlight', exact: true }).click()
+  await highlightLine(lines.first())
 }
 
 test('a paper is translated, marked in each mode, exported, and its translation deleted', async () => {

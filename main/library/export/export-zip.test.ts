@@ -1,47 +1,37 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { GroupContext } from '../../host'
-import type { FileDialog } from '../../platform'
 import { readEntry, withPackage } from '../documents/zip-package'
 import { temporaryLibrary } from '../testing/fixtures'
+import { FakeSaveDialog } from '../testing/save-dialog'
 import { exportZipRequests } from './export-zip'
 
 const place = temporaryLibrary()
 
-let chosen: string | undefined
-let shown: FileDialog | undefined
-const dialogs = {
-  save: async (dialog: FileDialog) => {
-    shown = dialog
-    return chosen
-  },
-}
+const dialog = new FakeSaveDialog()
 const {
   'file.exportNoteWithImages': exportNote,
   'file.exportMarkdownBundle': exportBundle,
   'file.exportWorkspaceFolderZip': exportFolder,
-} = exportZipRequests({
-  platform: { dialogs },
-} as unknown as GroupContext)
+} = exportZipRequests(dialog.context)
 
 test('a note leaves with its pictures, and with nothing else', async () => {
   const pictures = join(place.library, 'note', 'n1')
   mkdirSync(pictures, { recursive: true })
   for (const name of ['a.png', 'removed.png']) writeFileSync(join(pictures, name), name)
   writeFileSync(join(place.library, 'noteData.json'), '[]')
-  chosen = join(place.sources, 'note.zip')
+  dialog.chosen = join(place.sources, 'note.zip')
   const images = ['a.png', 'missing.png', '../../noteData.json', '..', 'a.png']
-  expect(await exportNote?.('# A/B', 'n1', 'A/B', images)).toEqual({ success: true, filePath: chosen })
-  expect(shown?.defaultPath).toBe('A-B.zip')
-  await withPackage(chosen, async (contents) => {
+  expect(await exportNote?.('# A/B', 'n1', 'A/B', images)).toEqual({ success: true, filePath: dialog.chosen })
+  expect(dialog.shown?.defaultPath).toBe('A-B.zip')
+  await withPackage(dialog.chosen, async (contents) => {
     expect([...contents.entries.keys()]).toEqual(['A-B.md', 'images/a.png'])
     expect(String(await readEntry(contents, 'A-B.md'))).toBe('# A/B')
   })
 
-  chosen = undefined
+  dialog.chosen = undefined
   expect(await exportNote?.('', 'n1', 'A', [])).toMatchObject({ success: false, canceled: true })
-  chosen = join(place.sources, 'no/such/folder.zip')
+  dialog.chosen = join(place.sources, 'no/such/folder.zip')
   expect(await exportNote?.('', 'n1', 'A', [])).toMatchObject({
     message: expect.stringMatching(/^Failed to create zip file: /),
   })
@@ -58,17 +48,17 @@ test.each([
   const pictures = join(place.library, 'pdf/paper/images')
   mkdirSync(pictures, { recursive: true })
   for (const name of ['a.png', 'b.png']) writeFileSync(join(pictures, name), name)
-  chosen = join(place.sources, 'paper.zip')
+  dialog.chosen = join(place.sources, 'paper.zip')
   const bundle = { markdown: '# A', fileName: 'paper', documentExtension: '.markdown', usedImages }
   await exportBundle?.({ ...bundle, imageDirectory: '/pdf/paper/images' })
-  await withPackage(chosen, async ({ entries }) => expect([...entries.keys()]).toEqual(expected))
+  await withPackage(dialog.chosen, async ({ entries }) => expect([...entries.keys()]).toEqual(expected))
 })
 
 test('the archive of a folder says which files it lacks', async () => {
   mkdirSync(join(place.library, 'note/f1'), { recursive: true })
   for (const name of ['note/f1/a.png', 'note/f1/removed.png', 'paper.pdf'])
     writeFileSync(join(place.library, name), name)
-  chosen = join(place.sources, 'folder.zip')
+  dialog.chosen = join(place.sources, 'folder.zip')
   const pictures = { imageDirectory: 'note/f1', usedImages: ['a.png'], imageTargetDir: '/pics' }
   const reply = await exportFolder?.({
     zipName: '',
@@ -79,9 +69,9 @@ test('the archive of a folder says which files it lacks', async () => {
       { type: 'file', zipPath: 'a/paper.pdf', sourcePath: '/paper.pdf' },
     ],
   })
-  expect(reply).toEqual({ success: true, filePath: chosen, missing: ['a/gone.pdf'] })
-  expect(shown?.defaultPath).toBe('folder.zip')
-  await withPackage(chosen, async (contents) => {
+  expect(reply).toEqual({ success: true, filePath: dialog.chosen, missing: ['a/gone.pdf'] })
+  expect(dialog.shown?.defaultPath).toBe('folder.zip')
+  await withPackage(dialog.chosen, async (contents) => {
     expect([...contents.entries.keys()]).toEqual(['a/b.md', 'a/pics/a.png', 'a/paper.pdf'])
     expect(String(await readEntry(contents, 'a/paper.pdf'))).toBe('paper.pdf')
   })
@@ -93,8 +83,8 @@ test.each([
 ])('%s fails the export and leaves the older archive whole', async (_, zipPath, sourcePath) => {
   writeFileSync(join(place.library, 'paper.pdf'), 'paper')
   mkdirSync(join(place.library, 'folder'))
-  chosen = join(place.sources, 'older.zip')
-  writeFileSync(chosen, 'older')
+  dialog.chosen = join(place.sources, 'older.zip')
+  writeFileSync(dialog.chosen, 'older')
   const first = { type: 'file', zipPath: 'a.pdf', sourcePath: '/paper.pdf' } as const
   const reply = await exportFolder?.({
     zipName: 'a',
@@ -104,6 +94,6 @@ test.each([
     success: false,
     message: expect.stringMatching(/^Failed to create zip file: /),
   })
-  expect(readFileSync(chosen, 'utf8')).toBe('older')
+  expect(readFileSync(dialog.chosen, 'utf8')).toBe('older')
   expect(readdirSync(place.sources)).toEqual(['older.zip'])
 })
