@@ -1,8 +1,9 @@
 // The programs that are compared: ours with a service that answers, and a browser with an empty page.
+import type { ChildProcess } from 'node:child_process'
 import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { Browser } from '../../main/platform/chromium/browser'
-import { NORMAL_MODE, RunningApp } from '../running-app'
+import { NORMAL_MODE, RunningApp, type StartOptions } from '../running-app'
 import { startChatService } from '../stand-ins/start-chat-service'
 import { putChatTools } from './chat-steps'
 import { debuggingPort, PlainPage } from './plain-page'
@@ -11,6 +12,7 @@ export interface ChatPrograms {
   ours: PlainPage
   empty: PlainPage
   service: Awaited<ReturnType<typeof startChatService>>
+  host: ChildProcess
   userData: string
 }
 
@@ -19,17 +21,18 @@ export async function withChatPrograms<T>(
   folder: string,
   prepare: (userData: string) => unknown,
   work: (programs: ChatPrograms) => Promise<T>,
+  options: StartOptions = NORMAL_MODE,
 ): Promise<T> {
   const userData = mkdtempSync(join(folder, 'asking-'))
   await prepare(userData)
   const service = await startChatService()
-  const app = new RunningApp('dist', userData, NORMAL_MODE)
+  const app = new RunningApp('dist', userData, options)
   const { browser, page: empty } = await openEmptyPage(folder)
   try {
     await app.open()
     const ours = await PlainPage.takeOver(app)
     await Promise.all([ours, empty].map((page) => page.evaluate(putChatTools)))
-    return await work({ ours, empty, service, userData })
+    return await work({ ours, empty, service, host: app.host, userData })
   } finally {
     service.stop()
     await Promise.all([app.stop(), browser.close()])

@@ -164,3 +164,14 @@ export async function readDelays(): Promise<number[]> {
 export async function focusSearch() {
   ;(await bench.find('nav input')).focus()
 }
+
+/** Returns when a paragraph that begins with the text was on the screen. */
+export async function awaitText(text: string): Promise<number> {
+  await bench.find('[role="log"] p', text)
+  await bench.painted()
+  return Date.now()
+}
+
+export async function awaitIdle() {
+  await bench.find('button', 'Send')
+}

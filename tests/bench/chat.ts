@@ -171,33 +171,39 @@ async function measureLongAnswer(programs: ChatPrograms): Promise<Figure[]> {
   await ours.evaluate(steps.chooseModel, 'timed', 'long')
   await service.clearLog()
   const writes = countWrites(list)
-  const {
-    result,
-    ours: our,
-    empty,
-  } = await watched(programs, async () => {
-    await ours.evaluate(steps.ask, 'Tell me everything')
-    await ours.evaluate(steps.focusSearch)
-    const typing = typeEverywhere(programs)
-    const complete = await ours.evaluate(steps.awaitAnswer)
-    await typing.end()
-    const [request] = await service.log()
-    return complete - (request?.at ?? 0) - (request?.ms ?? 0)
-  })
-  const figure = (what: string, value: number, limit: number, bareValue: number): Figure => ({
-    ...{ what, value, unit: 'ms', limit, bare: { what: 'an empty page', value: bareValue } },
-  })
+  const answer = await watchAnswer(programs, 'Tell me everything')
+  const [request] = await service.log()
+  const completionMs = answer.result - (request?.at ?? 0) - (request?.ms ?? 0)
   return [
-    figure('A long answer, slowest 5 % of frames', our.slowFrame, 32, empty.slowFrame),
-    figure('Its longest frame', our.longestFrame, 100, empty.longestFrame),
-    figure('From its last piece to the whole of it', result, 500, 0),
-    figure('A key pressed meanwhile', our.slowestKey, 50, empty.slowestKey),
+    ...frameFigures(answer),
+    pageFigure('From its last piece to the whole of it', completionMs, 500, 0),
     {
       ...{ what: 'Writes meanwhile', value: writes.end(), unit: 'writes', limit: 6 },
       bare: { what: 'question and answer', value: 2 },
     },
   ]
 }
+
+/** The result is the time at which the answer was complete. */
+export const watchAnswer = (programs: ChatPrograms, question: string) =>
+  watched(programs, async () => {
+    await programs.ours.evaluate(steps.ask, question)
+    await programs.ours.evaluate(steps.focusSearch)
+    const typing = typeEverywhere(programs)
+    const complete = await programs.ours.evaluate(steps.awaitAnswer)
+    await typing.end()
+    return complete
+  })
+
+export const frameFigures = ({ ours, empty }: Record<'ours' | 'empty', steps.Watched>): Figure[] => [
+  pageFigure('A long answer, slowest 5 % of frames', ours.slowFrame, 32, empty.slowFrame),
+  pageFigure('Its longest frame', ours.longestFrame, 100, empty.longestFrame),
+  pageFigure('A key pressed meanwhile', ours.slowestKey, 50, empty.slowestKey),
+]
+
+const pageFigure = (what: string, value: number, limit: number, bareValue: number): Figure => ({
+  ...{ what, value, unit: 'ms', limit, bare: { what: 'an empty page', value: bareValue } },
+})
 
 /** Each write replaces the file. */
 function countWrites(path: string) {

@@ -3,6 +3,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { measureAgentTurns } from './agent-turns'
 import { measureArxiv } from './arxiv'
 import { measureBackup } from './backup'
 import { measureChat } from './chat'
@@ -36,6 +37,7 @@ const always: Record<string, Measure> = {
   retrieval: measureRetrieval,
 }
 const whenNamed: Record<string, Measure> = {
+  agent: measureAgentTurns,
   arxiv: measureArxiv,
   backup: measureBackup,
   scan: measureScan,
