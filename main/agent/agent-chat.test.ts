@@ -97,3 +97,14 @@ test('a structured result costs one request and leaves no session, and a quiet s
   expect(sessionFiles()).toEqual(before)
   expect(agent.window.pushes).toEqual([])
 })
+
+test('the largest page of a document reaches the model whole', async () => {
+  const content = `${'A "line".\n'.repeat(4999)}THE-END`
+  await agent.ask(
+    agent.service.play(
+      { tools: [['mcp__sivu_docs__doc_create', { fileName: 'long.txt', content }]] },
+      { tools: [['mcp__sivu_docs__doc_read', { fileName: 'long', maxChars: 50_000 }]] },
+    ),
+  )
+  expect(agent.service.toolResults().at(-1)?.text).toContain('THE-END')
+})

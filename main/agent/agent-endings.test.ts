@@ -1,5 +1,7 @@
+import { spawnSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import type { Step } from '../../tests/stand-ins/agent-service'
+import { userDataFolder } from '../host'
 import { createService } from '../plugins'
 import { KEY, withRealAgent } from './testing/real-agent'
 
@@ -26,6 +28,7 @@ test.each<[string, Step, RegExp, string?]>([
   await expect(agent.ask(agent.service.play(step))).rejects.toThrow(message)
   expect(textSoFar()).toBe(text)
   expect(agent.service.requests.length).toBeLessThanOrEqual(3)
+  expect(spawnSync('grep', ['-rl', KEY, userDataFolder()]).stdout.toString()).toBe('')
 })
 
 test('an unreachable service fails the turn', async () => {

@@ -6,7 +6,11 @@ import { AnswerRecorder } from './answer-recorder'
 import { abortError, isThinkingUnsupportedError } from './failures'
 import { buildQueryOptions, promptOf, type TurnSetup } from './query-options'
 import { parseSdkMessage } from './sdk-messages'
+import { removeKeyFromRecords } from './session-records'
 import type { AgentEvent, AgentSession, AssistantMessage, MessageEvent } from './types'
+
+/** A shorter key is a placeholder such as "x", and replacing that everywhere would ruin the session's record. */
+const MIN_SECRET_CHARS = 12
 
 /** One turn of a session: the process of the agent, and the assistant message that it writes. */
 export class AgentRun {
@@ -44,10 +48,9 @@ export class AgentRun {
       await this.unlessInterrupted(this.#attemptWithFallback(setup))
     } catch (error) {
       if (this.signal.aborted) throw abortError()
-      const failure = withoutKey(error, setup.request.provider.apiKey)
       this.message.isStreaming = false
-      this.#emit({ type: 'message:error', error: messageOf(failure) })
-      throw failure
+      this.#emit({ type: 'message:error', error: messageOf(error) })
+      throw error
     }
   }
 
@@ -67,11 +70,10 @@ export class AgentRun {
       await this.#attempt(setup, { type: 'adaptive' })
     } catch (error) {
       if (!this.#recorder.isBlank || !isThinkingUnsupportedError(error)) throw error
-      const { model, apiKey } = setup.request.provider
       console.warn('[agent] adaptive thinking unsupported, retrying without thinking:', {
         sessionId: this.session.id,
-        model,
-        reason: messageOf(withoutKey(error, apiKey)),
+        model: setup.request.provider.model,
+        reason: messageOf(error),
       })
       await this.#attempt(setup, { type: 'disabled' }) // Left unset, the SDK would ask for adaptive thinking again.
     }
@@ -85,6 +87,8 @@ export class AgentRun {
       const { spawnClaudeCodeProcess } = process
       const options = { ...buildQueryOptions(setup), thinking, spawnClaudeCodeProcess }
       await this.#consumeStream(setup.launch.sdk.query({ prompt: promptOf(setup.request), options }))
+    } catch (error) {
+      throw await this.#withoutKey(error, setup.request.provider.apiKey)
     } finally {
       process.dispose()
     }
@@ -108,6 +112,14 @@ export class AgentRun {
     }
     if (failure) throw new Error(failure)
     if (this.message.isStreaming) throw new Error("The agent's process ended without an answer.")
+  }
+
+  async #withoutKey(error: unknown, key: string): Promise<unknown> {
+    const failure = withoutKey(error, key)
+    const { sdkSessionId } = this.session
+    if (failure !== error && sdkSessionId && key.length >= MIN_SECRET_CHARS)
+      await removeKeyFromRecords(sdkSessionId, key)
+    return failure
   }
 
   #emit(event: MessageEvent) {

@@ -66,7 +66,8 @@ function StepList({ steps, current }: { steps: ChatTaskStep[]; current: ChatTask
           <Dot status={step.status} isLive={step.status === 'running'} />
           <div className={css.words}>
             <span title={step.displayName}>{step.displayName}</span>
-            {step.displaySummary && (
+            {/* The notices of a subagent often only repeat its name. */}
+            {step.displaySummary && step.summary !== step.name && (
               <small className={css.summary} title={step.displaySummary}>
                 {step.displaySummary}
               </small>

@@ -1,0 +1,14 @@
+import { existsSync } from 'node:fs'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { agentHomeFolder } from '../home'
+
+/** Some services repeat the key that they refuse, and the agent writes their words into its record of the session. */
+export async function removeKeyFromRecords(sdkSessionId: string, key: string) {
+  const folder = join(agentHomeFolder(), 'projects')
+  const names = existsSync(folder) ? await readdir(folder, { recursive: true }) : []
+  for (const name of names.filter((name) => name.includes(sdkSessionId) && name.endsWith('.jsonl'))) {
+    const path = join(folder, name)
+    await writeFile(path, (await readFile(path, 'utf8')).replaceAll(key, '***'))
+  }
+}
