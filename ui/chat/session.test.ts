@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { missingLibraryError } from '../../base/missing-library'
 import { SettingStore } from '../common/setting-store'
 import { type AskedQuestion, FakeChats } from '../dev/fake-chats'
 import { type Answers, fakeHost } from '../dev/fake-host'
@@ -326,6 +327,18 @@ test('chats that could not be read are never written over', async () => {
     await vi.waitFor(() => expect(window.stored(place)).toHaveLength(2))
     expect(window.chats.disk.get(place)?.[0]?.chatId).toBe('old')
   }
+})
+
+test("a question that can't be stored for a missing library says so in the interface's words", async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  window.chats.broken.add('first')
+  await window.session.reload()
+  const panel = await window.panel('global_chat')
+  vi.spyOn(window.stores.conversationStore, 'ensureOpen').mockRejectedValue(
+    missingLibraryError('/Books.library'),
+  )
+  await panel.sendMessage('Lost?')
+  expect(toast.mock.lastCall?.[0].description).toContain('“/Books.library”')
 })
 
 test('a saved page has its own chats in each workspace', async () => {

@@ -4,6 +4,7 @@ import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { customEvents, type EventPayload, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
 import { generatepid } from '../common/ids'
+import { missingLibraryTexts } from '../common/missing-library-texts'
 import { storeMessage } from '../common/texts'
 import { toast } from '../kit'
 import type { DataStore, WorkspaceStore } from '../library'
@@ -303,7 +304,8 @@ export class ConversationSession {
       await conversationStore.ensureOpen(scope)
       return true
     } catch (error) {
-      tellFailure((error as Error).message)
+      const failure = error as Error
+      tellFailure(missingLibraryTexts(storeMessage, failure)?.description ?? failure.message)
       return false
     }
   }
