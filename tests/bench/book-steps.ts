@@ -58,6 +58,7 @@ export async function showBilingual() {
 /** The time of each turn up to the frame after it, and the longest time for which the window was blocked. */
 export async function turnPages(count: number) {
   const pages = document.querySelector('.epub-container') as Element
+  await new Promise((resolve) => requestIdleCallback(resolve))
   let [longestBlock, lastTick] = [0, performance.now()]
   const timer = setInterval(() => {
     longestBlock = Math.max(longestBlock, performance.now() - lastTick)
@@ -65,11 +66,11 @@ export async function turnPages(count: number) {
   }, 1)
   const times: number[] = []
   for (let turn = 0; turn < count; turn++) {
-    const [started, before] = [performance.now(), pages.scrollLeft]
+    const scrolled = new Promise((resolve) => pages.addEventListener('scroll', resolve, { once: true }))
+    const started = performance.now()
     if ('bare' in window) void bare?.rendition.next()
     else document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }))
-    while (pages.scrollLeft === before) await new Promise(requestAnimationFrame)
-    await new Promise(requestAnimationFrame)
+    await scrolled // It is told at the start of the frame after the one that shows the turn.
     times.push(performance.now() - started)
     await new Promise((resolve) => setTimeout(resolve, 100))
   }

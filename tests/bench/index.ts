@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { measureAgentTurns } from './agent-turns'
 import { measureArxiv } from './arxiv'
 import { measureBackup } from './backup'
+import { measureBooks } from './books'
 import { measureChat } from './chat'
 import { measureEngines } from './engines'
 import { type Figure, printFigure } from './figure'
@@ -48,6 +49,7 @@ const whenNamed: Record<string, Measure> = {
   translation: measureTranslation,
   sync: measureSync,
   readers: measureReaders,
+  books: measureBooks,
   textbook: measureTextbook,
 }
 

@@ -1,7 +1,18 @@
 // Books that are broken, or that are read in another direction.
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { shareApp } from '../app'
-import { button, chapterOf, clickText, expectOnPage, isOnPage, marksOf, openBook } from '../books/book-steps'
+import {
+  button,
+  chapterOf,
+  clickText,
+  expectOnPage,
+  goToEntry,
+  isOnPage,
+  marksOf,
+  openBook,
+} from '../books/book-steps'
 import { makeBook, paragraphs, sampleBook } from '../books/make-book'
 
 const chapters = [paragraphs('A', 40), paragraphs('B', 40)]
@@ -23,6 +34,12 @@ const app = shareApp({
   documents: Object.entries({
     ...{ ...UNREADABLE, ...DIRECTIONS },
     'live-manual': sampleBook('live-manual-epub', 'live-manual.en.epub'),
+    'damaged-marks': plain,
+    debmake: sampleBook('debmake-doc', 'debmake-doc.zh-cn.epub'),
+    coloured: await makeBook({
+      chapters: ['<p id="sheet">Sheet</p><p id="inline" style="color: #111 !important">Inline</p>'],
+      css: 'body { border: 40px solid white } html body #sheet { color: black !important }',
+    }),
     'no-contents': await makeBook({ chapters, files: { 'nav.xhtml': '' } }),
   }).map(([name, epub]) => ({ name, epub })),
 })
@@ -87,6 +104,38 @@ test('turning passes over items of the spine that have no file', async () => {
   await closeTab()
 })
 
+test('a link leads to an empty anchor deep in another chapter', async () => {
+  const { page } = app()
+  await openBook(page, 'debmake')
+  await goToEntry(page, '4. 简单例子')
+  await chapterOf(page).locator('a[href="ch05.html#dbgsym"]').first().dispatchEvent('click')
+  await expectOnPage(chapterOf(page).locator(':has(> #dbgsym)'))
+  await closeTab()
+})
+
+test('the dark theme wins over the colours of a book', async () => {
+  const { page } = app()
+  await openBook(page, 'coloured')
+  await page.evaluate(() => SIVU.setting.changeSetting('themeSource', 'dark'))
+  const colors = () =>
+    chapterOf(page)
+      .locator('p')
+      .evaluateAll((all) => all.map((paragraph) => getComputedStyle(paragraph).color))
+  await expect.poll(colors).toEqual(['rgb(236, 235, 231)', 'rgb(236, 235, 231)'])
+  await closeTab()
+})
+
+test('a list of marks that cannot be read is not written over', async () => {
+  const { page } = app()
+  writeFileSync(join(app().userData, 'Sivu.library/epub/damaged-marks/annotations.json'), '[{"id":')
+  await openBook(page, 'damaged-marks')
+  await page.getByText('Annotations could not be read').waitFor()
+  await clickText(page, chapterOf(page).locator('#A1'), 2)
+  await page.locator('.selection-popup').waitFor()
+  expect(await button(page, 'Highlight').count()).toBe(0)
+  await closeTab()
+})
+
 test('a hidden book stays where it is, and the same words are marked once', async () => {
   const { page } = app()
   await openBook(page, 'no-contents')
@@ -109,4 +158,12 @@ test('a hidden book stays where it is, and the same words are marked once', asyn
   await closeTab()
   await page.getByRole('tab', { name: 'no-contents' }).click()
   await expectOnPage(marksOf(page))
+
+  const id = await marksOf(page).getAttribute('data-id')
+  await button(page, 'Next Page').click()
+  await expectOnPage(word, false)
+  await app().startAgain(
+    `sivu://#/sivu/epub-reader/no-contents?annotationId=${id}&fileId=no-contents&workspaceId=bench`,
+  )
+  await expectOnPage(marksOf(page).locator('.border-rect'))
 })

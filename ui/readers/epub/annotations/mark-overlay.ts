@@ -23,8 +23,9 @@ export class MarkOverlay {
   readonly #boxes = new Map<string, DOMRect[]>()
   #drawn: { mark: Mark; boxes: DOMRect[] }[] = []
 
-  constructor(private readonly chapter: DrawnChapter) {
-    chapter.element.append(this.#picture)
+  constructor(private readonly frame: DrawnChapter) {
+    this.#picture.toggleAttribute('data-fixed-layout', frame.chapter.isFixedLayout)
+    frame.element.append(this.#picture)
   }
 
   forgetLayout() {
@@ -48,7 +49,7 @@ export class MarkOverlay {
   #measure(cfiRange: string): DOMRect[] {
     const known = this.#boxes.get(cfiRange)
     if (known) return known
-    const range = rangeOf(cfiRange, this.chapter.content)
+    const range = rangeOf(cfiRange, this.frame.content)
     const boxes = range ? boxesOfPieces(originalPieces(range)) : []
     this.#boxes.set(cfiRange, boxes)
     return boxes
@@ -70,7 +71,7 @@ export class MarkOverlay {
   }
 
   #underline({ x, y, width, height }: DOMRect): DOMRect {
-    return this.chapter.isVertical
+    return this.frame.isVertical
       ? new DOMRect(x + width, y, UNDERLINE_PX, height)
       : new DOMRect(x, y + height, width, UNDERLINE_PX)
   }

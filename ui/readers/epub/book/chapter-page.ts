@@ -35,6 +35,9 @@ export async function prepareChapterPage(markup: string, path: string, resources
   // The frame reads HTML, in which a comment or an upper-case name of the XML may turn into an element.
   const page = new DOMParser().parseFromString(`<!doctype html>${toHtml(source)}`, 'text/html')
   for (const { element, name } of findAttributes(page, REMOVED_ATTRIBUTES)) element.removeAttribute(name)
+  // Only an important inline style could win over the colours of the dark theme.
+  for (const element of page.querySelectorAll('[style*="important" i]'))
+    element.setAttribute('style', element.getAttribute('style')?.replace(/!\s*important/gi, '') ?? '')
   await resolveResources(page, path, resources)
   return page
 }

@@ -107,6 +107,7 @@ export class BookView {
   }
 
   setAppearance(appearance: Appearance) {
+    if (appearance === this.#appearance) return
     this.#appearance = appearance
     this.relayout()
   }
