@@ -207,14 +207,16 @@ test('a document that is gone is not opened; one without a reader opens outside 
   expect(await navigateToReader({ ...(file('x') as object), path: '/pdf/gone/gone.pdf' } as never)).toBe(
     false,
   )
-  expect(await navigateToReader(file('book', { classify: 'epub', path: '/epub/book/b.epub' }))).toBe(true)
+  expect(
+    await navigateToReader(file('old', { classify: 'document', ext: '.doc', path: '/document/old/o.doc' })),
+  ).toBe(true)
   expect(await navigateToReader(file('tool', { classify: 'unknown', path: '/unknown/tool/t.exe' }))).toBe(
     true,
   )
   const opened = fake.asked.filter(([name]) => name === 'openFolderDialog').map(([, path]) => path)
   const [{ path: folder = '' } = {}] = library.workspaces
   expect(opened).toEqual([
-    [folder, '/epub/book/b.epub'],
+    [folder, '/document/old/o.doc'],
     [folder, '/unknown/tool/t.exe', '..'],
   ])
   expect(tabs()).toEqual(['Home'])
