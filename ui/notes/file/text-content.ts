@@ -15,7 +15,8 @@ export async function readTextContent(
   const { path, name, workspaceId } = file
   const stored = (await host.file.readFileData(path, CONTENT_PART, workspaceId))[CONTENT_PART]
   if (isDocument(stored)) return { document: stored, isStored: true }
-  if (stored) throw new Error(`${storeMessage('sivu244', '加载失败，请检查文件是否正常...')} ${name}`)
+  if (stored && !isTextCache(stored))
+    throw new Error(`${storeMessage('sivu244', '加载失败，请检查文件是否正常...')} ${name}`)
   const bytes = await host.file.readFileUint8(path, false, workspaceId)
   if (!bytes) throw new Error(`${storeMessage('sivu13', '文件不存在')}: ${name}`)
   const format = resolveWorkspaceRichTextExportFormat(file)
@@ -34,3 +35,6 @@ export function resolveWorkspaceRichTextExportFormat(file: LibraryFileRecord): s
 }
 
 const isDocument = (value: unknown): value is RichTextDocument => isRecord(value) && value.type === 'doc'
+
+/** Beside a file that the agent has made, the part holds the file's plain text until the file is first opened. */
+const isTextCache = (stored: unknown) => isRecord(stored) && typeof stored.content === 'string'
