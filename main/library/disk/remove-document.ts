@@ -3,8 +3,9 @@
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, relative, sep } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { textOf } from '../../../base/values'
 import type { DocumentPlace } from '../../../bridge/records'
-import { pathExists, removeInside } from '../../host'
+import { loadUnlessDamaged, pathExists, removeInside } from '../../host'
 import {
   documentFolders,
   type FileIndex,
@@ -30,6 +31,14 @@ export async function removeDocument(record: DocumentPlace): Promise<void> {
   }
   await rm(path, { force: true }) // fails for a folder
   if (dirPath === dataDest) await removeRootSideFiles(dataDest, document, listed)
+  else if (!listed.has(placeKey(folder))) await removeOwnSideFiles(dirPath, document)
+}
+
+/** The agent lists files in any folder. Its other files stay, and so do side files that describe another document. */
+async function removeOwnSideFiles(folder: string, document: string) {
+  const metadata = await loadUnlessDamaged<Partial<DocumentPlace> | null>(join(folder, 'metadata.json'), null)
+  if (placeKey(textOf(metadata?.path)) !== placeKey(document)) return
+  for (const name of sideFileNames) await rm(join(folder, name), { force: true })
 }
 
 /** The pictures put into a text file lie with those of the notes, in a folder named after its id. */

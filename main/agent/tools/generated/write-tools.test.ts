@@ -154,6 +154,9 @@ test('a file in the folder of another document, even a trashed one, becomes a co
     undefined,
   ])
   expect(library.read('out/content.json')).toBe('{"content":"First"}')
+
+  await removeDocument(first?.file ?? expect.unreachable())
+  expect(readdirSync(join(library.path, 'out')).sort()).toEqual(['second.md', 'third.md'])
 })
 
 test("a document that is registered again keeps its id, its name and the user's edits", async () => {
