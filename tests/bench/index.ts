@@ -3,6 +3,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { measureAgentTools } from './agent-tools'
 import { measureAgentTurns } from './agent-turns'
 import { measureArxiv } from './arxiv'
 import { measureBackup } from './backup'
@@ -38,7 +39,8 @@ const always: Record<string, Measure> = {
   retrieval: measureRetrieval,
 }
 const whenNamed: Record<string, Measure> = {
-  agent: measureAgentTurns,
+  agent: async (folder) => [...(await measureAgentTurns(folder)), ...(await measureAgentTools(folder))],
+  'agent-tools': measureAgentTools,
   arxiv: measureArxiv,
   backup: measureBackup,
   scan: measureScan,

@@ -1,0 +1,2 @@
+export const hostProgramsFolder: string
+export default function buildHostPrograms(): Promise<void>

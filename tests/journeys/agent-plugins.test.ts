@@ -1,0 +1,117 @@
+// The agent uses the built-in engines, and what they make appears in the library.
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { LibraryFileRecord } from '../../bridge/records'
+import { readProcessOutput } from '../../main/platform'
+import { addAgentService, runToolTurn } from '../agent-tool-turn'
+import { shareApp } from '../app'
+import { fixturePdf } from '../pdf-library'
+import { speak } from '../plugins/engine-calls'
+import { startFileServer } from '../plugins/file-server'
+import { addTranslationService } from '../plugins/pdf-calls'
+import { newFolder } from '../plugins/plugin-page'
+import { startAgentService } from '../stand-ins/agent-service'
+import { startChatService } from '../stand-ins/start-chat-service'
+import { storesOf } from '../window-stores'
+
+const app = shareApp({ builtinPlugins: 'real', documents: [fixturePdf('paper')] })
+const [service, translator] = await Promise.all([startAgentService(), startChatService()])
+beforeAll(() => addAgentService(app(), service))
+afterAll(() => {
+  service.stop()
+  translator.stop()
+})
+
+const listed = () => app().readJson('Sivu.library/file.json') as LibraryFileRecord[]
+const card = (name: string) =>
+  app()
+    .page.getByRole('article')
+    .filter({ has: app().page.getByText(name, { exact: true }) })
+
+async function serveTalk(): Promise<string> {
+  const text = 'People come here to read books.'
+  const speech = await speak(app(), 'SystemVoices', { text, fileFormat: 'wav', fileName: 'words' })
+  const served = newFolder()
+  const picture = ['-f', 'lavfi', '-i', 'testsrc=s=320x180:r=5:d=4']
+  await readProcessOutput('ffmpeg', [...picture, '-i', speech, join(served, 'talk.mp4')])
+  writeFileSync(join(served, 'talk.html'), '<title>A talk</title><video src="talk.mp4"></video>')
+  const site = await startFileServer(served)
+  onTestFinished(site.stop)
+  return `${site.url}/talk.html`
+}
+
+test('a video is downloaded, transcribed and read, and two texts are spoken', async () => {
+  const url = await serveTalk()
+  const stores = await storesOf(app().page)
+  const countTasks = () => stores.evaluate(({ pluginStore }) => pluginStore.fileTaskStates.size)
+  const tasksBefore = await countTasks()
+  const [, , transcript] = await runToolTurn(app(), service, [
+    ['plugin.ytdlp_download_video', { url }],
+    [
+      'plugin.transcript',
+      ([download]) => ({ pluginId: 'Whisper', inputFile: download?.autoImported.file.path }),
+    ],
+    ['media.read_transcript', { fileName: 'A talk' }],
+    ['plugin.tts', { pluginId: 'SystemVoices', text: 'First.' }],
+    [
+      'plugin.operation_exec',
+      { pluginId: 'SystemVoices', operationId: 'tts.synthesize', input: { text: 'Second.' } },
+    ],
+  ])
+  expect(transcript?.text).toMatch(/^\[00:00:00\.\d+ --> .*\] people come here to read books$/)
+  expect(listed().slice(0, 3)).toMatchObject([
+    { name: 'tts-output-1' },
+    { name: 'tts-output' },
+    { name: 'A talk' },
+  ])
+  await app()
+    .page.getByRole('tab', { name: /^Media/ })
+    .click()
+  const cover = card('A talk').locator('img')
+  await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(320)
+  expect(await countTasks()).toBe(tasksBefore)
+})
+
+test('a PDF is converted and translated, and the trash removes each result alone', async () => {
+  await addTranslationService(app(), translator.url)
+  const filePath = '/pdf/paper/paper.pdf'
+  const translation = {
+    pluginId: 'PDF2ZH',
+    filePath,
+    model: 'chinese',
+    pageRange: '1',
+    options: { provider: 'own' },
+  }
+  const [parsed, translated, markdown, chinese] = await runToolTurn(app(), service, [
+    ['plugin.pdf_parse', { pluginId: 'PDF2MD', filePath, pages: 1 }],
+    ['plugin.pdf_translate', translation],
+    ['doc.read', ([reply]) => ({ fileId: reply?.workspaceFile.file.fileId })],
+    ['doc.read', { fileName: 'paper-translated' }],
+  ])
+  expect(markdown?.text).toMatch(/^#/m)
+  expect(chinese?.text).toContain('图书馆')
+  await app()
+    .page.getByRole('tab', { name: /^Documents/ })
+    .click()
+  await card('paper-translated').waitFor()
+
+  const made = [parsed, translated].flatMap((reply) => reply?.workspaceFile.file ?? [])
+  const stores = await storesOf(app().page)
+  const isOnDisk = ({ path }: LibraryFileRecord) => existsSync(join(app().userData, 'Sivu.library', path))
+  await stores.evaluate(async ({ dataStore }, files) => {
+    const entries = files.map((file) => ({
+      id: file.fileId,
+      name: file.name,
+      classify: file.classify,
+      cTime: Date.now(),
+      workspaceId: 'bench',
+      originalData: file,
+    }))
+    await dataStore.deleteFile(entries)
+    await dataStore.removeCompletelyFile(dataStore.trashData)
+  }, made)
+  expect(made.map(isOnDisk)).toEqual([false, false])
+  expect(listed().filter(isOnDisk)).toEqual(listed())
+  expect(listed().at(-1)).toMatchObject({ name: 'paper' })
+})
