@@ -243,7 +243,7 @@ export class ViewerHost implements ViewHost {
   }
 
   async #readPageLabels() {
-    const labels = (await this.application.pdfDocument?.getPageLabels2()) ?? []
+    const labels = copyOutOfFrame((await this.application.pdfDocument?.getPageLabels2()) ?? [])
     if (this.#end.signal.aborted) return
     this.setPageLabels(labels)
     this.options.onSetPageLabels(labels)
@@ -252,7 +252,10 @@ export class ViewerHost implements ViewHost {
   }
 
   async #readOutline() {
-    const outline = (await this.application.pdfDocument?.getOutline2()) ?? []
+    const outline = copyOutOfFrame((await this.application.pdfDocument?.getOutline2()) ?? [])
     if (!this.#end.signal.aborted) this.options.onSetOutline(outline)
   }
 }
+
+/** An object of the frame keeps all its scripts in memory through its prototype, also when the reader is suspended. */
+const copyOutOfFrame = <T>(data: T): T => structuredClone(data)
