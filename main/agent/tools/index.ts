@@ -16,7 +16,7 @@ export {
   type PluginCapabilityProfile,
   readPluginCapabilityProfile,
 } from './plugins/capability'
-export { findInstalledPlugin, listInstalledPlugins } from './plugins/installed'
+export { findInstalledPlugin } from './plugins/installed'
 export type { AgentTool, ToolContext } from './tool'
 
 /** The server `sivu_docs`. */

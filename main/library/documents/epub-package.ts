@@ -87,8 +87,15 @@ export async function readEpubCover(epub: string): Promise<Picture | null> {
   }
 }
 
-/** Hands the XHTML of the chapters to `read`, one after the other, and returns what it makes of them. */
-export const readChapters = <T>(epub: string, read: (xhtml: string) => T): Promise<T[]> =>
+/**
+ * Hands the XHTML of the chapters to `read`, one after the other, and returns what it makes of them. With `onError`, a
+ * chapter that fails is left out; without, the whole book fails.
+ */
+export const readChapters = <T>(
+  epub: string,
+  read: (xhtml: string) => T,
+  onError?: (chapterId: string, error: unknown) => void,
+): Promise<T[]> =>
   withPackage(epub, async (book) => {
     const { items, spine } = await readContents(book)
     const names = new Map(items.map(({ id, name }) => [id, name]))
@@ -96,7 +103,12 @@ export const readChapters = <T>(epub: string, read: (xhtml: string) => T): Promi
     for (const id of spine) {
       const name = names.get(id)
       if (!name || !book.entries.has(name)) continue // some books name chapters that they don't hold
-      results.push(read((await readEntry(book, name)).toString('utf8')))
+      try {
+        results.push(read((await readEntry(book, name)).toString('utf8')))
+      } catch (error) {
+        if (!onError) throw error
+        onError(id, error)
+      }
     }
     return results
   })

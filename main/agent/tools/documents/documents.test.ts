@@ -131,6 +131,18 @@ describe('reading', () => {
     expect(await textOf('b')).toBe('Title\n\nText')
   })
 
+  test('a chapter that cannot be unpacked costs only itself', async () => {
+    const files = bookFiles({ chapter: 'Whole', items: '<opf:item id="huge" href="huge.xhtml"/>' })
+    const spine = files['OEBPS/book.opf'].replace('<opf:spine>', '<opf:spine><opf:itemref idref="huge"/>')
+    const entries = {
+      ...files,
+      'OEBPS/book.opf': spine,
+      'OEBPS/huge.xhtml': new Uint8Array(65 * 1024 * 1024),
+    }
+    await makeZip(library.add('/epub/b/b.epub'), entries)
+    expect(await textOf('b')).toBe('Whole')
+  })
+
   test('neither a record, a link nor a parse result leads out of the library', async () => {
     const secret = library.write('../secret.txt', '"key"')
     library.add('/../secret.txt', '"key"')

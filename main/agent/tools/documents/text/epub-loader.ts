@@ -1,4 +1,5 @@
-// A book as overlapping chunks. It only strips the tags, so it also reads books whose markup the document loader refuses.
+// A book as overlapping chunks. It only strips the tags, and skips a damaged chapter, so it also
+// reads books that the document loader refuses.
 import { appLogger } from '../../../../host'
 import { readChapters } from '../../../../library'
 import { splitText } from '../../../../plugins'
@@ -12,7 +13,11 @@ export async function loadEpubChunks(
   path: string,
   { chunkSize, chunkOverlap }: EpubChunking,
 ): Promise<string[]> {
-  const chapters = await readChapters(path, (html) => cleanText(html.replace(/<[^<>]*>/g, ' ')))
+  const chapters = await readChapters(
+    path,
+    (html) => cleanText(html.replace(/<[^<>]*>/g, ' ')),
+    (id, error) => appLogger.error(`[EpubLoader] Error processing chapter ${id}:`, error),
+  )
   if (!chapters.length) throw new Error('No content found in epub file')
   const text = chapters.filter(Boolean).join(' ')
   appLogger.info('[EpubLoader] Read a book', { path, chars: text.length })
