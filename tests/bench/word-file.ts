@@ -14,8 +14,11 @@ import { heartbeat, longestStandstill, standstillFigure, startIdleProcess } from
 
 declare const docx: typeof import('docx-preview')
 
+type Service = Awaited<ReturnType<typeof startChatService>>
+
 const RUNS = 3
 const BATCH_PARAGRAPHS = 100
+const MIN_PARAGRAPHS = 3000
 const LONG_WAIT = { timeout: 600_000 }
 const BARE_RENDERER = ['jszip/dist/jszip.min.js', 'docx-preview/dist/docx-preview.min.js']
 
@@ -35,7 +38,7 @@ export async function measureWordFile(folder: string): Promise<Figure[]> {
     return [
       await measureOpening(app.page, source),
       ...(await measureExport(app, target)),
-      await measureTranslation(app.page),
+      await measureTranslation(app.page, service),
     ]
   } finally {
     service.stop()
@@ -63,8 +66,9 @@ async function renderBare(base64: string): Promise<number> {
   const started = performance.now()
   await docx.renderAsync(bytes, frame.contentDocument?.body as HTMLElement)
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+  const time = performance.now() - started
   frame.remove()
-  return performance.now() - started
+  return time
 }
 
 async function clickToText(card: HTMLElement): Promise<number> {
@@ -94,23 +98,18 @@ async function measureExport({ page, host }: RunningApp, target: string): Promis
   }
 }
 
-/** The first hundred count from the first one shown; the last hundred until the run has stored them and ended. */
-async function measureTranslation(page: Page): Promise<Figure> {
-  const body = page.frameLocator('iframe:visible').locator('body')
-  const shownTimes = await body.evaluateHandle((body) => {
-    const times: number[] = []
-    new MutationObserver(() => times.push(Date.now())).observe(body, { childList: true, subtree: true })
-    return times
-  })
+/** Each hundred counts from its first request; the last until the run has shown and stored them all. */
+async function measureTranslation(page: Page, service: Service): Promise<Figure> {
   await startTranslation(page)
   const gauge = await page.getByRole('button', { name: /^Cancel/ }).elementHandle()
   const ended = await gauge?.evaluate(async (gauge) => {
     while (gauge.isConnected) await new Promise((resolve) => setTimeout(resolve, 10))
     return Date.now()
   })
-  const times = await shownTimes.jsonValue()
-  if (times.length < 20 * BATCH_PARAGRAPHS) throw new Error(`Only ${times.length} paragraphs were translated`)
+  const times = (await service.log()).map(({ at }) => at)
+  const shown = await page.frameLocator('iframe:visible').locator('.translated-item').count()
+  if (shown < MIN_PARAGRAPHS) throw new Error(`Only ${shown} paragraphs were translated`)
   const first = Number(times[BATCH_PARAGRAPHS]) - Number(times[0])
-  const last = Number(ended) - Number(times.at(-BATCH_PARAGRAPHS - 1))
+  const last = Number(ended) - Number(times.at(-BATCH_PARAGRAPHS))
   return ratio('Its last 100 translated paragraphs', last, 1.5, 'its first 100', first)
 }

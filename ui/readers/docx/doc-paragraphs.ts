@@ -18,6 +18,13 @@ export class DocParagraph {
     readonly text: string,
   ) {}
 
+  get isInView(): boolean {
+    return this.elements.some((element) => {
+      const { top, bottom } = element.getBoundingClientRect()
+      return bottom > 0 && top < (element.ownerDocument.defaultView?.innerHeight ?? 0)
+    })
+  }
+
   /** Without a translation the original is shown in every mode. Touches nothing when that is shown already. */
   show(mode: ReadingMode, translation: string | undefined) {
     const wanted = mode !== 'original' && translation ? { mode, translation } : undefined

@@ -80,7 +80,9 @@ export class OpenDocx {
         store: this.translations,
         onTranslated: (paragraph, text) => {
           this.#recent.set(unitKey(params.translateId, paragraph.id), text)
-          this.#show(paragraph)
+          // Any change moves all that follows, which takes a long document some 50 ms. Paragraphs out of sight
+          // change together, when they have been stored.
+          if (paragraph.isInView) this.#show(paragraph)
         },
       }),
     )
