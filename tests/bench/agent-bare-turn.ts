@@ -24,7 +24,12 @@ export async function timeBareTurn(userData: string, serviceUrl: string, prompt:
     skills: [],
     isRestricted: true,
     toolContext: {
-      ...{ workspacePath: userData, signalId: '', signal: new AbortController().signal, window },
+      ...{
+        workspacePath: join(userData, 'Sivu.library'),
+        signalId: '',
+        signal: new AbortController().signal,
+        window,
+      },
       ...{ typedPaths: [], temporaryOutputs: new Set() },
     },
     evaluateToolPermission: async (_toolName, updatedInput) => ({ behavior: 'allow', updatedInput }),

@@ -153,3 +153,15 @@ test('Stop, a reload, quitting and a killed host each end the turn and its proce
   await expectEnded(killed)
   expect(app.output + next.output).not.toContain(KEY)
 })
+
+test('when no service serves the agent, the empty chat says so and offers normal mode', async () => {
+  const { page } = await startApp()
+  await page.evaluate((service) => SIVU.agent.createService(service), {
+    ...{ name: 'Stand-in', apiKey: KEY, sdkBaseURL: service.url },
+    models: [{ id: 'plain', supportsTools: false }],
+  })
+  await page.getByText('Chat', { exact: true }).click()
+  await page.getByText('None of your services works in agent mode').waitFor()
+  await page.getByRole('button', { name: 'Normal Mode' }).click()
+  await page.getByRole('button', { name: 'plain', exact: true }).waitFor()
+})
