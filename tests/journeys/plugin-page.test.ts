@@ -54,7 +54,7 @@ test('a plugin is imported and gets its key; a built-in one is uninstalled and c
       .poll(() => keyOfPlugin(page))
       .toMatchObject({ data: { context: { apiKey: key.slice(0, length) } } })
   }
-  await page.getByRole('button', { name: 'Save' }).click() // replaces all settings by those that the screen was given
+  await page.getByRole('button', { name: 'Save', exact: true }).click() // replaces all settings by those that the screen was given
 
   await page.evaluate(async () => {
     await SIVU.setting.changeSetting('language', 'zh')
@@ -98,7 +98,7 @@ test('a model is downloaded, cancelled, moved and deleted on the screen of its p
   await openPluginPage(page)
   await openScreen(page, 'Probe')
   await page.getByLabel('Model server').fill(server.url)
-  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByText(`Models come from ${server.url}`).waitFor()
   const [tiny, large] = [
     page.getByRole('row', { name: 'tiny.bin' }),
