@@ -1,4 +1,4 @@
-import { PDFViewer } from './engine'
+import { PDFViewer, RenderingStates } from './engine'
 
 const REST_MS = 250 // between two turns of the wheel
 const SETTLING_MS = 200 // panels beside a document slide in when it is shown again
@@ -18,6 +18,7 @@ export class SteadyViewer extends PDFViewer {
   #waitingForPages: (() => void)[] = []
   /** When the pages were scrolled or zoomed. */
   #lastMove = 0
+  #startReadingSizes: (() => void) | undefined
   #resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
@@ -32,6 +33,20 @@ export class SteadyViewer extends PDFViewer {
     // The engine would draw thumbnails of its own then.
     this.#queue.isThumbnailViewEnabled = true
     this.#queue.setThumbnailViewer({ forceRendering: () => this.#tellDrawn() })
+  }
+
+  /**
+   * Once a page is drawn, the engine asks its worker for the sizes of all pages. In a long book the other pages in sight
+   * would wait behind these requests, so the engine hears of the first page only when those are drawn too.
+   */
+  override setDocument(pdfDocument: Parameters<PDFViewer['setDocument']>[0]) {
+    super.setDocument(pdfDocument)
+    if (!pdfDocument) return
+    const firstPage = this._onePageRenderedCapability as { resolve(value: unknown): void }
+    const { resolve } = firstPage
+    firstPage.resolve = (value) => {
+      this.#startReadingSizes = () => resolve(value)
+    }
   }
 
   /** Runs it once the frame has a size: nothing can be scrolled or zoomed before. */
@@ -74,7 +89,16 @@ export class SteadyViewer extends PDFViewer {
   }
 
   override forceRendering(visiblePages?: unknown) {
-    return this.#isInSight && super.forceRendering(visiblePages)
+    const isDrawing = this.#isInSight && super.forceRendering(visiblePages)
+    if (this.#startReadingSizes && (!isDrawing || this.#areSeenPagesDrawn)) {
+      this.#startReadingSizes()
+      this.#startReadingSizes = undefined
+    }
+    return isDrawing
+  }
+
+  get #areSeenPagesDrawn() {
+    return [...this.#seen].every((id) => this.getPageView(id - 1).renderingState === RenderingStates.FINISHED)
   }
 
   get #hasSize() {
