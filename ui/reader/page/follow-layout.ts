@@ -12,6 +12,21 @@ export function followLayout({ state }: Reader, element: HTMLElement) {
   })
 }
 
+/**
+ * Panels fold and come back at once when two pages across begin or end: at each step of a slide the new pages would be
+ * fitted and drawn anew. Returns its disposer.
+ */
+export function skipSlidesOnModeChange({ state }: Reader) {
+  const finishSlides = () => {
+    for (const animation of document.getAnimations())
+      if (animation instanceof CSSTransition) animation.finish()
+  }
+  return reaction(
+    () => state.currentReadingMode === 'bilingual',
+    () => requestAnimationFrame(finishSlides),
+  )
+}
+
 const PANELS = [
   { name: 'thumbnails', openField: 'sidebarOpen', widthField: 'sidebarWidth' },
   { name: 'annotations', openField: 'annotationsViewOpen', widthField: 'viewPopupWidth' },

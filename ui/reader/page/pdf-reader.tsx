@@ -17,7 +17,7 @@ import { ConvertControl } from '../modes/convert-control'
 import { ModeSwitch } from '../modes/mode-switch'
 import type { PageTranslation } from '../modes/page-translation'
 import { TranslateControl } from '../modes/translate-control'
-import { followLayout, ReaderPanels } from './follow-layout'
+import { followLayout, ReaderPanels, skipSlidesOnModeChange } from './follow-layout'
 import { OpenDocument, type OpenedFor } from './open-document'
 import css from './pdf-reader.module.css'
 import { ReaderUI } from './reader-ui'
@@ -122,6 +122,7 @@ function Screens({ reader, place, translation, curFile, isDark, isShown }: Scree
   useLayoutEffect(() => followLayout(reader, place), [reader, place])
   const panels = useMemo(() => new ReaderPanels(reader, panelRoom), [reader])
   useLayoutEffect(() => (isShown ? panels.shareRoom() : undefined), [panels, isShown])
+  useEffect(() => (isShown ? skipSlidesOnModeChange(reader) : undefined), [reader, isShown])
   useEffect(() => reader.update({ curFile, useDarkModeForContent: isDark }), [reader, curFile, isDark])
   useEffect(() => {
     reader.setShown(isShown)
