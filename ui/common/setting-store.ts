@@ -116,7 +116,8 @@ export class SettingStore {
 }
 
 async function applyLanguage(language: string) {
-  await instance.changeLanguage(language)
+  // Each change of a setting comes here, and i18next redraws every text even when the language stays the same.
+  if (instance.language !== language) await instance.changeLanguage(language)
   document.documentElement.lang = toDocumentLanguage(language)
   dayjs.locale(toDateLocaleLanguage(language))
 }
