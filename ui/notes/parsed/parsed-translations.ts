@@ -150,26 +150,27 @@ async function translateUnits(job: TranslationJob, units: ParseTranslationUnit[]
   const unitsByText = new Map<string, ParseTranslationUnit[]>()
   for (const unit of units) unitsByText.set(unit.text, [...(unitsByText.get(unit.text) ?? []), unit])
   const unitsByInput = [...unitsByText.values()]
-  const arrived = new Map<number, string>()
-  const seen = new Set<number>()
-  const applyArrived = (target: ItemTranslations) => {
-    for (const [index, text] of arrived)
+  const received = new Map<number, string>()
+  const unshown = new Map<number, string>()
+  const apply = (texts: Iterable<[number, string]>, target: ItemTranslations) => {
+    for (const [index, text] of texts)
       for (const unit of unitsByInput[index] ?? []) applyUnitTranslation(unit, target, text)
   }
   const flush = action(() => {
-    applyArrived(shown)
-    arrived.clear()
-    job.setProgress(seen.size, unitsByInput.length)
+    apply(unshown, shown)
+    unshown.clear()
+    job.setProgress(received.size, unitsByInput.length)
   })
   const receive = (index: number, text: string) => {
-    if (!arrived.size) requestAnimationFrame(flush)
-    arrived.set(index, text)
-    seen.add(index)
+    if (received.get(index) === text) return
+    if (!unshown.size) requestAnimationFrame(flush)
+    unshown.set(index, text)
+    received.set(index, text)
   }
   const texts = await job.translate([...unitsByText.keys()], receive)
   for (const [index, text] of texts.entries()) receive(index, text)
-  const complete: ItemTranslations = new Map()
-  applyArrived(complete)
   flush()
+  const complete: ItemTranslations = new Map()
+  apply(texts.entries(), complete)
   return complete
 }

@@ -1,4 +1,5 @@
 // Keeps the finished items of calls that failed or were stopped, so that the next try does not pay for them again.
+import { chunk } from 'es-toolkit'
 
 /** Translations by their source text. */
 export type Translations = Map<string, string>
@@ -21,6 +22,8 @@ interface StoredItem {
 const DATABASE = 'translation-cache'
 const STORE = 'items'
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
+/** The thousands of a book at once would block the window. */
+const DELETES_PER_TASK = 100
 
 /** Lies in the window's own storage: outside every library, and shared with the quick-translate window. */
 export class StoredItemCache implements ItemCache {
@@ -49,7 +52,12 @@ export class StoredItemCache implements ItemCache {
 
   async remove(scope: string, texts: string[]) {
     await this.#transact(scope, (store, hash) => {
-      for (const text of texts) store.delete([hash, text])
+      const slices = chunk(texts, DELETES_PER_TASK)
+      const deleteNextSlice = () => {
+        const requests = slices.pop()?.map((text) => store.delete([hash, text]))
+        requests?.at(-1)?.addEventListener('success', deleteNextSlice)
+      }
+      deleteNextSlice()
     })
   }
 
