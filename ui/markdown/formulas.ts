@@ -19,7 +19,7 @@ export function useFormulas(areNeeded: boolean): Formulas | undefined {
   return areNeeded ? formulas : undefined
 }
 
-function loadFormulas(): Promise<Formulas> {
+export function loadFormulas(): Promise<Formulas> {
   loading ??= load().catch((error) => {
     loading = undefined // the next formula tries again
     throw error

@@ -5,7 +5,7 @@ import rehypeSanitize from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { cn } from '../common/class-names'
 import { extractMarkdownCodeBlock } from './code-block'
-import { useFormulas } from './formulas'
+import { loadFormulas, useFormulas } from './formulas'
 import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
 import { MarkdownLink } from './markdown-link'
 import css from './markdown-renderer.module.css'
@@ -68,6 +68,19 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
     </Typography>
   )
 })
+
+/**
+ * For idle time before a text with formulas is shown. The parser's first run takes many times as long as later ones, and
+ * a paragraph that is drawn before the typesetter has loaded is parsed twice.
+ */
+export async function prepareMarkdown() {
+  const { remarkPlugins, rehypePlugins } = await loadFormulas()
+  Markdown({
+    children: '# Title\n\nSome *text*, and $x$.',
+    remarkPlugins: [gfm, ...(remarkPlugins ?? [])],
+    rehypePlugins: [rehypeSanitize, ...(rehypePlugins ?? [])],
+  })
+}
 
 const usualRenderers: Components = {
   a: MarkdownLink,

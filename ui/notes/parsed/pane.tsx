@@ -12,7 +12,7 @@ export function ParsedPane({ file }: { file?: LibraryFileRecord }) {
   if (inViewport && !isNeeded) setNeeded(true)
   useEffect(() => {
     // A failure is shown when the pane is, which tries again.
-    const idle = requestIdleCallback(() => panel.load().catch(() => {}))
+    const idle = requestIdleCallback(() => prepare().catch(() => {}))
     return () => cancelIdleCallback(idle)
   }, [])
   return (
@@ -20,4 +20,9 @@ export function ParsedPane({ file }: { file?: LibraryFileRecord }) {
       {isNeeded && file && <Page key={file.fileId} code={panel} file={file} />}
     </div>
   )
+}
+
+async function prepare() {
+  await panel.load()
+  await (await import('../../markdown')).prepareMarkdown()
 }
