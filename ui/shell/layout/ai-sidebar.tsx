@@ -5,6 +5,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { cn } from '../../common/class-names'
 import { type EventName, eventBus } from '../../common/events'
 import { AISidebarWidth } from '../../common/layout'
+import { panelRoom } from '../../common/panel-room'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { IconButton, SidebarResizer } from '../../kit'
@@ -73,7 +74,9 @@ export const AISidebar = observer(({ panes, sidebarOpen, width, onToggle, onResi
 function useShownOn(panes: AIPane[], file: LibraryFileRecord | undefined, show: (name: string) => void) {
   const hear = useEffectEvent((name: string, payload: unknown) => {
     const { fileId = file?.fileId } = (payload ?? {}) as { fileId?: string }
-    if (fileId === file?.fileId) show(name)
+    if (fileId !== file?.fileId) return
+    show(name)
+    if (panelRoom.isFolded('sidePanel')) panelRoom.request('sidePanel')
   })
   useEffect(() => {
     const listeners = panes.flatMap(({ name, shownOn = [] }) =>
