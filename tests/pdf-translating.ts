@@ -1,6 +1,7 @@
 // Steps that journeys take in the PDF reader to translate a document and to read the result.
 import type { Page } from 'playwright-core'
 import type { ViewerWindow } from '../base/pdf/viewer-page'
+import { highlightLine } from './highlight-line'
 
 /** An engine starts a program of its own, which takes seconds on a busy machine. */
 export const ENGINE_WAIT = { timeout: 90_000 }
@@ -52,3 +53,9 @@ export const shownPages = (page: Page) =>
     const mode = document.querySelector<HTMLInputElement>('.reading-mode-tabs :checked')?.value
     return { mode, pageNumber, top, pagesCount: viewer.pagesCount, spreadMode: viewer.spreadMode }
   })
+
+export async function highlight(page: Page, pageNumber: number, text: string) {
+  const lines = page.frameLocator('iframe').locator(`[data-page-number="${pageNumber}"]`).getByText(text)
+  await lines.first().scrollIntoViewIfNeeded()
+  await highlightLine(lines.first())
+}

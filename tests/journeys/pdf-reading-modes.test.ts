@@ -3,16 +3,15 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import type { AnnotationRecord } from '../../base/pdf/types'
 import { startApp } from '../app'
-import { highlightLine } from '../highlight-line'
 import { fixturePdf } from '../pdf-library'
 import {
   addService,
   chooseMode,
   ENGINE_WAIT,
+  highlight,
   openDocument,
   openHistory,
   openTranslatePanel,
@@ -21,12 +20,6 @@ import {
 import { startChatService } from '../stand-ins/start-chat-service'
 
 const FOLDER = 'Sivu.library/pdf/paper'
-
-async function highlight(page: Page, pageNumber: number, text: string) {
-  const lines = page.frameLocator('iframe').locator(`[data-page-number="${pageNumber}"]`).getByText(text)
-  await lines.first().scrollIntoViewIfNeeded()
-  await highlightLine(lines.first())
-}
 
 test('a paper is translated, marked in each mode, exported, and its translation deleted', async () => {
   const service = await startChatService()

@@ -39,6 +39,27 @@ async function openBatchDialog(page: Page) {
   return page.getByRole('dialog', { name: 'Batch Processing' })
 }
 
+async function addSlowServiceAndWorkspace(page: Page, serviceUrl: string) {
+  const other = join(newFolder(), 'Study')
+  mkdirSync(other)
+  await page.evaluate(
+    async ([url, path]) => {
+      const models = [{ id: 'plain+pace-1' }]
+      await SIVU.agent.createService({ name: 'My Service', apiKey: 'key', sdkBaseURL: url, models })
+      await SIVU.workspace.saveWorkspace({
+        workspaceId: 'study',
+        name: 'Study',
+        path,
+        icon: '',
+        describe: '',
+        isCurrent: false,
+      })
+    },
+    [serviceUrl, other] as const,
+  )
+  await page.reload()
+}
+
 test('a library file and two dropped PDFs of one folder are converted, and each result opens', async () => {
   const outside = newFolder()
   const dropped = ['one.pdf', 'two.pdf', 'notes.zip'].map((name) => join(outside, name))
@@ -72,24 +93,7 @@ test('a translation outlasts a declined switch, and stands as cancelled after th
   onTestFinished(() => void service.stop())
   const app = await startApp({ builtinPlugins: 'real', documents: [paper] })
   const { page } = app
-  const other = join(newFolder(), 'Study')
-  mkdirSync(other)
-  await page.evaluate(
-    async ([url, path]) => {
-      const models = [{ id: 'plain+pace-1' }]
-      await SIVU.agent.createService({ name: 'My Service', apiKey: 'key', sdkBaseURL: url, models })
-      await SIVU.workspace.saveWorkspace({
-        workspaceId: 'study',
-        name: 'Study',
-        path,
-        icon: '',
-        describe: '',
-        isCurrent: false,
-      })
-    },
-    [service.url, other] as const,
-  )
-  await page.reload()
+  await addSlowServiceAndWorkspace(page, service.url)
 
   const dialog = await openBatchDialog(page)
   await dialog.getByRole('button', { name: 'Select All' }).click()
@@ -111,6 +115,41 @@ test('a translation outlasts a declined switch, and stands as cancelled after th
   await showTasks(again.page, 'Failed')
   await taskCard(again.page, 'paper').getByText('Cancelled').waitFor()
   expect(existsSync(join(app.userData, 'Sivu.library/pdf/paper/translates.json'))).toBe(false)
+})
+
+test('tasks are cancelled together and by a confirmed switch, and deleted together', async () => {
+  const service = await startChatService()
+  onTestFinished(() => void service.stop())
+  const documents = ['one', 'two', 'three'].map((name) => ({ ...paper, name }))
+  const app = await startApp({ builtinPlugins: 'real', documents })
+  const { page } = app
+  await addSlowServiceAndWorkspace(page, service.url)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const outcomes = () => storedTasks(app).map(({ status, result }) => result?.errorCode ?? status)
+
+  const dialog = await openBatchDialog(page)
+  await dialog.getByRole('button', { name: 'Select All' }).click()
+  await dialog.getByRole('button', { name: 'Translate 3 files' }).click()
+  await showTasks(page, 'In Progress')
+  await press('Batch Mode')
+  for (const name of ['one', 'two']) await page.getByRole('checkbox', { name }).check()
+  await press('Batch Cancel')
+  await page.getByRole('link', { name: 'Tasks 1' }).waitFor()
+
+  await taskCard(page, 'three').getByRole('progressbar').waitFor()
+  await press('Bench')
+  await page.getByRole('menuitem', { name: 'Study' }).click()
+  await press('Confirm')
+  await press('Study')
+  expect(outcomes()).toEqual(['canceled', 'canceled', 'canceled'])
+  await page.getByRole('menuitem', { name: 'Bench' }).click()
+  await page.getByRole('button', { name: 'Bench', exact: true }).waitFor()
+
+  await showTasks(page, 'Failed')
+  await taskCard(page, 'three').getByText('Cancelled').waitFor()
+  await press('Select all')
+  await press('Batch Delete')
+  await expect.poll(outcomes).toEqual([])
 })
 
 test('a second translation that fails midway leaves the first, and its retries pay for nothing twice', async () => {
