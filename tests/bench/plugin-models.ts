@@ -12,6 +12,7 @@ import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
 const RUNS = 3
 const MODEL = 'large.bin'
 const MODEL_MB = 1024
+const SETTLING_MS = 2000
 
 export async function measureModelDownload(folder: string): Promise<Figure[]> {
   const served = mkdtempSync(join(folder, 'models-'))
@@ -24,6 +25,9 @@ export async function measureModelDownload(folder: string): Promise<Figure[]> {
   const idle = await startIdleProcess()
   try {
     await app.open()
+    // A first start unpacks the built-in plugins after "ready"; that is not the download's work.
+    await app.page.evaluate(() => SIVU.plugin.getLocalPluginList())
+    await wait(SETTLING_MS)
     const memoryBefore = memoryMb(app, 'VmRSS')
     writeFileSync(`/proc/${app.host.pid}/clear_refs`, '5') // Resets the peak.
     await Promise.all([app.host, idle].map(longestStandstill))

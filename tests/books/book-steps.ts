@@ -45,14 +45,22 @@ export const startOf = (element: Locator) =>
     return { x: origin.x + box.x + 2, y: origin.y + box.y + box.height / 2 }
   })
 
+/** Raw input goes to whatever lies at the point, and a popup that has been closed still lies there while it fades. */
+async function uncoveredStartOf(page: Page, element: Locator) {
+  const isUncovered = ({ x, y }: { x: number; y: number }) =>
+    Boolean(document.elementFromPoint(x, y)?.closest('.epub-container'))
+  await expect.poll(async () => page.evaluate(isUncovered, await startOf(element))).toBe(true)
+  return startOf(element)
+}
+
 export async function clickText(page: Page, element: Locator, clickCount = 1) {
-  const { x, y } = await startOf(element)
+  const { x, y } = await uncoveredStartOf(page, element)
   await page.mouse.click(x, y, { clickCount })
 }
 
 /** Playwright's own drag never ends while a sealed frame is in the page. */
 export async function dragOver(page: Page, element: Locator, pixels: number) {
-  const { x, y } = await startOf(element)
+  const { x, y } = await uncoveredStartOf(page, element)
   const session = await page.context().newCDPSession(page)
   const steps = [
     ['mousePressed', 0, 1],

@@ -20,6 +20,7 @@ test('imported documents are found, renamed, starred, put into a folder and thro
     await card(name).hover()
     await card(name).getByRole('button', { name: 'More' }).click()
     await page.getByRole('menuitem', { name: action }).click()
+    await page.getByRole('menu').waitFor({ state: 'hidden' })
   }
   await page.getByRole('button', { name: 'Import Document' }).click()
   await card('Waste').waitFor()

@@ -90,6 +90,7 @@ async function chooseInMenu(page: Page, name: string, entry: string) {
   await card(page, name).hover()
   await card(page, name).locator('[aria-haspopup="menu"]').click()
   await page.getByRole('menuitem', { name: entry, exact: true }).click()
+  await page.getByRole('menu').waitFor({ state: 'hidden' })
 }
 
 async function highlight(page: Page, line: number) {

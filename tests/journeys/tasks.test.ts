@@ -31,6 +31,7 @@ async function showTasks(page: Page, tab: string) {
 async function chooseInMenu(page: Page, name: string, entry: string) {
   await taskCard(page, name).getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: entry }).click()
+  await page.getByRole('menu').waitFor({ state: 'hidden' }) // While it fades, its entries double those of the next menu.
 }
 
 async function openBatchDialog(page: Page) {
