@@ -138,7 +138,7 @@ async function delaysOf(
 }
 
 const askBare = ({ url }: Service, model: string, signal?: AbortSignal) =>
-  fetch(`${url}/chat/completions`, { method: 'POST', body: JSON.stringify({ model }), signal })
+  fetch(`${url}/chat/completions`, { method: 'POST', body: JSON.stringify({ model, stream: true }), signal })
 
 async function measurePieces({ ours, service }: ChatPrograms): Promise<Figure[]> {
   await ours.evaluate(steps.startNewChat)
