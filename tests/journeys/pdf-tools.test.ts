@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
+import { settledBox } from '../highlight-line'
 import { fixturePdf } from '../pdf-library'
 import type { RunningApp } from '../running-app'
 
@@ -38,7 +39,7 @@ test('text is typed onto the page, a note dragged, a drawing cut, a highlight de
   const pages = page.frameLocator('iframe')
   const line = pages.getByText('Front matter line 1:').first()
   await line.waitFor()
-  const { x, y, width } = (await line.boundingBox()) as { x: number; y: number; width: number }
+  const { x, y, width } = await settledBox(line)
   const beside = x + width + 60
 
   await choose(page, 'Add Text')
