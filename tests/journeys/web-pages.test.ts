@@ -127,7 +127,8 @@ test('a site is signed in to, translated, asked about and kept; after a restart 
   await page.keyboard.press('Escape')
 
   await view.getByRole('heading').click()
-  await page.keyboard.press('Control+w')
+  // The key removes the frame that would acknowledge it, so the press may never return. Its effect is checked next.
+  page.keyboard.press('Control+w').catch(() => {})
   await expect.poll(() => page.frames().some((frame) => frame.url().startsWith(site))).toBe(false)
 
   await app.stop()
