@@ -1,0 +1,49 @@
+import { isRecord, textOf } from '../values'
+import { toSubtitleMode } from './state'
+import { parseTranscriptTimeToSeconds, timeToSeconds } from './times'
+import { normalizeTranscriptList, textOfSegment, timesOf } from './transcript'
+import type { SubtitleCue, SubtitleMode, TranscriptItem, TranslationMap } from './types'
+
+export interface CueOptions {
+  subtitleMode?: SubtitleMode
+  translateId?: string | null
+  translateContents?: TranslationMap
+}
+
+/** Items without a translation show their own text. */
+export function buildMediaSubtitleCuesFromTranscriptItems(
+  items: readonly TranscriptItem[],
+  { subtitleMode, translateId, translateContents }: CueOptions = {},
+): SubtitleCue[] {
+  const mode = toSubtitleMode(subtitleMode)
+  const translation = translateId?.trim() ? translateContents?.get(translateId.trim()) : undefined
+  return items.flatMap(({ timestamps, text }, index) => {
+    const start = timeToSeconds(timestamps.from)
+    const end = timeToSeconds(timestamps.to)
+    if (!(Number.isFinite(start) && Number.isFinite(end) && end > start)) return []
+    const cue = { start, end, text: cueText(mode, text.trim(), textOf(translation?.[index]?.text)) }
+    return cue.text ? [cue] : []
+  })
+}
+
+export const buildMediaSubtitleCuesFromUnknownTranscript = (segments: unknown, options: CueOptions) =>
+  buildMediaSubtitleCuesFromTranscriptItems(normalizeTranscriptList(segments), options)
+
+/** Cues of segments of any shape, with their own text. */
+export function mapTranscriptItemsToSubtitleCues(segments: unknown): SubtitleCue[] {
+  if (!Array.isArray(segments)) return []
+  return segments.filter(isRecord).flatMap((segment) => {
+    const { from, to } = timesOf(segment)
+    const cue = {
+      start: parseTranscriptTimeToSeconds(from),
+      end: parseTranscriptTimeToSeconds(to),
+      text: textOfSegment(segment),
+    }
+    return cue.text && cue.end > cue.start ? [cue] : []
+  })
+}
+
+function cueText(mode: SubtitleMode, source: string, translated: string): string {
+  if (mode === 'original' || !translated) return source
+  return mode === 'translation' ? translated : `${source}\n${translated}`.trim()
+}

@@ -1,0 +1,59 @@
+import { CJK_CHARACTER, estimateSubtitleVisualWidth, type MeasureText } from './text-width'
+
+export interface WrapOptions {
+  fontSize: number
+  fontFamily: string
+  maxWidthPx: number
+  measure?: MeasureText
+}
+
+const TOKENS = new RegExp(String.raw`\s+|${CJK_CHARACTER.source}|(?:(?!${CJK_CHARACTER.source})\S)+`, 'gu')
+
+/** Chinese, Japanese and Korean break anywhere, other scripts between words, and longer words where they must. */
+export function wrapSubtitleText(text: string, options: WrapOptions): string[] {
+  const maxWidth = Math.max(2 * options.fontSize, options.maxWidthPx)
+  const isTooWide = (line: string) =>
+    estimateSubtitleVisualWidth(line, options.fontSize, options.fontFamily, options.measure) > maxWidth
+  return normalizeSubtitleText(text)
+    .split('\n')
+    .flatMap((paragraph) => wrapParagraph(paragraph.trim(), isTooWide))
+}
+
+export const normalizeSubtitleText = (text: string): string => text.replace(/\r\n?/g, '\n').trim()
+
+/** Words, single characters of scripts without blanks, and the blanks between them. */
+export const tokenizeParagraph = (paragraph: string): string[] => paragraph.match(TOKENS) ?? []
+
+function wrapParagraph(paragraph: string, isTooWide: (line: string) => boolean): string[] {
+  const lines: string[] = []
+  let line = ''
+  let separator = ''
+  for (const token of tokenizeParagraph(paragraph)) {
+    if (!token.trim()) {
+      separator = line && ' '
+      continue
+    }
+    for (const piece of isTooWide(token) ? splitLongToken(token, isTooWide) : [token]) {
+      const candidate = line + separator + piece
+      if (line && isTooWide(candidate)) {
+        lines.push(line)
+        line = piece
+      } else line = candidate
+      separator = ''
+    }
+  }
+  return line ? [...lines, line] : lines
+}
+
+function splitLongToken(token: string, isTooWide: (line: string) => boolean): string[] {
+  const pieces: string[] = []
+  let piece = ''
+  for (const character of token) {
+    if (piece && isTooWide(piece + character)) {
+      pieces.push(piece)
+      piece = ''
+    }
+    piece += character
+  }
+  return [...pieces, piece]
+}
