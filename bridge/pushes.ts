@@ -1,5 +1,6 @@
 // What the host says without being asked: streams of pushes to a page, and one-way messages from a page.
 import type { ChatNotifications } from './ai'
+import type { MediaExportProgress } from './media-export'
 import type { PluginNotifications } from './plugins'
 import type {
   DamagedRecords,
@@ -27,6 +28,7 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
     /** Where the download was asked for. */
     workspaceId?: string
   }
+  'export-media:progress': MediaExportProgress
   /** Of a large file, in percent; by the id that came with it. */
   'file-import-progress': { fileId: string; progress: number }
   /** The agent has made a document, and the host has listed it already. */

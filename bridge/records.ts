@@ -432,45 +432,6 @@ export interface VoiceAsset {
   fileName: string
 }
 
-// Media export
-
-export interface MediaSubtitleStyle {
-  textColor?: string
-  fontSize?: number
-  fontFamily?: string
-  maxWidthPercent?: number
-  xPercent?: number
-  yPercent?: number
-  anchor?: 'top' | 'bottom'
-  strokeColor?: string
-  strokeWidth?: number
-  backgroundColor?: string
-  backgroundOpacity?: number
-  animationPreset?: 'fade' | 'pop' | 'slide-up' | 'none'
-}
-
-export interface SubtitleCue {
-  /** Seconds. */
-  start: number
-  end: number
-  text: string
-}
-
-export interface MediaSubtitleRenderProps {
-  src: string
-  isAudio: boolean
-  sourceFileName?: string
-  subtitleText?: string
-  transcriptItems?: SubtitleCue[]
-  showSubtitle?: boolean
-  subtitleMode?: 'translation' | 'bilingual' | 'original'
-  subtitleStyle?: MediaSubtitleStyle
-  translationSubtitleStyle?: MediaSubtitleStyle
-  durationInSeconds?: number
-  width?: number
-  height?: number
-}
-
 // Dialogs
 
 export interface FileFilter {

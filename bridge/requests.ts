@@ -17,6 +17,13 @@ import type {
 } from './ai'
 import type { ChangedChapter, ParsedEpub } from './epub'
 import type {
+  MediaExportPayload,
+  SubtitleFileExportResult,
+  SubtitleFileFormat,
+  VideoExportMode,
+  VideoSubtitleExportResult,
+} from './media-export'
+import type {
   DocumentTranslateReply,
   DocumentTranslateRequest,
   MediaAnalysis,
@@ -60,7 +67,6 @@ import type {
   IpcResult,
   LibraryFileRecord,
   MarkdownExportBundle,
-  MediaSubtitleRenderProps,
   NoteData,
   OcrResult,
   OpenRecord,
@@ -104,7 +110,7 @@ const reshaped = <Answer, Args extends unknown[], Sent extends unknown[]>(
   reshape: (...args: Args) => Sent,
 ): RequestSpec<Args, Answer, Sent> => ({ reshape })
 
-type MediaExport = Partial<MediaSubtitleRenderProps> | null | undefined
+type MediaExport = Partial<MediaExportPayload> | null | undefined
 
 /** Named by namespace and function, in the order in which `SIVU` lists them. */
 export const requests = {
@@ -362,15 +368,16 @@ export const requests = {
   'file.audioFileToWav': request<[path: string], string>(),
   'file.getAudioDuration': request<[path: string], number>(),
   'file.exportVideoWithSubtitles': reshaped<
-    OpenRecord,
+    VideoSubtitleExportResult,
     [payload: MediaExport, options?: VideoOptions, taskId?: string],
-    [MediaSubtitleRenderProps, VideoOptions | undefined, string | undefined]
+    [MediaExportPayload, VideoOptions | undefined, string | undefined]
   >((payload, options, taskId) => [sanitizeMediaExportPayload(payload), options, taskId]),
   'file.exportSubtitleFile': reshaped<
-    OpenRecord,
+    SubtitleFileExportResult,
     [payload: MediaExport, options?: SubtitleOptions],
-    [MediaSubtitleRenderProps, SubtitleOptions | undefined]
+    [MediaExportPayload, SubtitleOptions | undefined]
   >((payload, options) => [sanitizeMediaExportPayload(payload), options]),
+  /** Whether such an export was running. Its own answer says that it was cancelled. */
   'file.cancelVideoWithSubtitlesExport': request<[taskId: string], boolean>(),
   'file.deleteFile': request<[path: string]>(),
   'file.deleteFolder': request<[path: string]>(),
@@ -462,10 +469,10 @@ interface PageLayout {
   scale: number
 }
 interface VideoOptions {
-  mode?: 'quality' | 'fast'
+  mode?: VideoExportMode
 }
 interface SubtitleOptions {
-  format?: 'srt' | 'vtt' | 'lrc' | 'ass'
+  format?: SubtitleFileFormat
 }
 
 type Table = typeof requests & typeof channelRequests

@@ -1,6 +1,7 @@
 // The window's players hand over observable objects with fields of their own. Only what the exporter reads leaves the
 // page, each field only in its right type; clamping is the exporter's work.
-import type { MediaSubtitleRenderProps, MediaSubtitleStyle, SubtitleCue } from './records'
+import type { MediaSubtitleStyle, SubtitleCue } from '../base/subtitles/types'
+import type { MediaExportPayload } from './media-export'
 
 type Loose<T> = { [K in keyof T]?: unknown }
 
@@ -9,10 +10,10 @@ const number = (value: unknown) => (typeof value === 'number' ? value : undefine
 const boolean = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
 const oneOf = <T extends string>(value: unknown, ...allowed: T[]) => allowed.find((one) => one === value)
 
-export function sanitizeSubtitleStyle(style: unknown): MediaSubtitleStyle | undefined {
+export function sanitizeSubtitleStyle(style: unknown): Partial<MediaSubtitleStyle> | undefined {
   if (!style || typeof style !== 'object') return undefined
   const given = style as Loose<MediaSubtitleStyle>
-  return present({
+  return present<Partial<MediaSubtitleStyle>>({
     textColor: text(given.textColor),
     fontSize: number(given.fontSize),
     fontFamily: text(given.fontFamily),
@@ -29,8 +30,8 @@ export function sanitizeSubtitleStyle(style: unknown): MediaSubtitleStyle | unde
 }
 
 export function sanitizeMediaExportPayload(
-  payload: Loose<MediaSubtitleRenderProps> | null | undefined,
-): MediaSubtitleRenderProps {
+  payload: Loose<MediaExportPayload> | null | undefined,
+): MediaExportPayload {
   const given = payload ?? {}
   return present({
     src: given.src ? String(given.src) : '',

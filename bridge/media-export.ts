@@ -1,0 +1,52 @@
+// Exports of subtitles, as a file of their own or drawn into a copy of the video.
+import type { MediaSubtitleRenderProps, MediaSubtitleStyle } from '../base/subtitles/types'
+
+/** What the exporter reads of the render props. The page leaves out what it doesn't know. */
+export interface MediaExportPayload
+  extends Partial<Omit<MediaSubtitleRenderProps, 'subtitleStyle' | 'translationSubtitleStyle'>> {
+  src: string
+  isAudio: boolean
+  subtitleStyle?: Partial<MediaSubtitleStyle>
+  translationSubtitleStyle?: Partial<MediaSubtitleStyle>
+}
+
+export type SubtitleFileFormat = 'srt' | 'vtt' | 'lrc' | 'ass'
+
+export type SubtitleFileExportResult =
+  | { success: true; filePath: string; format: SubtitleFileFormat }
+  /** The dialog was dismissed. */
+  | { success: false; canceled: true; format: SubtitleFileFormat }
+  | { success: false; canceled?: undefined; error: string; format?: SubtitleFileFormat }
+
+export type VideoExportMode = 'quality' | 'fast'
+
+/** "overlay" draws the subtitles like the player, "ffmpeg" has ffmpeg draw an ASS script. */
+export type VideoRenderMode = 'overlay' | 'ffmpeg'
+
+export type VideoSubtitleExportResult =
+  | {
+      success: true
+      filePath: string
+      renderMode: VideoRenderMode
+      /** Absent when the written video is as expected. */
+      verificationWarnings?: VideoExportWarning[]
+    }
+  /** The dialog was dismissed, or with a render mode: the user has cancelled the running export. */
+  | { success: false; canceled: true; error?: string; renderMode?: VideoRenderMode }
+  | { success: false; canceled?: undefined; error: string; renderMode?: VideoRenderMode }
+
+export type VideoExportWarning =
+  | 'output-file-missing'
+  | 'output-file-empty'
+  | 'output-probe-failed'
+  | 'output-missing-video-stream'
+  | 'output-duration-mismatch'
+
+/** All three ids are the task id that came with the request. */
+export interface MediaExportProgress {
+  /** Percent, not rounded. */
+  progress: number
+  signalId: string
+  renderUUID: string
+  taskId: string
+}
