@@ -1,0 +1,43 @@
+// The cues of a recording with their translations. Lists and cues are replaced, never changed in place, so the steps
+// that can be undone share whatever an edit left alone.
+import type { TranscriptItem, TranslationItem, TranslationMap } from '../../../../base/subtitles/types'
+import type { TextPair } from '../../../common/texts'
+
+export interface CueLists {
+  cues: readonly TranscriptItem[]
+  /** The item at an index translates the cue at that index. Lists may be shorter than the cues. */
+  translates: TranslationMap
+}
+
+/** An edit that can't be made, with what the user is told about it. */
+export class CueEditError extends Error {
+  constructor(
+    readonly title: TextPair,
+    readonly details?: TextPair,
+  ) {
+    super(title[1])
+  }
+}
+
+/** Puts `cues` in the place of `count` others. Their translations become what `translate` makes of the old ones. */
+export function spliceCues(
+  { cues, translates }: CueLists,
+  index: number,
+  count: number,
+  newCues: TranscriptItem[],
+  translate: (old: TranslationItem[], translateId: string) => TranslationItem[],
+): CueLists {
+  return {
+    cues: cues.toSpliced(index, count, ...newCues),
+    translates: new Map(
+      [...translates].map(([id, items]) => {
+        const all = fillTranslation(items, cues.length)
+        return [id, all.toSpliced(index, count, ...translate(all.slice(index, index + count), id))]
+      }),
+    ),
+  }
+}
+
+/** A translation can have stopped early, or lack single items. */
+const fillTranslation = (items: TranslationItem[], length: number): TranslationItem[] =>
+  Array.from({ length }, (_, index) => items[index] ?? { text: '' })
