@@ -1,0 +1,33 @@
+// How the fields of a record are read from a file or from the answer of a model, in which anything may stand.
+import { clamp, uniq } from 'es-toolkit'
+import { isRecord, textOf } from '../../../base/values'
+
+/** "" for everything but texts and finite numbers. */
+export const toText = (value: unknown): string =>
+  typeof value === 'number' && !Number.isFinite(value) ? '' : textOf(value)
+
+export const toOptionalText = (value: unknown): string | undefined => toText(value) || undefined
+
+export const uniqueStrings = (value: unknown): string[] =>
+  Array.isArray(value) ? uniq(value.map(toText).filter(Boolean)) : []
+
+export const toNumber = (value: unknown): number | undefined =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined
+
+/** From 0 to 1. */
+export function toShare(value: unknown): number | undefined {
+  const number = toNumber(value)
+  return number === undefined ? undefined : clamp(number, 0, 1)
+}
+
+export const toCount = (value: unknown): number => Math.max(0, Math.floor(toNumber(Number(value)) ?? 0))
+
+export const toBoolean = (value: unknown): boolean | undefined =>
+  typeof value === 'boolean' ? value : undefined
+
+/** Absent values, and those that this version doesn't know, give the first option. */
+export const toOption = <T extends string>(value: unknown, options: readonly [T, ...T[]]): T =>
+  options.find((option) => option === value) ?? options[0]
+
+export const toRecords = (value: unknown): Record<string, unknown>[] =>
+  Array.isArray(value) ? value.filter(isRecord) : []
