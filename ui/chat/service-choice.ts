@@ -3,14 +3,16 @@ import { computed, makeObservable, observableRef, reaction, runInAction } from '
 import {
   type AgentService,
   canUseServiceWithApiKey,
-  filterServicesByModelType,
   getServiceModelsByType,
+  listSelectableServices,
   normalizeQARetrievalSettings,
   pickPreferredServiceModel,
   type QARetrievalSettings,
 } from '../common/ai-services'
 import { customEvents, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
+import { loadAgentServices } from '../common/service-selector/agent-services'
+import { rememberServiceChoice, serviceMemoryKey } from '../common/service-selector/remembered-choice'
 import type { SettingStore } from '../common/setting-store'
 import type { ChatMode } from './types'
 
@@ -100,13 +102,16 @@ export class ServiceChoice {
   choose(serviceId: string, modelId: string) {
     this.#set(serviceId, modelId)
     const { service, model } = this.chosen
-    if (service && model) this.#settings.updateSetting('agentChatCached', { serviceId, modelId })
+    if (!service || !model) return
+    this.#settings.updateSetting('agentChatCached', { serviceId, modelId })
+    // Other selectors of the same use start with it.
+    rememberServiceChoice(serviceMemoryKey('chat', needsOf(this.mode)), { serviceId, modelId })
   }
 
   /** What was chosen last where it is still usable, else the first service that is. */
   async load() {
     const count = ++this.#loadCount
-    const services = await this.#fetch()
+    const services = await loadAgentServices(this.#host)
     if (count !== this.#loadCount) return
     const cached = (this.#settings.settings.agentChatCached ?? {}) as CachedChoice
     runInAction(() => {
@@ -122,19 +127,7 @@ export class ServiceChoice {
     eventBus.emit(customEvents.showSetting, { tab: 'agentService', agentServiceView: 'retrieval' })
 
   #usableIn(mode: ChatMode): AgentService[] {
-    const services = filterServicesByModelType(this.aiServices, 'chat', { requireTools: mode === 'agent' })
-    return services.filter((service) => supportsMode(mode, service, service.models[0]))
-  }
-
-  /** Without services the panel says that there are none, and leads to the settings. */
-  async #fetch(): Promise<AgentService[]> {
-    try {
-      const answer = await this.#host.agent.getServices()
-      return answer.success && Array.isArray(answer.data) ? answer.data : []
-    } catch (error) {
-      console.error('The AI services could not be listed:', error)
-      return []
-    }
+    return listSelectableServices(this.aiServices, 'chat', needsOf(mode))
   }
 
   #set(serviceId: string, modelId: string) {
@@ -144,6 +137,9 @@ export class ServiceChoice {
     })
   }
 }
+
+const needsOf = (mode: ChatMode) =>
+  mode === 'agent' ? { requireAgentSupport: true } : { requireProviderSupport: true }
 
 export const supportsMode = (
   mode: ChatMode,

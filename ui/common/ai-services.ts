@@ -49,6 +49,28 @@ export const filterServicesByModelType = (
         (!requireConfiguredApiKey || canUseServiceWithApiKey(service)),
     )
 
+export interface ServiceNeeds {
+  /** Used by the agent, which works with tools. */
+  requireAgentSupport?: boolean
+  /** Asked directly. */
+  requireProviderSupport?: boolean
+}
+
+/** The services that a selector offers, each with its models of that type. Both needs count for chats only. */
+export function listSelectableServices(
+  services: readonly AgentService[],
+  type: AgentModelType,
+  { requireAgentSupport = false, requireProviderSupport = false }: ServiceNeeds = {},
+): AgentService[] {
+  const usable = filterServicesByModelType(services, type, {
+    requireAgentSupport,
+    requireTools: requireAgentSupport,
+  })
+  return requireProviderSupport && type === 'chat'
+    ? usable.filter(({ supportsProvider }) => supportsProvider !== false)
+    : usable
+}
+
 /** The preferred service and model where they are there, else the first ones. */
 export function pickPreferredServiceModel(
   services: readonly AgentService[],

@@ -4,6 +4,7 @@ import { observer } from 'mobx-react-lite'
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
+import { ServiceMenu } from '../../common/service-selector/service-menu'
 import { useText } from '../../common/texts'
 import { useDropTarget } from '../../kit'
 import { getWorkspaceFileIdFromDataTransfer, hasWorkspaceFileDragData } from '../../library'
@@ -16,7 +17,6 @@ import css from './input.module.css'
 import { ModeMenu } from './mode-menu'
 import { pastedImages, readClipboardImages } from './pasted-images'
 import { RetrievalButton } from './retrieval-button'
-import { ServiceSelector } from './service-selector'
 
 /** Where a question is written, with what it is about and who shall answer it. */
 export const ChatInput = observer(({ session }: { session: ConversationSession }) => {
@@ -75,7 +75,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
           }}
         />
         {choice.isLoaded && (
-          <ServiceSelector
+          <ServiceMenu
             services={choice.usable}
             serviceId={choice.serviceId}
             modelId={choice.modelId}

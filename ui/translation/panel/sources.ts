@@ -9,9 +9,9 @@ import {
   type PluginStore,
   resolvePluginIconUrl,
 } from '../../plugins'
-import { toServiceEntry } from '../form/chat-services'
 import { readLastChoice } from '../form/last-choice'
 import type { NestedServiceEntry, ServiceModel } from '../form/nested-service-selector'
+import { toServiceEntry } from '../form/service-entry'
 import { PDF_TRANSLATE_PLUGIN_ID } from '../pdf/pdf-params'
 
 export const PLUGIN_MODEL = 'default'

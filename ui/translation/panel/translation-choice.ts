@@ -2,9 +2,9 @@
 import { useState } from 'react'
 import { type AgentService, filterServicesByModelType } from '../../common/ai-services'
 import { generatepid } from '../../common/ids'
+import { useAgentServices } from '../../common/service-selector/agent-services'
 import type { SettingStore } from '../../common/setting-store'
 import type { PluginStore } from '../../plugins'
-import { useAgentServices } from '../form/chat-services'
 import { readLastChoice } from '../form/last-choice'
 import { type LanguageChoice, toLanguageChoice } from '../languages'
 import type { TranslateStartParams } from '../params'
@@ -26,7 +26,7 @@ export function useTranslationChoice(
   pluginStore: Pick<PluginStore, 'mainConfig' | 'isDisabled'>,
   { settings }: Pick<SettingStore, 'settings'>,
 ): TranslationChoice {
-  const allServices = useAgentServices()
+  const { services: allServices } = useAgentServices()
   const [picked, setSource] = useState<SourceChoice>()
   const [languages, setLanguages] = useState<LanguageChoice>()
   const sources = {

@@ -3,8 +3,8 @@ import { Button } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { cn } from '../../common/class-names'
 import { useStores } from '../../common/inject'
+import { useAgentServices } from '../../common/service-selector/agent-services'
 import { useText } from '../../common/texts'
-import { useAgentServices } from '../form/chat-services'
 import css from '../form/form.module.css'
 import { providerNames } from '../form/provider-names'
 import { deletionOf, listStoredTranslations, type StoredTranslation } from '../form/stored-entries'
@@ -30,7 +30,7 @@ export const PdfTranslatePanel = observer((props: PdfTranslatePanelProps) => {
   const { curFile, translateContents, switchView, exportFile } = props
   const t = useText()
   const { pluginStore, settingStore } = useStores()
-  const allServices = useAgentServices()
+  const { services: allServices } = useAgentServices()
   const names = providerNames(pluginStore, allServices, settingStore.settings.language)
   const entries = listStoredTranslations(translateContents).filter(
     ({ plugin }) => plugin === PDF_TRANSLATE_PLUGIN_ID,

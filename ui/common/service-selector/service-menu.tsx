@@ -1,31 +1,55 @@
 import { Button, Menu, ScrollArea } from '@mantine/core'
 import { Check, ChevronDown, Settings } from 'lucide-react'
 import {
+  type AgentModelType,
   type AgentService,
   type AgentServiceModel,
   getAgentModelName,
   getAgentServiceName,
-} from '../../common/ai-services'
-import { BrandIcon } from '../../common/brand-icon'
-import { useText } from '../../common/texts'
-import css from './input.module.css'
+} from '../ai-services'
+import { BrandIcon } from '../brand-icon'
+import { cn } from '../class-names'
+import { type TextPair, useText } from '../texts'
+import css from './service-menu.module.css'
 
-interface ServiceSelectorProps {
+interface ServiceMenuProps {
+  modelType?: AgentModelType
   /** Those that can be used, each with the models that can be chosen. */
   services: readonly AgentService[]
   serviceId: string
   modelId: string
   disabled?: boolean
+  className?: string
   onSelect(serviceId: string, modelId: string): void
   onConfigure(): void
   /** The list may be out of date. */
   onOpen?(): void
 }
 
+const LABELS: Record<AgentModelType, { configure: TextPair; prompt: TextPair; placeholder: TextPair }> = {
+  chat: {
+    configure: ['sivu71', '配置服务'],
+    prompt: ['sivu74', '请选择服务与模型'],
+    placeholder: ['sivu77', '选择模型'],
+  },
+  embedding: {
+    configure: ['sivu69', 'Embedding 服务'],
+    prompt: ['sivu72', '请选择 Embedding 服务与模型'],
+    placeholder: ['sivu75', '选择Embedding'],
+  },
+  rerank: {
+    configure: ['sivu70', '重排服务'],
+    prompt: ['sivu73', '请选择重排服务与模型'],
+    placeholder: ['sivu76', '选择重排模型'],
+  },
+}
+
 /** Chooses a service and one of its models. Without any it leads to where they are set up. */
-export function ServiceSelector(props: ServiceSelectorProps) {
-  const { services, serviceId, modelId, disabled, onSelect, onConfigure, onOpen } = props
+export function ServiceMenu(props: ServiceMenuProps) {
+  const { modelType = 'chat', services, serviceId, modelId, disabled, onSelect, onConfigure, onOpen } = props
   const t = useText()
+  const configureLabel = t(...LABELS[modelType].configure)
+  const prompt = t(...LABELS[modelType].prompt)
   const chosen = services.find(({ id }) => id === serviceId)
   const model = chosen?.models.find(({ id }) => id === modelId)
   if (!services.length)
@@ -33,11 +57,13 @@ export function ServiceSelector(props: ServiceSelectorProps) {
       <Button
         variant="subtle"
         size="compact-sm"
+        className={props.className}
+        title={configureLabel}
         leftSection={<Settings size={16} />}
-        {...{ disabled }}
+        disabled={disabled}
         onClick={onConfigure}
       >
-        {t('sivu71', '配置服务')}
+        {configureLabel}
       </Button>
     )
   return (
@@ -46,17 +72,17 @@ export function ServiceSelector(props: ServiceSelectorProps) {
         <Button
           variant="subtle"
           size="compact-sm"
-          className={css.model}
-          title={t('sivu74', '请选择服务与模型')}
+          className={cn(css.model, props.className)}
+          title={prompt}
           leftSection={chosen && <BrandIcon serviceId={chosen.id} width={16} height={16} />}
           rightSection={<ChevronDown size={12} />}
           disabled={disabled}
         >
-          {model ? getAgentModelName(model) : t('sivu77', '选择模型')}
+          {model ? getAgentModelName(model) : t(...LABELS[modelType].placeholder)}
         </Button>
       </Menu.Target>
       <Menu.Dropdown>
-        <Menu.Label>{t('sivu74', '请选择服务与模型')}</Menu.Label>
+        <Menu.Label>{prompt}</Menu.Label>
         {services.map((service) => (
           <Menu.Sub key={service.id}>
             <Menu.Sub.Target>
@@ -87,7 +113,7 @@ export function ServiceSelector(props: ServiceSelectorProps) {
         ))}
         <Menu.Divider />
         <Menu.Item leftSection={<Settings size={16} />} onClick={onConfigure}>
-          {t('sivu71', '配置服务')}
+          {configureLabel}
         </Menu.Item>
       </Menu.Dropdown>
     </Menu>
