@@ -1,0 +1,103 @@
+// The Markdown of a page as an introduction and a flat list of sections.
+import { cutText } from '../../../base/cut-text'
+import { normalizeLine, stripLeadingMarks, stripMarkdown } from './plain-text'
+import { extractMarkdownTables, hasMarkdownTable, stripMarkdownTables, type WikiSectionTable } from './tables'
+
+export interface ParsedWikiPage {
+  intro: string
+  sections: WikiPageSection[]
+  /** How to use the page. It is also one of `sections`. */
+  usageSection?: WikiPageSection
+}
+
+export interface WikiPageSection {
+  /** The id of its element. */
+  id: string
+  title: string
+  content: string
+  /** `content` without its tables. */
+  bodyContent: string
+  preview: string
+  bulletItems: string[]
+  numberedItems: string[]
+  checklistItems: WikiChecklistItem[]
+  hasTable: boolean
+  tables: WikiSectionTable[]
+}
+
+export interface WikiChecklistItem {
+  checked: boolean
+  text: string
+}
+
+const USAGE_TITLE = '这页怎么用'
+
+const HEADING = /^#{2,4}\s+(.+)$/
+const BULLET = /^[-*+]\s+(.+)$/
+const NUMBERED = /^\d+\.\s+(.+)$/
+const CHECKLIST = /^[-*+]\s+\[([ xX])\]\s+(.+)$/
+const RULE_OR_SEPARATOR = /^:?-{3,}/
+
+const MAX_PREVIEW_LINES = 3
+const MAX_PREVIEW_CHARS = 180
+
+export function parseWikiPageMarkdown(markdown = ''): ParsedWikiPage {
+  const text = markdown.replaceAll('\r\n', '\n').trim()
+  const introLines: string[] = []
+  const drafts: { title: string; lines: string[] }[] = []
+  for (const line of text.split('\n').map(normalizeLine)) {
+    const title = HEADING.exec(line.trim())?.[1]
+    if (title) drafts.push({ title, lines: [] })
+    else (drafts.at(-1)?.lines ?? introLines).push(line)
+  }
+  const sections = drafts.map(({ title, lines }, index) => buildSection(index + 1, title, lines))
+  return {
+    intro: introLines.join('\n').trim(),
+    sections,
+    usageSection: sections.find(({ title }) => title.includes(USAGE_TITLE)),
+  }
+}
+
+export function buildSection(position: number, title: string, lines: string[]): WikiPageSection {
+  const content = lines.join('\n').trim()
+  const bodyContent = stripMarkdownTables(content)
+  const source = bodyContent || content
+  return {
+    id: `wiki-section-${position}`,
+    title,
+    content,
+    bodyContent,
+    preview: buildPreview(source),
+    bulletItems: buildItems(source, BULLET),
+    numberedItems: buildItems(source, NUMBERED),
+    checklistItems: buildChecklistItems(source),
+    hasTable: hasMarkdownTable(content),
+    tables: extractMarkdownTables(content),
+  }
+}
+
+/** The first running text, without lists and tables. */
+export function buildPreview(text: string): string {
+  const lines = trimmedLines(text)
+    .filter((line) => !BULLET.test(line) && !NUMBERED.test(line))
+    .filter((line) => !line.startsWith('|') && !RULE_OR_SEPARATOR.test(line))
+    .slice(0, MAX_PREVIEW_LINES)
+  return cutText(stripMarkdown(lines.map(stripLeadingMarks).join(' ')), MAX_PREVIEW_CHARS)
+}
+
+/** The texts of the lines that have this shape. */
+export const buildItems = (text: string, shape: RegExp): string[] =>
+  trimmedLines(text).flatMap((line) => stripMarkdown(shape.exec(line)?.[1] ?? '') || [])
+
+export const buildChecklistItems = (text: string): WikiChecklistItem[] =>
+  trimmedLines(text).flatMap((line) => {
+    const [, mark, item = ''] = CHECKLIST.exec(line) ?? []
+    const plain = stripMarkdown(item)
+    return plain ? { checked: mark !== ' ', text: plain } : []
+  })
+
+const trimmedLines = (text: string) =>
+  text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)

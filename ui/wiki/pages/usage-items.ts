@@ -1,0 +1,31 @@
+import { uniq } from 'es-toolkit'
+import { stripMarkdown } from './plain-text'
+import type { WikiPageSection } from './sections'
+
+const MAX_USAGE_ITEMS = 4
+const MAX_SUMMARY_SENTENCES = 2
+
+/** How to use a page: what its own section says, then the page's summary. */
+export function buildUsageItems(summary?: string, usageSection?: WikiPageSection): string[] {
+  const sectionItems = usageSection
+    ? [...allItems(usageSection), ...splitSentences(usageSection.preview)].slice(0, MAX_USAGE_ITEMS)
+    : []
+  const sentences = splitSentences(stripMarkdown(summary ?? '')).slice(0, MAX_SUMMARY_SENTENCES)
+  return uniq([...sectionItems, ...sentences]).slice(0, MAX_USAGE_ITEMS)
+}
+
+const allItems = ({ checklistItems, bulletItems, numberedItems }: WikiPageSection) => [
+  ...checklistItems.map(({ text }) => text),
+  ...bulletItems,
+  ...numberedItems,
+]
+
+/** What a section of a practice page asks for. */
+export const getPracticeItems = (section: WikiPageSection): string[] =>
+  uniq([...section.numberedItems, ...section.bulletItems, ...section.checklistItems.map(({ text }) => text)])
+
+const splitSentences = (text: string) =>
+  text
+    .split(/[。；;]/)
+    .map((sentence) => sentence.trim())
+    .filter(Boolean)
