@@ -36,8 +36,11 @@ export class DeepLinks {
   #navigate: ((navigation: DeepLinkNavigation) => void) | undefined
   #pending: string | undefined
 
-  get pendingRoute(): string | undefined {
-    return this.#pending && parseDeepLink(this.#pending).route
+  /** The link of this start. Whoever takes it hands it to the window in another way than by `pageLoaded`. */
+  takePending(): DeepLinkNavigation | undefined {
+    const link = this.#pending
+    this.#pending = undefined
+    return link === undefined ? undefined : parseDeepLink(link)
   }
 
   open(link: string | undefined) {

@@ -89,15 +89,11 @@ test('a request that comes before everything is in place waits for its handler',
 test('links of the first start and of later ones lead the window there', async () => {
   start({ args: ['sivu://#/first'] })
   const window = await startedWindow()
-  expect(window.options.page).toBe('index.html?linkedRoute=%2Ffirst')
-  expect(linksIn(window)).toEqual([])
+  const address = new URL(window.options.page, 'http://localhost')
+  expect(JSON.parse(address.searchParams.get('link') ?? '')).toEqual({ route: '/first', params: {} })
   window.emit('loaded', undefined)
   startAgain(['node', 'index.js', 'sivu://#/second'])
-  await vi.waitFor(() => expect(linksIn(window)).toHaveLength(2))
-  expect(linksIn(window)).toEqual([
-    { route: '/first', params: {} },
-    { route: '/second', params: {} },
-  ])
+  await vi.waitFor(() => expect(linksIn(window)).toEqual([{ route: '/second', params: {} }]))
   expect(window.focused).toBe(1)
 })
 

@@ -93,7 +93,7 @@ export class Host {
   async #start(requestGroups: readonly RequestGroup[]): Promise<AppWindow> {
     const { platform } = this
     await initAppFolders()
-    const window = await openMainWindow(platform, this.#links.pendingRoute)
+    const window = await openMainWindow(platform, this.#links.takePending())
     for (const group of requestGroups) this.#requests.add(group({ platform, window }))
     window.on('loaded', () => this.#links.pageLoaded((place) => push(window, 'deeplink-navigation', place)))
     if (process.platform === 'darwin') window.on('closed', () => this.quit()) // elsewhere a child window may stay

@@ -1,3 +1,4 @@
+import type { DeepLinkNavigation } from '../../../bridge/records'
 import type { AppWindow, Platform } from '../../platform'
 import { appLogger } from '../diagnostics/logger'
 import { systemContext } from '../diagnostics/system-context'
@@ -10,9 +11,9 @@ const minimumSize = isMac ? { width: 540, height: 600 } : { width: 556, height: 
 /** The start page of the window part: the main window shows it, and so does a child window. */
 export const startPage = 'index.html'
 
-/** `linkedRoute` is where the link of this start will lead; the window loads the code of that page at once. */
-export async function openMainWindow(platform: Platform, linkedRoute?: string): Promise<AppWindow> {
-  const page = linkedRoute ? `${startPage}?${new URLSearchParams({ linkedRoute })}` : startPage
+/** The link of this start stands in the page's address, so that the window begins with the linked page. */
+export async function openMainWindow(platform: Platform, link?: DeepLinkNavigation): Promise<AppWindow> {
+  const page = link ? `${startPage}?${new URLSearchParams({ link: JSON.stringify(link) })}` : startPage
   const window = await platform.windows.open({ page, title: 'Sivu', size, minimumSize })
   watchRendererHealth(window)
   openOutsideAddresses(window, platform)

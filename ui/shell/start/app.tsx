@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { HashRouter, useNavigate } from 'react-router'
 import { refuseBrowserKeys } from '../../common/browser-keys'
 import { StoresProvider } from '../../common/inject'
@@ -26,21 +26,18 @@ export const App = observer(() => {
     // Not in a transition, which would change the tabs before the page.
     <HashRouter useTransitions={false}>
       <StoresProvider value={stores}>
+        <NavigationProvider />
         {phase === 'loading' && <AppStartupLoading />}
         {phase === 'failed' && <LoadFailure error={error} onRetry={retry} />}
-        {phase === 'ready' && (
-          <FunctionRegistry>
-            <AppRoutes />
-          </FunctionRegistry>
-        )}
+        {phase === 'ready' && <AppRoutes />}
       </StoresProvider>
     </HashRouter>
   )
 })
 
 /** Lends the router's navigation to code outside components. */
-function FunctionRegistry({ children }: { children: ReactNode }) {
+function NavigationProvider() {
   const navigate = useNavigate()
   useLayoutEffect(() => setNavigate(navigate, (path) => Boolean(findRouteByAbsolutePath(path))), [navigate])
-  return children
+  return null
 }

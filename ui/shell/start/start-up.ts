@@ -3,11 +3,14 @@ import { useEffect, useState } from 'react'
 import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
 import type { Stores } from '../../common/inject'
+import type { DeepLinkNavigation } from '../../common/types'
 import { trackAction } from '../../common/usage'
 import type { PageCode } from '../../kit'
 import { followLibraryPauses, reportStartFallback, session } from '../../library'
-import { HOME_PAGE } from '../../navigation'
+import { HOME_PAGE, tabsStore } from '../../navigation'
+import { handleDeepLink } from '../deep-link'
 import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
+import { getTabPage } from '../tabs/tab-pages'
 
 type Start = { phase: 'loading' | 'ready' | 'failed'; error?: Error }
 
@@ -15,8 +18,7 @@ const PUSH_KEY = 'APPMSG'
 /** The window is idle while a worker reads the linked document, but must not be busy when that is done. */
 const LINK_HEAD_START_MS = 1500
 
-/** Where the link that has started the application leads. The link itself arrives once the page has loaded. */
-const linkedRoute = new URLSearchParams(location.search).get('linkedRoute')
+const startLink = takeStartLink()
 
 export function useStartUp(stores: Stores): Start & { retry(): void } {
   const [start, setStart] = useState<Start>({ phase: 'loading' })
@@ -39,7 +41,11 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
 
   useEffect(() => {
     if (start.phase !== 'loading') return
-    load(stores).then(
+    const prepare = async () => {
+      await load(stores)
+      if (startLink) await openStartLink(startLink, stores)
+    }
+    prepare().then(
       () => setStart({ phase: 'ready' }),
       (error: Error) => {
         loading = undefined
@@ -63,7 +69,7 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     }
     const closing = ['beforeunload', 'pagehide'] // the first has more time, but not every way of closing brings it
     for (const event of closing) window.addEventListener(event, saveAll)
-    const preloading = setTimeout(preloadPages, linkedRoute ? LINK_HEAD_START_MS : 0)
+    const preloading = setTimeout(preloadPages, startLink ? LINK_HEAD_START_MS : 0)
     return () => {
       clearTimeout(preloading)
       for (const event of closing) window.removeEventListener(event, saveAll)
@@ -78,9 +84,22 @@ let loading: Promise<unknown> | undefined
 
 /** All that the first page needs, at the same time. Called before the first frame, it leaves the host time to answer. */
 export function load({ settingStore, dataStore }: Stores): Promise<unknown> {
-  if (linkedRoute) preload(findRouteByAbsolutePath(linkedRoute)?.component)
+  if (startLink) preload(findRouteByAbsolutePath(startLink.route)?.component)
   loading ??= Promise.all([settingStore.initSetting(), dataStore.initData(), loadFirstPage()])
   return loading
+}
+
+/**
+ * A linked document is the first page that is drawn; the home page is only a tab beside it. Any other link is followed as
+ * soon as the window stands.
+ */
+async function openStartLink(link: DeepLinkNavigation, library: Stores) {
+  if (!link.params.fileId) {
+    library.dataStore.setDeepLinkData(link)
+    return
+  }
+  if (!tabsStore.tabPages.length) tabsStore.addTabPage(getTabPage('home'))
+  await handleDeepLink(link, library).catch(reportError)
 }
 
 /** After a reload the window comes back to the page that it showed. */
@@ -101,4 +120,12 @@ async function preloadPages() {
 
 async function preload(page?: PageCode) {
   await page?.load().catch((error) => console.error('A page could not be loaded:', error))
+}
+
+/** The link that has started the application, out of the page's address: a reload must not follow it again. */
+function takeStartLink(): DeepLinkNavigation | undefined {
+  const link = new URLSearchParams(location.search).get('link')
+  if (!link) return
+  history.replaceState(history.state, '', location.pathname + location.hash)
+  return JSON.parse(link)
 }
