@@ -432,6 +432,28 @@ export interface VoiceAsset {
   fileName: string
 }
 
+/** A custom voice: a short recording, and the words spoken in it. */
+export interface VoiceCloneAsset {
+  id: string
+  name: string
+  /** Names the recording in the folder of voices. */
+  fileName: string
+  filePath: string
+  refText: string
+  /** "zh", "zh-TW", "en", "ja", "ko" or "yue". */
+  language?: string
+  /** "♀" or "♂". */
+  gender?: string
+  /** Also a designed voice is "imported". */
+  sourceType: 'recorded' | 'imported'
+  /** ISO 8601, as `updatedAt` is. */
+  createdAt: string
+  updatedAt: string
+}
+
+/** As the manifest of voices holds it, which may be written by hand. */
+export type StoredVoice = Partial<VoiceCloneAsset>
+
 // Dialogs
 
 export interface FileFilter {

@@ -74,6 +74,7 @@ import type {
   PickedPath,
   SaveFileOptions,
   SettingsRecord,
+  StoredVoice,
   SyncConfig,
   SyncResult,
   SyncStatus,
@@ -319,11 +320,12 @@ export const requests = {
   'file.importTTSVoiceAsset': reshaped<VoiceAsset, [sourcePath: string, fileName?: string], [AssetSource]>(
     (sourcePath, fileName) => [{ sourcePath, fileName }],
   ),
-  'file.readTTSVoiceAssetsManifest': request<[], OpenRecord[]>(),
+  'file.deleteTTSVoiceAsset': request<[fileName: string]>(),
+  'file.readTTSVoiceAssetsManifest': request<[], StoredVoice[]>(),
   'file.writeTTSVoiceAssetsManifest': reshaped<
     { path: string; count: number },
-    [assets: OpenRecord[]],
-    [{ assets: OpenRecord[] }]
+    [assets: StoredVoice[]],
+    [{ assets: StoredVoice[] }]
   >((assets) => [{ assets }]),
   'file.downloadFiles': request<[downloads: DownloadRequest[]]>(),
   'file.getMindMapData': request<[], [string, unknown][]>(),

@@ -46,13 +46,13 @@ test('requests carry their arguments, reshaped where the table says so', async (
   await sivu.file.exportPDf(bytes, 'a.pdf')
   await sivu.file.exportPdfFile('f', {}, { lineHeight: 1.5, scale: 2, ...{ extra: true } })
   await sivu.file.saveTTSVoiceAsset(bytes)
-  await sivu.file.writeTTSVoiceAssetsManifest([{ id: 1 }])
+  await sivu.file.writeTTSVoiceAssetsManifest([{ id: 'a' }])
   expect(connection.requests).toEqual([
     ['setting.changeSetting', ['tray', { enabled: true }]],
     ['file.exportPdf', [bytes, 'a.pdf']],
     ['file.exportPdfFile', ['f', {}, { lineHeight: 1.5, scale: 2 }]],
     ['file.saveTTSVoiceAsset', [{ data: bytes, fileName: undefined }]],
-    ['file.writeTTSVoiceAssetsManifest', [{ assets: [{ id: 1 }] }]],
+    ['file.writeTTSVoiceAssetsManifest', [{ assets: [{ id: 'a' }] }]],
   ])
   expect([sivu.app.getCurrentWindow(), sivu.app.getCurrentWindowId()]).toEqual([{ id: 7 }, 7])
 })

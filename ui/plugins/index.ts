@@ -13,6 +13,7 @@ export type { ProviderModel, ProviderModelGroup } from './providers'
 export { PushRouter } from './push-router'
 export { errorTextOf, unwrapPluginExecData } from './replies'
 export type { BackgroundTasks } from './task-facade'
+export * from './voices'
 
 /** A page of the settings; the chat shows it too, to choose from. */
 export const presetPage = new PageCode(async () => (await import('./presets/setting-agent')).SettingAgent)

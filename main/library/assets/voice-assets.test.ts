@@ -1,7 +1,7 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { OpenRecord } from '../../../bridge/records'
+import type { StoredVoice } from '../../../bridge/records'
 import { resolveUserDataPath } from '../../host'
 import { temporaryLibrary } from '../testing/fixtures'
 import { voiceAssetRequests } from './voice-assets'
@@ -11,6 +11,7 @@ const folder = () => resolveUserDataPath('SivuData/tts/voice-assets')
 const {
   'file.saveTTSVoiceAsset': save,
   'file.importTTSVoiceAsset': importVoice,
+  'file.deleteTTSVoiceAsset': deleteVoice,
   'file.readTTSVoiceAssetsManifest': readManifest,
   'file.writeTTSVoiceAssetsManifest': writeManifest,
 } = voiceAssetRequests
@@ -46,7 +47,24 @@ test('the manifest is read as empty whatever is wrong with it', async () => {
     writeFileSync(join(folder(), 'manifest.json'), text)
     expect(await readManifest()).toEqual([])
   }
-  expect(await writeManifest({ assets: 'none' as unknown as OpenRecord[] })).toMatchObject({ count: 0 })
+  expect(await writeManifest({ assets: 'none' as unknown as StoredVoice[] })).toMatchObject({ count: 0 })
+})
+
+test('a voice that came from another computer is found in the folder of voices, and only there deleted', async () => {
+  const { path, fileName } = await save({ data: new Uint8Array([1]), fileName: 'me.wav' })
+  const outside = join(place.sources, 'mine.mp3')
+  writeFileSync(outside, 'sound')
+  const stored = [
+    { id: 'a', fileName, filePath: '/home/other/me.wav' },
+    { id: 'b', fileName: '../../../mine.mp3', filePath: outside },
+  ]
+  await writeManifest({ assets: stored })
+  expect(await readManifest()).toEqual([{ ...stored[0], filePath: path }, stored[1]])
+
+  await deleteVoice(fileName)
+  expect(existsSync(path)).toBe(false)
+  await expect(deleteVoice('../../../mine.mp3')).rejects.toThrow('is no name')
+  await expect(deleteVoice('manifest.json')).rejects.toThrow('is no voice')
 })
 
 test('a missing voice is told', async () => {

@@ -1,10 +1,14 @@
 // Reference voices for speech: audio files, and the manifest in which the window describes them.
+import { rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import type { OpenRecord, VoiceAsset } from '../../../bridge/records'
+import { isRecord, textOf } from '../../../base/values'
+import type { StoredVoice, VoiceAsset } from '../../../bridge/records'
 import {
   ensureFolder,
+  entryOf,
   type Handlers,
   inside,
+  isPlainName,
   pathExists,
   readJson,
   resolveUserDataPath,
@@ -17,6 +21,7 @@ export const voiceAssetRequests = {
   'file.saveTTSVoiceAsset': async ({ data, fileName }) =>
     saveBytes(await ensureVoiceFolder(), data, fileName, `voice-${Date.now()}.webm`),
   'file.importTTSVoiceAsset': ({ sourcePath, fileName }) => importVoice(sourcePath, fileName),
+  'file.deleteTTSVoiceAsset': deleteVoice,
   'file.readTTSVoiceAssetsManifest': readVoiceAssets,
   'file.writeTTSVoiceAssetsManifest': ({ assets }) => writeManifest(assets),
 } satisfies Handlers
@@ -41,9 +46,23 @@ async function importVoice(sourcePath: string, name?: string): Promise<VoiceAsse
   return { path, fileName }
 }
 
-export async function readVoiceAssets(): Promise<OpenRecord[]> {
-  const manifest = await readJson<unknown>(join(await ensureVoiceFolder(), MANIFEST), []).catch(() => [])
-  return Array.isArray(manifest) ? manifest : []
+async function deleteVoice(fileName: string): Promise<void> {
+  if (fileName.toLowerCase() === MANIFEST) throw new Error(`"${fileName}" is no voice`)
+  await rm(entryOf(await ensureVoiceFolder(), fileName), { force: true })
+}
+
+export async function readVoiceAssets(): Promise<StoredVoice[]> {
+  const folder = await ensureVoiceFolder()
+  const manifest = await readJson<unknown>(join(folder, MANIFEST), []).catch(() => [])
+  const voices = Array.isArray(manifest) ? manifest.filter(isRecord) : []
+  return Promise.all(voices.map((voice) => withOwnFile(voice, folder)))
+}
+
+/** The manifest travels in backups, so the stored path may be that of another computer. */
+async function withOwnFile(voice: StoredVoice, folder: string): Promise<StoredVoice> {
+  const fileName = textOf(voice.fileName)
+  const filePath = join(folder, fileName)
+  return isPlainName(fileName) && (await pathExists(filePath)) ? { ...voice, filePath } : voice
 }
 
 async function writeManifest(assets: unknown): Promise<{ path: string; count: number }> {

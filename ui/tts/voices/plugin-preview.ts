@@ -1,0 +1,28 @@
+// A sample of a plugin's voice, made by the plugin.
+import { isRecord, textOf } from '../../../base/values'
+import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import { errorTextOf } from '../../plugins'
+import { buildSpeakerVoiceFields, type TTSSpeakerConfig } from '../speakers'
+
+/** Returns the path of an audio file. */
+export async function previewTTSVoice(host: Sivu, speaker: TTSSpeakerConfig, text: string): Promise<string> {
+  const { voice, ...fields } = buildSpeakerVoiceFields(speaker)
+  const reply = await host.plugin.exec(speaker.pluginId, 'getPreviewAudio', {
+    ...{ text, speed: speaker.speed, language: speaker.language },
+    ...fields,
+    ...(voice && { voice }),
+    needAgent: false,
+  })
+  if (!reply.success) throw new Error(errorTextOf(reply.error))
+  const path = extractPreviewAudioPath(reply.data)
+  if (!path) throw new Error(storeMessage('sivu1642', '未找到插件自带的试听音频文件'))
+  return path
+}
+
+function extractPreviewAudioPath(data: unknown): string {
+  if (!isRecord(data)) return textOf(data)
+  const { path, audioPath, outputPath, filePath, url, offlinePath, result } = data
+  const named = [path, audioPath, outputPath, filePath, url, offlinePath].map(textOf).find(Boolean)
+  return named ?? (isRecord(result) ? extractPreviewAudioPath(result) : '')
+}

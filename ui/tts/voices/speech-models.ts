@@ -1,0 +1,73 @@
+// The models of speech plugins, for one kind of work. Each plugin is asked once, and again when its models may have changed.
+import { uniq } from 'es-toolkit'
+import { observable, runInAction } from 'mobx'
+import { isRecord, textOf } from '../../../base/values'
+import { customEvents, eventBus } from '../../common/events'
+import { fetchPluginModelsByExec, isInstalledPluginModel, type PluginModelOption } from '../../plugins'
+
+export interface SpeechModelList {
+  isLoading: boolean
+  /** For the user's choice, also those that have yet to be installed. */
+  models: PluginModelOption[]
+  /** Names of models without which the plugin doesn't work. */
+  missing: string[]
+  error: string
+}
+
+type ModelCategory = 'voice-clone' | 'voice-design'
+
+const LOADING: SpeechModelList = { isLoading: true, models: [], missing: [], error: '' }
+
+export class SpeechModels {
+  readonly #category: ModelCategory
+  readonly #lists = observable.map<string, SpeechModelList>([], { deep: false })
+  /** By plugin id: only the newest request counts. */
+  readonly #requests = new Map<string, symbol>()
+
+  constructor(category: ModelCategory) {
+    this.#category = category
+    eventBus.on(customEvents.modelDownloadCompleted, () => this.reload())
+    eventBus.on(customEvents.updatePluginConfig, () => this.reload())
+  }
+
+  /** Undefined until `load` has been called for the plugin. */
+  get(pluginId: string): SpeechModelList | undefined {
+    return this.#lists.get(pluginId)
+  }
+
+  /** Asks every plugin again whose models are known. */
+  reload() {
+    for (const pluginId of this.#requests.keys()) void this.load(pluginId)
+  }
+
+  async load(pluginId: string) {
+    const request = Symbol(pluginId)
+    this.#requests.set(pluginId, request)
+    this.#show(pluginId, { ...(this.#lists.get(pluginId) ?? LOADING), isLoading: true })
+    const { models, missingRequiredModels, error } = await fetchPluginModelsByExec(pluginId, {
+      category: this.#category,
+      filterItem: ({ isBuiltin, raw }) => {
+        const category = isRecord(raw) ? textOf(raw.category) : ''
+        return isBuiltin || !category || category === this.#category
+      },
+    })
+    if (this.#requests.get(pluginId) !== request) return
+    const missingParts = models.filter((model) => model.isBuiltin && !isInstalledPluginModel(model))
+    this.#show(pluginId, {
+      isLoading: false,
+      models: models.filter(({ isBuiltin }) => !isBuiltin),
+      missing: uniq([...missingRequiredModels, ...missingParts.map(({ name }) => name)]),
+      error: models.length ? '' : error,
+    })
+  }
+
+  #show(pluginId: string, list: SpeechModelList) {
+    runInAction(() => this.#lists.set(pluginId, list))
+  }
+}
+
+/** The chosen model while it is installed, else the first that is; "" when there is none. */
+export function installedModelOf({ models }: SpeechModelList, chosenId: string): string {
+  const installed = models.filter(isInstalledPluginModel)
+  return (installed.find(({ id }) => id === chosenId) ?? installed[0])?.id ?? ''
+}

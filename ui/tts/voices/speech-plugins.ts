@@ -1,0 +1,30 @@
+// Which plugins speak, and in which voices.
+import {
+  collectPluginServiceOptions,
+  hasPluginCategory,
+  mapVoiceOptions,
+  type PluginRecord,
+  type PluginRegistry,
+  type PluginServiceOption,
+  pluginSupportsCloneVoice,
+} from '../../plugins'
+import { mapVoiceCloneAssetToOption, type SpeechVoice, type VoiceCloneAsset } from './voice-assets'
+
+/** Installed ones first, then those that can be installed. */
+export const listSpeechPlugins = (pluginStore: PluginRegistry): PluginServiceOption[] =>
+  collectPluginServiceOptions({ pluginStore, matcher: isSpeechPlugin })
+
+const isSpeechPlugin = (record: PluginRecord): boolean =>
+  hasPluginCategory(record, 'tts') ||
+  Boolean(record.features?.includes('TTS')) ||
+  [record.voices, record.voiceCloneVoices].some((voices) => Array.isArray(voices) && voices.length > 0)
+
+/** Custom voices come first, where the plugin can clone. */
+export const getVoiceOptionsForPlugin = (
+  manifest: PluginRecord,
+  customVoices: VoiceCloneAsset[],
+  language: string,
+): SpeechVoice[] => [
+  ...(pluginSupportsCloneVoice(manifest) ? customVoices.map(mapVoiceCloneAssetToOption) : []),
+  ...mapVoiceOptions(manifest.voices, language),
+]
