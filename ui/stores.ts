@@ -7,6 +7,7 @@ import { LibraryExports } from './notes'
 import { PluginStore, PushRouter } from './plugins'
 import { TaskStore } from './tasks'
 import { PluginTranslateService } from './translation'
+import { WikiStore } from './wiki'
 
 const settingStore = new SettingStore(host, hostChannel)
 const pluginStore = new PluginStore(host, hostChannel, settingStore)
@@ -22,6 +23,7 @@ export const stores = {
   ...libraryStores,
   libraryExports: new LibraryExports(host, session, libraryStores),
   ...chatStores,
+  wikiStore: new WikiStore(host, session, libraryStores.dataStore),
   pushRouter: new PushRouter(host, pluginStore, hasConversation),
 }
 

@@ -21,6 +21,7 @@ interface Shelf {
   arxiv: OpenRecord[]
   mindMaps: [string, unknown][]
   summaries: [string, unknown][]
+  wikis: Map<string, OpenRecord>
 }
 
 export class FakeLibrary {
@@ -120,6 +121,9 @@ export class FakeLibrary {
     'file.saveMindMapData': (list) => void Object.assign(this.shelf(), { mindMaps: list }),
     'file.getSummaryData': () => this.shelf().summaries,
     'file.saveSummaryData': (list) => void Object.assign(this.shelf(), { summaries: list }),
+    'file.getWikiData': () => [...this.shelf().wikis.values()],
+    'file.saveWikiDataItem': (wiki) => void this.shelf().wikis.set(wiki.wikiId as string, wiki),
+    'file.deleteWikiDataItem': (wikiId) => void this.shelf().wikis.delete(wikiId),
     'file.updateAnnotations': () => undefined,
 
     // `FakeChats` keeps what is written there.
@@ -173,6 +177,7 @@ export class FakeLibrary {
     this.shelves.set(workspaceId, {
       ...{ files: [], folders: [], trash: [], notes: [] },
       ...{ tags: [], arxiv: [], mindMaps: [], summaries: [] },
+      wikis: new Map(),
     })
   }
 

@@ -41,6 +41,20 @@ const DEFAULT_MASTERY = 0.35
 /** A stored record, or one under construction. */
 type Draft<T> = { [Key in keyof T]?: unknown }
 
+/**
+ * Records are never changed in place. So one that has passed needs no second look, and it keeps its identity: a change of
+ * one question redraws one question.
+ */
+function once<T extends object>(normalize: (value: Draft<T>) => T): (value: Draft<T>) => T {
+  const passed = new WeakSet<object>()
+  return (value) => {
+    if (passed.has(value)) return value as T
+    const record = normalize(value)
+    passed.add(record)
+    return record
+  }
+}
+
 export function normalizeWiki(value: Draft<WikiRecord>): WikiRecord {
   const subjectIds = normalizeSubjectIds(value.subjectIds)
   return {
@@ -97,7 +111,7 @@ export function normalizeLearnerProfile(value: unknown): LearnerProfile {
   }
 }
 
-export const normalizeSource = (value: Draft<WikiSource>): WikiSource => ({
+export const normalizeSource = once<WikiSource>((value) => ({
   fileId: toText(value.fileId),
   fileName: toOptionalText(value.fileName) ?? toOptionalText(value.fileId),
   workspaceId: toOptionalText(value.workspaceId),
@@ -112,9 +126,9 @@ export const normalizeSource = (value: Draft<WikiSource>): WikiSource => ({
   lastModifiedAt: toNumber(value.lastModifiedAt),
   isMissing: value.isMissing === true,
   error: toOptionalText(value.error),
-})
+}))
 
-export const normalizeKnowledgeNode = (value: Draft<KnowledgeNode>): KnowledgeNode => ({
+export const normalizeKnowledgeNode = once<KnowledgeNode>((value) => ({
   nodeId: toId(value.nodeId),
   requestId: toOptionalText(value.requestId),
   subjectId: normalizeSubjectId(value.subjectId),
@@ -141,7 +155,7 @@ export const normalizeKnowledgeNode = (value: Draft<KnowledgeNode>): KnowledgeNo
   lastObservedAt: toNumber(value.lastObservedAt),
   createdAt: toTime(value.createdAt),
   updatedAt: toTime(value.updatedAt),
-})
+}))
 
 const normalizeMasteryEntry = (value: Draft<MasteryEntry>): MasteryEntry => ({
   timestamp: toNumber(value.timestamp) ?? 0,
@@ -150,7 +164,7 @@ const normalizeMasteryEntry = (value: Draft<MasteryEntry>): MasteryEntry => ({
   correctCount: toCount(value.correctCount),
 })
 
-export const normalizeEvidence = (value: Draft<EvidenceItem>): EvidenceItem => ({
+export const normalizeEvidence = once<EvidenceItem>((value) => ({
   evidenceId: toId(value.evidenceId),
   requestId: toOptionalText(value.requestId),
   sourceFileId: toText(value.sourceFileId),
@@ -170,9 +184,9 @@ export const normalizeEvidence = (value: Draft<EvidenceItem>): EvidenceItem => (
   locator: toOptionalText(value.locator),
   confidence: toShare(value.confidence),
   createdAt: toTime(value.createdAt),
-})
+}))
 
-export const normalizePractice = (value: Draft<PracticeItem>): PracticeItem => ({
+export const normalizePractice = once<PracticeItem>((value) => ({
   practiceId: toId(value.practiceId),
   requestId: toOptionalText(value.requestId),
   subjectId: normalizeSubjectId(value.subjectId),
@@ -202,9 +216,9 @@ export const normalizePractice = (value: Draft<PracticeItem>): PracticeItem => (
   attemptCount: toCount(value.attemptCount),
   createdAt: toTime(value.createdAt),
   updatedAt: toTime(value.updatedAt),
-})
+}))
 
-export const normalizePage = (value: Draft<WikiPageRecord>): WikiPageRecord => ({
+export const normalizePage = once<WikiPageRecord>((value) => ({
   pageId: toId(value.pageId),
   requestId: toOptionalText(value.requestId),
   pageGroupId: toOptionalText(value.pageGroupId),
@@ -228,7 +242,7 @@ export const normalizePage = (value: Draft<WikiPageRecord>): WikiPageRecord => (
   editedAt: toNumber(value.editedAt),
   createdAt: toTime(value.createdAt),
   updatedAt: toTime(value.updatedAt),
-})
+}))
 
 export const normalizeCitation = (value: Draft<WikiCitation>): WikiCitation => ({
   fileId: toText(value.fileId),
@@ -241,7 +255,7 @@ export const normalizeCitation = (value: Draft<WikiCitation>): WikiCitation => (
   excerpts: Array.isArray(value.excerpts) ? value.excerpts.map(toText).filter(Boolean) : undefined,
 })
 
-export const normalizeArtifact = (value: Draft<WikiArtifact>): WikiArtifact => ({
+export const normalizeArtifact = once<WikiArtifact>((value) => ({
   artifactId: toId(value.artifactId),
   requestId: toText(value.requestId),
   artifactType: toOption(value.artifactType, ['section_review', 'exercise_set']),
@@ -254,9 +268,9 @@ export const normalizeArtifact = (value: Draft<WikiArtifact>): WikiArtifact => (
   payload: isRecord(value.payload) ? value.payload : undefined,
   createdAt: toTime(value.createdAt),
   updatedAt: toTime(value.updatedAt),
-})
+}))
 
-export const normalizeGenerationRequest = (value: Draft<GenerationRequest>): GenerationRequest => ({
+export const normalizeGenerationRequest = once<GenerationRequest>((value) => ({
   requestId: toId(value.requestId),
   title: toText(value.title) || '未命名请求',
   prompt: toText(value.prompt),
@@ -270,7 +284,7 @@ export const normalizeGenerationRequest = (value: Draft<GenerationRequest>): Gen
   note: toOptionalText(value.note),
   createdAt: toTime(value.createdAt),
   updatedAt: toTime(value.updatedAt),
-})
+}))
 
 export function normalizeRun(value: unknown): WikiRun | undefined {
   if (!isRecord(value)) return undefined

@@ -1,0 +1,4 @@
+export { wikiPageId } from './pages'
+export type * from './types'
+export type { WikiJob, WikiJobKind } from './wiki-job'
+export { WikiStore } from './wiki-store'

@@ -1,0 +1,39 @@
+// How new pages join those that the wiki has.
+import { sortPages, type WikiPageKind, type WikiPageRecord, type WikiRecord } from '../record'
+
+/** The page of this kind that stands for the wiki as a whole. Every other page belongs to one request. */
+export const wikiPageId = (wikiId: string, pageKind: WikiPageKind): string => `${wikiId}-${pageKind}`
+
+/**
+ * Only pages that stand for the wiki as a whole are replaced: those of the given kinds leave, and a page that takes the
+ * place of another keeps its group.
+ */
+export function replaceGeneratedPages(
+  { wikiId, pages }: WikiRecord,
+  newPages: WikiPageRecord[],
+  kinds: readonly WikiPageKind[],
+): WikiPageRecord[] {
+  const replacedIds = new Set(kinds.map((kind) => wikiPageId(wikiId, kind)))
+  const joined = newPages.map((page) => {
+    const old = pages.find(({ pageId }) => pageId === page.pageId)
+    return {
+      ...page,
+      requestId: page.requestId ?? old?.requestId,
+      pageGroupId: page.pageGroupId ?? old?.pageGroupId,
+      pageGroupTitle: page.pageGroupTitle ?? old?.pageGroupTitle,
+    }
+  })
+  const kept = pages.flatMap((page) => (replacedIds.has(page.pageId) ? keepEdited(page) : page))
+  return [...joined, ...kept]
+}
+
+/** What the learner has written himself stays as a note. Its id follows from the page, since this may run twice. */
+function keepEdited(page: WikiPageRecord): WikiPageRecord[] {
+  if (page.editedAt === undefined) return []
+  return [{ ...page, pageId: `${page.pageId}-${page.editedAt}`, pageKind: 'manual_note' }]
+}
+
+export const addRequestPages = (pages: WikiPageRecord[], newPages: WikiPageRecord[]): WikiPageRecord[] => {
+  const newIds = new Set(newPages.map(({ pageId }) => pageId))
+  return [...newPages, ...sortPages(pages.filter(({ pageId }) => !newIds.has(pageId)))]
+}

@@ -1,0 +1,58 @@
+import { makeObservable, observable, runInAction } from 'mobx'
+import type { WikiRecord } from '../record'
+import type { WikiList } from './wiki-list'
+
+export type WikiJobKind = 'index' | 'diagnosis' | 'practice' | 'review'
+
+/** Long work on one wiki. Once it is stopped, it neither waits for anything nor changes the wiki any more. */
+export class WikiJob {
+  /** What is being done, for the learner. */
+  step = ''
+  readonly #controller = new AbortController()
+
+  constructor(
+    readonly wikiId: string,
+    readonly kind: WikiJobKind,
+    private readonly wikis: WikiList,
+  ) {
+    makeObservable(this, { step: observable })
+  }
+
+  get signal(): AbortSignal {
+    return this.#controller.signal
+  }
+
+  /** As it stands now. */
+  get wiki(): WikiRecord {
+    this.signal.throwIfAborted()
+    const wiki = this.wikis.find(this.wikiId)
+    if (!wiki) throw new Error('Wiki not found')
+    return wiki
+  }
+
+  /** See `WikiList.change`. */
+  async change(update: (wiki: WikiRecord) => WikiRecord, updatedAt?: number) {
+    this.signal.throwIfAborted()
+    await this.unlessStopped(this.wikis.change(this.wikiId, update, updatedAt))
+  }
+
+  showStep(step: string) {
+    runInAction(() => {
+      this.step = step
+    })
+  }
+
+  stop(message: string) {
+    this.#controller.abort(new Error(message))
+  }
+
+  unlessStopped<T>(work: Promise<T>): Promise<T> {
+    const { signal } = this
+    return new Promise((resolve, reject) => {
+      const stop = () => reject(signal.reason)
+      if (signal.aborted) stop()
+      signal.addEventListener('abort', stop)
+      work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
+    })
+  }
+}

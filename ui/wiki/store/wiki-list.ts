@@ -1,0 +1,106 @@
+// The learning wikis of the workspace: one list of the session, of which only changed records are sent.
+import type { Sivu } from '../../common/host'
+import type { WorkspaceList, WorkspaceSession } from '../../library'
+import { normalizeWiki, type WikiRecord } from '../record'
+import { endRunningWork } from './running-work'
+
+type Wikis = readonly WikiRecord[]
+
+export class WikiList {
+  readonly #host: Sivu
+  readonly #session: WorkspaceSession
+  readonly #list: WorkspaceList<Wikis>
+  /** Records as they lie on the disk. They are replaced, never changed in place. */
+  readonly #stored = new WeakSet<WikiRecord>()
+  /** Wikis whose files are still to be removed. */
+  readonly #deletedIds = new Set<string>()
+
+  constructor(
+    host: Sivu,
+    session: WorkspaceSession,
+    private readonly isBusy: (wikiId: string) => boolean,
+  ) {
+    this.#host = host
+    this.#session = session
+    this.#list = session.list<Wikis>({
+      name: 'learning wikis',
+      initial: [],
+      load: () => this.#load(),
+      save: (wikis) => this.#save(wikis),
+    })
+    session.register({ reload: () => this.#saveInterrupted() })
+  }
+
+  get value(): Wikis {
+    return this.#list.value
+  }
+
+  get isOpen(): boolean {
+    return this.#list.isOpen
+  }
+
+  find = (wikiId: string): WikiRecord | undefined => this.value.find((wiki) => wiki.wikiId === wikiId)
+
+  /** Shows at once; the promise tells when it is stored. */
+  add(wiki: WikiRecord): Promise<void> {
+    return this.#session.change(this.#list, (wikis) => [wiki, ...wikis.filter(isNot(wiki.wikiId))])
+  }
+
+  async remove(wikiId: string) {
+    this.#deletedIds.add(wikiId)
+    await this.#session.change(this.#list, (wikis) => wikis.filter(isNot(wikiId)))
+  }
+
+  /**
+   * `update` may run again on a freshly loaded record, so ids and times are drawn before. The promise tells when the
+   * change is stored.
+   */
+  change(wikiId: string, update: (wiki: WikiRecord) => WikiRecord, updatedAt = Date.now()): Promise<void> {
+    return this.changeAll((wiki) => (wiki.wikiId === wikiId ? update(wiki) : wiki), updatedAt)
+  }
+
+  /** Wikis for which `update` returns the same record are not stored again. */
+  async changeAll(update: (wiki: WikiRecord) => WikiRecord, updatedAt = Date.now()) {
+    await this.#session.change(this.#list, (wikis) =>
+      wikis.map((wiki) => {
+        const changed = update(wiki)
+        return changed === wiki ? wiki : normalizeWiki({ ...changed, updatedAt })
+      }),
+    )
+  }
+
+  async #load(): Promise<Wikis> {
+    const now = Date.now()
+    const wikis = (await this.#host.file.getWikiData()).map(normalizeWiki)
+    for (const wiki of wikis) this.#stored.add(wiki)
+    return wikis
+      .toSorted((a, b) => b.updatedAt - a.updatedAt)
+      .map((wiki) => (this.isBusy(wiki.wikiId) ? wiki : endRunningWork(wiki, '已中断。', now)))
+  }
+
+  async #save(wikis: Wikis) {
+    const deletedIds = [...this.#deletedIds].filter((wikiId) => wikis.every(isNot(wikiId)))
+    await Promise.all([
+      ...wikis.filter((wiki) => !this.#stored.has(wiki)).map((wiki) => this.#saveWiki(wiki)),
+      ...deletedIds.map((wikiId) => this.#deleteFile(wikiId)),
+    ])
+  }
+
+  async #saveWiki(wiki: WikiRecord) {
+    await this.#host.file.saveWikiDataItem({ ...wiki })
+    this.#stored.add(wiki)
+  }
+
+  async #deleteFile(wikiId: string) {
+    await this.#host.file.deleteWikiDataItem(wikiId)
+    this.#deletedIds.delete(wikiId)
+  }
+
+  /** Their `updatedAt` stays: where the work still runs, on another computer, the wiki is the newer one for a sync. */
+  async #saveInterrupted() {
+    if (!this.isOpen || this.value.every((wiki) => this.#stored.has(wiki))) return
+    await this.#session.change(this.#list, (wikis) => wikis)
+  }
+}
+
+const isNot = (wikiId: string) => (wiki: WikiRecord) => wiki.wikiId !== wikiId

@@ -1,0 +1,243 @@
+// The learning wikis of the workspace, and the work that is done on them. Every change shows at once; the promises tell
+// when it is stored.
+import { makeObservable, observable, reaction, runInAction } from 'mobx'
+import { messageOf } from '../../../base/values'
+import type { Sivu } from '../../common/host'
+import type { LibraryFileRecord } from '../../common/types'
+import type { DataStore, WorkspaceSession } from '../../library'
+import {
+  buildSources,
+  defaultSubjectIds,
+  normalizeLearnerProfile,
+  normalizePage,
+  normalizeSubjectIds,
+  normalizeWiki,
+  normalizeWorkspaceIntent,
+  type WikiPageRecord,
+  type WikiRecord,
+} from '../record'
+import { DraftAnswers } from './draft-answers'
+import { findSourcesToIndex, indexSources } from './index-sources'
+import { endRunningWork } from './running-work'
+import { refreshSources, withFiles, withoutSource } from './sources'
+import type { IndexResult, Result, WikiDraft } from './types'
+import { WikiJob, type WikiJobKind } from './wiki-job'
+import { WikiList } from './wiki-list'
+
+const NOT_FOUND = { success: false, message: 'Wiki not found' } as const
+const STOPPED = '已停止。'
+
+export class WikiStore {
+  selectedWikiId = ''
+  /** Whether the wikis of a workspace have been asked for, and have come or not. */
+  initialized = false
+  /** What is typed into answer fields. */
+  readonly answers: DraftAnswers
+
+  readonly #host: Sivu
+  readonly #wikis: WikiList
+  readonly #jobs = observable.map<string, WikiJob>({}, { deep: false })
+
+  constructor(
+    host: Sivu,
+    session: WorkspaceSession,
+    library: Pick<DataStore, 'originFileData' | 'areFilesOpen'>,
+  ) {
+    this.#host = host
+    this.#wikis = new WikiList(host, session, this.isWikiBusy)
+    this.answers = new DraftAnswers(this.#wikis)
+    makeObservable(this, { selectedWikiId: observable, initialized: observable })
+    session.register({
+      flush: () => this.answers.flush(),
+      reload: () => this.#reload(),
+      leave: () => this.#stopAll(),
+      hasJobs: () => this.#jobs.size > 0,
+      cancelJobs: () => this.#stopAll(),
+    })
+    reaction(
+      () => library.areFilesOpen && this.#wikis.isOpen && library.originFileData,
+      (files) => files && void this.syncWorkspaceState(files).catch(() => {}), // the list says what it could not store
+    )
+  }
+
+  get wikiData(): readonly WikiRecord[] {
+    return this.#wikis.value
+  }
+
+  get selectedWiki(): WikiRecord | undefined {
+    return this.#wikis.find(this.selectedWikiId) ?? this.wikiData[0]
+  }
+
+  setSelectedWiki(wikiId: string) {
+    runInAction(() => {
+      this.selectedWikiId = wikiId
+    })
+  }
+
+  /** What is being done with the wiki, and how far it is. */
+  jobOf = (wikiId: string): WikiJob | undefined => this.#jobs.get(wikiId)
+
+  isWikiBusy = (wikiId = ''): boolean => this.#jobs.has(wikiId.trim())
+
+  /** Nothing more is sent, and what is under way is cancelled. Finished steps stay. */
+  stopJob(wikiId: string) {
+    const job = this.#jobs.get(wikiId)
+    if (!job) return
+    job.stop(STOPPED)
+    runInAction(() => this.#jobs.delete(wikiId))
+    const now = Date.now()
+    // The list keeps what could not be stored, and says so.
+    this.#wikis.change(wikiId, (wiki) => endRunningWork(wiki, STOPPED, now)).catch(() => {})
+  }
+
+  async createWiki(draft: WikiDraft): Promise<WikiRecord> {
+    const now = Date.now()
+    const given = normalizeSubjectIds(draft.subjectIds)
+    const subjectIds = given.length > 0 ? given : defaultSubjectIds
+    const sources = buildSources(draft.files ?? [], subjectIds)
+    const wiki = normalizeWiki({
+      ...{ name: draft.name, workspaceId: draft.workspaceId, workspaceIntent: draft.workspaceIntent },
+      description: draft.description || '上传试卷、作业、笔记和批改反馈，诊断薄弱点并生成针对训练。',
+      learnerProfile: draft.learnerProfile,
+      subjectIds,
+      sourceFileIds: sources.map(({ fileId }) => fileId),
+      sources,
+      createdAt: now,
+      updatedAt: now,
+    })
+    const saving = this.#wikis.add(wiki)
+    this.setSelectedWiki(wiki.wikiId)
+    await saving
+    return wiki
+  }
+
+  async updateWiki(wikiId: string, patch: Partial<WikiRecord>): Promise<WikiRecord | undefined> {
+    const subjectIds = normalizeSubjectIds(patch.subjectIds)
+    return this.#change(wikiId, (wiki) => ({
+      ...wiki,
+      ...patch,
+      workspaceIntent: patch.workspaceIntent
+        ? normalizeWorkspaceIntent(patch.workspaceIntent)
+        : wiki.workspaceIntent,
+      learnerProfile: patch.learnerProfile
+        ? normalizeLearnerProfile(patch.learnerProfile)
+        : wiki.learnerProfile,
+      subjectIds: subjectIds.length > 0 ? subjectIds : wiki.subjectIds,
+    }))
+  }
+
+  updateBrief(
+    wikiId: string,
+    patch: Partial<Pick<WikiRecord, 'name' | 'learnerProfile' | 'subjectIds' | 'workspaceIntent'>>,
+  ) {
+    return this.updateWiki(wikiId, patch)
+  }
+
+  async deleteWiki(wikiId: string) {
+    if (!this.#wikis.find(wikiId)) return
+    this.stopJob(wikiId)
+    const deletion = this.#wikis.remove(wikiId)
+    if (this.selectedWikiId === wikiId) this.setSelectedWiki(this.wikiData[0]?.wikiId ?? '')
+    await deletion
+  }
+
+  attachFiles = (wikiId: string, files: readonly LibraryFileRecord[]) =>
+    this.#change(wikiId, (wiki) => withFiles(wiki, files))
+
+  removeSource(wikiId: string, fileId: string) {
+    const now = Date.now()
+    return this.#change(wikiId, (wiki) => withoutSource(wiki, fileId, now))
+  }
+
+  updatePage(wikiId: string, pageId: string, patch: Partial<WikiPageRecord>) {
+    const now = Date.now()
+    const isEdited = 'title' in patch || 'summary' in patch || 'content' in patch
+    return this.#change(wikiId, (wiki) => ({
+      ...wiki,
+      pages: wiki.pages.map((page) =>
+        page.pageId === pageId
+          ? normalizePage({ ...page, ...(isEdited && { editedAt: now }), ...patch, updatedAt: now })
+          : page,
+      ),
+    }))
+  }
+
+  setPageStatus = (wikiId: string, pageId: string, status: WikiPageRecord['status']) =>
+    this.updatePage(wikiId, pageId, { status })
+
+  deletePage = (wikiId: string, pageId: string) =>
+    this.#change(wikiId, (wiki) => ({ ...wiki, pages: wiki.pages.filter((page) => page.pageId !== pageId) }))
+
+  /** Compares the sources of all wikis with the documents that the library has. */
+  async syncWorkspaceState(workspaceFiles: readonly LibraryFileRecord[], workspaceId?: string) {
+    const files = new Map(
+      workspaceFiles
+        .filter((file) => !workspaceId || file.workspaceId === workspaceId)
+        .map((file) => [file.fileId, file]),
+    )
+    const refresh = (wiki: WikiRecord) =>
+      workspaceId && wiki.workspaceId && wiki.workspaceId !== workspaceId ? wiki : refreshSources(wiki, files)
+    const changed = this.wikiData.some((wiki) => refresh(wiki) !== wiki)
+    if (changed) await this.#wikis.changeAll(refresh)
+    return { success: true, changed } as const
+  }
+
+  /** Makes sources searchable: those that are not yet, or the given ones. */
+  async indexSources(
+    wikiId: string,
+    workspaceFiles: readonly LibraryFileRecord[],
+    fileIds?: string[],
+  ): Promise<Result<IndexResult>> {
+    const wiki = this.#wikis.find(wikiId)
+    if (!wiki) return NOT_FOUND
+    const targets = findSourcesToIndex(wiki, fileIds)
+    if (targets.length === 0) return { success: true, processedCount: 0, failedCount: 0, errors: [] }
+    return this.#run(wikiId, 'index', '资料索引失败。', (job) =>
+      indexSources(this.#host, job, targets, workspaceFiles),
+    )
+  }
+
+  /** Returns the changed record when it is stored. */
+  async #change(wikiId: string, update: (wiki: WikiRecord) => WikiRecord): Promise<WikiRecord | undefined> {
+    if (!this.#wikis.find(wikiId)) return undefined
+    await this.#wikis.change(wikiId, update)
+    return this.#wikis.find(wikiId)
+  }
+
+  /** One job for a wiki at a time. A failure marks as failed what the record says is running. */
+  async #run<T extends object>(
+    wikiId: string,
+    kind: WikiJobKind,
+    fallback: string,
+    work: (job: WikiJob) => Promise<T>,
+  ): Promise<Result<T>> {
+    if (this.isWikiBusy(wikiId)) return { success: false, message: '这个知识库还有任务在进行，请等它完成。' }
+    const job = new WikiJob(wikiId, kind, this.#wikis)
+    runInAction(() => this.#jobs.set(wikiId, job))
+    try {
+      return { success: true, ...(await work(job)) }
+    } catch (error) {
+      const message = messageOf(error) || fallback
+      const now = Date.now()
+      if (!job.signal.aborted) {
+        // The list keeps what could not be stored, and says so.
+        this.#wikis.change(wikiId, (wiki) => endRunningWork(wiki, message, now)).catch(() => {})
+      }
+      return { success: false, message }
+    } finally {
+      if (this.#jobs.get(wikiId) === job) runInAction(() => this.#jobs.delete(wikiId))
+    }
+  }
+
+  #stopAll() {
+    for (const wikiId of [...this.#jobs.keys()]) this.stopJob(wikiId)
+  }
+
+  #reload() {
+    this.answers.reload()
+    runInAction(() => {
+      this.initialized = true
+      if (!this.#wikis.find(this.selectedWikiId)) this.selectedWikiId = this.wikiData[0]?.wikiId ?? ''
+    })
+  }
+}
