@@ -1338,4 +1338,5 @@ export const enLocale = {
   sivu3452: 'Previous match',
   sivu3453: 'Next match',
   sivu3454: 'Text to read aloud',
+  sivu3150: 'These subtitles are being worked on. Wait until that is done, or cancel it first.',
 }

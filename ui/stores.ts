@@ -3,6 +3,7 @@ import { createChatStores } from './chat'
 import { host, hostChannel } from './common/host'
 import { SettingStore } from './common/setting-store'
 import { createLibraryStores, session } from './library'
+import { MediaSubtitleStore } from './media'
 import { LibraryExports } from './notes'
 import { PluginStore, PushRouter } from './plugins'
 import { TaskStore } from './tasks'
@@ -21,6 +22,7 @@ export const stores = {
   pluginStore,
   translateService: new PluginTranslateService(host, pluginStore),
   ...libraryStores,
+  mediaSubtitleStore: new MediaSubtitleStore({ host, pluginStore, ...libraryStores }, session),
   libraryExports: new LibraryExports(host, session, libraryStores),
   ...chatStores,
   wikiStore: new WikiStore(host, session, libraryStores.dataStore),

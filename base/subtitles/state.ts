@@ -19,11 +19,16 @@ export function normalizeMediaSubtitleState(value: unknown): MediaSubtitleState 
 export const toSubtitleMode = (value: unknown): SubtitleMode =>
   value === 'translation' || value === 'bilingual' ? value : 'original'
 
-/** Reads the stored pairs, a map or an older object. Lists that are none count as empty. */
-export function normalizeTranslateContentsMap(value: unknown): TranslationMap {
-  const entries: Iterable<[unknown, unknown]> =
-    value instanceof Map ? value : Array.isArray(value) ? value : isRecord(value) ? Object.entries(value) : []
-  return new Map([...entries].map(([id, items]) => [String(id), toTranslationItems(items)]))
+/** The translations of the cues. Lists that are none count as empty. */
+export const normalizeTranslateContentsMap = (value: unknown): TranslationMap =>
+  new Map([...readStoredMap(value)].map(([id, items]) => [id, toTranslationItems(items)]))
+
+/** Reads stored pairs, a map or an older object. */
+export function readStoredMap(value: unknown): Map<string, unknown> {
+  if (value instanceof Map) return new Map(value)
+  if (isRecord(value)) return new Map(Object.entries(value))
+  const pairs = Array.isArray(value) ? value.filter(Array.isArray) : []
+  return new Map(pairs.map(([id, content]) => [String(id), content]))
 }
 
 const toTranslationItems = (value: unknown): TranslationItem[] =>

@@ -22,7 +22,7 @@ export interface TranslationItem {
 }
 
 /** By `translateId`; the item at an index translates the transcript item at that index. */
-export type TranslationMap = Map<string, TranslationItem[]>
+export type TranslationMap = ReadonlyMap<string, readonly TranslationItem[]>
 
 export type SubtitleMode = 'original' | 'translation' | 'bilingual'
 

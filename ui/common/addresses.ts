@@ -31,6 +31,15 @@ export function getLocalFileUrl(path?: string): string {
   return host.getFileAddress(path)
 }
 
+/** The `file:` address of an absolute path. The host understands it; the page itself can load nothing from there. */
+export function toFileUrl(path: string): string {
+  if (!path) return ''
+  const isWindowsPath = !path.startsWith('/')
+  const names = (isWindowsPath ? path.replaceAll('\\', '/') : path).split('/').map(encodeURIComponent)
+  const address = names.join('/').replace(/^([a-z])%3A/i, '/$1:')
+  return address.startsWith('//') ? `file:${address}` : `file://${address}`
+}
+
 /** A file's path as the target of a Markdown link, which a blank or a bracket would end. Letters stay readable. */
 export const encodePath = (path: string) =>
   path.replace(/[ %#?()<>[\]]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)

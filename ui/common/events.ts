@@ -3,6 +3,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { Emitter } from '../../base/emitter'
 import type { TransientAnnotation } from '../../base/pdf/types'
+import type { MediaSubtitleRenderProps } from '../../base/subtitles/types'
 import type { ChatNotifications } from '../../bridge/ai'
 import type { Notifications } from '../../bridge/pushes'
 import type { RichTextDocument } from './rich-text-types'
@@ -144,7 +145,18 @@ interface Payloads {
   'open:tab:page': OpenRecord
   /** A page asks the shell to put another tab in the place of its own, which is at `url`. */
   'update:tab:page': { url: string; tab: OpenRecord & { url: string } }
-  'media:subtitle:panel:open': { fileId?: string }
+  /** Without a `fileId` it means whichever recording is shown. */
+  'media:subtitle:panel:open': { fileId?: string; openExport?: boolean }
+  /** Seconds. */
+  'media:subtitle:seek:requested': { fileId: string; time: number }
+  'media:transcript:updated': { fileId: string; transcriptInfo: unknown }
+  /** As stored: pairs of an id and a list. */
+  'media:subtitle:translates:updated': { fileId: string; translates: unknown }
+  'media:subtitle:state:updated': { fileId: string; state: unknown }
+  'media:subtitle:style:updated': { fileId: string; style: unknown; translationStyle: unknown }
+  'media:subtitle:render-props:updated': { fileId: string; props?: MediaSubtitleRenderProps }
+  /** `segment` is the whole list that a running transcription has recognised so far. */
+  'whisper:segment': { fileId: string; batchId: string; segment?: unknown; progress?: unknown }
 }
 
 /** A passage from a document; the readers add more, by which they find its place again. */

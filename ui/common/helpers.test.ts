@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isWebURL, mergePath } from './addresses'
+import { isWebURL, mergePath, toFileUrl } from './addresses'
 import { removeFolder } from './folders'
 import { bytesToMegabytes, removeCodeBlock, secondsToHMS, toTime } from './formats'
 import { generateObjectKey, generatepid, generateUUIDFromString, hashCode } from './ids'
@@ -33,6 +33,14 @@ test.each([
   ['', '/', '/'],
 ])('path %s and %s', (first, second, expected) => {
   expect(mergePath(first, second)).toBe(expected)
+})
+
+test.each([
+  ['/lib #1/100%?.mp4', 'file:///lib%20%231/100%25%3F.mp4'],
+  ['C:\\lib\\讲座.mp4', 'file:///C:/lib/%E8%AE%B2%E5%BA%A7.mp4'],
+  ['\\\\server\\share\\a.mp4', 'file://server/share/a.mp4'],
+])('the file address of %s', (path, address) => {
+  expect(toFileUrl(path)).toBe(address)
 })
 
 test.each([

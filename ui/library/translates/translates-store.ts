@@ -42,11 +42,16 @@ export class TranslatesStore {
     return this.#inTurn(document, async () => {
       const translates = await this.#load(document)
       edit(translates)
-      const parts = [...otherParts, { fileName: PART, contents: [...translates] }]
-      await this.#host.file.saveFileData(document.path, parts, document.workspaceId)
-      this.#changes.emit(keyOf(document), translates)
-      return translates
+      return this.#save(document, translates, otherParts)
     })
+  }
+
+  /**
+   * Writes the whole part without reading it: for whoever holds it whole, or replaces what it belongs to. A damaged part
+   * has been put aside when it was read.
+   */
+  replace(document: DocumentPlace, translates: Translates, otherParts: DataPart[] = []): Promise<Translates> {
+    return this.#inTurn(document, () => this.#save(document, translates, otherParts))
   }
 
   /** Tells of each stored change, whoever made it. Returns a function that removes the listener. */
@@ -62,6 +67,13 @@ export class TranslatesStore {
     })
     this.#queues.set(key, end)
     return result
+  }
+
+  async #save(document: DocumentPlace, translates: Translates, otherParts: DataPart[]) {
+    const parts = [...otherParts, { fileName: PART, contents: [...translates] }]
+    await this.#host.file.saveFileData(document.path, parts, document.workspaceId)
+    this.#changes.emit(keyOf(document), translates)
+    return translates
   }
 
   async #load({ path, workspaceId }: DocumentPlace): Promise<Translates> {

@@ -1,0 +1,221 @@
+// What the window knows of one recording's transcript and subtitles. Player, panels and editors read it from here and
+// change it through `MediaSubtitleStore`, so all of them show the same, and an export holds the last edit.
+import { isEqual } from 'es-toolkit'
+import { computed, makeObservable, observableRef, runInAction } from 'mobx'
+import { buildMediaSubtitleCuesFromTranscriptItems } from '../../../base/subtitles/cues'
+import { isAudioMediaFile } from '../../../base/subtitles/media-files'
+import { DEFAULT_MEDIA_SUBTITLE_STATE } from '../../../base/subtitles/state'
+import type {
+  MediaSubtitleRenderProps,
+  MediaSubtitleState,
+  SubtitleCue,
+  TranscriptItem,
+  TranslationMap,
+} from '../../../base/subtitles/types'
+import type { FileTaskState } from '../../common/task-types'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { findTranscription, type MediaJob, type RunningExport, type TaskSource, toJob } from './media-job'
+import { type SubtitleStyles, toStyles } from './subtitle-styles'
+
+/** Lists, items and maps are never changed in place: views and undo steps share them. */
+export interface MediaLists {
+  readonly transcript: readonly TranscriptItem[]
+  /** Has a text for each cue, at the same index. */
+  readonly translates: TranslationMap
+}
+
+/** The texts that a running translation has brought so far, by the index of their cue. */
+export interface LiveTranslation {
+  readonly translateId: string
+  readonly texts: ReadonlyMap<number, string>
+}
+
+/** What the player learns from the recording. */
+export interface MediaFacts {
+  durationInSeconds: number
+  width: number
+  height: number
+}
+
+export interface SessionContext {
+  tasks: TaskSource
+  /** By the `batchId` of the transcription. */
+  liveTranscripts: ReadonlyMap<string, readonly TranscriptItem[]>
+  /** The `file:` address of a document. */
+  addressOf(file: LibraryFileRecord): string
+}
+
+export const EMPTY_LISTS: MediaLists = { transcript: [], translates: new Map() }
+
+export const DEFAULT_VIDEO_DIMENSIONS = { width: 1280, height: 720 }
+
+export class MediaSubtitleSession {
+  file: LibraryFileRecord
+  /** "failed": the transcript or its translations cannot be read, so nothing can be changed. `failure` says why. */
+  status: 'new' | 'loading' | 'ready' | 'failed' = 'new'
+  failure: Error | undefined = undefined
+
+  /** As stored, or on the way to the disk. */
+  lists: MediaLists = EMPTY_LISTS
+  /**
+   * The lists as the last change that was no editor step has left them: loading, a job, another view. The editor's undo
+   * steps belong to this object, and start anew with the next one. It is also what "reset" returns to.
+   */
+  baseline: MediaLists = EMPTY_LISTS
+  /** Translations of the transcript as one text, by `translateId`. */
+  articleTranslates: ReadonlyMap<string, unknown> = new Map()
+  subtitleState: MediaSubtitleState = DEFAULT_MEDIA_SUBTITLE_STATE
+  styles: SubtitleStyles = toStyles(null, null)
+
+  liveTranslation: LiveTranslation | undefined = undefined
+  media: Partial<MediaFacts> = {}
+  runningExport: RunningExport | undefined = undefined
+  /** What `runJob` runs. Views read `job`, which knows of transcriptions too. */
+  windowJob: MediaJob | undefined = undefined
+
+  readonly #context: SessionContext
+
+  constructor(file: LibraryFileRecord, context: SessionContext) {
+    this.file = file
+    this.#context = context
+    makeObservable(this, {
+      file: observableRef,
+      status: observableRef,
+      failure: observableRef,
+      lists: observableRef,
+      baseline: observableRef,
+      articleTranslates: observableRef,
+      subtitleState: observableRef,
+      styles: observableRef,
+      liveTranslation: observableRef,
+      media: observableRef,
+      runningExport: observableRef,
+      windowJob: observableRef,
+      transcription: computed,
+      job: computed,
+      shownLists: computed,
+      cues: computed,
+      storedCues: computed,
+      renderProps: computed,
+    })
+  }
+
+  get fileId(): string {
+    return this.file.fileId
+  }
+
+  get transcript(): MediaLists['transcript'] {
+    return this.lists.transcript
+  }
+
+  get translates(): TranslationMap {
+    return this.lists.translates
+  }
+
+  get transcription(): FileTaskState | undefined {
+    return findTranscription(this.fileId, this.#context.tasks)
+  }
+
+  /** The one job that runs for this file, whichever view has begun it. */
+  get job(): MediaJob | undefined {
+    return this.windowJob ?? (this.transcription && toJob(this.transcription, this.#context.tasks))
+  }
+
+  /** Whether the user may change cues and translations now. */
+  get isEditable(): boolean {
+    return this.status === 'ready' && !this.job
+  }
+
+  /** What views list: the stored lists or, while a job runs, what it has brought so far. */
+  get shownLists(): MediaLists {
+    if (this.transcription) {
+      const transcript = this.#context.liveTranscripts.get(this.transcription.batchId)
+      return { ...EMPTY_LISTS, ...(transcript && { transcript }) }
+    }
+    if (!this.liveTranslation) return this.lists
+    const { translateId, texts } = this.liveTranslation
+    const before = this.translates.get(translateId)
+    const items = this.transcript.map((_, index) => {
+      const text = texts.get(index)
+      return text === undefined ? (before?.[index] ?? { text: '' }) : { text }
+    })
+    return { ...this.lists, translates: new Map(this.translates).set(translateId, items) }
+  }
+
+  /** What the player shows over the picture. */
+  get cues(): SubtitleCue[] {
+    return this.shownLists === this.lists ? this.storedCues : this.#cuesOf(this.shownLists)
+  }
+
+  /** What an export writes: never the parts of a job that still runs. */
+  get storedCues(): SubtitleCue[] {
+    return this.#cuesOf(this.lists)
+  }
+
+  get renderProps(): MediaSubtitleRenderProps {
+    const { showSubtitle, subtitleMode } = this.subtitleState
+    return {
+      src: this.#context.addressOf(this.file),
+      sourceFileName: this.file.name,
+      isAudio: isAudioMediaFile(this.file),
+      showSubtitle,
+      subtitleMode,
+      subtitleText: '',
+      transcriptItems: this.storedCues,
+      ...this.styles,
+      durationInSeconds: this.file.videoInfo?.duration ?? 0,
+      ...DEFAULT_VIDEO_DIMENSIONS,
+      ...this.media,
+    }
+  }
+
+  learnMedia(facts: Partial<MediaFacts>) {
+    const media = { ...this.media, ...facts }
+    if (isEqual(media, this.media)) return
+    runInAction(() => {
+      this.media = media
+    })
+  }
+
+  /**
+   * Runs work that replaces cues or adds to them, and settles with it. Throws when another job runs. To store its
+   * result, the work hands the job to `changeLists`.
+   */
+  async runJob<T>(job: MediaJob, work: () => Promise<T>): Promise<T> {
+    this.requireNoJob()
+    this.#setJob(job)
+    try {
+      return await work()
+    } finally {
+      if (this.windowJob === job) this.#setJob(undefined)
+    }
+  }
+
+  showLiveTranslation(translation: LiveTranslation) {
+    runInAction(() => {
+      this.liveTranslation = translation
+    })
+  }
+
+  requireNoJob(except?: MediaJob) {
+    if (this.job && this.job !== except)
+      throw new Error(storeMessage('sivu3150', '此文件的字幕正在处理中，请等待完成或先取消。'))
+  }
+
+  #setJob(job: MediaJob | undefined) {
+    runInAction(() => {
+      this.windowJob = job
+      this.liveTranslation = undefined
+    })
+  }
+
+  #cuesOf({ transcript, translates }: MediaLists): SubtitleCue[] {
+    const { subtitleMode, translateId } = this.subtitleState
+    return buildMediaSubtitleCuesFromTranscriptItems(transcript, {
+      subtitleMode,
+      translateId,
+      translateContents: translates,
+    })
+  }
+}

@@ -1,0 +1,80 @@
+// Translates all cues of a recording. Every view that offers this uses it, so that each can follow and cancel the run.
+import { throttle } from 'es-toolkit'
+import type { TranscriptItem } from '../../../base/subtitles/types'
+import type { Stores } from '../../common/inject'
+import { type TranslateStartParams, type TranslationOutcome, TranslationRun } from '../../translation'
+import type { MediaJob } from './media-job'
+import type { MediaLists, MediaSubtitleSession } from './media-subtitle-session'
+
+type Services = Pick<Stores, 'mediaSubtitleStore' | 'translateService'>
+
+/** Longer than a frame, so that thousands of texts that come at once are not shown one by one. */
+const SHOW_INTERVAL_MS = 50
+
+/**
+ * Texts show as they arrive, and are stored when all are there. A cancel or a failure leaves what was stored before.
+ * Never rejects: the user has been told of a failure.
+ */
+export function translateCues(
+  { mediaSubtitleStore, translateService }: Services,
+  session: MediaSubtitleSession,
+  params: TranslateStartParams,
+): Promise<TranslationOutcome> {
+  const { translateId, replaceOriginal } = params
+  const run = new TranslationRun(translateService)
+  const job: MediaJob = {
+    kind: 'translation',
+    get progress() {
+      return run.progress
+    },
+    cancel: run.cancel,
+  }
+  return run.start(params, ({ translate, setProgress }) =>
+    session.runJob(job, async () => {
+      const { file, lists } = session
+      const texts = new Map<number, string>()
+      const show = throttle(() => {
+        setProgress(texts.size, lists.transcript.length)
+        session.showLiveTranslation({ translateId, texts })
+      }, SHOW_INTERVAL_MS)
+      const translated = await translate(
+        lists.transcript.map(({ text }) => text),
+        (index, text) => {
+          texts.set(index, text)
+          show()
+        },
+      ).finally(show.cancel)
+      const changes = replaceOriginal
+        ? replaceTexts(lists, translated, translateId)
+        : {
+            translates: new Map(lists.translates).set(
+              translateId,
+              translated.map((text) => ({ text })),
+            ),
+          }
+      await mediaSubtitleStore.changeLists(file, changes, { job })
+      await mediaSubtitleStore.persistSubtitleState(file, {
+        showSubtitle: true,
+        subtitleMode: replaceOriginal ? 'original' : 'bilingual',
+        translateId: replaceOriginal ? null : translateId,
+      })
+    }),
+  )
+}
+
+/** The cues keep their times. A translation into the same language is of no more use. */
+function replaceTexts(
+  { transcript, translates }: MediaLists,
+  texts: string[],
+  translateId: string,
+): MediaLists {
+  const isStale = (id: string) => id === translateId || id.startsWith(`${translateId}-`)
+  const replace = (item: TranscriptItem, index: number) => ({
+    ...item,
+    text: texts[index]?.trim() || item.text,
+  })
+  return {
+    transcript: transcript.map(replace),
+    translates: new Map([...translates].filter(([id]) => !isStale(id))),
+  }
+}

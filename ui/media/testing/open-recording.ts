@@ -1,0 +1,45 @@
+import { observable, runInAction } from 'mobx'
+import type { TranscriptItem } from '../../../base/subtitles/types'
+import type { FileTaskState } from '../../common/task-types'
+import { type Answers, fakeHost } from '../../dev/fake-host'
+import { FakeLibrary } from '../../dev/fake-library'
+import { createLibraryStores } from '../../library'
+import { WorkspaceSession } from '../../library/session'
+import { MediaSubtitleStore } from '../session/media-subtitle-store'
+
+export const FILE_ID = 'talk'
+const PATH = '/media/talk/talk.mp4'
+
+/** One second from each given second on. */
+export const cue = (second: number, text: string): TranscriptItem => ({
+  timestamps: { from: `00:00:0${second},000`, to: `00:00:0${second + 1},000` },
+  text,
+})
+
+/** A recording with these parts beside it, and its loaded session, over a host in memory. */
+export async function openRecording(
+  parts: Record<string, unknown> = {},
+  answersOf?: (library: FakeLibrary) => Answers,
+) {
+  const library = new FakeLibrary('home', 'other')
+  library.addFiles('home', { fileId: FILE_ID, path: PATH, ext: '.mp4', name: 'talk', classify: 'media' })
+  for (const [name, content] of Object.entries(parts)) library.parts.set(`home${PATH}:${name}`, content)
+  const { host, asked } = fakeHost({ ...library.answers, ...answersOf?.(library) })
+  const workspaceSession = new WorkspaceSession({ next: async () => {}, skip() {} })
+  const stores = createLibraryStores(host, workspaceSession)
+  const tasks = observable.array<FileTaskState>([], { deep: false })
+  const pluginStore = {
+    getFileTasksByFileId: (fileId: string) => tasks.filter((task) => task.fileId === fileId),
+    cancelFileTask: async (batchId: string) => {
+      runInAction(() => tasks.replace(tasks.filter((task) => task.batchId !== batchId)))
+    },
+  }
+  const store = new MediaSubtitleStore({ host, pluginStore, ...stores }, workspaceSession)
+  await workspaceSession.enter()
+  const session = await store.hydrateFile(FILE_ID)
+  if (!session) throw new Error('The recording has no session')
+  return {
+    ...{ store, session, tasks, library, host, asked, workspaceSession, ...stores },
+    stored: (name: string) => library.parts.get(`home${PATH}:${name}`),
+  }
+}
