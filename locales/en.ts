@@ -1328,6 +1328,7 @@ export const enLocale = {
   sivu3022: 'The setting could not be saved',
   sivu3060:
     "“{{path}}” isn't there, so “{{opened}}” was opened instead. Once the folder is back, restart Sivu and choose “{{missing}}” again.",
+  sivu3150: 'These subtitles are being worked on. Wait until that is done, or cancel it first.',
   sivu3250: 'the file was not written',
   sivu3251: 'the file is empty',
   sivu3252: 'the file could not be checked',

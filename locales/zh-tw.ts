@@ -1300,6 +1300,7 @@ export const zhTwLocale: LocaleTable = {
   sivu3022: '無法儲存設定',
   sivu3060:
     '「{{path}}」不存在，已改為開啟「{{opened}}」。資料夾恢復後，重新啟動 Sivu 即可再次選擇「{{missing}}」。',
+  sivu3150: '此檔案的字幕正在處理中，請等待完成或先取消。',
   sivu3250: '未產生檔案',
   sivu3251: '檔案為空',
   sivu3252: '無法檢查檔案',

@@ -1301,6 +1301,7 @@ export const zhLocale: LocaleTable = {
   sivu3022: '设置未能保存',
   sivu3060:
     '“{{path}}”不存在，已改为打开“{{opened}}”。文件夹恢复后，重新启动 Sivu 即可再次选择“{{missing}}”。',
+  sivu3150: '此文件的字幕正在处理中，请等待完成或先取消。',
   sivu3250: '没有生成文件',
   sivu3251: '文件为空',
   sivu3252: '无法检查文件',
