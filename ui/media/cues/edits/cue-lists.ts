@@ -39,5 +39,5 @@ export function spliceCues(
 }
 
 /** A translation can have stopped early, or lack single items. */
-const fillTranslation = (items: TranslationItem[], length: number): TranslationItem[] =>
+const fillTranslation = (items: readonly TranslationItem[], length: number): TranslationItem[] =>
   Array.from({ length }, (_, index) => items[index] ?? { text: '' })
