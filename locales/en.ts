@@ -1339,5 +1339,4 @@ export const enLocale = {
   sivu3452: 'Previous match',
   sivu3453: 'Next match',
   sivu3454: 'Text to read aloud',
-  sivu3150: 'These subtitles are being worked on. Wait until that is done, or cancel it first.',
 }

@@ -1334,5 +1334,4 @@ export const jaLocale: LocaleTable = {
   sivu3452: '前の一致',
   sivu3453: '次の一致',
   sivu3454: '読み上げるテキスト',
-  sivu3150: 'この字幕は処理中です。完了を待つか、先にキャンセルしてください。',
 }

@@ -1311,5 +1311,4 @@ export const zhTwLocale: LocaleTable = {
   sivu3452: '上一個相符項目',
   sivu3453: '下一個相符項目',
   sivu3454: '朗讀文字',
-  sivu3150: '此檔案的字幕正在處理中，請等待完成或先取消。',
 }

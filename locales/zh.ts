@@ -1312,5 +1312,4 @@ export const zhLocale: LocaleTable = {
   sivu3452: '上一处匹配',
   sivu3453: '下一处匹配',
   sivu3454: '朗读文本',
-  sivu3150: '此文件的字幕正在处理中，请等待完成或先取消。',
 }
