@@ -3,7 +3,7 @@ import type { ContextPayload } from '../../bridge/ai'
 import { composeMessages } from './completion'
 import { buildContextBlock, injectContext } from './context'
 import { chatCompletionsUrl } from './service-chat'
-import { detectReplyLanguage } from './system-rules'
+import { detectReplyLanguage, systemRules } from './system-rules'
 
 test('the context block names files, passages and excerpts in one order', () => {
   const payload: ContextPayload = {
@@ -79,8 +79,15 @@ test.each([
   ['好 ab', 'en'],
   ['四个汉字 abcdefgh', 'zh-Hans'],
   ['123', undefined],
+  ['この論文の要約を書いてください', undefined],
 ])('%s is answered in %s', (text, language) => {
   expect(detectReplyLanguage(text)).toBe(language)
+})
+
+test('a Chinese question under the Traditional Chinese interface is answered in that script', () => {
+  expect(systemRules('請寫一份摘要', 'zh_tw')).toMatch(
+    /writing in Traditional Chinese.*answer in Traditional Chinese/,
+  )
 })
 
 test.each([

@@ -2,6 +2,7 @@
 
 import { textOf } from '../../base/values'
 import type { ChatContentPart, ChatRequestMessage, StreamChatRequest } from '../../bridge/ai'
+import { readSetting } from '../host'
 import { buildContextBlock, injectContext } from './context'
 import { messageText, systemRules } from './system-rules'
 
@@ -22,7 +23,10 @@ export function composeMessages(request: StreamChatRequest): ChatRequestMessage[
     .map(({ role, content }) => ({ role, content }))
   const question = conversation.findLast(({ role }) => role === 'user')
   // The rule to reply in the question's language would undo a translation.
-  const rules = request.scene === 'translation' ? '' : systemRules(messageText(question?.content))
+  const rules =
+    request.scene === 'translation'
+      ? ''
+      : systemRules(messageText(question?.content), readSetting('language'))
   const instructions = [rules, textOf(request.system)]
   const messages = [
     ...instructions.filter(Boolean).map((content) => ({ role: 'system' as const, content })),

@@ -1,13 +1,11 @@
 // What every model is told about its answer, judged by the user's last words.
 
+import { isMindMapRequest } from '../../base/request-words'
 import { textOf } from '../../base/values'
 import type { ChatRequestMessage } from '../../bridge/ai'
 
-const languageRules = {
-  'zh-Hans':
-    'Language requirement: the user is writing in Simplified Chinese. Write the final answer in Simplified Chinese unless the user explicitly asks otherwise.',
-  en: 'Language requirement: the user is writing in English. Write the final answer in English unless the user explicitly asks otherwise.',
-}
+const languageRule = (language: string) =>
+  `Language requirement: the user is writing in ${language}. Write the final answer in ${language} unless the user explicitly asks otherwise.`
 
 const URL_RULE =
   'Literal URL rule: if the current user message includes a literal URL, use that exact URL directly. Do not replace it with placeholders or ask for a resend unless the URL is truly malformed.'
@@ -20,10 +18,12 @@ const MIND_MAP_RULE = `Mind map output requirement:
 5. Inside the diagram, use only Markdown headings and bullet lists; do not output prose paragraphs.
 6. Keep the map renderer-friendly and concise.`
 
-export function systemRules(question: string): string {
+/** `interfaceLanguage` tells the two ways of writing Chinese apart. */
+export function systemRules(question: string, interfaceLanguage?: string): string {
   const language = detectReplyLanguage(question)
+  const chinese = interfaceLanguage === 'zh_tw' ? 'Traditional Chinese' : 'Simplified Chinese'
   return [
-    language && languageRules[language],
+    language && languageRule(language === 'en' ? 'English' : chinese),
     hasLiteralUrl(question) && URL_RULE,
     isMindMapRequest(question) && MIND_MAP_RULE,
   ]
@@ -31,8 +31,9 @@ export function systemRules(question: string): string {
     .join('\n')
 }
 
-/** A few Latin names in a Chinese question don't make it English. */
+/** A few Latin names in a Chinese question don't make it English. Japanese, told by its kana, gets no rule. */
 export function detectReplyLanguage(text: string): 'zh-Hans' | 'en' | undefined {
+  if ((text.match(/[\u3041-\u309F\u30A1-\u30FA]/g)?.length ?? 0) >= 2) return undefined
   const characters = text.match(/[\u3400-\u9FFF]/g)?.length ?? 0
   const letters = text.match(/[A-Za-z]/g)?.length ?? 0
   if (characters >= Math.max(2, Math.ceil(letters / 2))) return 'zh-Hans'
@@ -40,9 +41,6 @@ export function detectReplyLanguage(text: string): 'zh-Hans' | 'en' | undefined 
 }
 
 export const hasLiteralUrl = (text: string): boolean => /https?:\/\/\S/i.test(text)
-
-export const isMindMapRequest = (text: string): boolean =>
-  /\bmind\s*map\b|\bmarkmap\b|思维导图|心智图/i.test(text)
 
 export function messageText(content: ChatRequestMessage['content'] | undefined): string {
   if (!Array.isArray(content)) return textOf(content)

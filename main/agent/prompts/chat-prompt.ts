@@ -1,9 +1,10 @@
 // What the agent is sent of a chat: the rules that the question calls for, the question, and its context.
 import { cutText, shorten } from '../../../base/cut-text'
+import { isMindMapRequest } from '../../../base/request-words'
 import { isRecord, textOf } from '../../../base/values'
 import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
 import { buildContextBlock } from '../context'
-import { hasLiteralUrl, isMindMapRequest, messageText } from '../system-rules'
+import { hasLiteralUrl, messageText } from '../system-rules'
 import { imagePromptParts, type PromptBlock } from './images'
 import * as rules from './rules'
 

@@ -1,5 +1,6 @@
 // Guesses from keywords what a prompt asks for, and which skills and subagents suit that.
 import { compact, uniq } from 'es-toolkit'
+import { MIND_MAP_WORDS } from '../../../base/request-words'
 import type { AgentSkill } from '../../../bridge/skills'
 
 const SUBAGENT_NAMES = [
@@ -21,7 +22,7 @@ type IntentPatterns = [Intent, RegExp][]
 const DEFAULT_PRIORITY = 50
 
 const PROMPT_PATTERNS: IntentPatterns = [
-  ['mindmap', /思维导图|心智图|\bmind\s*map\b|\bmarkmap\b/i],
+  ['mindmap', MIND_MAP_WORDS],
   ['summary', /总结|摘要|概括|梳理|\bsummary\b|\bsummarize\b/i],
   ['media', /视频|音频|转录|字幕|transcript|subtitle|audio|video|youtube|youtu\.be/i],
   ['citation', /引用|证据|核查|校验|cite|citation|evidence|verify/i],

@@ -1,3 +1,4 @@
+import { isMindMapRequest, isSummaryRequest } from '../../../base/request-words'
 import type { TextPair } from '../../common/texts'
 import type { ChatMessage } from '../types'
 
@@ -6,11 +7,11 @@ export function waitingText(messages: readonly ChatMessage[]): TextPair {
   const question = messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const last = messages.at(-1)
   const hasThought = last?.role === 'assistant' && Boolean(last.reasoning?.trim())
-  if (/思维导图|心智图|mind\s*map|markmap/i.test(question))
+  if (isMindMapRequest(question))
     return hasThought
       ? ['sivu1668', '思考完成，正在整理思维导图...']
       : ['sivu1662', '正在读取文档并生成思维导图...']
-  if (/总结|summary|summarize/i.test(question))
+  if (isSummaryRequest(question))
     return hasThought ? ['sivu1669', '思考完成，正在整理总结...'] : ['sivu1661', '正在读取文档并整理总结...']
   return hasThought ? ['sivu1667', '思考完成，正在整理回复...'] : ['sivu1660', '正在思考中...']
 }

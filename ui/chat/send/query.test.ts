@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildRetrievalQuery, isMindMapPrompt } from './query'
+import { buildRetrievalQuery } from './query'
 
 const earlier = [
   { role: 'user', content: 'Explain the  cache design', messageId: 'a' },
@@ -15,13 +15,4 @@ test.each([
   [' ', ''],
 ])('%s is searched for', (question, query) => {
   expect(buildRetrievalQuery(question, earlier)).toBe(query)
-})
-
-test.each([
-  ['画一个思维导图', true],
-  ['Make a MindMap', true],
-  ['a mind  map, please', true],
-  ['remind mapping', false],
-])('whether "%s" asks for a mind map: %s', (question, isAsked) => {
-  expect(isMindMapPrompt(question)).toBe(isAsked)
 })

@@ -12,11 +12,6 @@ const FOLLOW_UP_QUERY_PATTERNS = [
   /上面|前面|刚才|之前|上一轮|这个结论|这个数据|这个文档/,
 ]
 
-const MINDMAP_HINT_PATTERNS = [/思维导图|心智图/, /\bmind\s*map\b/i, /\bmarkmap\b/i]
-
-export const isMindMapPrompt = (question: string): boolean =>
-  MINDMAP_HINT_PATTERNS.some((pattern) => pattern.test(question))
-
 /** A short or following question is searched for together with the one before it. */
 export function buildRetrievalQuery(question: string, earlier: readonly ChatMessage[]): string {
   const clipped = clipContextText(question)

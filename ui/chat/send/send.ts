@@ -1,4 +1,5 @@
 // Takes a recorded question to the host: first what belongs to it is read, then one request is sent and paid.
+import { isMindMapRequest } from '../../../base/request-words'
 import type { ChatRequestMessage, StreamChatResult } from '../../../bridge/ai'
 import type { AgentService, QARetrievalSettings } from '../../common/ai-services'
 import { removeCodeBlock } from '../../common/formats'
@@ -11,7 +12,7 @@ import type { ChatContextFile, ChatMessage, Omission } from '../types'
 import { gatherContext, PLUGIN_CONTEXT_MAX_CHARS } from './context'
 import { documentsOfRequest } from './documents'
 import { getImageMimeType, isAgentSupportedImageMimeType, readImageContextPart } from './images'
-import { buildRetrievalQuery, isMindMapPrompt } from './query'
+import { buildRetrievalQuery } from './query'
 
 export interface Question {
   message: ChatMessage
@@ -66,7 +67,7 @@ export async function sendQuestion(
     sdkSessionId: question.sdkSessionId,
   })
   if (!answer.success) throw new Error(answer.error?.message || noAnswer())
-  return toFinalAnswer(answer.data, isMindMapPrompt(message.content))
+  return toFinalAnswer(answer.data, isMindMapRequest(message.content))
 }
 
 async function withImages(
