@@ -10,7 +10,6 @@ const withoutHandler = ['plugin.ttsCancelParagraphSynthesis']
 const unanswered = [
   'agent.segmentTranscript',
   'file.exportVideoWithSubtitles',
-  'file.exportSubtitleFile',
   'file.cancelVideoWithSubtitlesExport',
 ]
 

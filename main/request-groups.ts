@@ -15,6 +15,7 @@ import {
   windowRequests,
 } from './host'
 import { libraryRequests, registerSyncHandlers, workspaceRequests } from './library'
+import { mediaExportRequests } from './media-export'
 import { ocrRequests } from './ocr'
 import { pluginRequests, translationRequests } from './plugins'
 
@@ -32,6 +33,7 @@ export const requestGroups: readonly RequestGroup[] = [
   ocrRequests,
   libraryRequests,
   workspaceRequests,
+  mediaExportRequests,
   registerSyncHandlers,
   setupAutoUpdater,
   appInfoRequests,

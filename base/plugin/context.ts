@@ -4,7 +4,24 @@ import type { HostTools } from './host-tools'
 /** ffprobe's JSON with `-show_format -show_streams`. It writes most numbers as text. */
 export interface MediaProbe {
   format: { duration?: string; bit_rate?: string; format_name?: string }
-  streams: { codec_type?: string; codec_name?: string; sample_rate?: string; channels?: number }[]
+  streams: MediaStream[]
+}
+
+export interface MediaStream {
+  index: number
+  codec_type?: string
+  codec_name?: string
+  sample_rate?: string
+  channels?: number
+  width?: number
+  height?: number
+  /** As "4:3". */
+  sample_aspect_ratio?: string
+  /** As "30000/1001". */
+  avg_frame_rate?: string
+  r_frame_rate?: string
+  disposition?: Record<string, number>
+  side_data_list?: { rotation?: number }[]
 }
 
 export interface FfmpegRunner {

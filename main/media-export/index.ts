@@ -1,0 +1,1 @@
+export { mediaExportRequests } from './requests'

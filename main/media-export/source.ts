@@ -1,0 +1,32 @@
+// The recording whose subtitles are exported.
+import { existsSync } from 'node:fs'
+import { basename, extname, isAbsolute } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { MediaExportPayload } from '../../bridge/media-export'
+
+/** Returns the path of the recording, or why nothing can be exported. */
+export function checkExportPayload(payload: MediaExportPayload): { path: string } | { error: string } {
+  if (!payload.src) return { error: '缺少视频文件路径' }
+  const path = resolveLocalMediaPath(payload.src)
+  if (!path || !existsSync(path)) return { error: '视频文件不存在' }
+  if (!payload.transcriptItems?.length) return { error: '当前视频暂无可导出的字幕' }
+  return { path }
+}
+
+/** Takes a `file:` address or an absolute path. */
+export function resolveLocalMediaPath(source: string): string | undefined {
+  if (!/^file:/i.test(source)) return isAbsolute(source) ? source : undefined
+  try {
+    return fileURLToPath(source)
+  } catch {
+    return undefined
+  }
+}
+
+/** What the proposed names of exports begin with. */
+export function resolveExportBaseName(mediaPath: string, sourceFileName = ''): string {
+  const name = sourceFileName.trim()
+  return withoutExtension(name) || name || withoutExtension(basename(mediaPath))
+}
+
+const withoutExtension = (name: string) => name.slice(0, name.length - extname(name).length).trim()

@@ -1,0 +1,87 @@
+// Writes the subtitles of a recording as a file of their own.
+import { writeFile } from 'node:fs/promises'
+import { dirname, extname } from 'node:path'
+import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
+import type {
+  MediaExportPayload,
+  SubtitleFileExportResult,
+  SubtitleFileFormat,
+} from '../../../bridge/media-export'
+import { appLogger, ensureFolder, pathExists, placeFile } from '../../host'
+import type { Dialogs } from '../../platform'
+import { probeMedia } from '../probe'
+import { prepareExportRenderProps } from '../render-props'
+import { checkExportPayload, resolveExportBaseName } from '../source'
+import { buildAssScript } from './ass-script'
+import { toLrc, toSrt, toVtt } from './text-formats'
+
+export async function exportSubtitleFile(
+  dialogs: Pick<Dialogs, 'save'>,
+  payload: MediaExportPayload,
+  { format = 'srt' }: { format?: SubtitleFileFormat } = {},
+): Promise<SubtitleFileExportResult> {
+  const source = checkExportPayload(payload)
+  if ('error' in source) return { success: false, error: source.error }
+  try {
+    const filePath = await chooseSubtitleFilePath(dialogs, source.path, format, payload.sourceFileName)
+    if (!filePath) return { success: false, canceled: true, format }
+    const props = prepareExportRenderProps(payload)
+    const content = buildSubtitleFileContent(format, {
+      ...props,
+      ...(format === 'ass' && (await readFrameSize(source.path))),
+    })
+    await ensureFolder(dirname(filePath))
+    await placeFile(filePath, (beside) => writeFile(beside, content))
+    return { success: true, filePath, format }
+  } catch (error) {
+    appLogger.error('导出字幕文件失败:', error)
+    return { success: false, error: (error as Error).message || '导出字幕文件失败', format }
+  }
+}
+
+export function buildSubtitleFileContent(
+  format: SubtitleFileFormat,
+  props: MediaSubtitleRenderProps,
+): string {
+  switch (format) {
+    case 'ass':
+      return buildAssScript(props)
+    case 'vtt':
+      return toVtt(props.transcriptItems)
+    case 'lrc':
+      return toLrc(props.transcriptItems)
+    default:
+      return toSrt(props.transcriptItems)
+  }
+}
+
+async function chooseSubtitleFilePath(
+  dialogs: Pick<Dialogs, 'save'>,
+  mediaPath: string,
+  format: SubtitleFileFormat,
+  sourceFileName?: string,
+): Promise<string | undefined> {
+  const chosen = await dialogs.save({
+    title: '导出字幕文件',
+    buttonLabel: '导出',
+    defaultPath: `${resolveExportBaseName(mediaPath, sourceFileName)}.${format}`,
+    filters: [{ name: `${format.toUpperCase()} Subtitle`, extensions: [format] }],
+  })
+  if (!chosen) return undefined
+  const extension = extname(chosen)
+  if (extension.toLowerCase() === `.${format}`) return chosen
+  return findFreePath(chosen.slice(0, chosen.length - extension.length), format)
+}
+
+/** The dialog has asked whether to replace the file that was named there, not this one. */
+async function findFreePath(base: string, extension: string): Promise<string> {
+  let path = `${base}.${extension}`
+  for (let number = 2; await pathExists(path); number++) path = `${base} (${number}).${extension}`
+  return path
+}
+
+/** The page doesn't know it of videos that it can't play. Sound without a picture keeps the page's frame. */
+async function readFrameSize(path: string): Promise<{ width: number; height: number } | undefined> {
+  const { picture } = await probeMedia(path).catch(() => ({ picture: undefined })) // a damaged video has subtitles too
+  return picture && { width: picture.width, height: picture.height }
+}
