@@ -1,4 +1,5 @@
 // What the window and the host say to each other about AI services, questions and the documents behind them.
+import type { TranscriptItem } from '../base/subtitles/types'
 import type { DocumentPlace, OpenRecord } from './records'
 
 // Services
@@ -184,6 +185,36 @@ export interface ChatNotifications {
   /** `tasks` is the whole list as it stands. */
   'chat:task-state': ChatPush & { sessionId: string; tasks: AgentTaskState[] }
 }
+
+// Transcripts
+
+/** Asks a model to regroup a transcript into readable lines. */
+export interface TranscriptSegmentRequest {
+  /** The first usable service without it. */
+  serviceId?: string
+  /** The service's first chat model without it. */
+  modelId?: string
+  /** Names the request in `chat:progress`, as `chatId`, and in `agent.cancelChat`. */
+  signalId?: string
+  /** What the recognition plugin first wrote. Its finer pieces are regrouped instead of the items. */
+  rawPayload?: unknown
+  transcriptItems?: readonly TranscriptItem[]
+  /** Counted without white space. */
+  maxCharsPerLine?: number
+  workspacePath?: string
+}
+
+export type TranscriptSegmentResult =
+  | {
+      success: true
+      signalId: string
+      aborted?: never
+      /** What the new lines were made of. */
+      source: 'raw' | 'transcript'
+      transcriptItems: TranscriptItem[]
+    }
+  /** The user stopped it, or a newer request did. */
+  | { success: true; signalId: string; aborted: true }
 
 // Retrieval
 

@@ -14,6 +14,8 @@ import type {
   StoredAgentService,
   StreamChatRequest,
   StreamChatResult,
+  TranscriptSegmentRequest,
+  TranscriptSegmentResult,
 } from './ai'
 import type { ChangedChapter, ParsedEpub } from './epub'
 import type {
@@ -242,7 +244,10 @@ export const requests = {
   >(),
   'agent.deleteService': request<[service: { serviceId: string }], IpcResult<{ deleted: boolean }>>(),
   'agent.streamChat': request<[chat: StreamChatRequest], IpcResult<StreamChatResult>>(),
-  'agent.segmentTranscript': request<[transcript: OpenRecord], IpcResult<OpenRecord>>(),
+  'agent.segmentTranscript': request<
+    [transcript: TranscriptSegmentRequest],
+    IpcResult<TranscriptSegmentResult>
+  >(),
   'agent.cancelChat': request<
     [chat: { signalId: string; mode?: ChatMode }],
     IpcResult<{ interrupted: boolean }>

@@ -8,7 +8,6 @@ const withoutHandler = ['plugin.ttsCancelParagraphSynthesis']
 
 /** Those of features to come. A feature that answers its requests takes them away here. */
 const unanswered = [
-  'agent.segmentTranscript',
   'file.exportVideoWithSubtitles',
   'file.cancelVideoWithSubtitlesExport',
 ]

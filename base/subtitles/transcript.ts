@@ -25,3 +25,11 @@ export function timesOf(segment: Record<string, unknown>): { from: unknown; to: 
 }
 
 export const textOfSegment = ({ text, content }: Record<string, unknown>): string => textOf(text ?? content)
+
+const DEFAULT_MAX_CHARS_PER_LINE = 20
+
+/** The longest line that a re-segmentation shall make, counted without white space. */
+export function normalizeMaxCharsPerLine(value: unknown, fallback = DEFAULT_MAX_CHARS_PER_LINE): number {
+  const limit = Number(value ?? Number.NaN)
+  return Math.max(1, Math.round(Number.isFinite(limit) ? limit : fallback))
+}

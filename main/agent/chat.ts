@@ -6,7 +6,7 @@ import { createUuid, type GroupContext, type Handlers, notify } from '../host'
 import { AnswerPushes, RunningRequests } from '../plugins'
 import { answerWithAgent, type RunningChat } from './agent-chat'
 import { reply } from './reply'
-import { agentRunner, boundSessionId } from './runner'
+import { segmentTranscript } from './segmentation'
 import { streamServiceChat } from './service-chat'
 import { resolveServiceRuntime } from './services'
 
@@ -22,9 +22,6 @@ export const chatRequests = ({ window }: GroupContext) => {
       running.agent.stopAll()
     })
   }
-  // Other jobs of the agent are bound to a signal without being a chat.
-  const stopAgent = (signalId: string) =>
-    running.agent.stop(signalId) || agentRunner.interrupt(boundSessionId(signalId) ?? '')
 
   return {
     'agent.streamChat': (request = { messages: [] }) =>
@@ -39,12 +36,19 @@ export const chatRequests = ({ window }: GroupContext) => {
           ? running.service.run(chat.signalId, (signal) => answerWithService({ ...chat, signal }))
           : running.agent.run(chat.signalId, (signal) => answerWithAgent({ ...chat, signal }))
       }),
+    'agent.segmentTranscript': (request = {}) =>
+      reply('Failed to segment transcript', () => {
+        const signalId = textOf(request.signalId) || createUuid()
+        return running.agent.run(signalId, (signal) =>
+          segmentTranscript({ window, request, signalId, signal }),
+        )
+      }),
     'agent.cancelChat': (chat) =>
       reply('Failed to cancel chat', async () => {
         const signalId = textOf(chat?.signalId)
         if (!signalId) throw new Error('signalId is required')
         const stoppedService = chat.mode !== 'agent' && running.service.stop(signalId)
-        return { interrupted: stoppedService || (chat.mode !== 'service' && stopAgent(signalId)) }
+        return { interrupted: stoppedService || (chat.mode !== 'service' && running.agent.stop(signalId)) }
       }),
   } satisfies Handlers
 }

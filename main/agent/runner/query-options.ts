@@ -61,7 +61,7 @@ export function buildQueryOptions(setup: TurnSetup): Options {
     agentProgressSummaries: true,
     includePartialMessages: true,
     outputFormat,
-    persistSession: !outputFormat,
+    persistSession: !outputFormat && !request.isTemporary,
     resume: setup.resume,
   }
 }

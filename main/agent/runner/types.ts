@@ -79,6 +79,8 @@ export interface AgentSendRequest {
   systemPrompt?: string
   /** The turn ends with the first result that fits, and the agent keeps no record of it. */
   outputFormat?: StreamChatRequest['outputFormat']
+  /** No later turn resumes the session, so the agent keeps no record of it. */
+  isTemporary?: true
 }
 
 /** What happens to the assistant message of a turn. */

@@ -1,0 +1,1 @@
+export { segmentTranscript } from './segment-transcript'
