@@ -7,10 +7,7 @@ import { requestGroups } from './request-groups'
 const withoutHandler = ['plugin.ttsCancelParagraphSynthesis']
 
 /** Those of features to come. A feature that answers its requests takes them away here. */
-const unanswered = [
-  'file.exportVideoWithSubtitles',
-  'file.cancelVideoWithSubtitlesExport',
-]
+const unanswered = ['file.exportVideoWithSubtitles', 'file.cancelVideoWithSubtitlesExport']
 
 test('every request has one handler, but those of features to come have none yet', async () => {
   const platform = new FakePlatform()
