@@ -1,6 +1,7 @@
 // Plain widgets come from '@mantine/core' and look right by themselves. Here is what the application needs beyond them.
 export { ActionMenu, type MenuAction } from './action-menu'
 export { ChoiceRow } from './choice-row'
+export { ColorPicker } from './color-picker'
 export { confirm } from './confirm'
 export { Dialog } from './dialog'
 export { useDropTarget } from './drop-target'

@@ -3,6 +3,7 @@ import { throttle } from 'es-toolkit'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import type { Stores } from '../../common/inject'
 import { type TranslateStartParams, type TranslationOutcome, TranslationRun } from '../../translation'
+import { endAtOnce } from './end-at-once'
 import type { MediaJob } from './media-job'
 import type { MediaLists, MediaSubtitleSession } from './media-subtitle-session'
 
@@ -29,36 +30,39 @@ export function translateCues(
     },
     cancel: run.cancel,
   }
-  return run.start(params, ({ translate, setProgress }) =>
-    session.runJob(job, async () => {
-      const { file, lists } = session
-      const texts = new Map<number, string>()
-      const show = throttle(() => {
-        setProgress(texts.size, lists.transcript.length)
-        session.showLiveTranslation({ translateId, texts })
-      }, SHOW_INTERVAL_MS)
-      const translated = await translate(
-        lists.transcript.map(({ text }) => text),
-        (index, text) => {
-          texts.set(index, text)
-          show()
-        },
-      ).finally(show.cancel)
-      const changes = replaceOriginal
-        ? replaceTexts(lists, translated, translateId)
-        : {
-            translates: new Map(lists.translates).set(
-              translateId,
-              translated.map((text) => ({ text })),
-            ),
-          }
-      await mediaSubtitleStore.changeLists(file, changes, { job })
-      await mediaSubtitleStore.persistSubtitleState(file, {
-        showSubtitle: true,
-        subtitleMode: replaceOriginal ? 'original' : 'bilingual',
-        translateId: replaceOriginal ? null : translateId,
-      })
-    }),
+  return run.start(params, ({ signal, translate, setProgress }) =>
+    session.runJob(
+      job,
+      endAtOnce(signal, async () => {
+        const { file, lists } = session
+        const texts = new Map<number, string>()
+        const show = throttle(() => {
+          setProgress(texts.size, lists.transcript.length)
+          session.showLiveTranslation({ translateId, texts })
+        }, SHOW_INTERVAL_MS)
+        const translated = await translate(
+          lists.transcript.map(({ text }) => text),
+          (index, text) => {
+            texts.set(index, text)
+            show()
+          },
+        ).finally(show.cancel)
+        const changes = replaceOriginal
+          ? replaceTexts(lists, translated, translateId)
+          : {
+              translates: new Map(lists.translates).set(
+                translateId,
+                translated.map((text) => ({ text })),
+              ),
+            }
+        await mediaSubtitleStore.changeLists(file, changes, { job })
+        await mediaSubtitleStore.persistSubtitleState(file, {
+          showSubtitle: true,
+          subtitleMode: replaceOriginal ? 'original' : 'bilingual',
+          translateId: replaceOriginal ? null : translateId,
+        })
+      }),
+    ),
   )
 }
 

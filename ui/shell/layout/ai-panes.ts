@@ -1,10 +1,12 @@
 // What the panel beside a document offers. A new pane is an entry here; without one there is no panel.
-import { FileText, History, type LucideIcon, MessageCircle, PenLine } from 'lucide-react'
+import { Captions, FileText, History, type LucideIcon, MessageCircle, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { ChatPane } from '../../chat/pane'
 import { customEvents, type EventName } from '../../common/events'
+import type { Stores } from '../../common/inject'
 import type { TextPair } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
+import { hasSubtitles, SubtitlePane } from '../../media/subtitle-panel/pane'
 import { NotePane } from '../../notes/pane'
 import { ParsedPane } from '../../notes/parsed/pane'
 import { hasParseResult } from '../../notes/parsed/parse-result'
@@ -17,7 +19,7 @@ export interface AIPane {
   /** Stays mounted while others are shown. */
   component: ComponentType<{ file?: LibraryFileRecord }>
   /** Whether it has something to offer for the document, or without one; it always has when unset. */
-  isOffered?(file?: LibraryFileRecord): boolean
+  isOffered?(file: LibraryFileRecord | undefined, stores: Stores): boolean
   /** Events that bring it to the front. */
   shownOn?: EventName[]
 }
@@ -52,5 +54,13 @@ export const aiPanes: AIPane[] = [
     component: ParsedPane,
     isOffered: hasParseResult,
     shownOn: [customEvents.updateParsePDF],
+  },
+  {
+    name: 'subtitle',
+    text: ['sivu609', '字幕'],
+    icon: Captions,
+    component: SubtitlePane,
+    isOffered: hasSubtitles,
+    shownOn: [customEvents.openMediaSubtitlePanel],
   },
 ]

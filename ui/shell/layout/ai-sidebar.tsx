@@ -4,6 +4,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { cn } from '../../common/class-names'
 import { type EventName, eventBus } from '../../common/events'
+import { useStores } from '../../common/inject'
 import { AISidebarWidth } from '../../common/layout'
 import { panelRoom } from '../../common/panel-room'
 import { useText } from '../../common/texts'
@@ -24,9 +25,10 @@ interface AISidebarProps {
 /** The panel at the right of a document. It follows the active one, and slides out whole. */
 export const AISidebar = observer(({ panes, sidebarOpen, width, onToggle, onResize }: AISidebarProps) => {
   const t = useText()
+  const stores = useStores()
   const file = useCurrentDocument()
   const [chosen, choose] = useState<string | null>(null)
-  const offered = panes.filter(({ isOffered }) => isOffered?.(file) ?? true)
+  const offered = panes.filter(({ isOffered }) => isOffered?.(file, stores) ?? true)
   const active = offered.find(({ name }) => name === chosen) ?? offered[0]
   useShownOn(panes, file, choose)
   return (

@@ -37,7 +37,7 @@ export interface TranslatePanelProps<Value> {
   totalPages?: number
   /** Hides the history. */
   onlyTranslate?: boolean
-  from?: 'md' | 'link' | 'transcript'
+  from?: 'md' | 'link' | 'transcript' | 'subtitles'
   startTranslate(params: TranslateStartParams): void
   switchView?(mode: ReadingMode, params: TranslateViewParams): void
   /** Without it the rows offer no export. */
@@ -57,7 +57,7 @@ export const TranslatePanel = observer(<Value,>(props: TranslatePanelProps<Value
   )
 
   const names = providerNames(pluginStore, choice.allServices, settingStore.settings.language)
-  const hasUnits = from !== 'md' && from !== 'transcript'
+  const hasUnits = !from || from === 'link'
   const entries = listStoredTranslations(translateContents, hasUnits ? [...names.keys()] : undefined)
   const stored = source && entries.find(({ translateId }) => translateId === translateIdOf(source, languages))
   const progress =

@@ -16,12 +16,15 @@ interface PanelButtonProps {
   label: string
   icon: LucideIcon
   disabled?: boolean
+  /** Shows the label as well, where the bar has room. */
+  withLabel?: boolean
   /** The panel. It is mounted only while it is open. */
   children(close: () => void): ReactNode
 }
 
-export function PanelButton({ label, icon: Icon, disabled, children }: PanelButtonProps) {
+export function PanelButton({ label, icon: Icon, disabled, withLabel, children }: PanelButtonProps) {
   const [isOpen, setOpen] = useState(false)
+  const button = { disabled, 'aria-pressed': isOpen, onClick: () => setOpen(!isOpen) }
   const close = () => setOpen(false)
   useBusEvent(customEvents.showSetting, close)
   useBusEvent(customEvents.activeTab, close)
@@ -40,9 +43,15 @@ export function PanelButton({ label, icon: Icon, disabled, children }: PanelButt
       returnFocus
     >
       <Popover.Target>
-        <IconButton label={label} disabled={disabled} aria-pressed={isOpen} onClick={() => setOpen(!isOpen)}>
-          <Icon size={16} />
-        </IconButton>
+        {withLabel ? (
+          <Button variant="subtle" size="compact-sm" leftSection={<Icon size={16} />} {...button}>
+            {label}
+          </Button>
+        ) : (
+          <IconButton label={label} {...button}>
+            <Icon size={16} />
+          </IconButton>
+        )}
       </Popover.Target>
       <Popover.Dropdown className={css.dropdown} onKeyDownCapture={closeOnEscape}>
         {children(close)}

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { toTimestamp } from '../../../../base/subtitles/times'
+import type { MediaLists } from '../../session/media-subtitle-session'
 import { type CueDraft, deleteCue, insertCueBelow, saveCue, splitCue } from './cue-edits'
-import type { CueLists } from './cue-lists'
 import { findCues, replaceInCues, searchExpression } from './cue-search'
-import { recordStep, redo, startHistory, undo } from './edit-history'
+import { addStep, stepAfter, stepBefore } from './edit-steps'
 
 /** Cues of eight seconds, as "text=translation"; one without "=" has no translation yet. */
-function listsOf(...cues: string[]): CueLists {
+function listsOf(...cues: string[]): MediaLists {
   const pairs = cues.map((cue) => cue.split('='))
   return {
-    cues: pairs.map(([text = ''], index) => ({
+    transcript: pairs.map(([text = ''], index) => ({
       timestamps: { from: toTimestamp(index * 8), to: toTimestamp(index * 8 + 8) },
       text,
     })),
@@ -22,8 +22,8 @@ function listsOf(...cues: string[]): CueLists {
   }
 }
 
-const textsOf = ({ cues, translates }: CueLists) =>
-  cues.map(({ text }, index) => `${text}=${translates.get('de-x')?.[index]?.text}`)
+const textsOf = ({ transcript, translates }: MediaLists) =>
+  transcript.map(({ text }, index) => `${text}=${translates.get('de-x')?.[index]?.text}`)
 
 const draftOf = (text: string, changes: Partial<CueDraft> = {}): CueDraft => ({
   from: '00:00:00,000',
@@ -42,8 +42,8 @@ test('a saved cue keeps its place, its times get their usual form, and a short t
     'de-x',
   )
   expect(textsOf(saved)).toEqual(['one=eins', 'two=', 'drei=3'])
-  expect(saved.cues[2]?.timestamps).toEqual({ from: '00:01:05,500', to: '01:02:03,000' })
-  expect(saved.cues[0]).toBe(lists.cues[0])
+  expect(saved.transcript[2]?.timestamps).toEqual({ from: '00:01:05,500', to: '01:02:03,000' })
+  expect(saved.transcript[0]).toBe(lists.transcript[0])
   expect(textsOf(saveCue(lists, 0, draftOf('eins')))[0]).toBe('eins=eins')
 })
 
@@ -54,7 +54,7 @@ test.each<[string, string, number, string[], string]>([
 ])('a cue is split %s', (_, text, offset, texts, middle) => {
   const split = splitCue(listsOf(`${text}=all`, 'next=danach'), 0, draftOf(text), offset)
   expect(textsOf(split)).toEqual([...texts.map((part) => `${part}=`), 'next=danach'])
-  expect([split.cues[0]?.timestamps.to, split.cues[1]?.timestamps.from]).toEqual([middle, middle])
+  expect([split.transcript[0]?.timestamps.to, split.transcript[1]?.timestamps.from]).toEqual([middle, middle])
 })
 
 test.each<[string, () => unknown, string]>([
@@ -75,7 +75,7 @@ test.each<[string, () => unknown, string]>([
 test('translations move with the cues that are inserted and deleted', () => {
   const inserted = insertCueBelow(listsOf('one=eins', 'two=zwei'), 1, 'new')
   expect(textsOf(inserted)).toEqual(['one=eins', 'two=zwei', 'new='])
-  expect(inserted.cues[2]?.timestamps).toEqual({ from: '00:00:16,000', to: '00:00:19,000' })
+  expect(inserted.transcript[2]?.timestamps).toEqual({ from: '00:00:16,000', to: '00:00:19,000' })
   expect(textsOf(deleteCue(inserted, 0))).toEqual(['two=zwei', 'new='])
 })
 
@@ -91,7 +91,7 @@ test.each<[string, string, { isCaseSensitive?: boolean; isWholeWord?: boolean },
 ])('search finds %s', (_, text, options, indices) => {
   const lists = listsOf('The end=', 'other=', 'весь мир мирно=Erde', 'costs $1.5=')
   const expression = searchExpression(text, { isCaseSensitive: false, isWholeWord: false, ...options })
-  expect(findCues(lists, lists.translates.get('de-x'), expression)).toEqual(indices)
+  expect(findCues(lists.transcript, lists.translates.get('de-x'), expression)).toEqual(indices)
 })
 
 test('replacing is literal and takes emptied cues away with their translations', () => {
@@ -100,20 +100,21 @@ test('replacing is literal and takes emptied cues away with their translations',
   if (!um) throw new Error('No expression')
   const money = replaceInCues(lists, um, "$& $1 $'")
   expect([money.count, textsOf(money.lists)]).toEqual([2, ["$& $1 $', yes=ja", "$& $1 $'=äh", 'no=nein']])
-  expect(money.lists.cues[2]).toBe(lists.cues[2])
+  expect(money.lists.transcript[2]).toBe(lists.transcript[2])
   expect(textsOf(replaceInCues(lists, um, '').lists)).toEqual([', yes=ja', 'no=nein'])
 })
 
 test('fifty steps lead back, and a new step ends those that lead forward', () => {
-  const steps = Array.from({ length: 52 }, (_, index) => listsOf(String(index)))
-  const [first, ...later] = steps
-  if (!first) throw new Error('No steps')
-  let history = later.reduce(recordStep, startHistory(first))
-  const end = history
-  for (let back = undo(history); back; back = undo(history)) history = back
-  expect(history.present).toBe(steps[1])
-  for (let next = redo(history); next; next = redo(history)) history = next
-  expect(history).toEqual(end)
-  const back = undo(history)
-  expect(back && redo(recordStep(back, first))).toBeUndefined()
+  const states = Array.from({ length: 52 }, (_, index) => listsOf(String(index)))
+  let present = states[0] as MediaLists
+  let steps: readonly MediaLists[] = []
+  for (const next of states.slice(1)) {
+    steps = addStep(steps, present, next)
+    present = next
+  }
+  for (let before = stepBefore(steps, present); before; before = stepBefore(steps, present)) present = before
+  expect(present).toBe(states[1])
+  expect(stepAfter(steps, present)).toBe(states[2])
+  const next = listsOf('new')
+  expect(addStep(steps, present, next)).toEqual([present, next])
 })

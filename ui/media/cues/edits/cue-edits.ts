@@ -1,7 +1,9 @@
 // What can be done to one cue. Every function returns new lists, or throws a `CueEditError`.
+import { isEqual } from 'es-toolkit'
 import { timeToSeconds, toTimestamp } from '../../../../base/subtitles/times'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
-import { CueEditError, type CueLists, spliceCues } from './cue-lists'
+import type { MediaLists } from '../../session/media-subtitle-session'
+import { CueEditError, spliceCues } from './cue-lists'
 
 /** What is typed into the form of a cue. */
 export interface CueDraft {
@@ -13,18 +15,24 @@ export interface CueDraft {
 
 const NEW_CUE_SECONDS = 3
 
-/** The translated text goes into the translation `translateId`; all others stay. */
-export function saveCue(lists: CueLists, index: number, draft: CueDraft, translateId?: string): CueLists {
+/**
+ * The translated text goes into the translation `translateId`; all others stay. A cue whose times stay keeps its
+ * `timestamps` object, by which an open form finds it again.
+ */
+export function saveCue(lists: MediaLists, index: number, draft: CueDraft, translateId?: string): MediaLists {
   const text = draft.text.trim()
   if (!text) throw new CueEditError(['sivu599', '字幕内容不能为空'])
   const { start, end } = readTimes(draft)
-  return spliceCues(lists, index, 1, [cueOf(start, end, text)], (old, id) =>
+  const before = lists.transcript[index]
+  const edited = cueOf(start, end, text)
+  const cue = before && isEqual(before.timestamps, edited.timestamps) ? { ...before, text } : edited
+  return spliceCues(lists, index, 1, [cue], (old, id) =>
     id === translateId ? [{ ...old[0], text: draft.translatedText.trim() }] : old,
   )
 }
 
 /** Splits the text as typed at `offset`, and the time in proportion. Nobody knows where the translations would split. */
-export function splitCue(lists: CueLists, index: number, draft: CueDraft, offset: number): CueLists {
+export function splitCue(lists: MediaLists, index: number, draft: CueDraft, offset: number): MediaLists {
   const boundary = characterBoundary(draft.text, offset)
   if (boundary <= 0 || boundary >= draft.text.length)
     throw new CueEditError(['sivu604', '无法在当前位置切割字幕'])
@@ -38,12 +46,12 @@ export function splitCue(lists: CueLists, index: number, draft: CueDraft, offset
   return spliceCues(lists, index, 1, halves, ([old]) => [{ ...old, text: '' }, { text: '' }])
 }
 
-export function insertCueBelow(lists: CueLists, index: number, text: string): CueLists {
-  const end = timeToSeconds(lists.cues[index]?.timestamps.to ?? '')
+export function insertCueBelow(lists: MediaLists, index: number, text: string): MediaLists {
+  const end = timeToSeconds(lists.transcript[index]?.timestamps.to ?? '')
   return spliceCues(lists, index + 1, 0, [createEmptySubtitle(end, text)], () => [{ text: '' }])
 }
 
-export const deleteCue = (lists: CueLists, index: number): CueLists =>
+export const deleteCue = (lists: MediaLists, index: number): MediaLists =>
   spliceCues(lists, index, 1, [], () => [])
 
 export function createEmptySubtitle(startSeconds = 0, text = '请填写字幕'): TranscriptItem {

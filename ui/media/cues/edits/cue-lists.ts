@@ -1,13 +1,7 @@
-// The cues of a recording with their translations. Lists and cues are replaced, never changed in place, so the steps
-// that can be undone share whatever an edit left alone.
-import type { TranscriptItem, TranslationItem, TranslationMap } from '../../../../base/subtitles/types'
+// Lists and cues are replaced, never changed in place, so the steps that can be undone share whatever an edit left alone.
+import type { TranscriptItem, TranslationItem } from '../../../../base/subtitles/types'
 import type { TextPair } from '../../../common/texts'
-
-export interface CueLists {
-  cues: readonly TranscriptItem[]
-  /** The item at an index translates the cue at that index. Lists may be shorter than the cues. */
-  translates: TranslationMap
-}
+import type { MediaLists } from '../../session/media-subtitle-session'
 
 /** An edit that can't be made, with what the user is told about it. */
 export class CueEditError extends Error {
@@ -21,17 +15,17 @@ export class CueEditError extends Error {
 
 /** Puts `cues` in the place of `count` others. Their translations become what `translate` makes of the old ones. */
 export function spliceCues(
-  { cues, translates }: CueLists,
+  { transcript, translates }: MediaLists,
   index: number,
   count: number,
-  newCues: TranscriptItem[],
+  cues: TranscriptItem[],
   translate: (old: TranslationItem[], translateId: string) => TranslationItem[],
-): CueLists {
+): MediaLists {
   return {
-    cues: cues.toSpliced(index, count, ...newCues),
+    transcript: transcript.toSpliced(index, count, ...cues),
     translates: new Map(
       [...translates].map(([id, items]) => {
-        const all = fillTranslation(items, cues.length)
+        const all = fillTranslation(items, transcript.length)
         return [id, all.toSpliced(index, count, ...translate(all.slice(index, index + count), id))]
       }),
     ),

@@ -1,7 +1,7 @@
 import { escapeRegExp } from 'es-toolkit'
 import type { TranslationItem } from '../../../../base/subtitles/types'
 import { textOf } from '../../../../base/values'
-import type { CueLists } from './cue-lists'
+import type { MediaLists } from '../../session/media-subtitle-session'
 
 export interface SearchOptions {
   isCaseSensitive: boolean
@@ -24,13 +24,13 @@ export function searchExpression(
 
 /** The indices of the cues in whose text, translation or times the expression is found. */
 export function findCues(
-  { cues }: Pick<CueLists, 'cues'>,
+  transcript: MediaLists['transcript'],
   shownTranslation: readonly TranslationItem[] | undefined,
   expression: RegExp | undefined,
 ): number[] {
   if (!expression) return []
   const isFound = (text: string) => text.search(expression) >= 0
-  return cues.flatMap(({ text, timestamps }, index) =>
+  return transcript.flatMap(({ text, timestamps }, index) =>
     [text, textOf(shownTranslation?.[index]?.text), timestamps.from, timestamps.to].some(isFound)
       ? [index]
       : [],
@@ -39,20 +39,20 @@ export function findCues(
 
 /** Changes the texts of cues only. A cue that becomes blank leaves with its translations. */
 export function replaceInCues(
-  lists: CueLists,
+  lists: MediaLists,
   expression: RegExp,
   replacement: string,
-): { lists: CueLists; count: number } {
+): { lists: MediaLists; count: number } {
   let count = 0
-  const cues = lists.cues.map((cue) => {
+  const transcript = lists.transcript.map((cue) => {
     const replaced = cue.text.replace(expression, () => {
       count++
       return replacement
     })
     return replaced === cue.text ? cue : { ...cue, text: replaced.trim() }
   })
-  if (cues.every(({ text }) => text)) return { lists: { ...lists, cues }, count }
-  const remains = (_: unknown, index: number) => Boolean(cues[index]?.text)
+  if (transcript.every(({ text }) => text)) return { lists: { ...lists, transcript }, count }
+  const remains = (_: unknown, index: number) => Boolean(transcript[index]?.text)
   const translates = new Map([...lists.translates].map(([id, items]) => [id, items.filter(remains)]))
-  return { lists: { cues: cues.filter(remains), translates }, count }
+  return { lists: { transcript: transcript.filter(remains), translates }, count }
 }

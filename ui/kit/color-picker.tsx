@@ -1,9 +1,9 @@
 import { ColorPicker as Picker, TextInput } from '@mantine/core'
 import { Undo2 } from 'lucide-react'
 import { useState } from 'react'
-import { useText } from '../../common/texts'
-import { IconButton } from '../../kit'
+import { useText } from '../common/texts'
 import css from './color-picker.module.css'
+import { IconButton } from './icon-button'
 
 const themeColors = [
   ...['#b3311f', '#c2571a', '#8a5300', '#2f6b3c', '#23679a', '#3d63d6', '#7a4fc0', '#b13c7e', '#6f6e69'],

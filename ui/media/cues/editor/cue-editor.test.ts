@@ -1,0 +1,117 @@
+// @vitest-environment jsdom
+import '../../../dev/test-dom'
+import { notifications } from '@mantine/notifications'
+import { runInAction } from 'mobx'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Answers } from '../../../dev/fake-host'
+import { cue, openRecording } from '../../testing/open-recording'
+import { CueEditor } from './cue-editor'
+import { CueFinder } from './cue-finder'
+
+const notices = vi.spyOn(notifications, 'show')
+afterEach(() => notices.mockClear())
+
+async function openEditor(parts = {}, answers: Answers = {}) {
+  const recording = await openRecording(
+    { transcriptInfo: [cue(1, 'one'), cue(2, 'two'), cue(3, 'three')], ...parts },
+    () => answers,
+  )
+  const editor = new CueEditor(recording.session, recording.store)
+  const textsNow = () => recording.session.transcript.map(({ text }) => text)
+  return { ...recording, editor, textsNow }
+}
+
+test('an open form follows its cue and keeps what was typed, whatever is done to others', async () => {
+  const { editor, session, stored } = await openEditor()
+  const finder = new CueFinder(session, editor)
+  editor.openForm(2)
+  editor.type({ from: '00:00:03.5' })
+  await editor.delete(0)
+  await editor.insertBelow(0)
+  finder.toggle()
+  finder.search({ text: 'THREE' })
+  finder.setReplacement('drei')
+  await finder.replaceAll()
+  expect([editor.formIndex, editor.draft.text]).toEqual([2, 'drei'])
+  await editor.save()
+  expect(stored('transcriptInfo')).toMatchObject([
+    { text: 'two' },
+    { text: 'Please enter subtitle content' },
+    { text: 'drei', timestamps: { from: '00:00:03,500' } },
+  ])
+  expect(editor.form).toBeUndefined()
+})
+
+test('a form saves into the translation that it showed', async () => {
+  const translates = [
+    ['de-x', [{ text: 'eins' }]],
+    ['fr-x', [{ text: 'un' }]],
+  ]
+  const { editor, store, session, stored } = await openEditor({ translates })
+  editor.openForm(0)
+  expect(editor.draft.translatedText).toBe('eins')
+  editor.type({ text: 'ONE' })
+  await store.persistSubtitleState(session.file, { translateId: 'fr-x' })
+  await editor.save()
+  expect(stored('translates')).toMatchObject([
+    ['de-x', [{ text: 'eins' }, {}, {}]],
+    ['fr-x', [{ text: 'un' }, {}, {}]],
+  ])
+})
+
+test('steps go back and forth, and end when something else changes the cues', async () => {
+  const { editor, store, session, textsNow, stored } = await openEditor()
+  await editor.delete(0)
+  await editor.delete(0)
+  await editor.undo()
+  expect([textsNow(), editor.canRedo]).toEqual([['two', 'three'], true])
+  await editor.redo()
+  await editor.undo()
+  await editor.undo()
+  expect([textsNow(), editor.canUndo]).toEqual([['one', 'two', 'three'], false])
+
+  await editor.delete(0)
+  await store.changeLists(session.file, {
+    translates: new Map([['de-x', [{ text: 'zwei' }, { text: '3' }]]]),
+  })
+  expect(editor.canUndo).toBe(false)
+  await editor.delete(0)
+  await editor.reset()
+  expect([textsNow(), stored('translates')]).toMatchObject([
+    ['two', 'three'],
+    [['de-x', [{ text: 'zwei' }, {}]]],
+  ])
+  expect(editor.canUndo).toBe(false)
+})
+
+test('what cannot be stored comes back, with the form and what was typed', async () => {
+  const saveFileData = vi.fn(async () => Promise.reject(new Error('The disk is full')))
+  const { editor, textsNow } = await openEditor({}, { 'file.saveFileData': saveFileData })
+  editor.openForm(1)
+  editor.type({ text: 'corrected' })
+  await editor.save()
+  expect([textsNow(), editor.draft.text, editor.canUndo]).toEqual([
+    ['one', 'two', 'three'],
+    'corrected',
+    false,
+  ])
+  expect(notices).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ title: 'Failed to save subtitle', message: 'The disk is full' }),
+  )
+})
+
+test('matches are walked in a ring, and begin anew when they change', async () => {
+  const { editor, session } = await openEditor()
+  const finder = new CueFinder(session, editor)
+  finder.toggle()
+  finder.search({ text: 't' })
+  finder.move(-1)
+  expect([finder.matches, finder.currentIndex]).toEqual([[1, 2], 2])
+  finder.move(1)
+  expect(finder.currentIndex).toBe(1)
+  finder.move(1)
+  finder.search({ text: 'o' })
+  expect(finder.currentIndex).toBe(0)
+  runInAction(() => finder.toggle())
+  expect(finder.matches).toEqual([])
+})

@@ -1,0 +1,204 @@
+// What is going on in the cue editor of one recording. It outlives the screen, so undo steps and a half-typed edit are
+// still there after a visit to another tab or document.
+import { computed, makeObservable, observableRef, runInAction } from 'mobx'
+import type { TranscriptItem } from '../../../../base/subtitles/types'
+import { messageOf, textOf } from '../../../../base/values'
+import { storeMessage, type TextPair } from '../../../common/texts'
+import { toast } from '../../../kit'
+import type { MediaLists, MediaSubtitleSession } from '../../session/media-subtitle-session'
+import type { ListChange, MediaSubtitleStore } from '../../session/media-subtitle-store'
+import { shownTranslateId } from '../../translating/shown-translation'
+import { type CueDraft, deleteCue, insertCueBelow, saveCue, splitCue } from '../edits/cue-edits'
+import { CueEditError } from '../edits/cue-lists'
+import { addStep, stepAfter, stepBefore } from '../edits/edit-steps'
+
+/** The form in which one cue is edited. */
+export interface CueForm {
+  /** The cue's own object, which survives changes of its text: so the form follows the cue when others come or go. */
+  readonly timestamps: TranscriptItem['timestamps']
+  /** The translation in the form. The user may switch to another one before saving. */
+  readonly translateId: string | undefined
+  /** Where the caret goes when the form opens. Undefined once it is there. */
+  readonly caret?: number
+  /** The fields that have been typed into; the others show the cue as it is. */
+  readonly typed: Partial<CueDraft>
+}
+
+const saveFailure: TextPair = ['sivu603', '字幕保存失败']
+
+export class CueEditor {
+  form: CueForm | undefined = undefined
+  /** The steps since a baseline. They are over when the session has another one. */
+  steps: { baseline: MediaLists; lists: readonly MediaLists[] } | undefined = undefined
+
+  readonly #session: MediaSubtitleSession
+  readonly #store: MediaSubtitleStore
+
+  constructor(session: MediaSubtitleSession, store: MediaSubtitleStore) {
+    this.#session = session
+    this.#store = store
+    makeObservable(this, {
+      form: observableRef,
+      steps: observableRef,
+      formIndex: computed,
+    })
+  }
+
+  /** The translation that forms edit: the shown one, else the first. */
+  get selectedTranslateId(): string | undefined {
+    return shownTranslateId(this.#session) ?? this.#session.translates.keys().next().value
+  }
+
+  /** The index of the cue whose form is open, or -1. */
+  get formIndex(): number {
+    const { form } = this
+    return form ? this.#session.transcript.findIndex(({ timestamps }) => timestamps === form.timestamps) : -1
+  }
+
+  get draft(): CueDraft {
+    const cue = this.#session.transcript[this.formIndex]
+    const translation = this.#session.translates.get(this.form?.translateId ?? '')
+    return {
+      from: cue?.timestamps.from ?? '',
+      to: cue?.timestamps.to ?? '',
+      text: cue?.text ?? '',
+      translatedText: textOf(translation?.[this.formIndex]?.text),
+      ...this.form?.typed,
+    }
+  }
+
+  get canUndo(): boolean {
+    return this.#session.isEditable && stepBefore(this.#steps, this.#session.lists) !== undefined
+  }
+
+  get canRedo(): boolean {
+    return this.#session.isEditable && stepAfter(this.#steps, this.#session.lists) !== undefined
+  }
+
+  get canReset(): boolean {
+    return this.#session.isEditable && this.#session.baseline.transcript.length > 0
+  }
+
+  openForm = (index: number, caret?: number) => {
+    const cue = this.#session.transcript[index]
+    if (cue) this.#setForm(this.#formOf(cue, caret))
+  }
+
+  closeForm = () => this.#setForm(undefined)
+
+  /** Once: a form that comes back into sight must not take the focus from elsewhere. */
+  takeCaret(): number | undefined {
+    const { form } = this
+    if (form?.caret !== undefined) this.#setForm({ ...form, caret: undefined })
+    return form?.caret
+  }
+
+  type = (fields: Partial<CueDraft>) => {
+    const { form } = this
+    if (form) this.#setForm({ ...form, typed: { ...form.typed, ...fields } })
+  }
+
+  save = async () => {
+    const { form, formIndex, draft } = this
+    if (!form || formIndex < 0) return
+    const save = () => saveCue(this.#session.lists, formIndex, draft, form.translateId)
+    if (await this.change(save, saveFailure, () => undefined))
+      toast.success(storeMessage('sivu602', '字幕已更新'))
+  }
+
+  /** Goes on in the form of the second half. */
+  split = async (offset: number) => {
+    const { formIndex, draft } = this
+    if (formIndex < 0) return
+    const openSecondHalf = ({ transcript }: MediaLists) => {
+      const half = transcript[formIndex + 1]
+      return half && this.#formOf(half, 0)
+    }
+    const split = () => splitCue(this.#session.lists, formIndex, draft, offset)
+    if (await this.change(split, ['sivu607', '切割字幕失败'], openSecondHalf))
+      toast.success(storeMessage('sivu606', '已按当前位置切割字幕'))
+  }
+
+  insertBelow = (index: number) =>
+    this.change(
+      () => insertCueBelow(this.#session.lists, index, storeMessage('sivu594', '请填写字幕')),
+      saveFailure,
+    )
+
+  delete = (index: number) => {
+    const isInForm = index === this.formIndex
+    return this.change(
+      () => deleteCue(this.#session.lists, index),
+      saveFailure,
+      () => (isInForm ? undefined : this.form),
+    )
+  }
+
+  undo = () => this.#goTo(stepBefore(this.#steps, this.#session.lists))
+  redo = () => this.#goTo(stepAfter(this.#steps, this.#session.lists))
+
+  /** Back to the lists before the first step. The steps are gone then. */
+  reset = async () => {
+    if (await this.#replaceLists(this.#session.baseline, { isEditorStep: false }))
+      toast.success(storeMessage('sivu608', '已恢复到初始字幕'))
+  }
+
+  /**
+   * Makes one undo step. It shows at once; if it can't be stored, everything is as before, also the form with what was
+   * typed into it. Returns whether it is stored.
+   */
+  async change(
+    edit: () => MediaLists,
+    failure: TextPair,
+    nextForm: (lists: MediaLists) => CueForm | undefined = () => this.form,
+  ): Promise<boolean> {
+    const { form } = this
+    const { file, baseline, lists: before } = this.#session
+    try {
+      const stored = this.#store.changeLists(file, edit(), { isEditorStep: true })
+      const { lists } = this.#session
+      if (lists !== before) {
+        const steps = { baseline, lists: addStep(this.#steps, before, lists) }
+        runInAction(() => Object.assign(this, { steps, form: nextForm(lists) }))
+      }
+      await stored
+      return true
+    } catch (error) {
+      if (!hasTyped(this.form)) this.#setForm(form)
+      if (error instanceof CueEditError)
+        toast.error(storeMessage(...error.title), error.details && storeMessage(...error.details))
+      else toast.error(storeMessage(...failure), messageOf(error))
+      return false
+    }
+  }
+
+  async #goTo(step: MediaLists | undefined) {
+    if (step) await this.#replaceLists(step, { isEditorStep: true })
+  }
+
+  async #replaceLists(lists: MediaLists, options: ListChange): Promise<boolean> {
+    try {
+      await this.#store.changeLists(this.#session.file, lists, options)
+      return true
+    } catch (error) {
+      toast.error(storeMessage(...saveFailure), messageOf(error))
+      return false
+    }
+  }
+
+  get #steps(): readonly MediaLists[] {
+    return this.steps?.baseline === this.#session.baseline ? this.steps.lists : []
+  }
+
+  #formOf({ timestamps, text }: TranscriptItem, caret = text.length): CueForm {
+    return { timestamps, caret, translateId: this.selectedTranslateId, typed: {} }
+  }
+
+  #setForm(form: CueForm | undefined) {
+    runInAction(() => {
+      this.form = form
+    })
+  }
+}
+
+const hasTyped = (form: CueForm | undefined) => Object.keys(form?.typed ?? {}).length > 0

@@ -1,0 +1,35 @@
+import { timeToSeconds } from '../../../../base/subtitles/times'
+import { customEvents, eventBus } from '../../../common/events'
+import { host } from '../../../common/host'
+import { storeMessage } from '../../../common/texts'
+import { toast } from '../../../kit'
+import { addCueToNote } from '../../cue-quote'
+import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
+import type { CueEditor } from '../editor/cue-editor'
+
+/** What the buttons of a row do. The same object for all rows, so that they are drawn only when their cue changes. */
+export interface RowActions {
+  openForm(index: number, caret?: number): void
+  insertBelow(index: number): void
+  delete(index: number): void
+  copy(text: string): void
+  addToNote(index: number): void
+  seek(stamp: string): void
+}
+
+export const rowActionsFor = (session: MediaSubtitleSession, editor: CueEditor): RowActions => ({
+  openForm: editor.openForm,
+  insertBelow: editor.insertBelow,
+  delete: editor.delete,
+  addToNote: (index) => addCueToNote(session, index),
+  copy: (text) =>
+    void host.copyToClipboard(text).then(
+      () => toast.success(storeMessage('sivu618', '字幕内容已复制')),
+      () => toast.error(storeMessage('sivu84', '复制失败')),
+    ),
+  seek: (stamp) =>
+    eventBus.emit(customEvents.mediaSubtitleSeekRequested, {
+      fileId: session.fileId,
+      time: timeToSeconds(stamp),
+    }),
+})

@@ -1,0 +1,137 @@
+// Writes the subtitles of a recording into a file of their own or into a copy of the video, and tells how it went.
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { isRecord, messageOf } from '../../../../base/values'
+import type {
+  SubtitleFileFormat,
+  VideoExportMode,
+  VideoExportWarning,
+  VideoSubtitleExportResult,
+} from '../../../../bridge/media-export'
+import { customEvents, eventBus } from '../../../common/events'
+import type { Sivu } from '../../../common/host'
+import { storeMessage, type TextPair } from '../../../common/texts'
+import { toast } from '../../../kit'
+import type { RunningExport } from '../../session/media-job'
+import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
+
+type Host = Pick<Sivu, 'file'>
+
+/** Runs in the session, so that it goes on while other tabs and documents are shown. Never rejects. */
+export async function exportVideo(host: Host, session: MediaSubtitleSession, mode: VideoExportMode) {
+  if (session.runningExport) return
+  const running = new VideoExport(host, createSubtitleExportTaskId(session.fileId))
+  setRunning(session, running)
+  const stopListening = eventBus.on(customEvents.RendererMessage, ({ type, ipcData }) => {
+    if (type === 'export-media:progress') running.follow(ipcData)
+  })
+  try {
+    const payload = { ...session.renderProps, showSubtitle: true }
+    const result = await host.file.exportVideoWithSubtitles(payload, { mode }, running.taskId)
+    if (result.success)
+      toast.success(storeMessage('sivu5', '导出成功'), buildExportSuccessDescription(result))
+    else tellFailure(result)
+  } catch (error) {
+    tellFailure({ error: messageOf(error) })
+  } finally {
+    stopListening()
+    setRunning(session, undefined)
+  }
+}
+
+/** Never rejects. */
+export async function exportSubtitleFile(
+  host: Host,
+  session: MediaSubtitleSession,
+  format: SubtitleFileFormat,
+) {
+  try {
+    const payload = { ...session.renderProps, showSubtitle: true }
+    const result = await host.file.exportSubtitleFile(payload, { format })
+    if (result.success) toast.success(storeMessage('sivu5', '导出成功'), result.filePath)
+    else tellFailure(result)
+  } catch (error) {
+    tellFailure({ error: messageOf(error) })
+  }
+}
+
+class VideoExport implements RunningExport {
+  progress = 0
+  isCancelling = false
+
+  constructor(
+    private readonly host: Host,
+    readonly taskId: string,
+  ) {
+    makeObservable(this, { progress: observableRef, isCancelling: observableRef })
+  }
+
+  /** Other exports report too. */
+  follow(report: unknown) {
+    if (!isRecord(report) || report.taskId !== this.taskId) return
+    const progress = Math.min(100, Math.max(0, Number(report.progress) || 0))
+    runInAction(() => {
+      this.progress = progress
+    })
+  }
+
+  /** The export's own answer then ends it. */
+  cancel = async () => {
+    this.#setCancelling(true)
+    try {
+      await this.host.file.cancelVideoWithSubtitlesExport(this.taskId)
+    } catch (error) {
+      this.#setCancelling(false)
+      toast.error(storeMessage('sivu630', '取消导出失败'), messageOf(error))
+    }
+  }
+
+  #setCancelling(isCancelling: boolean) {
+    runInAction(() => {
+      this.isCancelling = isCancelling
+    })
+  }
+}
+
+const createSubtitleExportTaskId = (fileId: string) =>
+  `media-subtitle-export-${fileId}-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
+
+function setRunning(session: MediaSubtitleSession, running: RunningExport | undefined) {
+  runInAction(() => {
+    session.runningExport = running
+  })
+}
+
+/** Only what the user has stopped is cancelled. An error can hold the word as well, in the name of the file. */
+function tellFailure({ canceled, error }: { canceled?: boolean; error?: string }) {
+  if (canceled) toast({ title: storeMessage('sivu629', '已取消导出') })
+  else toast.error(storeMessage('sivu6', '导出失败'), error)
+}
+
+const engineTexts: Record<string, TextPair> = {
+  overlay: ['sivu623', '原生字幕合成'],
+  ffmpeg: ['sivu624', 'FFmpeg 字幕滤镜'],
+}
+
+const warningTexts: Record<VideoExportWarning, TextPair> = {
+  'output-file-missing': ['sivu3250', '没有生成文件'],
+  'output-file-empty': ['sivu3251', '文件为空'],
+  'output-probe-failed': ['sivu3252', '无法检查文件'],
+  'output-missing-video-stream': ['sivu3253', '没有画面'],
+  'output-duration-mismatch': ['sivu3254', '时长与原视频不同'],
+}
+
+function buildExportSuccessDescription({
+  filePath,
+  renderMode,
+  verificationWarnings = [],
+}: Extract<VideoSubtitleExportResult, { success: true }>): string {
+  const engine = engineTexts[renderMode]
+  const warnings = verificationWarnings.map((warning) => storeMessage(...warningTexts[warning]))
+  return [
+    filePath,
+    engine && `${storeMessage('sivu625', '导出引擎')}: ${storeMessage(...engine)}`,
+    warnings.length && `${storeMessage('sivu626', '校验提示')}: ${warnings.join(', ')}`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}

@@ -1,0 +1,17 @@
+import type { TranslationItem } from '../../../base/subtitles/types'
+import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+
+/** The translation that lists show below the cues: the one that is being made, else the chosen one. */
+export function shownTranslateId({
+  liveTranslation,
+  subtitleState,
+  translates,
+}: MediaSubtitleSession): string | undefined {
+  if (liveTranslation) return liveTranslation.translateId
+  const id = subtitleState.translateId ?? ''
+  return translates.has(id) ? id : undefined
+}
+
+/** Its texts, by cue. */
+export const shownTranslation = (session: MediaSubtitleSession): readonly TranslationItem[] | undefined =>
+  session.shownLists.translates.get(shownTranslateId(session) ?? '')
