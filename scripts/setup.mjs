@@ -3,13 +3,11 @@ import { installPackages } from './packages.mjs'
 import { installPrograms, installTestPrograms } from './programs.mjs'
 import { isProgram } from './project.mjs'
 import { downloadSamples } from './samples.mjs'
-import { linkTextRecognition } from './text-recognition.mjs'
 
 /** Only what a user needs. */
 export function setUp() {
   installPackages()
   installPrograms()
-  linkTextRecognition()
 }
 
 /** Adds what tests and benchmarks need: the peers that judge our output, and real sample files. */

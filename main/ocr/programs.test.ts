@@ -1,18 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { runProcess } from '../host'
-import { getOcrExecutablePath, runVisionOcr } from './programs'
+import { runVisionOcr } from './programs'
 
 vi.mock('../host', async (original) => ({
   ...(await original<object>()),
   hostSettings: () => ({ visionAccessCode: 'from the settings' }),
-  pathExists: async () => true,
   runProcess: vi.fn(async () => ({ code: 0, stdout: 'Read\n', stderr: '' })),
 }))
 
 test("the recognition program gets the access code of the host's settings", async () => {
-  expect(await runVisionOcr('page.png')).toBe('Read')
+  expect(await runVisionOcr('BatchOcr', 'page.png')).toBe('Read')
   expect(runProcess).toHaveBeenCalledExactlyOnceWith(
-    getOcrExecutablePath(),
+    'BatchOcr',
     ['--img', 'page.png', '--code', 'from the settings'],
     expect.anything(),
   )

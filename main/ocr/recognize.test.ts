@@ -1,34 +1,30 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { createCanvas } from '@napi-rs/canvas'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { appLogger, ensureFolder, getAppPaths } from '../host'
-import { getOcrExecutablePath } from './programs'
 import { recognizeImageText } from './recognize'
 
 const { path: folder } = getAppPaths().sivuData
 beforeAll(() => ensureFolder(folder))
 
-test.skipIf(!existsSync(getOcrExecutablePath()))(
-  'reads a picture (needs the program for text recognition)',
-  async () => {
-    const canvas = createCanvas(400, 100)
-    const context = canvas.getContext('2d')
-    context.font = '40px sans-serif'
-    context.fillText('Reading 2026', 60, 60)
-    const near = (value: number) => expect.closeTo(value, -1.3) // within ten pixels
-    expect(await recognizeImageText(canvas.toDataURL())).toEqual({
-      textBoxes: [
-        {
-          index: 0,
-          text: 'Reading 2026',
-          boxes: expect.arrayContaining([{ x: near(60), y: near(30) }]),
-        },
-      ],
-      textInfo: 'Reading 2026',
-      dimensions: { width: 400, height: 100 },
-    })
-  },
-)
+test('reads a picture', async () => {
+  const canvas = createCanvas(400, 100)
+  const context = canvas.getContext('2d')
+  context.font = '40px sans-serif'
+  context.fillText('Reading 2026', 60, 60)
+  const near = (value: number) => expect.closeTo(value, -1.3) // within ten pixels
+  expect(await recognizeImageText(canvas.toDataURL())).toEqual({
+    textBoxes: [
+      {
+        index: 0,
+        text: 'Reading 2026',
+        boxes: expect.arrayContaining([{ x: near(60), y: near(30) }]),
+      },
+    ],
+    textInfo: 'Reading 2026',
+    dimensions: { width: 400, height: 100 },
+  })
+})
 
 test('what cannot be read gives no text, a line in the log, and leaves no file behind', async () => {
   vi.spyOn(console, 'error').mockReturnValue()

@@ -3,8 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { OcrResult } from '../../bridge/records'
 import { appLogger, getAppPaths, systemContext } from '../host'
-import { parseRapidOcrOutput, parseVisionOcrOutput } from './output'
-import { runRapidOcr, runVisionOcr } from './programs'
+import { readPicture } from './programs'
 
 /** Takes a data URL, or the path of a picture. Returns "" when recognition failed; the log then tells why. */
 export async function recognizeImageText(image: string): Promise<OcrResult | ''> {
@@ -23,19 +22,15 @@ export async function recognizeImageText(image: string): Promise<OcrResult | ''>
 }
 
 /** Throws when recognition is missing or fails. */
-export async function recognizeImage(path: string, signal?: AbortSignal): Promise<OcrResult> {
-  return isMac()
-    ? parseVisionOcrOutput(await runVisionOcr(resolve(path), signal))
-    : parseRapidOcrOutput(await runRapidOcr(resolve(path), signal))
-}
-
-const isMac = () => process.platform === 'darwin'
+export const recognizeImage = (path: string, signal?: AbortSignal): Promise<OcrResult> =>
+  readPicture(resolve(path), signal)
 
 async function recognize(path: string): Promise<OcrResult | ''> {
   try {
     return await recognizeImage(path)
   } catch (error) {
-    appLogger.error(`${isMac() ? 'vision' : 'paddle'} ocr error: `, { error, context: systemContext() })
+    const program = process.platform === 'darwin' ? 'vision' : 'paddle'
+    appLogger.error(`${program} ocr error: `, { error, context: systemContext() })
     return ''
   }
 }

@@ -1,7 +1,5 @@
-#!/usr/bin/env node
 // Reads the text in a picture and prints it line by line. A program of its own, so that neither its models nor its work
-// burden the host. It takes the arguments of RapidOcrOnnx and prints lines of the same form: either of the two may lie
-// where the host looks for that program.
+// burden the host. It takes the arguments of RapidOcrOnnx and prints lines of the same form.
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'

@@ -1,13 +1,11 @@
 // The text of a whole page goes to the clipboard, from the text layer or by recognition; a paper becomes Markdown.
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { ENGINE_WAIT, openDocument } from '../pdf-translating'
-
-const ocrProgram = `resources/ocr/${process.platform}/${process.arch}/RapidOcrOnnx.exe`
 
 /** Returns the lines that reach the clipboard. */
 async function extractFirstPage(page: Page) {
@@ -41,21 +39,18 @@ test('two columns are copied as paragraphs in reading order, and the toolbar con
   await page.getByRole('button', { name: 'to Markdown', exact: true }).waitFor()
 })
 
-test.skipIf(!existsSync(ocrProgram))(
-  'a scan is recognised once, also over a restart (needs the program for text recognition)',
-  async () => {
-    const first = await startApp({ documents: [fixturePdf('scan')] })
-    await openDocument(first.page, 'scan')
-    const paragraphs = await extractFirstPage(first.page)
-    expect(paragraphs.join('\n')).toMatch(/The old lighthouse keeper[\s\S]*扫描的书页没有文字/)
-    expect(await extractFirstPage(first.page)).toEqual(paragraphs)
-    await first.stop()
+test('a scan is recognised once, also over a restart', async () => {
+  const first = await startApp({ documents: [fixturePdf('scan')] })
+  await openDocument(first.page, 'scan')
+  const paragraphs = await extractFirstPage(first.page)
+  expect(paragraphs.join('\n')).toMatch(/The old lighthouse keeper[\s\S]*扫描的书页没有文字/)
+  expect(await extractFirstPage(first.page)).toEqual(paragraphs)
+  await first.stop()
 
-    // A word that is not on the page shows that the stored result is used.
-    const stored = join(first.userData, 'Sivu.library/pdf/scan/ocrContents.json')
-    writeFileSync(stored, readFileSync(stored, 'utf8').replaceAll('lighthouse', 'windmill'))
-    const { page } = await startApp({ userData: first.userData })
-    await openDocument(page, 'scan')
-    expect((await extractFirstPage(page)).join('\n')).toContain('The old windmill keeper')
-  },
-)
+  // A word that is not on the page shows that the stored result is used.
+  const stored = join(first.userData, 'Sivu.library/pdf/scan/ocrContents.json')
+  writeFileSync(stored, readFileSync(stored, 'utf8').replaceAll('lighthouse', 'windmill'))
+  const { page } = await startApp({ userData: first.userData })
+  await openDocument(page, 'scan')
+  expect((await extractFirstPage(page)).join('\n')).toContain('The old windmill keeper')
+})

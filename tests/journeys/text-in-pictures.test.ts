@@ -1,36 +1,31 @@
-// The text of a picture, read by the program that the set-up brings.
-import { existsSync } from 'node:fs'
+// The text of a picture, read by recognition.
 import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
 
-const program = `resources/ocr/${process.platform}/${process.arch}/RapidOcrOnnx.exe`
 const read = { timeout: 30_000 } // seconds on a busy machine
 
-test.skipIf(!existsSync(program))(
-  'an area of a scanned page is found by its text (needs the program for text recognition)',
-  async () => {
-    // The page lies on its side in the file, and is turned when it is shown.
-    const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/scan.pdf')]] })
-    await page.getByRole('button', { name: 'Import Document' }).click()
-    const sheet = page.frameLocator('iframe').locator('.page canvas').first()
-    await page.getByRole('button', { name: 'Annotate' }).click()
-    await page.locator('.top-bar').getByRole('button', { name: 'Screenshot', exact: true }).click()
-    const box = await sheet.boundingBox()
-    if (!box) throw new Error('The page is not on the screen')
-    await page.mouse.move(box.x + box.width * 0.05, box.y + box.height * 0.05)
-    await page.mouse.down()
-    await page.mouse.move(box.x + box.width * 0.95, box.y + box.height * 0.95, { steps: 5 })
-    await page.mouse.up()
+test('an area of a scanned page is found by its text', async () => {
+  // The page lies on its side in the file, and is turned when it is shown.
+  const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/scan.pdf')]] })
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  const sheet = page.frameLocator('iframe').locator('.page canvas').first()
+  await page.getByRole('button', { name: 'Annotate' }).click()
+  await page.locator('.top-bar').getByRole('button', { name: 'Screenshot', exact: true }).click()
+  const box = await sheet.boundingBox()
+  if (!box) throw new Error('The page is not on the screen')
+  await page.mouse.move(box.x + box.width * 0.05, box.y + box.height * 0.05)
+  await page.mouse.down()
+  await page.mouse.move(box.x + box.width * 0.95, box.y + box.height * 0.95, { steps: 5 })
+  await page.mouse.up()
 
-    const annotations = page.getByRole('listbox', { name: 'Annotate' }).getByRole('option')
-    const search = page.getByPlaceholder('Search annotations')
-    await annotations.filter({ hasText: 'The old lighthouse keeper' }).waitFor(read)
-    await search.fill('nowhere to be read')
-    await expect.poll(() => annotations.count()).toBe(0)
-    for (const text of ['a letter every evening (in pencil)', '识别之后才能搜索']) {
-      await search.fill(text)
-      await expect.poll(() => annotations.count()).toBe(1)
-    }
-  },
-)
+  const annotations = page.getByRole('listbox', { name: 'Annotate' }).getByRole('option')
+  const search = page.getByPlaceholder('Search annotations')
+  await annotations.filter({ hasText: 'The old lighthouse keeper' }).waitFor(read)
+  await search.fill('nowhere to be read')
+  await expect.poll(() => annotations.count()).toBe(0)
+  for (const text of ['a letter every evening (in pencil)', '识别之后才能搜索']) {
+    await search.fill(text)
+    await expect.poll(() => annotations.count()).toBe(1)
+  }
+})
