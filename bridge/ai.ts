@@ -110,6 +110,8 @@ export interface ContextPayload {
   retrievalChunks?: Pick<RetrievalHit, 'fileId' | 'fileName' | 'text' | 'similarity' | 'locator'>[]
   fileContexts?: { fileId: string; fileName: string; content: string }[]
   textContexts?: string[]
+  /** Anything else is written as its name and JSON. */
+  [field: string]: unknown
 }
 
 export interface StreamChatRequest {
@@ -134,6 +136,9 @@ export interface StreamChatRequest {
   sdkSessionId?: string
   outputFormat?: { type: 'json_schema'; schema: OpenRecord }
 }
+
+/** The `code` of a failure in which the model answered, but not in the form that was asked for. */
+export const UNUSABLE_ANSWER = 'unusable-answer'
 
 export interface StreamChatResult {
   success: true

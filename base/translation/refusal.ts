@@ -1,6 +1,7 @@
 // Takes the service's own words out of the host's report of an HTTP failure.
+
+import { parseJsonOrUndefined } from '../extract-json'
 import { isRecord, textOf } from '../values'
-import { parseJsonOrUndefined } from './extract-json'
 
 const HTTP_FAILURE = /Provider request failed \((\d+)\):([\s\S]*)/i
 

@@ -1,6 +1,7 @@
 // Reads the translations out of a chat model's reply, whole or while it arrives.
+
+import { extractJSONFromText, parseJsonOrUndefined } from '../extract-json'
 import { isRecord, textOf } from '../values'
-import { extractJSONFromText, parseJsonOrUndefined } from './extract-json'
 
 export interface TranslatedItem {
   /** The text's position in the prompt. */

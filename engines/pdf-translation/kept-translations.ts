@@ -4,7 +4,7 @@ import { createReadStream } from 'node:fs'
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
-import { parseJsonOrUndefined } from '../../base/translation/extract-json'
+import { parseJsonOrUndefined } from '../../base/extract-json'
 
 const storedPairs = z.array(z.tuple([z.string(), z.string()]))
 

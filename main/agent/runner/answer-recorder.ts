@@ -1,4 +1,4 @@
-import { parseJsonOrUndefined } from '../../../base/translation/extract-json'
+import { parseJsonOrUndefined } from '../../../base/extract-json'
 import type { ParsedSdkEvent, Source } from './sdk-messages'
 import { TaskList } from './task-list'
 import type { AgentToolCall, AssistantMessage, MessageEvent } from './types'

@@ -1,4 +1,4 @@
-import { parseJsonOrUndefined } from '../../../base/translation/extract-json'
+import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord, textOf } from '../../../base/values'
 import type { AgentTaskState } from '../../../bridge/ai'
 

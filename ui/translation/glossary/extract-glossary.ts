@@ -1,5 +1,5 @@
 // Lets an AI service pick the terms of a document for its glossary.
-import { extractJSONFromText } from '../../../base/translation/extract-json'
+import { extractJSONFromText } from '../../../base/extract-json'
 import { withoutThinking } from '../../../base/translation/reply'
 import { isRecord, messageOf } from '../../../base/values'
 import type { RetrievalFile } from '../../../bridge/ai'

@@ -2,7 +2,7 @@
 import { useWindowEvent } from '@mantine/hooks'
 import { when } from 'mobx'
 import { useEffect, useMemo } from 'react'
-import { parseJsonOrUndefined } from '../../../base/translation/extract-json'
+import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { host } from '../../common/host'
 import type { PanelDocument } from '../params'
 import { GlossaryDraft, type GlossaryParams, type GlossaryStorage } from './glossary-draft'

@@ -1,5 +1,5 @@
 export * from './blueprints'
-export { uniqueStrings } from './fields'
+export * from './fields'
 export * from './labels'
 export * from './normalize'
 export * from './page-ids'

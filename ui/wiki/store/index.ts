@@ -1,4 +1,3 @@
-export { wikiPageId } from './pages'
 export type * from './types'
 export type { WikiJob, WikiJobKind } from './wiki-job'
 export { WikiStore } from './wiki-store'

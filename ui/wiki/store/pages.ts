@@ -1,8 +1,9 @@
 // How new pages join those that the wiki has.
+import { buildGeneratedPageId } from '../pages'
 import { sortPages, type WikiPageKind, type WikiPageRecord, type WikiRecord } from '../record'
 
-/** The page of this kind that stands for the wiki as a whole. Every other page belongs to one request. */
-export const wikiPageId = (wikiId: string, pageKind: WikiPageKind): string => `${wikiId}-${pageKind}`
+/** Where pages of one generation request belong. */
+export type PageGroup = Pick<WikiPageRecord, 'requestId' | 'pageGroupId' | 'pageGroupTitle'>
 
 /**
  * Only pages that stand for the wiki as a whole are replaced: those of the given kinds leave, and a page that takes the
@@ -13,7 +14,7 @@ export function replaceGeneratedPages(
   newPages: WikiPageRecord[],
   kinds: readonly WikiPageKind[],
 ): WikiPageRecord[] {
-  const replacedIds = new Set(kinds.map((kind) => wikiPageId(wikiId, kind)))
+  const replacedIds = new Set(kinds.map((kind) => buildGeneratedPageId(wikiId, kind)))
   const joined = newPages.map((page) => {
     const old = pages.find(({ pageId }) => pageId === page.pageId)
     return {

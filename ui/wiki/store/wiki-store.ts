@@ -6,6 +6,15 @@ import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord } from '../../common/types'
 import type { DataStore, WorkspaceSession } from '../../library'
 import {
+  diagnose,
+  findAnsweredItems,
+  findNodesToTrain,
+  generatePractice,
+  generateStudyPlan,
+  reviewPractice,
+  runGeneration,
+} from '../ai'
+import {
   buildSources,
   defaultSubjectIds,
   normalizeLearnerProfile,
@@ -18,14 +27,32 @@ import {
 } from '../record'
 import { DraftAnswers } from './draft-answers'
 import { findSourcesToIndex, indexSources } from './index-sources'
+import { rebuildPages } from './rebuild-pages'
 import { endRunningWork } from './running-work'
-import { refreshSources, withFiles, withoutSource } from './sources'
-import type { IndexResult, Result, WikiDraft } from './types'
+import { getReadyFilesByIds, type ReadyFile, refreshSources, withFiles, withoutSource } from './sources'
+import type {
+  AskOptions,
+  DiagnosisResult,
+  GenerationOptions,
+  GenerationResult,
+  IndexResult,
+  PagesResult,
+  PracticeOptions,
+  PracticeResult,
+  ReadOptions,
+  Result,
+  ReviewOptions,
+  ReviewResult,
+  WikiDraft,
+} from './types'
 import { WikiJob, type WikiJobKind } from './wiki-job'
 import { WikiList } from './wiki-list'
 
 const NOT_FOUND = { success: false, message: 'Wiki not found' } as const
+const NO_MODEL = { success: false, message: 'Select a chat service and model first' } as const
 const STOPPED = '已停止。'
+
+const hasModel = ({ serviceId, modelId }: AskOptions) => Boolean(serviceId && modelId)
 
 export class WikiStore {
   selectedWikiId = ''
@@ -197,6 +224,76 @@ export class WikiStore {
     )
   }
 
+  /** Writes the pages about the whole wiki anew, from its present state. */
+  async rebuildTemplatePages(wikiId: string): Promise<Result<{ pageIds: string[] }>> {
+    const wiki = this.#wikis.find(wikiId)
+    if (!wiki) return NOT_FOUND
+    const now = Date.now()
+    const rebuilt = rebuildPages(wiki, now)
+    if (!rebuilt) return { success: false, message: '请先生成学习诊断。' }
+    await this.#wikis.change(wikiId, (current) => rebuildPages(current, now)?.wiki ?? current)
+    return { success: true, pageIds: rebuilt.pageIds }
+  }
+
+  /** Finds weak points in exam papers, homework and notes, and writes the pages about them. */
+  generateDiagnosis(wikiId: string, options: ReadOptions): Promise<Result<DiagnosisResult>> {
+    return this.#ask(wikiId, options, { kind: 'diagnosis', failed: '诊断失败' }, (asker, files) =>
+      diagnose(asker, files),
+    )
+  }
+
+  generateStudyPlan(wikiId: string, options: ReadOptions): Promise<Result<PagesResult>> {
+    return this.#ask(wikiId, options, { kind: 'diagnosis', failed: '复习计划生成失败' }, generateStudyPlan)
+  }
+
+  /** A request of the learner, from a need, a workflow and outputs to a group of pages. */
+  runGeneration(wikiId: string, options: GenerationOptions): Promise<Result<GenerationResult>> {
+    const texts = { kind: 'diagnosis', failed: '生成失败', noModel: '请先选择模型。' } as const
+    return this.#ask(wikiId, options, texts, runGeneration)
+  }
+
+  /** Writes questions about the weakest nodes. */
+  async generatePractice(wikiId: string, options: PracticeOptions): Promise<Result<PracticeResult>> {
+    const wiki = this.#wikis.find(wikiId)
+    if (!wiki) return NOT_FOUND
+    if (!hasModel(options)) return NO_MODEL
+    const nodes = findNodesToTrain(wiki, options.nodeIds)
+    if (nodes.length === 0) return { success: false, message: '请先生成学习诊断，或选择薄弱点。' }
+    return this.#run(wikiId, 'practice', '训练生成失败', (job) =>
+      generatePractice({ host: this.#host, job, options }, nodes, options),
+    )
+  }
+
+  /** Grades answers, and moves the mastery of what they train. */
+  async reviewPracticePack(wikiId: string, options: ReviewOptions): Promise<Result<ReviewResult>> {
+    const wiki = this.#wikis.find(wikiId)
+    if (!wiki) return NOT_FOUND
+    if (!hasModel(options)) return NO_MODEL
+    const page = wiki.pages.find(({ pageId }) => pageId === options.pageId)
+    if (page?.pageKind !== 'practice_pack') return { success: false, message: 'Practice page not found' }
+    const answered = findAnsweredItems(wiki, page, options.answers)
+    if (answered.length === 0) return { success: false, message: '请至少提交一道题的作答。' }
+    return this.#run(wikiId, 'review', '练习评审失败', async (job) => {
+      await job.unlessStopped(this.answers.flush())
+      return reviewPractice({ host: this.#host, job, options }, answered, page.pageId)
+    })
+  }
+
+  /** Checks what every question about documents needs, before anything is marked or stored. */
+  async #ask<Options extends ReadOptions, T extends object>(
+    wikiId: string,
+    options: Options,
+    { kind, failed, noModel }: { kind: WikiJobKind; failed: string; noModel?: string },
+    work: (asker: { host: Sivu; job: WikiJob; options: Options }, files: ReadyFile[]) => Promise<T>,
+  ): Promise<Result<T>> {
+    const wiki = this.#wikis.find(wikiId)
+    if (!wiki) return NOT_FOUND
+    if (!hasModel(options)) return noModel ? { success: false, message: noModel } : NO_MODEL
+    const files = getReadyFilesByIds(wiki, options.workspaceFiles, options.sourceFileIds)
+    if (files.length === 0) return { success: false, message: '请先准备资料来源。' }
+    return this.#run(wikiId, kind, failed, (job) => work({ host: this.#host, job, options }, files))
+  }
+
   /** Returns the changed record when it is stored. */
   async #change(wikiId: string, update: (wiki: WikiRecord) => WikiRecord): Promise<WikiRecord | undefined> {
     if (!this.#wikis.find(wikiId)) return undefined
@@ -219,10 +316,9 @@ export class WikiStore {
     } catch (error) {
       const message = messageOf(error) || fallback
       const now = Date.now()
-      if (!job.signal.aborted) {
-        // The list keeps what could not be stored, and says so.
-        this.#wikis.change(wikiId, (wiki) => endRunningWork(wiki, message, now)).catch(() => {})
-      }
+      // The list keeps what could not be stored, and says so.
+      if (!job.signal.aborted)
+        await this.#wikis.change(wikiId, (wiki) => endRunningWork(wiki, message, now)).catch(() => {})
       return { success: false, message }
     } finally {
       if (this.#jobs.get(wikiId) === job) runInAction(() => this.#jobs.delete(wikiId))

@@ -1,0 +1,29 @@
+import { isRecord } from './values'
+
+/** Returns the JSON value in a model's reply, which may stand in a fence or between sentences, or null. */
+export const extractJSONFromText = (reply: string): unknown => findJson(reply)[0] ?? null
+
+/** The same when an object is expected, which may hold lists. */
+export const extractObjectFromText = (reply: string): Record<string, unknown> | undefined =>
+  findJson(reply).find(isRecord)
+
+function findJson(reply: string): unknown[] {
+  const text = reply.trim()
+  const fenced = /```(?:json)?\s*([\s\S]*?)```/i.exec(text)?.[1]
+  return [text, fenced, between(text, '[', ']'), between(text, '{', '}')]
+    .map((candidate) => (candidate ? parseJsonOrUndefined(candidate) : undefined))
+    .filter((value) => value !== undefined)
+}
+
+export function parseJsonOrUndefined(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function between(text: string, open: string, close: string): string {
+  const [start, end] = [text.indexOf(open), text.lastIndexOf(close)]
+  return start >= 0 && end > start ? text.slice(start, end + 1) : ''
+}

@@ -1,0 +1,20 @@
+import { isRecord } from './values'
+
+const TEXT_FIELDS = ['content', 'text', 'markdown', 'body', 'mainText', 'fullText']
+
+/**
+ * The text in what lies beside a document: a plain text, a transcript, a document of the rich-text editor, or a record
+ * around one of them. Each entry of a list is a line.
+ */
+export function storedText(value: unknown): string {
+  if (Array.isArray(value)) return joinLines(value)
+  if (!isRecord(value)) return value ? String(value).trim() : ''
+  for (const field of TEXT_FIELDS) {
+    const text = storedText(value[field])
+    if (text) return text
+  }
+  // A node of the editor without text has nothing to read, but it may hold the data of a picture.
+  return typeof value.type === 'string' ? '' : joinLines(Object.values(value))
+}
+
+const joinLines = (values: unknown[]): string => values.map(storedText).filter(Boolean).join('\n')

@@ -1,0 +1,93 @@
+// Every question of the wiki to a model: one request of its own, answered in JSON.
+import type { z } from 'zod'
+import { messageOf } from '../../../../base/values'
+import { type ContextPayload, UNUSABLE_ANSWER } from '../../../../bridge/ai'
+import type { Sivu } from '../../../common/host'
+import { generatepid } from '../../../common/ids'
+import type { AskOptions } from '../../store/types'
+import type { WikiJob } from '../../store/wiki-job'
+import { normalizeStructuredOutput, toJsonSchema } from './answer-schema'
+import { fitPayload, type Reduction } from './payload'
+
+export interface Question<Schema extends z.ZodType> {
+  /** The lines of the message. In Chinese, since the agent answers in the language of the question. */
+  prompt: string[]
+  system: string
+  payload: ContextPayload
+  /** Least important first. */
+  reductions?: Reduction[]
+  /** Of the payload. */
+  maxChars: number
+  schema: Schema
+}
+
+export type Answer<T> =
+  | { kind: 'value'; value: T }
+  /** Something came, but not what was asked for. Asking again may help. */
+  | { kind: 'unusable' }
+  /** In the words of the service. */
+  | { kind: 'failed'; message: string }
+  | { kind: 'stopped' }
+
+/** Lends the questions of a job its host, service and model. */
+export interface Asker {
+  host: Sivu
+  job: WikiJob
+  options: AskOptions
+}
+
+export async function ask<Schema extends z.ZodType>(
+  { host, job, options }: Asker,
+  question: Question<Schema>,
+): Promise<Answer<z.output<Schema>>> {
+  const signalId = generatepid()
+  const cancel = () =>
+    void host.agent
+      .cancelChat({ signalId, mode: 'agent' })
+      .catch((error) => console.error('The request could not be cancelled:', error))
+  const { payload, maxChars } = fitPayload(question.payload, question.maxChars, question.reductions)
+  try {
+    job.signal.throwIfAborted()
+    job.signal.addEventListener('abort', cancel)
+    const reply = await job.unlessStopped(
+      host.agent.streamChat({
+        serviceId: options.serviceId,
+        modelId: options.modelId,
+        messages: [{ role: 'user', content: question.prompt.join('\n') }],
+        system: question.system,
+        signalId,
+        scene: 'global_chat',
+        workspacePath: options.workspacePath,
+        contextPayload: payload,
+        contextMode: 'append-to-last-user',
+        contextAlreadyInjected: false,
+        contextMaxChars: maxChars,
+        outputFormat: { type: 'json_schema', schema: toJsonSchema(question.schema) },
+      }),
+    )
+    if (!reply.success) {
+      const { code, message } = reply.error
+      return code === UNUSABLE_ANSWER ? { kind: 'unusable' } : { kind: 'failed', message }
+    }
+    const { aborted, structuredOutput, text } = reply.data
+    if (aborted) return { kind: 'stopped' }
+    const answer = normalizeStructuredOutput(structuredOutput ?? text)
+    return answer ? { kind: 'value', value: question.schema.parse(answer) } : { kind: 'unusable' }
+  } catch (error) {
+    return job.signal.aborted ? { kind: 'stopped' } : { kind: 'failed', message: messageOf(error) }
+  } finally {
+    job.signal.removeEventListener('abort', cancel)
+  }
+}
+
+/** Throws what the learner is to read when there is no value, or not the part of it that counts. */
+export function requireValue<T>(
+  answer: Answer<T>,
+  texts: { failed: string; empty: string },
+  isEmpty: (value: T) => boolean,
+): T {
+  if (answer.kind === 'stopped') throw new Error('已停止。')
+  if (answer.kind === 'failed') throw new Error(answer.message || texts.failed)
+  if (answer.kind === 'unusable' || isEmpty(answer.value)) throw new Error(texts.empty)
+  return answer.value
+}

@@ -1,0 +1,98 @@
+import { uniq } from 'es-toolkit'
+import type { ReadyFile } from '../../store/sources'
+import type { Asker } from '../asking'
+import { titleKey } from '../learner'
+import { type BookFramework, buildWholeBookFramework, type IndexedOutline } from './ask-framework'
+import { outlineWholeBookChunk } from './ask-outline'
+
+const MAX_SECTIONS = 48
+
+/** A chapter or module of a book. */
+export interface BookSection {
+  title: string
+  summary: string
+  knowledgeClues: string[]
+  /** In how many fragments it was found. */
+  chunkCount: number
+  coverageNote?: string
+}
+
+export interface BookReading {
+  summary: string
+  sections: BookSection[]
+  /** Fragments that the model answered, but not in a usable form. */
+  unreadCount: number
+}
+
+/** Reads the fragments one after the other. A request that fails ends the reading: the others would fail as well. */
+export async function buildBookSections(
+  asker: Asker,
+  file: ReadyFile,
+  chunks: string[],
+): Promise<BookReading> {
+  const { job } = asker
+  const outlines: IndexedOutline[] = []
+  for (const [chunkIndex, text] of chunks.entries()) {
+    job.showStep(`精读 ${file.name} ${chunkIndex + 1}/${chunks.length}`)
+    const answer = await outlineWholeBookChunk(asker, {
+      ...{ file, text, index: chunkIndex, total: chunks.length },
+    })
+    throwIfFailed(answer)
+    if (answer.kind === 'value') outlines.push({ ...answer.value, chunkIndex })
+  }
+  const unreadCount = chunks.length - outlines.length
+  if (outlines.length === 0) return { summary: '', sections: [], unreadCount }
+
+  job.showStep(`整理 ${file.name} 的章节`)
+  const answer = await buildWholeBookFramework(asker, file, outlines)
+  throwIfFailed(answer)
+  const { summary, chapters } = answer.kind === 'value' ? answer.value : { summary: '', chapters: [] }
+  const sections = normalizeFrameworkSections(chapters)
+  return { summary, sections: sections.length > 0 ? sections : sectionsOfOutlines(outlines), unreadCount }
+}
+
+function throwIfFailed(answer: { kind: string; message?: string }) {
+  if (answer.kind === 'stopped') throw new Error('已停止。')
+  if (answer.kind === 'failed') throw new Error(answer.message || '学习页面生成失败')
+}
+
+/** Chapters of one title are merged. */
+export const normalizeFrameworkSections = (chapters: BookFramework['chapters']): BookSection[] =>
+  mergeSections(
+    chapters.map(({ chunkIndexes, coverageNote, ...chapter }) => ({
+      ...chapter,
+      chunkCount: uniq(chunkIndexes).length,
+      coverageNote: coverageNote || undefined,
+    })),
+  )
+
+const sectionsOfOutlines = (outlines: IndexedOutline[]): BookSection[] =>
+  mergeSections(
+    outlines.flatMap(({ chapterCandidates, coverageHint }) =>
+      chapterCandidates.map((candidate) => ({
+        ...candidate,
+        chunkCount: 1,
+        coverageNote: coverageHint ? `来源片段：${coverageHint}` : undefined,
+      })),
+    ),
+  )
+
+function mergeSections(sections: BookSection[]): BookSection[] {
+  const byTitle = new Map<string, BookSection>()
+  for (const section of sections.filter(({ title }) => title)) {
+    const key = titleKey(section.title)
+    const known = byTitle.get(key)
+    byTitle.set(key, known ? mergeSection(known, section) : section)
+  }
+  return [...byTitle.values()].slice(0, MAX_SECTIONS)
+}
+
+const mergeSection = (known: BookSection, section: BookSection): BookSection => ({
+  title: known.title,
+  summary: joinDistinct([known.summary, section.summary]),
+  knowledgeClues: uniq([...known.knowledgeClues, ...section.knowledgeClues]),
+  chunkCount: Math.max(known.chunkCount, section.chunkCount),
+  coverageNote: joinDistinct([known.coverageNote, section.coverageNote]) || undefined,
+})
+
+const joinDistinct = (texts: (string | undefined)[]): string => uniq(texts).filter(Boolean).join('；')

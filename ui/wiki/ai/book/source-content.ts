@@ -1,0 +1,44 @@
+import { cutText } from '../../../../base/cut-text'
+import { storedText } from '../../../../base/stored-text'
+import { textOf } from '../../../../base/values'
+import type { ReadyFile } from '../../store/sources'
+import type { Asker } from '../asking'
+
+export const MAX_SOURCE_CHARS = 320_000
+
+export interface SourceContent {
+  text: string
+  /** The source is longer than what is read of it. */
+  isCut: boolean
+}
+
+/** The whole text of a source, from the best place that holds one. Empty when there is none. */
+export async function readSourceContent({ host, job }: Asker, file: ReadyFile): Promise<SourceContent> {
+  const readers = [
+    async () => {
+      const { content, transcriptInfo } = await host.file.readFileData(
+        file.path,
+        ['content', 'transcriptInfo'],
+        file.workspaceId,
+      )
+      return storedText(content) || storedText(transcriptInfo)
+    },
+    async () =>
+      ['text', 'md', 'json'].includes(file.classify)
+        ? textOf(await host.file.readFile(file.path, 'utf-8'))
+        : '',
+    async () => {
+      const reply = await host.plugin.getDocumentContext(file, { maxChars: 0 })
+      return reply.success ? reply.data.text : ''
+    },
+  ]
+  for (const read of readers) {
+    const text = await job.unlessStopped(read()).catch((error) => {
+      job.signal.throwIfAborted()
+      console.warn(`A text of "${file.name}" cannot be read:`, error)
+      return ''
+    })
+    if (text) return { text: cutText(text, MAX_SOURCE_CHARS), isCut: text.length > MAX_SOURCE_CHARS }
+  }
+  return { text: '', isCut: false }
+}

@@ -1,0 +1,117 @@
+import { generatepid } from '../../../common/ids'
+import type { PracticeItem, WikiPageRecord, WikiRecord, WikiRun } from '../../record'
+import { rebuildPages } from '../../store/rebuild-pages'
+import type { ReviewOptions, ReviewResult } from '../../store/types'
+import type { Asker } from '../asking'
+import { type AnsweredItem, askReview, partIntoReviews, type ReviewAnswer } from './ask-review'
+import { applyGrades, clamp01, type Grade } from './mastery'
+
+interface Review extends Grade {
+  answer: string
+  feedback: string
+}
+
+/** The questions of the page that have an answer; of several answers to one, the last. */
+export function findAnsweredItems(
+  wiki: WikiRecord,
+  page: WikiPageRecord,
+  answers: ReviewOptions['answers'],
+): AnsweredItem[] {
+  const byId = new Map(
+    answers
+      .map(({ practiceId, answer }) => [practiceId.trim(), answer.trim()] as const)
+      .filter(([practiceId, answer]) => practiceId && answer),
+  )
+  return wiki.practiceItems
+    .filter(({ practiceId }) => page.practiceItemIds.includes(practiceId))
+    .flatMap((item) => {
+      const answer = byId.get(item.practiceId)
+      return answer ? [{ item, answer }] : []
+    })
+}
+
+/** Each part of the answers is stored as soon as it is graded. */
+export async function reviewPractice(
+  asker: Asker,
+  answered: AnsweredItem[],
+  pageId: string,
+): Promise<ReviewResult> {
+  const { job } = asker
+  const { learnerProfile } = job.wiki
+  const reviews: Review[] = []
+  for (const part of partIntoReviews(learnerProfile, answered)) {
+    job.showStep(`评审作答 ${reviews.length}/${answered.length}`)
+    const graded = readReviews(await askReview(asker, learnerProfile, part), part)
+    if (graded.length === 0) continue
+    reviews.push(...graded)
+    const time = Date.now()
+    const run: WikiRun = {
+      ...{
+        runId: generatepid(),
+        runType: 'practice',
+        status: 'completed',
+        startedAt: time,
+        finishedAt: time,
+      },
+      ...{ fileIds: [], processedCount: reviews.length, failedCount: 0 },
+      message: 'Practice review completed',
+    }
+    await job.change((wiki) => applyReviews(wiki, graded, pageId, run), time)
+  }
+  if (reviews.length === 0) throw new Error('练习评审结果为空。')
+  return {
+    reviewedCount: reviews.length,
+    correctCount: reviews.filter(({ isCorrect }) => isCorrect).length,
+    unreviewedCount: answered.length - reviews.length,
+  }
+}
+
+/** A grade names a question that was asked about, and has a verdict. */
+function readReviews(answer: ReviewAnswer, answered: AnsweredItem[]): Review[] {
+  if (answer.kind === 'stopped') throw new Error('已停止。')
+  if (answer.kind === 'failed') throw new Error(answer.message || 'Practice review failed')
+  if (answer.kind === 'unusable') return []
+  const results = new Map(
+    answer.value.results
+      .filter(({ isCorrect }) => isCorrect !== undefined)
+      .map((result) => [result.practiceId, result]),
+  )
+  return answered.flatMap((one) => {
+    const result = results.get(one.item.practiceId)
+    if (!result) return []
+    const { isCorrect = false, score = 0, feedback } = result
+    return [{ ...one, isCorrect, score: clamp01(score), feedback }]
+  })
+}
+
+function applyReviews(wiki: WikiRecord, reviews: Review[], pageId: string, lastRun: WikiRun): WikiRecord {
+  const time = lastRun.finishedAt ?? 0
+  const byId = new Map(reviews.map((review) => [review.item.practiceId, review]))
+  const reviewed: WikiRecord = {
+    ...wiki,
+    practiceItems: wiki.practiceItems.map((item) => {
+      const review = byId.get(item.practiceId)
+      return review ? applyReview(item, review, time) : item
+    }),
+    knowledgeNodes: applyGrades(wiki.knowledgeNodes, reviews, time),
+    pages: wiki.pages.map((page) =>
+      page.pageId === pageId ? { ...page, status: 'reviewed', updatedAt: time } : page,
+    ),
+    lastRun,
+  }
+  return rebuildPages(reviewed, time)?.wiki ?? reviewed
+}
+
+const applyReview = (item: PracticeItem, review: Review, time: number): PracticeItem => ({
+  ...item,
+  // The learner may have typed on meanwhile.
+  draftAnswer: item.draftAnswer?.trim() === review.answer ? undefined : item.draftAnswer,
+  submittedAnswer: review.answer,
+  lastScore: review.score,
+  lastIsCorrect: review.isCorrect,
+  lastReviewedAt: time,
+  reviewNote: review.feedback || undefined,
+  attemptCount: item.attemptCount + 1,
+  status: 'completed',
+  updatedAt: time,
+})
