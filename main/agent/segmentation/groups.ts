@@ -1,7 +1,8 @@
 // Models answer in several forms and count units in several ways. Whatever they say, the groups that are read from it
 // cover every unit of the batch once and in order.
+
+import { parseJsonOrUndefined } from '../../../base/extract-json'
 import type { TranscriptItem } from '../../../base/subtitles/types'
-import { parseJsonOrUndefined } from '../../../base/translation/extract-json'
 import { isRecord, textOf } from '../../../base/values'
 import type { SegmentBatch } from './batches'
 import { collapseSpace, countChars, joinUnitTexts } from './units'
