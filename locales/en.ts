@@ -932,7 +932,6 @@ export const enLocale = {
   sivu1293: 'Root Directory',
   sivu1296: 'Name of the audio file...',
   sivu1299: 'Preview',
-  sivu1302: 'Creating the task',
   sivu1303: 'Generate',
   sivu1304: 'Speech Plugin',
   sivu1305: 'Choose a speech plugin',
@@ -1336,7 +1335,5 @@ export const enLocale = {
   sivu3254: 'its length differs from the source',
   sivu3450: 'Reading the PDF...',
   sivu3451: 'Reading the EPUB book...',
-  sivu3452: 'Previous match',
-  sivu3453: 'Next match',
   sivu3454: 'Text to read aloud',
 }

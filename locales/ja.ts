@@ -929,7 +929,6 @@ export const jaLocale: LocaleTable = {
   sivu1293: 'ルート',
   sivu1296: '音声ファイルの名前...',
   sivu1299: '試聴',
-  sivu1302: 'タスクを作成中',
   sivu1303: '生成',
   sivu1304: '音声合成プラグイン',
   sivu1305: '音声合成プラグインを選択',
@@ -1331,7 +1330,5 @@ export const jaLocale: LocaleTable = {
   sivu3254: '元の動画と長さが異なります',
   sivu3450: 'PDF を読み取っています...',
   sivu3451: 'EPUB のテキストを取り出しています...',
-  sivu3452: '前の一致',
-  sivu3453: '次の一致',
   sivu3454: '読み上げるテキスト',
 }

@@ -919,7 +919,6 @@ export const zhTwLocale: LocaleTable = {
   sivu1293: '根目錄',
   sivu1296: '輸入音訊檔名...',
   sivu1299: '試聽',
-  sivu1302: '段落合成',
   sivu1303: '產生',
   sivu1304: '語音合成外掛',
   sivu1305: '選擇語音合成外掛',
@@ -1308,7 +1307,5 @@ export const zhTwLocale: LocaleTable = {
   sivu3254: '長度與原影片不同',
   sivu3450: '正在解析 PDF 內容...',
   sivu3451: '正在擷取 EPUB 文字...',
-  sivu3452: '上一個相符項目',
-  sivu3453: '下一個相符項目',
   sivu3454: '朗讀文字',
 }

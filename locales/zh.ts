@@ -919,7 +919,6 @@ export const zhLocale: LocaleTable = {
   sivu1293: '根目录',
   sivu1296: '输入音频文件名...',
   sivu1299: '试听',
-  sivu1302: '段落合成',
   sivu1303: '生成',
   sivu1304: '语音合成插件',
   sivu1305: '选择语音合成插件',
@@ -1309,7 +1308,5 @@ export const zhLocale: LocaleTable = {
   sivu3254: '时长与原视频不同',
   sivu3450: '正在解析 PDF 内容...',
   sivu3451: '正在提取 EPUB 文本...',
-  sivu3452: '上一处匹配',
-  sivu3453: '下一处匹配',
   sivu3454: '朗读文本',
 }

@@ -3,9 +3,6 @@ import { RequestTable } from './host/requests'
 import { FakePlatform } from './host/testing/fake-platform'
 import { requestGroups } from './request-groups'
 
-/** The bridge has this function, but no window code calls it and the host doesn't answer it. */
-const withoutHandler = ['plugin.ttsCancelParagraphSynthesis']
-
 /** Those of features to come. A feature that answers its requests takes them away here. */
 const unanswered = ['file.exportVideoWithSubtitles', 'file.cancelVideoWithSubtitlesExport']
 
@@ -14,5 +11,5 @@ test('every request has one handler, but those of features to come have none yet
   const window = await platform.windows.open({ page: '', title: '', size: { width: 1, height: 1 } })
   const table = new RequestTable()
   for (const group of requestGroups) table.add(group({ platform, window }))
-  expect(table.unanswered.toSorted()).toEqual([...withoutHandler, ...unanswered].sort())
+  expect(table.unanswered.toSorted()).toEqual(unanswered.toSorted())
 })

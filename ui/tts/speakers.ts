@@ -139,6 +139,16 @@ export function readCachedSpeech(stored: unknown): CachedSpeech {
   }
 }
 
+export function buildCachedSpeech(
+  keys: readonly SpeakerKey[],
+  configs: Record<SpeakerKey, TTSSpeakerConfig>,
+  fileFormat: AudioFormat,
+) {
+  const { pluginId, voice, speed, sampleRate } = configs.speaker1
+  const speakers = Object.fromEntries(keys.map((key) => [key, configs[key]]))
+  return { speakers, speakerCount: keys.length, pluginId, voice, speed, sampleRate, fileFormat }
+}
+
 function choiceOf(stored: unknown): SpeakerChoice {
   if (!isRecord(stored)) return {}
   const { speed } = stored

@@ -65,3 +65,12 @@ test('a missing segment fails the join and leaves the earlier output', async () 
   expect(readFileSync(at('out.wav'), 'utf8')).toBe('earlier')
   expect(workFiles()).toEqual([])
 })
+
+test('a join that is stopped ends at once and leaves nothing', async () => {
+  const stop = new AbortController()
+  const segments = await Promise.all(['a', 'b', 'c'].map((name) => makeTone(at(`${name}.wav`), 24_000)))
+  const joining = mergeAudioSegments(segments, at('out.wav'), stop.signal)
+  setTimeout(() => stop.abort(), 50)
+  await expect(joining).rejects.toThrow('aborted')
+  expect([existsSync(at('out.wav')), workFiles()]).toEqual([false, []])
+})

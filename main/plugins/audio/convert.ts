@@ -7,9 +7,10 @@ export function convertToWav(
   output: string,
   sampleRate: number,
   container = 'wav',
+  signal?: AbortSignal,
 ): Promise<void> {
   const format = ['-vn', '-ar', String(sampleRate), '-ac', '1', ...containerArgs(container, sampleRate)]
-  return placeFile(resolve(output), (path) => ffmpeg.run(['-i', resolve(input), ...format, path]))
+  return placeFile(resolve(output), (path) => ffmpeg.run(['-i', resolve(input), ...format, path], signal))
 }
 
 export function pcmCodecFor(sampleRate: number): string {

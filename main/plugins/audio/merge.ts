@@ -7,7 +7,9 @@ import { copyFileWithProgress } from '../../library'
 import { convertToWav, pcmCodecFor } from './convert'
 import { type AudioFormat, probeAudioFormat } from './probe'
 
-const MAX_PARALLEL_PROBES = 4
+/** Each is a program of its own. */
+const MAX_PARALLEL_PROGRAMS = 4
+const SAMPLE_RATE = 16_000
 
 interface Segment {
   path: string
@@ -19,18 +21,18 @@ interface Segment {
 export async function mergeAudioSegments(
   paths: readonly string[],
   output: string,
-  sampleRate = 16_000,
+  signal?: AbortSignal,
 ): Promise<string> {
   const workFolder = await createWorkFolder()
   try {
-    const segments = await probeSegments(paths)
-    const files = canJoinUnchanged(segments, sampleRate)
+    const segments = await probeSegments(paths, signal)
+    const files = canJoinUnchanged(segments)
       ? segments.map(({ path }) => path)
-      : await convertSegments(segments, sampleRate, workFolder)
+      : await convertSegments(segments, workFolder, signal)
     const list = join(workFolder, 'list.txt')
     await writeFile(list, files.map(listLine).join('\n'))
     const merged = join(workFolder, `merged${extname(output)}`)
-    await ffmpeg.run(['-f', 'concat', '-safe', '0', '-i', list, merged])
+    await ffmpeg.run(['-f', 'concat', '-safe', '0', '-i', list, merged], signal)
     await copyFileWithProgress(merged, output, { overwrite: true })
     return output
   } catch (error) {
@@ -49,8 +51,8 @@ async function createWorkFolder(): Promise<string> {
   return mkdtemp(join(parent, 'merge-'))
 }
 
-function probeSegments(paths: readonly string[]): Promise<Segment[]> {
-  const limit = new JobLimit(MAX_PARALLEL_PROBES)
+function probeSegments(paths: readonly string[], signal?: AbortSignal): Promise<Segment[]> {
+  const limit = new JobLimit(MAX_PARALLEL_PROGRAMS)
   const probe = async (path: string): Promise<Segment> => {
     const format = await probeAudioFormat(path).catch((error) => {
       appLogger.warn(`无法获取文件 ${path} 的采样率:`, error)
@@ -58,14 +60,14 @@ function probeSegments(paths: readonly string[]): Promise<Segment[]> {
     })
     return { path, format }
   }
-  return Promise.all(paths.map((path) => limit.run(() => probe(resolve(path)))))
+  return Promise.all(paths.map((path) => limit.run(() => probe(resolve(path)), signal)))
 }
 
 /** ffmpeg decodes every listed file in the first one's format, and reports success when that garbles or skips some. */
-function canJoinUnchanged(segments: Segment[], sampleRate: number): boolean {
+function canJoinUnchanged(segments: Segment[]): boolean {
   const first = segments[0]?.format
   if (!segments.some(({ format }) => format)) return segments.every(fitsOnOneLine)
-  return first?.sampleRate === sampleRate && segments.every((segment) => isListableAs(segment, first))
+  return first?.sampleRate === SAMPLE_RATE && segments.every((segment) => isListableAs(segment, first))
 }
 
 const isListableAs = (segment: Segment, format: AudioFormat) =>
@@ -74,20 +76,26 @@ const isListableAs = (segment: Segment, format: AudioFormat) =>
 /** The list file has no escape for a line break. */
 const fitsOnOneLine = ({ path }: Segment) => !/[\r\n]/.test(path)
 
-async function convertSegments(segments: Segment[], sampleRate: number, folder: string): Promise<string[]> {
-  appLogger.info(`检测到采样率不一致，正在统一转换为 ${sampleRate}Hz`)
-  const target: AudioFormat = { sampleRate, channels: 1, codec: pcmCodecFor(sampleRate) }
-  const files: string[] = []
-  for (const [index, segment] of segments.entries()) {
-    if (isListableAs(segment, target)) {
-      files.push(segment.path)
-      continue
-    }
+async function convertSegments(segments: Segment[], folder: string, signal?: AbortSignal): Promise<string[]> {
+  appLogger.info(`检测到采样率不一致，正在统一转换为 ${SAMPLE_RATE}Hz`)
+  const target: AudioFormat = { sampleRate: SAMPLE_RATE, channels: 1, codec: pcmCodecFor(SAMPLE_RATE) }
+  const limit = new JobLimit(MAX_PARALLEL_PROGRAMS)
+  const failed = new AbortController()
+  const stop = signal ? AbortSignal.any([signal, failed.signal]) : failed.signal
+  const convert = async (segment: Segment, index: number) => {
+    if (isListableAs(segment, target)) return segment.path
     const converted = join(folder, `temp_audio_${index}_${Date.now()}.wav`)
-    await convertToWav(segment.path, converted, sampleRate)
-    files.push(converted)
+    await convertToWav(segment.path, converted, SAMPLE_RATE, 'wav', stop)
+    return converted
   }
-  return files
+  const conversions = segments.map((segment, index) => limit.run(() => convert(segment, index), stop))
+  try {
+    return await Promise.all(conversions)
+  } catch (error) {
+    failed.abort()
+    await Promise.allSettled(conversions) // Nobody may write into the folder any more: it is deleted now.
+    throw error
+  }
 }
 
 const listLine = (path: string) => `file '${path.replaceAll("'", "'\\''")}'`

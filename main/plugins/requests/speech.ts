@@ -25,6 +25,9 @@ import { progressPusher } from './progress'
 const FAILED = '语音生成失败'
 const DEFAULT_FORMAT = 'wav'
 
+/** By signal id. */
+const runningJoins = new Map<string, AbortController>()
+
 interface Speaker {
   plugin: PluginInstance
   /** Gets the progress. */
@@ -47,8 +50,19 @@ export const speechRequests: RequestGroup = ({ window }) => ({
     return callPluginInstances(pluginId, (plugin) => callOperation(plugin, 'cancelProcess', signalId))
   },
 
-  async 'plugin.ttsParagraphSynthesis'(paths, { fileName, fileFormat }) {
-    return mergeAudioSegments(paths, join(await ensureSpeechFolder(), audioFileName(fileName, fileFormat)))
+  async 'plugin.ttsParagraphSynthesis'(paths, { fileName, fileFormat, signalId = '' }) {
+    const output = join(await ensureSpeechFolder(), audioFileName(fileName, fileFormat))
+    const stop = new AbortController()
+    runningJoins.set(signalId, stop)
+    try {
+      return await mergeAudioSegments(paths, output, stop.signal)
+    } finally {
+      if (runningJoins.get(signalId) === stop) runningJoins.delete(signalId)
+    }
+  },
+
+  async 'plugin.ttsCancelParagraphSynthesis'(signalId) {
+    runningJoins.get(signalId)?.abort()
   },
 })
 

@@ -5,14 +5,14 @@ import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
 import { navigate } from '../../common/navigate'
 import { storeMessage } from '../../common/texts'
-import type { LibraryFileRecord, PickedPath, WorkspaceRecord } from '../../common/types'
+import type { LibraryFileRecord, PickedPath, TrashEntry, WorkspaceRecord } from '../../common/types'
 import { hasReader } from '../../navigation'
 import type { WorkspaceSession } from '../session'
 import { type Arrivals, toListed } from '../stores/arrivals'
 import { currentWorkspace, importTarget, type LibraryLists } from '../stores/library-lists'
 import { IMPORT_EXTENSIONS, isArchive, isSupportedFileType } from './file-kinds'
 import { type ImportJob, ImportQueue } from './import-queue'
-import type { ImportOptions, Intake } from './intake'
+import type { Intake, NewDocumentOptions } from './intake'
 
 /** A file on the disk. */
 export interface ImportSource {
@@ -46,11 +46,18 @@ export class FileImport {
   }
 
   /** Imports one file for another feature, without showing it among the imports. */
-  async createFile({ path }: ImportSource, folderId = '', options: ImportOptions = {}) {
+  async createFile({ path }: ImportSource, folderId = '', options: NewDocumentOptions = {}) {
     if (!path) return undefined
+    const { storeParts, ...importOptions } = options
     const workspace = importTarget(this.lists)
-    const record = await this.intake.store(path, generatepid(), workspace, options)
+    const record = await this.intake.store(path, generatepid(), workspace, importOptions)
     const listed = toListed(record, folderId, workspace)
+    try {
+      await storeParts?.(listed)
+    } catch (error) {
+      await this.#eraseUnlisted(listed)
+      throw error
+    }
     await this.arrivals.add([listed], workspace)
     return listed
   }
@@ -107,6 +114,16 @@ export class FileImport {
       return unpacked.map(({ source }) => source)
     } finally {
       for (const path of pending) this.pendingDroppedPaths.delete(path)
+    }
+  }
+
+  async #eraseUnlisted(file: LibraryFileRecord) {
+    const { trash } = this.lists
+    try {
+      const erase = (list: TrashEntry[]) => this.host.file.saveTrash(list, [file])
+      await this.session.change(trash, (list) => list, erase)
+    } catch (error) {
+      console.warn('The files of a document that was not listed stay on the disk:', file.path, error)
     }
   }
 

@@ -17,6 +17,11 @@ export interface ImportOptions {
   templateId?: string
 }
 
+export interface NewDocumentOptions extends ImportOptions {
+  /** Stores what lies beside the document, before it is listed. When that fails the document is deleted. */
+  storeParts?(file: LibraryFileRecord): Promise<unknown>
+}
+
 export class Intake {
   /** Pages are laid out one after the other, so that the window stays quick. */
   #drawing: Promise<unknown> = Promise.resolve()

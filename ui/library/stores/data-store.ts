@@ -18,7 +18,7 @@ import { reportDamagedRecords } from '../damaged-records'
 import { type DownloadItem, Downloads, type FinishedDownload } from '../import/downloads'
 import { FileImport, type ImportSource } from '../import/file-import'
 import type { ImportQueue } from '../import/import-queue'
-import { type ImportOptions, Intake } from '../import/intake'
+import { Intake, type NewDocumentOptions } from '../import/intake'
 import { LinkImport } from '../import/link-import'
 import type { WorkspaceList, WorkspaceSession } from '../session'
 import { Arrivals, toListed, withFirst } from './arrivals'
@@ -182,7 +182,7 @@ export class DataStore {
   }
 
   /** Imports one file for another feature, quietly. */
-  createFile = (source: ImportSource, folderId?: string, options?: ImportOptions) =>
+  createFile = (source: ImportSource, folderId?: string, options?: NewDocumentOptions) =>
     this.#fileImport.createFile(source, folderId, options)
 
   /** Imports all files and opens the reader when there is only one. Fails when one could not be imported. */

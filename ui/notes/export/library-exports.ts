@@ -4,6 +4,7 @@ import { storeMessage } from '../../common/texts'
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 import { type DataStore, reportExport, type WorkspaceSession, type WorkspaceStore } from '../../library'
 import type { RichTextDocument } from '../../rich-text'
+import { readTextEdits } from '../file/text-edits'
 import { buildMarkdownWorkspaceFileExport } from './file-bundle'
 import { buildWorkspaceFolderZipOptions } from './folder-zip'
 
@@ -21,6 +22,12 @@ export class LibraryExports {
       const bundle = await buildMarkdownWorkspaceFileExport(this.host, file, documentOverride)
       return this.host.file.exportMarkdownBundle(bundle)
     })
+  }
+
+  /** What the user has made of a text file; undefined for one that nobody has edited. */
+  async readTextEdits(file: LibraryFileRecord, ownText: string): Promise<string | undefined> {
+    await this.session.flush()
+    return readTextEdits(this.host, file, ownText)
   }
 
   exportWorkspaceFolderToZip(folder: FolderRecord) {

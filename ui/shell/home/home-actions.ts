@@ -1,6 +1,7 @@
 // What one can begin with on the home page. A new feature is a line here.
-import { FileUp, Layers, Link, type LucideIcon } from 'lucide-react'
+import { AudioLines, FileUp, Layers, Link, type LucideIcon } from 'lucide-react'
 import type { Stores } from '../../common/inject'
+import { navigate } from '../../common/navigate'
 import type { TextPair } from '../../common/texts'
 import { openBlankLinkTab } from '../../navigation'
 
@@ -33,5 +34,11 @@ export const homeActions: HomeAction[] = [
     title: ['sivu121', '批量处理'],
     hint: ['sivu122', '批量翻译和格式转换处理'],
     run: ({ openBatchDialog }) => openBatchDialog(),
+  },
+  {
+    icon: AudioLines,
+    title: ['sivu123', '文本转语音'],
+    hint: ['sivu124', '将文字转换为自然流畅的语音'],
+    run: () => navigate('/sivu/tts'),
   },
 ]

@@ -32,6 +32,7 @@ const textFilePage = new PageCode(
 )
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const arxivPage = new PageCode(async () => (await import('../../arxiv/page/arxiv-page')).ArxivPage)
+const speechPage = new PageCode(async () => (await import('../../tts/page/speech-page')).TTSPanel)
 const linkPage = new PageCode(async () => (await import('../../readers/web/link-reader')).LinkReader)
 const epubPage = new PageCode(async () => (await import('../../readers/epub/epub-reader')).EpubReader)
 const docPage = new PageCode(async () => (await import('../../readers/docx/doc-reader')).DocReader)
@@ -91,4 +92,5 @@ export const mainRoutes: AppRoute[] = [
   { path: 'link-reader/:fileId', component: linkPage, target: 'linkReader' },
   { path: 'epub-reader/:fileId', component: epubPage, target: 'epubReader' },
   { path: 'md-reader/:fileId', component: textFilePage, target: 'mdReader' },
+  { path: 'tts', component: speechPage, title: 'sivu123', isMenu: true, target: 'ttsPage' },
 ]

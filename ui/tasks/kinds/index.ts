@@ -4,6 +4,7 @@ import { storeMessage } from '../../common/texts'
 import { linkDownload } from './link-download'
 import { modelDownload } from './model-download'
 import { pluginUpdate } from './plugin-update'
+import { speech } from './speech'
 import type { TaskKind } from './task-kind'
 import { toMarkdown } from './to-markdown'
 import { translate } from './translate'
@@ -20,7 +21,7 @@ export const taskKinds: Record<TaskType, TaskKind> = {
   toMd: toMarkdown,
   ocr: { label: ['sivu323', 'OCR'], maxConcurrency: 2, outputFolder: 'sivu_ocr', run: doNothing },
   summary: { label: ['sivu246', '摘要'], maxConcurrency: 2, outputFolder: 'sivu_summary', run: doNothing },
-  tts: { label: ['sivu324', '语音合成'], maxConcurrency: 3, outputFolder: 'sivu_tts', run: refuse },
+  tts: speech,
   transcript: { label: ['sivu325', '转写'], maxConcurrency: 2, outputFolder: 'sivu_transcript', run: refuse },
   linkParse: linkDownload,
   modelDownload,

@@ -44,6 +44,8 @@ export interface TaskKind {
   endsByPush?: boolean
   /** Tells the worker to stop. */
   cancel?(task: FileTaskState, services: TaskServices, options: CancelOptions): Promise<unknown>
+  /** Deletes what a failed attempt has kept for a retry, when the task is deleted. */
+  discard?(task: FileTaskState, services: TaskServices): Promise<unknown>
   /** What a progress report of the worker means for the task. */
   readProgress?(report: OpenRecord): TaskChanges
   /** What a card says while the task runs, by `parseType`. */

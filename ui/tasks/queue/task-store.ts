@@ -113,6 +113,8 @@ export class TaskStore implements BackgroundTasks {
       this.#list.remove(batchId)
     })
     this.#deletedIds.add(batchId)
+    const discarding = kindOf(task).discard?.(task, this.#services)
+    discarding?.catch((error) => console.warn('Files of a deleted task stay:', error))
     announceTask(task, 'deleted')
   }
 

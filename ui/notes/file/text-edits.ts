@@ -1,0 +1,25 @@
+import { isEqual } from 'es-toolkit'
+import { textOf } from '../../../base/values'
+import type { Sivu } from '../../common/host'
+import type { LibraryFileRecord } from '../../common/types'
+import { buildRichTextFileDocument, getRichTextNodeText } from '../../rich-text'
+import { convertRichTextToMarkdown } from '../export/to-markdown'
+import { readTextContent, resolveWorkspaceRichTextExportFormat } from './text-content'
+
+/** What the user has made of a text file in its editor. Undefined while the document there is still that of `ownText`. */
+export async function readTextEdits(
+  host: Pick<Sivu, 'file'>,
+  file: LibraryFileRecord,
+  ownText: string,
+): Promise<string | undefined> {
+  const { document, isStored } = await readTextContent(host, file)
+  const format = resolveWorkspaceRichTextExportFormat(file)
+  const [title, ...blocks] = document.content
+  const imported = buildRichTextFileDocument(ownText, getRichTextNodeText(title), format)
+  if (!isStored || isEqual(document, imported)) return undefined
+  // Plain text stands in the editor as code, whose fence nobody has typed.
+  const isPlainText = format !== 'md' && blocks.every(({ type }) => type === 'codeBlock')
+  return isPlainText
+    ? textOf(blocks.map(getRichTextNodeText).join('\n\n'))
+    : convertRichTextToMarkdown(document)
+}

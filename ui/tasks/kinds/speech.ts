@@ -1,0 +1,215 @@
+import { delay } from 'es-toolkit'
+import { isRecord, messageOf, textOf } from '../../../base/values'
+import type { TTSGenerateRequest } from '../../../bridge/plugins'
+import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
+import type { LibraryFileRecord } from '../../common/types'
+import { errorTextOf, resolveTTSLanguage } from '../../plugins'
+import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
+
+/** Services refuse those who ask without a pause. */
+const PAUSE_MS = 1000
+/** Until the document is stored. */
+const MAX_PROGRESS = 95
+
+interface Paragraph {
+  id: string
+  text: string
+  ttsSettings: Record<string, unknown>
+}
+
+/** Speaks a text, or the paragraphs of a dialogue, into a document of the library. */
+export const speech: TaskKind = {
+  label: ['sivu324', '语音合成'],
+  maxConcurrency: 3,
+  outputFolder: 'sivu_tts',
+
+  run: (attempt, services) =>
+    attempt.task.config.isParagraphSynthesis === true
+      ? speakParagraphs(attempt, services)
+      : speakText(attempt, services),
+
+  async cancel(task, { host }) {
+    const stop = running.get(task.batchId) ?? stopPlugin(host, textOf(task.config.pluginId), task.batchId)
+    await stop()
+  },
+
+  async discard({ config }, { host }) {
+    await deleteFiles(host, await keptPieces(host, config))
+  },
+
+  readProgress: ({ stage, message }) => (stage === 'processing' ? { progress: numberOf(message) } : {}),
+}
+
+/** By `batchId`: ends what the host does for the task at the moment. */
+const running = new Map<string, () => Promise<unknown>>()
+
+const stopPlugin = (host: Sivu, pluginId: string, signalId: string) => async () =>
+  pluginId && host.plugin.ttsCancel(pluginId, signalId)
+
+async function speakText(attempt: TaskAttempt, services: TaskServices) {
+  const { pluginId, outputFolderId: _, ...request } = attempt.task.config
+  const { batchId } = attempt.task
+  const audio = await speak(attempt, services.host, textOf(pluginId), {
+    ...request,
+    text: textOf(request.text),
+    signalId: batchId,
+    fileName: temporaryName(batchId),
+  })
+  await storeDocument(attempt, services, audio)
+}
+
+async function speakParagraphs(attempt: TaskAttempt, services: TaskServices) {
+  const { task, signal, update } = attempt
+  const { host } = services
+  const paragraphs = paragraphsOf(task.config)
+  if (!paragraphs.length) throw new Error(storeMessage('sivu1362', '未提供用于合成的段落文本'))
+  const pieces = await keptPieces(host, task.config)
+  const keepPieces = (paragraphAudioFiles: string[]) =>
+    update({ config: { ...task.config, paragraphAudioFiles } })
+  keepPieces([]) // They are this attempt's now: only a failure leaves them to the next one.
+  try {
+    for (const [index, paragraph] of paragraphs.entries()) {
+      if (index < pieces.length) continue
+      pieces.push(await speakParagraph(attempt, host, paragraph, index + 1))
+      const progress = Math.round((pieces.length / paragraphs.length) * 100)
+      update({ progress: Math.min(progress, MAX_PROGRESS) })
+      await delay(PAUSE_MS, { signal })
+    }
+    await storeDocument(attempt, services, await join(attempt, host, pieces), pieces)
+  } catch (error) {
+    if (signal.aborted) await deleteFiles(host, pieces)
+    else keepPieces(pieces)
+    throw error
+  }
+  await deleteFiles(host, pieces)
+}
+
+async function speakParagraph(attempt: TaskAttempt, host: Sivu, paragraph: Paragraph, index: number) {
+  const { id, text, ttsSettings } = paragraph
+  const { pluginId, voiceName: _, ...voice } = ttsSettings
+  try {
+    return await speak(attempt, host, textOf(pluginId), {
+      ...voice,
+      text,
+      language: textOf(voice.language) || resolveTTSLanguage({ value: textOf(voice.voice) }),
+      sampleRate: Math.trunc(numberOf(voice.sampleRate)),
+      signalId: id,
+      fileFormat: textOf(attempt.task.config.fileFormat) || 'wav',
+      fileName: temporaryName(id),
+      newFile: true,
+    })
+  } catch (error) {
+    attempt.signal.throwIfAborted()
+    const reason = messageOf(error) || storeMessage('sivu7', '未知错误')
+    throw new Error(storeMessage('sivu1355', '第 {{index}} 段生成失败：{{reason}}', { index, reason }), {
+      cause: error,
+    })
+  }
+}
+
+/** Returns the path of the audio. */
+async function speak(
+  { task, signal }: TaskAttempt,
+  host: Sivu,
+  pluginId: string,
+  request: TTSGenerateRequest & { signalId: string },
+): Promise<string> {
+  const reply = await whileRunning(task.batchId, stopPlugin(host, pluginId, request.signalId), () =>
+    host.plugin.ttsGenerate(pluginId, request),
+  )
+  // A plugin may ignore the cancel.
+  if (signal.aborted && reply.success) await deleteFiles(host, [reply.data])
+  signal.throwIfAborted()
+  if (!reply.success)
+    throw new Error(
+      errorTextOf(reply.error) || storeMessage('sivu1259', '生成语音时出现错误，请检查插件配置'),
+    )
+  if (!reply.data) throw new Error(storeMessage('sivu1361', '语音生成结果为空'))
+  return reply.data
+}
+
+async function join({ task, signal }: TaskAttempt, host: Sivu, pieces: string[]): Promise<string> {
+  const { batchId, config } = task
+  const stop = () => host.plugin.ttsCancelParagraphSynthesis(batchId)
+  const audio = await whileRunning(batchId, stop, () =>
+    host.plugin.ttsParagraphSynthesis(pieces, {
+      outputFolderId: textOf(config.outputFolderId),
+      signalId: batchId,
+      fileName: temporaryName(batchId),
+      fileFormat: textOf(config.fileFormat) || 'mp3',
+    }),
+  )
+  if (signal.aborted) await deleteFiles(host, [audio])
+  signal.throwIfAborted()
+  return audio
+}
+
+/** Imports the audio under the user's name, with its text and its pieces beside it, and deletes the temporary file. */
+async function storeDocument(
+  { task, signal, update, waitForOwnWorkspace }: TaskAttempt,
+  { host, dataStore, workspaceStore }: TaskServices,
+  audio: string,
+  pieces: string[] = [],
+) {
+  const { config, fileData } = task
+  const fileName = textOf(config.fileName) || fileData.name
+  const storeParts = async (file: LibraryFileRecord) => {
+    // In a list, since a single part would be written as JSON.
+    const original = { fileName: 'original', ext: 'txt', contents: config.text }
+    await host.file.saveFileData(file.path, [original], file.workspaceId)
+    if (pieces.length) await host.file.copyFile(pieces, file, 'audios')
+    signal.throwIfAborted()
+  }
+  try {
+    await waitForOwnWorkspace()
+    const folder = workspaceStore.getFolder(textOf(config.outputFolderId)) // It may be gone by now.
+    const file = await dataStore.createFile({ path: audio }, folder?.folderId, { fileName, storeParts })
+    if (!file) throw new Error(storeMessage('sivu1377', '创建文件失败'))
+    const result = { file_name: fileName, audioPath: file.path, isAbsPath: false }
+    update({ fileData: file, fileId: file.fileId, result })
+  } catch (error) {
+    signal.throwIfAborted()
+    const detail = messageOf(error)
+    throw new Error(storeMessage('sivu1360', '保存音频文件失败：{{detail}}', { detail }), { cause: error })
+  } finally {
+    await deleteFiles(host, [audio])
+  }
+}
+
+async function whileRunning<T>(batchId: string, stop: () => Promise<unknown>, work: () => Promise<T>) {
+  running.set(batchId, stop)
+  try {
+    return await work()
+  } finally {
+    // A retry may have begun meanwhile.
+    if (running.get(batchId) === stop) running.delete(batchId)
+  }
+}
+
+/** Of its own for each attempt: the worker of a cancelled one may still write. */
+const temporaryName = (id: string) => `${id}-${Date.now()}`
+
+const paragraphsOf = ({ paragraphs }: Record<string, unknown>): Paragraph[] =>
+  (Array.isArray(paragraphs) ? paragraphs.filter(isRecord) : []).map(({ id, text, ttsSettings }) => ({
+    id: textOf(id),
+    text: textOf(text),
+    ttsSettings: isRecord(ttsSettings) ? ttsSettings : {},
+  }))
+
+/** The audio of the first paragraphs, as a failed attempt has left it. Stored tasks come with copied libraries. */
+async function keptPieces(host: Sivu, { paragraphAudioFiles }: Record<string, unknown>): Promise<string[]> {
+  const noted = Array.isArray(paragraphAudioFiles) ? paragraphAudioFiles.map(textOf) : []
+  if (!noted.length) return []
+  const folder = host.getLocalPath([await host.file.getTempDir(), 'tts'])
+  const isOurs = (path: string) => host.getLocalPath([path, '..']) === folder
+  const exists = await Promise.all(noted.map((path) => isOurs(path) && host.file.pathExist(path)))
+  const missing = exists.indexOf(false)
+  return missing < 0 ? noted : noted.slice(0, missing)
+}
+
+async function deleteFiles(host: Sivu, paths: string[]) {
+  const deletions = await Promise.allSettled(paths.map((path) => host.file.deleteFile(path)))
+  for (const deletion of deletions)
+    if (deletion.status === 'rejected') console.warn('A temporary file stays:', deletion.reason)
+}

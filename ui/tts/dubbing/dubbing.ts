@@ -1,0 +1,105 @@
+// The paragraphs of the page in dubbing mode: their texts, who reads them, and which ones are ticked.
+import { makeAutoObservable, observableRef } from 'mobx'
+import type { SpeakerKey } from '../speakers'
+import {
+  buildDubbingParagraphs,
+  createParagraph,
+  getParagraphSpeakerKey,
+  isSpoken,
+  type TTSParagraph,
+} from './paragraphs'
+
+export class Dubbing {
+  /** Replaced with every change, never changed in place. */
+  paragraphs: readonly TTSParagraph[] = []
+  /** By id. */
+  selected: ReadonlySet<string> = new Set()
+  /** Gets the focus when it is drawn. */
+  insertedId: string | undefined = undefined
+  private chosenId: string | undefined = undefined
+
+  readonly #speakers: { readonly keys: readonly SpeakerKey[] }
+
+  constructor(speakers: { readonly keys: readonly SpeakerKey[] }) {
+    this.#speakers = speakers
+    makeAutoObservable(this, { paragraphs: observableRef, selected: observableRef }, { autoBind: true })
+  }
+
+  /** The paragraph at which the user is. */
+  get currentId(): string | undefined {
+    return this.chosenId ?? this.paragraphs[0]?.id
+  }
+
+  /** Ids and speakers stay at their places. */
+  rebuild(text: string) {
+    this.paragraphs = buildDubbingParagraphs(text, this.paragraphs, this.#speakers.keys)
+    this.selected = new Set()
+    this.insertedId = undefined
+    this.chosenId = undefined
+  }
+
+  speakerOf(paragraph: TTSParagraph, position: number): SpeakerKey {
+    return getParagraphSpeakerKey(paragraph, position, this.#speakers.keys)
+  }
+
+  /** The speakers who have something to read. */
+  get spokenBy(): ReadonlySet<SpeakerKey> {
+    return new Set(
+      this.paragraphs.flatMap((paragraph, position) =>
+        isSpoken(paragraph) ? this.speakerOf(paragraph, position) : [],
+      ),
+    )
+  }
+
+  makeCurrent(id: string) {
+    this.chosenId = id
+  }
+
+  edit(id: string, text: string) {
+    this.chosenId = id
+    this.#change(new Set([id]), (paragraph) => ({ ...paragraph, text }))
+  }
+
+  insertParagraphBelow(id: string) {
+    const place = this.paragraphs.findIndex((paragraph) => paragraph.id === id)
+    if (place < 0) return
+    const inserted = createParagraph()
+    this.paragraphs = this.paragraphs.toSpliced(place + 1, 0, inserted)
+    this.selected = new Set([inserted.id])
+    this.insertedId = inserted.id
+    this.chosenId = inserted.id
+  }
+
+  /** Without a speaker the paragraph is read in turn again. */
+  assign(id: string, speakerKey?: SpeakerKey) {
+    this.chosenId = id
+    this.#change(new Set([id]), (paragraph) => ({ ...paragraph, speakerKey }))
+  }
+
+  assignSelected(speakerKey?: SpeakerKey) {
+    this.chosenId = this.paragraphs.find(({ id }) => this.selected.has(id))?.id
+    this.#change(this.selected, (paragraph) => ({ ...paragraph, speakerKey }))
+  }
+
+  /** For a speaker who leaves. */
+  handOver(from: SpeakerKey, to: SpeakerKey) {
+    this.paragraphs = this.paragraphs.map((paragraph) =>
+      paragraph.speakerKey === from ? { ...paragraph, speakerKey: to } : paragraph,
+    )
+  }
+
+  select(id: string, isSelected: boolean) {
+    const others = [...this.selected].filter((other) => other !== id)
+    this.selected = new Set(isSelected ? [...others, id] : others)
+  }
+
+  selectAll(isSelected: boolean) {
+    this.selected = new Set(isSelected ? this.paragraphs.map(({ id }) => id) : [])
+  }
+
+  #change(ids: ReadonlySet<string>, change: (paragraph: TTSParagraph) => TTSParagraph) {
+    this.paragraphs = this.paragraphs.map((paragraph) =>
+      ids.has(paragraph.id) ? change(paragraph) : paragraph,
+    )
+  }
+}

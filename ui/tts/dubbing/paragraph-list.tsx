@@ -1,0 +1,89 @@
+import { EmptyState } from '@mantine/core'
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useRef } from 'react'
+import { useText } from '../../common/texts'
+import { EmptyShelf } from '../../kit'
+import type { SpeakerKey } from '../speakers'
+import type { Dubbing } from './dubbing'
+import { ParagraphCard } from './paragraph-card'
+import css from './paragraph-list.module.css'
+import { ParagraphToolbar } from './paragraph-toolbar'
+
+interface ParagraphListProps {
+  dubbing: Dubbing
+  speakerKeys: readonly SpeakerKey[]
+}
+
+/** Before it is measured. */
+const CARD_HEIGHT_PX = 96
+
+/** The paragraphs of a dubbing, of which only those near the screen are in the page. */
+export const ParagraphList = observer(function ParagraphList({ dubbing, speakerKeys }: ParagraphListProps) {
+  const t = useText()
+  const list = useRef<HTMLDivElement>(null)
+  const { paragraphs, selected, currentId, insertedId } = dubbing
+  const cards = useVirtualizer({
+    count: paragraphs.length,
+    getScrollElement: () => list.current,
+    getItemKey: (index) => paragraphs[index]?.id ?? index,
+    estimateSize: () => CARD_HEIGHT_PX,
+    overscan: 4,
+    rangeExtractor: (range) => {
+      // The field in which somebody writes keeps its focus, its caret and a word that is still being composed.
+      const written = list.current?.querySelector('[data-index]:focus-within')?.getAttribute('data-index')
+      const shown = defaultRangeExtractor(range)
+      return written ? [...new Set([...shown, Number(written)])].sort((a, b) => a - b) : shown
+    },
+  })
+
+  useEffect(() => {
+    const place = insertedId ? dubbing.paragraphs.findIndex(({ id }) => id === insertedId) : -1
+    if (place >= 0) cards.scrollToIndex(place)
+  }, [insertedId, dubbing, cards])
+
+  if (!paragraphs.length) {
+    return (
+      <EmptyState
+        className={css.empty}
+        icon={<EmptyShelf width={360} />}
+        title={t('sivu1288', '暂无段落')}
+        description={t('sivu1672', '请先输入文本，或从侧边栏拖入文件，系统会自动按换行分割段落。')}
+      />
+    )
+  }
+  return (
+    <>
+      <ParagraphToolbar dubbing={dubbing} speakerKeys={speakerKeys} />
+      <div ref={list} className={css.list}>
+        <div className={css.all} style={{ height: cards.getTotalSize() }}>
+          {cards.getVirtualItems().map(({ index, key, start }) => {
+            const paragraph = paragraphs[index]
+            if (!paragraph) return null
+            return (
+              <div
+                key={key}
+                ref={cards.measureElement}
+                data-index={index}
+                className={css.row}
+                style={{ translate: `0 ${start}px` }}
+              >
+                <ParagraphCard
+                  dubbing={dubbing}
+                  paragraph={paragraph}
+                  position={index}
+                  speakerKeys={speakerKeys}
+                  speakerKey={dubbing.speakerOf(paragraph, index)}
+                  isSelected={selected.has(paragraph.id)}
+                  isCurrent={paragraph.id === currentId}
+                  takesFocus={paragraph.id === insertedId}
+                />
+              </div>
+            )
+          })}
+        </div>
+      </div>
+      <footer className={css.foot}>{t('sivu1565', '未手动指定时，会按角色 1 → 角色 2 自动分配声音')}</footer>
+    </>
+  )
+})

@@ -1,0 +1,124 @@
+// Finding and replacing in the text. The bar shows this state, and the marks in the text follow from it.
+import { EditorView } from '@codemirror/view'
+import { escapeRegExp } from 'es-toolkit'
+import { makeAutoObservable, reaction } from 'mobx'
+import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
+import { showMarks, type TextMatch } from './match-marks'
+import type { TextDocument } from './text-document'
+
+/** In a longer text the matches are counted but not marked. */
+export const LARGE_TTS_EDITOR_TEXT_THRESHOLD = 50_000
+
+const NO_MATCHES: readonly TextMatch[] = []
+
+export class TextSearch {
+  isOpen = false
+  isReplaceOpen = false
+  query = ''
+  replacement = ''
+  /** Counted, so that the field takes the focus again when the bar is open already. */
+  focusRequests = 0
+  private place = 0
+
+  readonly #document: TextDocument
+
+  constructor(document: TextDocument) {
+    this.#document = document
+    makeAutoObservable(this, {}, { autoBind: true })
+    reaction(
+      () => ({ matches: this.isLongText ? NO_MATCHES : this.matches, current: this.current }),
+      ({ matches, current }) => document.dispatch({ effects: showMarks(matches, current) }),
+      { equals: (a, b) => a.matches === b.matches && a.current === b.current },
+    )
+  }
+
+  get matches(): readonly TextMatch[] {
+    if (!this.query || !this.#document.text.length) return NO_MATCHES
+    // Lower-casing the text would shift the places behind some letters.
+    const pattern = new RegExp(escapeRegExp(this.query), 'giu')
+    const found = this.#document.text.toString().matchAll(pattern)
+    return Array.from(found, ({ index, 0: { length } }) => ({ from: index, to: index + length }))
+  }
+
+  /** The index of the match at which the user is. */
+  get current(): number {
+    return Math.min(this.place, Math.max(0, this.matches.length - 1))
+  }
+
+  get isLongText(): boolean {
+    return this.#document.text.length > LARGE_TTS_EDITOR_TEXT_THRESHOLD
+  }
+
+  open({ replace = false } = {}) {
+    this.isOpen = true
+    this.isReplaceOpen = replace
+    this.focusRequests++
+    const selected = this.query ? '' : selectedText()
+    if (selected && !selected.includes('\n')) this.setQuery(selected)
+  }
+
+  close() {
+    if (!this.isOpen) return
+    this.isOpen = false
+    this.isReplaceOpen = false
+    this.query = ''
+    this.replacement = ''
+    this.place = 0
+    this.#document.focus()
+  }
+
+  toggleReplace() {
+    this.isReplaceOpen = !this.isReplaceOpen
+  }
+
+  setQuery(query: string) {
+    this.query = query
+    this.moveTo(0)
+  }
+
+  setReplacement(replacement: string) {
+    this.replacement = replacement
+  }
+
+  /** Wraps around at both ends. */
+  step(by: 1 | -1) {
+    const { length } = this.matches
+    if (length) this.moveTo((this.current + by + length) % length)
+  }
+
+  replaceCurrent() {
+    const match = this.matches[this.current]
+    if (!match) return
+    const end = match.from + this.replacement.length
+    this.#document.dispatch({ changes: { ...match, insert: this.replacement }, userEvent: 'input.replace' })
+    const next = this.matches.findIndex(({ from }) => from >= end)
+    this.moveTo(Math.max(0, next))
+    this.#document.focus()
+  }
+
+  replaceAll() {
+    const { matches, replacement } = this
+    this.#document.dispatch({
+      changes: matches.map((match) => ({ ...match, insert: replacement })),
+      userEvent: 'input.replace.all',
+    })
+    this.close()
+    toast.success(
+      storeMessage('sivu284', '替换完成'),
+      storeMessage('sivu285', '已替换 {{count}} 处匹配项', { count: matches.length }),
+    )
+  }
+
+  private moveTo(index: number) {
+    this.place = index
+    const match = this.matches[index]
+    if (!match) return
+    this.#document.dispatch({
+      selection: { anchor: match.from, head: match.to },
+      effects: EditorView.scrollIntoView(match.from, { y: 'center' }),
+    })
+  }
+}
+
+const selectedText = () => window.getSelection()?.toString().trim() ?? ''

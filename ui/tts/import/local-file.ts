@@ -1,0 +1,26 @@
+import { storeMessage } from '../../common/texts'
+import { decodeText } from './decode-text'
+import { RefusedFile } from './refused-file'
+
+export const TEXT_FILE_TYPES = '.txt,.md,.markdown,text/plain,text/markdown'
+const MAX_FILE_BYTES = 10 * 1024 * 1024
+
+/** Throws with a message for the user. */
+export async function readLocalTextFile(file: File): Promise<string> {
+  const isText =
+    ['', 'text/plain', 'text/markdown'].includes(file.type) || /\.(txt|md|markdown)$/i.test(file.name)
+  if (!isText)
+    throw new RefusedFile(
+      storeMessage('sivu1241', '不支持的文件类型'),
+      storeMessage('sivu1242', '仅支持文本文件'),
+    )
+  if (file.size > MAX_FILE_BYTES)
+    throw new RefusedFile(
+      storeMessage('sivu1243', '文件过大'),
+      storeMessage('sivu1244', '文件大小限制为 10MB'),
+    )
+  const bytes = await file.bytes().catch((error) => {
+    throw new Error(storeMessage('sivu1250', '文件读取错误'), { cause: error })
+  })
+  return decodeText(bytes)
+}

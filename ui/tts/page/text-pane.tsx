@@ -1,0 +1,77 @@
+import { Button, FileButton, Loader, Switch } from '@mantine/core'
+import { Eraser, FileUp } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useRef } from 'react'
+import { useText } from '../../common/texts'
+import { AfterAMoment, useDropTarget } from '../../kit'
+import { getWorkspaceFileIdFromDataTransfer, hasWorkspaceFileDragData } from '../../library'
+import { ParagraphList } from '../dubbing/paragraph-list'
+import { SearchBar } from '../editor/search-bar'
+import { TextEditor } from '../editor/text-editor'
+import { TEXT_FILE_TYPES } from '../import/local-file'
+import type { SpeechStore } from '../speech-store'
+import css from './text-pane.module.css'
+
+/** The text, written or imported, as a page or as paragraphs. */
+export const TextPane = observer(function TextPane({ speech }: { speech: SpeechStore }) {
+  const t = useText()
+  const resetPicker = useRef<() => void>(null)
+  const { document, search, dubbing, speakers, isDubbing, importing } = speech
+  const { isOver, dropProps } = useDropTarget({
+    accepts: (types) => hasWorkspaceFileDragData({ types }),
+    onDrop(data) {
+      const fileId = getWorkspaceFileIdFromDataTransfer(data)
+      if (fileId) void speech.importLibraryFile(fileId)
+    },
+  })
+  return (
+    <div className={css.pane} data-over={isOver || undefined} {...dropProps}>
+      <div className={css.bar}>
+        <Switch
+          label={t('sivu1274', '配音模式')}
+          checked={isDubbing}
+          mr="auto"
+          onChange={(event) => speech.switchMode(event.currentTarget.checked)}
+        />
+        <FileButton
+          accept={TEXT_FILE_TYPES}
+          resetRef={resetPicker}
+          onChange={(file) => {
+            if (file) void speech.importLocalFile(file)
+            resetPicker.current?.() // the same file may be picked again
+          }}
+        >
+          {(props) => (
+            <Button variant="subtle" size="compact-sm" leftSection={<FileUp size={16} />} {...props}>
+              {t('sivu1276', '选择文件')}
+            </Button>
+          )}
+        </FileButton>
+        <Button
+          variant="subtle"
+          size="compact-sm"
+          mr={-8}
+          leftSection={<Eraser size={16} />}
+          onClick={speech.clearText}
+        >
+          {t('sivu1277', '清空文本')}
+        </Button>
+      </div>
+      {isDubbing ? (
+        <ParagraphList dubbing={dubbing} speakerKeys={speakers.keys} />
+      ) : (
+        <TextEditor document={document} search={search} />
+      )}
+      {search.isOpen && <SearchBar search={search} />}
+      {importing && (
+        <div className={css.importing} role="status">
+          <AfterAMoment>
+            <Loader size="sm" />
+            <p>{t(...importing)}</p>
+            <small>{t('sivu1678', '文件导入完成后，会自动填充到配音编辑区。')}</small>
+          </AfterAMoment>
+        </div>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,212 @@
+// The draft of the page for speech. It lives as long as the window, so that leaving the page costs nobody the text.
+import type { Text } from '@codemirror/state'
+import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
+import { messageOf } from '../../base/values'
+import type { Sivu } from '../common/host'
+import type { Stores } from '../common/inject'
+import { storeMessage, type TextPair } from '../common/texts'
+import { toast } from '../kit'
+import { Dubbing } from './dubbing/dubbing'
+import { isSpoken } from './dubbing/paragraphs'
+import { TextDocument } from './editor/text-document'
+import { TextSearch } from './editor/text-search'
+import { getImportLoadingLabel, readTTSImportText } from './import/library-file'
+import { readLocalTextFile } from './import/local-file'
+import { RefusedFile } from './import/refused-file'
+import { buildAutoTTSFileName, sanitizeOutputFileName, stripFileExtension } from './output-name'
+import { SpeakerStore } from './speaker-store'
+import {
+  type AudioFormat,
+  buildCachedSpeech,
+  readCachedSpeech,
+  type SpeakerKey,
+  TTS_CACHED_SETTING_KEY,
+} from './speakers'
+import { buildDubbingTask, buildSingleVoiceTask, joinParagraphs } from './task-config'
+
+type Services = Pick<
+  Stores,
+  'pluginStore' | 'settingStore' | 'dataStore' | 'workspaceStore' | 'libraryExports'
+>
+
+export class SpeechStore {
+  isDubbing = false
+  fileFormat: AudioFormat = 'wav'
+  /** Empty for the top of the library. */
+  outputFolderId = ''
+  /** What is being read; undefined while nothing is imported. */
+  importing: TextPair | undefined = undefined
+
+  readonly document = new TextDocument()
+  readonly search = new TextSearch(this.document)
+  readonly speakers: SpeakerStore
+  readonly dubbing: Dubbing
+
+  /** Undefined until the user types a name. */
+  private typedName: string | undefined = undefined
+  /** Of the last imported file. */
+  private sourceName = ''
+  /** What the paragraphs became when dubbing was switched off. */
+  #joinedText: Text | undefined
+  #imports = 0
+  readonly #host: Sivu
+  readonly #services: Services
+
+  constructor(host: Sivu, services: Services) {
+    this.#host = host
+    this.#services = services
+    const cached = readCachedSpeech(services.settingStore.settings[TTS_CACHED_SETTING_KEY])
+    this.fileFormat = cached.fileFormat ?? this.fileFormat
+    this.speakers = new SpeakerStore({ host, ...services }, cached)
+    this.dubbing = new Dubbing(this.speakers)
+    makeAutoObservable(
+      this,
+      { document: false, search: false, speakers: false, dubbing: false, importing: observableRef },
+      { autoBind: true },
+    )
+    reaction(
+      () => services.workspaceStore.curWorkspace?.workspaceId,
+      () => this.setOutputFolder(''),
+    )
+  }
+
+  // The text
+
+  switchMode(isDubbing: boolean) {
+    const { document, dubbing } = this
+    this.isDubbing = isDubbing
+    this.speakers.player.stop()
+    this.search.close()
+    if (!isDubbing) {
+      document.replace(joinParagraphs(dubbing.paragraphs))
+      this.#joinedText = document.text
+      return
+    }
+    // Cut anew, a paragraph of two lines would become two, and the others would change their speakers.
+    if (!this.#joinedText?.eq(document.text)) dubbing.rebuild(document.text.toString())
+    document.replace('')
+  }
+
+  clearText() {
+    this.search.close()
+    this.dubbing.rebuild('')
+    this.document.replace('')
+  }
+
+  importLocalFile(file: File) {
+    return this.#importText(file.name, ['sivu1677', '正在加载文件内容...'], () => readLocalTextFile(file))
+  }
+
+  async importLibraryFile(fileId: string) {
+    const { dataStore, libraryExports } = this.#services
+    const file = dataStore.getFileData(fileId)
+    const label = file && getImportLoadingLabel(file)
+    await this.#importText(file?.name ?? '', label ?? ['sivu1677', '正在加载文件内容...'], async () => {
+      if (!file) throw new Error(storeMessage('sivu1460', '未找到拖拽的工作区文件。'))
+      if (!label)
+        throw new RefusedFile(
+          storeMessage('sivu1241', '不支持的文件类型'),
+          storeMessage('sivu1605', '仅支持文本文档、Markdown、PDF、EPUB、文档和已转录的视频文件。'),
+        )
+      return readTTSImportText({ host: this.#host, libraryExports }, file)
+    })
+  }
+
+  /** Of two imports only the later one counts. */
+  async #importText(name: string, label: TextPair, read: () => Promise<string>) {
+    const number = ++this.#imports
+    const isNewest = () => number === this.#imports
+    this.importing = label
+    try {
+      const text = await read()
+      if (!isNewest()) return
+      if (!text.trim()) throw new Error(storeMessage('sivu1247', '文件内容为空'))
+      runInAction(() => this.#applyImportedText(text, name))
+      const title = name || storeMessage('sivu106', '未命名')
+      toast.success(
+        storeMessage('sivu1245', '文件加载成功'),
+        `${storeMessage('sivu1246', '已加载文件')}: ${title}`,
+      )
+    } catch (error) {
+      if (!isNewest()) return
+      console.warn('A text was not imported:', error)
+      const title = error instanceof RefusedFile ? error.title : storeMessage('sivu1248', '文件读取失败')
+      toast.error(title, messageOf(error) || storeMessage('sivu1249', '无法读取选中的文件内容'))
+    } finally {
+      if (isNewest())
+        runInAction(() => {
+          this.importing = undefined
+        })
+    }
+  }
+
+  #applyImportedText(text: string, name: string) {
+    this.search.close()
+    if (this.isDubbing) this.dubbing.rebuild(text)
+    else this.document.replace(text)
+    this.sourceName = sanitizeOutputFileName(stripFileExtension(name))
+    if (!sanitizeOutputFileName(this.typedName ?? '')) this.typedName = undefined
+  }
+
+  // The output
+
+  get outputName(): string {
+    return this.typedName ?? this.sourceName
+  }
+
+  setOutputName(name: string) {
+    this.typedName = name
+  }
+
+  setOutputFolder(folderId: string) {
+    this.outputFolderId = folderId
+  }
+
+  setFileFormat(format: AudioFormat) {
+    this.fileFormat = format
+  }
+
+  /** What is wrong with the speakers or the paragraphs, or "". */
+  get problem(): string {
+    const { isDubbing, dubbing, speakers } = this
+    if (!isDubbing) return speakers.problemOf('speaker1')
+    if (!dubbing.paragraphs.length) return ''
+    const readers = dubbing.spokenBy
+    if (!readers.size) return storeMessage('sivu1267', '请确保有配置完整的段落')
+    return [...readers].map(speakers.problemOf).find(Boolean) ?? ''
+  }
+
+  get canGenerate(): boolean {
+    const hasText = this.isDubbing ? this.dubbing.paragraphs.length > 0 : !this.document.isBlank
+    return hasText && !this.importing && !this.problem
+  }
+
+  /** Queues a task. The page keeps everything, so that the user can change a detail and generate again. */
+  generate() {
+    if (!this.canGenerate) return
+    const { pluginStore, settingStore } = this.#services
+    const { keys, configs, plugins } = this.speakers
+    const { fileFormat, outputFolderId, isDubbing, dubbing, document } = this
+    const text = isDubbing ? joinParagraphs(dubbing.paragraphs.filter(isSpoken)) : document.text.toString()
+    const { typedName, sourceName } = this
+    const output = {
+      fileName: buildAutoTTSFileName({ typedName, sourceName, text }),
+      ...{ fileFormat, outputFolderId },
+    }
+    settingStore.updateSetting(TTS_CACHED_SETTING_KEY, buildCachedSpeech(keys, configs, fileFormat))
+    pluginStore.createTTSTask(
+      isDubbing
+        ? buildDubbingTask(dubbing.paragraphs, keys, configs, output, plugins)
+        : buildSingleVoiceTask(text, configs.speaker1, output, plugins),
+    )
+    toast.success(
+      isDubbing ? storeMessage('sivu1268', '段落合成任务已创建') : storeMessage('sivu1262', '任务创建成功'),
+      storeMessage('sivu1263', 'TTS 任务已添加到处理队列'),
+    )
+  }
+
+  removeSpeaker(key: SpeakerKey) {
+    const successor = this.speakers.remove(key)
+    if (successor) this.dubbing.handOver(key, successor)
+  }
+}

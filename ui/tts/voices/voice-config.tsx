@@ -1,0 +1,147 @@
+import { Button, Select, Slider } from '@mantine/core'
+import { Download, UserRound } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useId } from 'react'
+import { customEvents, eventBus } from '../../common/events'
+import { useText } from '../../common/texts'
+import { isInstalledPluginModel, PluginOptionSelector, pluginSupportsTTSModels } from '../../plugins'
+import type { SpeakerStore } from '../speaker-store'
+import type { SpeakerKey } from '../speakers'
+import css from './voice-config.module.css'
+import { VoicePicker } from './voice-picker'
+
+interface VoiceConfigProps {
+  speakers: SpeakerStore
+  speakerKey: SpeakerKey
+  /** What a plugin's voice says when it is tried. */
+  previewText: string
+  title?: string
+  titleAction?: ReactNode
+}
+
+/** The plugin, model, voice and speed of one speaker. */
+export const VoiceConfig = observer(function VoiceConfig(props: VoiceConfigProps) {
+  const { speakers, speakerKey, title, titleAction } = props
+  const t = useText()
+  const plugin = speakers.pluginOf(speakerKey)
+  const needsModel = pluginSupportsTTSModels(plugin?.manifest)
+  const pluginLabel = t('sivu1304', '语音合成插件')
+  return (
+    <section className={css.fields} aria-label={title}>
+      {title && (
+        <header>
+          <UserRound size={16} />
+          <h3>{title}</h3>
+          <small>{plugin?.label ?? t('sivu1305', '选择语音合成插件')}</small>
+          {titleAction}
+        </header>
+      )}
+      <div className={needsModel ? undefined : css.wide}>
+        <div className={css.label}>{pluginLabel}</div>
+        <PluginOptionSelector
+          placeholder={pluginLabel}
+          options={speakers.plugins}
+          selectedOption={plugin}
+          onSelect={({ id }) => speakers.choose(speakerKey, { pluginId: id, modelId: '' })}
+          getOptionAction={({ id, installed }) =>
+            installed
+              ? undefined
+              : {
+                  label: t('sivu118', '安装'),
+                  icon: <Download size={14} />,
+                  onClick: () => openPluginDetail(id),
+                }
+          }
+        />
+      </div>
+      {needsModel && <ModelField speakers={speakers} speakerKey={speakerKey} />}
+      {plugin && <VoiceField {...props} />}
+      {plugin && <SpeedField speakers={speakers} speakerKey={speakerKey} />}
+    </section>
+  )
+})
+
+type FieldProps = Pick<VoiceConfigProps, 'speakers' | 'speakerKey'>
+
+const ModelField = observer(function ModelField({ speakers, speakerKey }: FieldProps) {
+  const t = useText()
+  const { pluginId, modelId } = speakers.configs[speakerKey]
+  const { models = [], missing = [], isLoading = true, error = '' } = speakers.models.get(pluginId) ?? {}
+  const hasModel = models.some(isInstalledPluginModel)
+  const hint = missing.length
+    ? t('sivu1627', '缺少必需模型，请先安装：{{models}}', { models: missing.join('、') })
+    : !hasModel && t('sivu1628', '当前还没有可用模型，请前往插件详情安装模型。')
+  return (
+    <div>
+      <Select
+        label={t('sivu542', '模型')}
+        placeholder={isLoading ? t('sivu1909', '读取中...') : t('sivu1910', '选择可用模型')}
+        data={models.map((model) => ({
+          value: model.id,
+          label: model.name,
+          disabled: !isInstalledPluginModel(model),
+        }))}
+        value={modelId || null}
+        disabled={!hasModel}
+        allowDeselect={false}
+        error={!isLoading && error}
+        onChange={(id) => id && speakers.choose(speakerKey, { modelId: id })}
+      />
+      {!isLoading && hint && (
+        <p className={css.hint}>
+          {hint}{' '}
+          <Button size="compact-xs" variant="subtle" onClick={() => openPluginDetail(pluginId)}>
+            {t('sivu118', '安装')}
+          </Button>
+        </p>
+      )}
+    </div>
+  )
+})
+
+const VoiceField = observer(function VoiceField({ speakers, speakerKey, previewText }: VoiceConfigProps) {
+  const t = useText()
+  const labelId = useId()
+  const { voice } = speakers.configs[speakerKey]
+  const voices = speakers.voicesOf(speakerKey)
+  return (
+    <div>
+      <div className={css.label} id={labelId}>
+        {t('sivu717', '声音')}
+      </div>
+      <VoicePicker
+        labelledBy={labelId}
+        voices={voices}
+        selected={voices.find(({ value }) => value === voice)}
+        onSelect={({ value }) => speakers.choose(speakerKey, { voice: value })}
+        isPreviewing={(one) => speakers.isPreviewing(speakerKey, one)}
+        onPreview={(one) => speakers.togglePreview(speakerKey, one, previewText)}
+      />
+    </div>
+  )
+})
+
+const SpeedField = observer(function SpeedField({ speakers, speakerKey }: FieldProps) {
+  const t = useText()
+  const { speed } = speakers.configs[speakerKey]
+  return (
+    <div>
+      <div className={css.label}>
+        {t('sivu953', '语速')} <small>{speed}x</small>
+      </div>
+      <Slider
+        thumbLabel={t('sivu953', '语速')}
+        mt={14}
+        min={0.5}
+        max={2}
+        step={0.1}
+        label={null}
+        value={speed}
+        onChange={(value) => speakers.choose(speakerKey, { speed: Number(value.toFixed(1)) })}
+      />
+    </div>
+  )
+})
+
+const openPluginDetail = (aiPluginId: string) =>
+  eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin', aiPluginId })
