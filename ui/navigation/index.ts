@@ -2,4 +2,5 @@
 export { HOME_PAGE, HOME_PARH } from './home-page'
 export { BLANK_LINK_ID, linkTab, openBlankLinkTab } from './link-tab'
 export { hasReader, navigateToReader } from './navigate-to-reader'
+export { useOpenedRecord, useReaderContainer } from './opened-record'
 export { type TabPage, tabsStore } from './tabs-store'

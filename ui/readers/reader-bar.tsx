@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import css from './reader-frame.module.css'
+import css from './reader-bar.module.css'
 
 interface ReaderBarProps {
   start?: ReactNode

@@ -153,15 +153,17 @@ export class MediaSubtitleStore {
       const record = this.#services.dataStore.getFileData(fileId)
       return this.#files.get(fileId) ?? (record && this.#open(record))
     }
-    const { fileId, path, workspaceId } = fileOrId
-    if (!fileId?.trim()) return undefined
-    const opened = this.#files.get(fileId)
-    if (!opened) return this.#create(fileOrId)
+    if (!fileOrId.fileId?.trim()) return undefined
+    // Old records lack the workspace.
+    const workspaceId = fileOrId.workspaceId ?? this.#services.workspaceStore.curWorkspace?.workspaceId
+    const file: LibraryFileRecord = { ...fileOrId, workspaceId }
+    const opened = this.#files.get(file.fileId)
+    if (!opened) return this.#create(file)
     const { session } = opened
-    if (session.file !== fileOrId) {
-      const isMoved = session.file.path !== path || session.file.workspaceId !== workspaceId
-      runInAction(() => Object.assign(session, { file: fileOrId, ...(isMoved && { status: 'new' }) }))
-    }
+    const hasChanged = (field: keyof LibraryFileRecord) => session.file[field] !== file[field]
+    const isMoved = hasChanged('path') || hasChanged('workspaceId')
+    if (isMoved || hasChanged('name'))
+      runInAction(() => Object.assign(session, { file, ...(isMoved && { status: 'new' }) }))
     return opened
   }
 

@@ -36,6 +36,7 @@ const speechPage = new PageCode(async () => (await import('../../tts/page/speech
 const linkPage = new PageCode(async () => (await import('../../readers/web/link-reader')).LinkReader)
 const epubPage = new PageCode(async () => (await import('../../readers/epub/epub-reader')).EpubReader)
 const docPage = new PageCode(async () => (await import('../../readers/docx/doc-reader')).DocReader)
+const mediaPage = new PageCode(async () => (await import('../../media/player/media-reader')).MediaReader)
 const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
 
 /** In this order, which also decides which of two matching routes counts. */
@@ -91,6 +92,7 @@ export const mainRoutes: AppRoute[] = [
   { path: 'pdf-reader/:fileId', component: pdfPage, target: 'pdf-reader' },
   { path: 'link-reader/:fileId', component: linkPage, target: 'linkReader' },
   { path: 'epub-reader/:fileId', component: epubPage, target: 'epubReader' },
+  { path: 'media-reader/:fileId', component: mediaPage, target: 'MediaReader' },
   { path: 'md-reader/:fileId', component: textFilePage, target: 'mdReader' },
   { path: 'tts', component: speechPage, title: 'sivu123', isMenu: true, target: 'ttsPage' },
 ]

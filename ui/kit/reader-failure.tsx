@@ -1,6 +1,6 @@
 import { EmptyState } from '@mantine/core'
 import { CircleAlert } from 'lucide-react'
-import css from './reader-frame.module.css'
+import css from './reader-failure.module.css'
 
 /** Says why a document cannot be shown. Fills the nearest positioned ancestor. */
 export function ReaderFailure({ title, description }: { title: string; description?: string }) {

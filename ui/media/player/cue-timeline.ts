@@ -1,0 +1,40 @@
+import type { SubtitleCue } from '../../../base/subtitles/types'
+
+/** Finds the cue of a moment without walking the list. Cues may overlap, and may stand in any order. */
+export class CueTimeline {
+  readonly #cues: readonly SubtitleCue[]
+  /** The latest end of the cues up to each index; undefined when the list is not in the order of its times. */
+  readonly #latestEnds: number[] | undefined
+
+  constructor(cues: readonly SubtitleCue[]) {
+    this.#cues = cues
+    const latestEnds: number[] = []
+    let latestEnd = 0
+    for (const [index, { start, end }] of cues.entries()) {
+      if (start < (cues[index - 1]?.start ?? 0)) return
+      latestEnd = Math.max(latestEnd, end)
+      latestEnds.push(latestEnd)
+    }
+    this.#latestEnds = latestEnds
+  }
+
+  /** The index of the first cue in the list with start ≤ time < end, or -1. */
+  indexAt(seconds: number): number {
+    const ends = this.#latestEnds
+    const contains = ({ start, end }: SubtitleCue) => start <= seconds && seconds < end
+    if (!ends) return this.#cues.findIndex(contains)
+    // Both `start` and the latest end only grow, so the first cue that has not ended is the first that can fit.
+    let low = 0
+    for (let high = ends.length; low < high; ) {
+      const middle = (low + high) >> 1
+      if ((ends[middle] ?? 0) > seconds) high = middle
+      else low = middle + 1
+    }
+    const first = this.#cues[low]
+    return first && contains(first) ? low : -1
+  }
+
+  at(seconds: number): SubtitleCue | undefined {
+    return this.#cues[this.indexAt(seconds)]
+  }
+}

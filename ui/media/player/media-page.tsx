@@ -1,0 +1,60 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useRef, useState } from 'react'
+import { useLocation } from 'react-router'
+import { isAudioMediaFile } from '../../../base/subtitles/media-files'
+import { customEvents, useBusEvent } from '../../common/events'
+import type { LibraryFileRecord } from '../../common/types'
+import { tabsStore } from '../../navigation'
+import { isEditable } from '../../reader'
+import { useMediaSession } from '../session/use-media-session'
+import { TranscriptDisplay } from '../transcript/transcript-display'
+import { AudioPlayer } from './audio-player'
+import { Playback } from './playback'
+import css from './player.module.css'
+import { VideoPlayer } from './video-player'
+
+/** The player above, the transcript below. */
+export const MediaPage = observer(({ file }: { file: LibraryFileRecord }) => {
+  const session = useMediaSession(file)
+  const [playback] = useState(() => new Playback())
+  useQuotedMoment(playback)
+  useBusEvent(customEvents.mediaSubtitleSeekRequested, ({ fileId, time }) => {
+    if (fileId === file.fileId) playback.seek(time)
+  })
+  const page = useFocusWhenShown(file.fileId)
+  if (!session) return null
+  const Player = isAudioMediaFile(file) ? AudioPlayer : VideoPlayer
+  return (
+    <div ref={page} tabIndex={-1} className={css.page}>
+      <Player session={session} playback={playback} />
+      <TranscriptDisplay session={session} playback={playback} />
+    </div>
+  )
+})
+
+/** The player's keys work as soon as the recording is opened, whichever row or button has led here. For observers. */
+function useFocusWhenShown(fileId: string) {
+  const page = useRef<HTMLDivElement>(null)
+  const isShown = tabsStore.activeTab?.fileId === fileId
+  useEffect(() => {
+    if (isShown && !isEditable(document.activeElement)) page.current?.focus({ preventScroll: true })
+  }, [isShown])
+  return page
+}
+
+interface OpenedFor {
+  annotation?: { type?: string; startSeconds?: unknown; time?: unknown }
+}
+
+/** A quotation in a note leads to the moment that it was taken from, each time that it is followed. */
+function useQuotedMoment(playback: Playback) {
+  const { key, state } = useLocation()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for one navigation
+  useEffect(() => {
+    const { annotation } = (state as OpenedFor | null) ?? {}
+    const seconds = annotation?.startSeconds ?? annotation?.time
+    if (!annotation?.type?.startsWith('media-transcript') || typeof seconds !== 'number') return
+    playback.setAutoScroll(true)
+    playback.seek(seconds)
+  }, [key, playback])
+}

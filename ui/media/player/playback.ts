@@ -1,0 +1,147 @@
+// The state of one player page: what its media element does, and what the controls show.
+import { clamp } from 'es-toolkit'
+import { makeObservable, observableRef, runInAction } from 'mobx'
+
+/** After the last movement of the pointer. */
+const CONTROLS_IDLE_MS = 2300
+const CONTROLS_LEAVE_MS = 700
+
+const STATE_EVENTS = ['loadedmetadata', 'durationchange', 'play', 'pause', 'ended', 'volumechange']
+
+/** "picture": the sound plays all the same. */
+export type PlaybackFailure = 'missing' | 'format' | 'picture'
+
+export class Playback {
+  /** Seconds. Follows the element's own events, four a second; what needs every frame reads the element. */
+  currentTime = 0
+  /** 0 until it is known. */
+  duration = 0
+  isPlaying = false
+  isMuted = false
+  volume = 1
+  areControlsShown = true
+  isTheatre = false
+  /** The transcript keeps the cue that is spoken in sight. */
+  autoScroll = true
+  failure: PlaybackFailure | undefined = undefined
+
+  element: HTMLMediaElement | null = null
+  #isScrubbing = false
+  #hideTimer: ReturnType<typeof setTimeout> | undefined
+
+  constructor() {
+    makeObservable(this, {
+      currentTime: observableRef,
+      duration: observableRef,
+      isPlaying: observableRef,
+      isMuted: observableRef,
+      volume: observableRef,
+      areControlsShown: observableRef,
+      isTheatre: observableRef,
+      autoScroll: observableRef,
+      failure: observableRef,
+      element: observableRef,
+    })
+  }
+
+  /** Loads the recording, until the returned function is called: that silences the element and frees its memory. */
+  attach(element: HTMLMediaElement, address: string): () => void {
+    const listening = new AbortController()
+    const on = (name: string, listener: () => void) =>
+      element.addEventListener(name, listener, { signal: listening.signal })
+    for (const name of STATE_EVENTS) on(name, this.#read)
+    on('timeupdate', this.#readTime)
+    on('seeked', this.#readTime)
+    on('volumechange', this.showControls)
+    this.#set({ element, failure: undefined })
+    element.src = address
+    // Where a quotation has led before the element was there.
+    if (this.currentTime) element.currentTime = this.currentTime
+    return () => {
+      listening.abort()
+      clearTimeout(this.#hideTimer)
+      this.#set({ element: null, isPlaying: false })
+      element.pause()
+      element.removeAttribute('src')
+      element.load()
+    }
+  }
+
+  seek = (seconds: number) => {
+    if (!Number.isFinite(seconds)) return
+    this.#isScrubbing = false
+    const time = Math.max(0, seconds)
+    if (this.element) this.element.currentTime = time
+    this.#set({ currentTime: time })
+    this.showControls()
+  }
+
+  seekBy = (seconds: number) => this.seek((this.element?.currentTime ?? this.currentTime) + seconds)
+
+  /** The slider is being dragged: the time shows, and the picture stays. */
+  scrub = (seconds: number) => {
+    this.#isScrubbing = true
+    this.#set({ currentTime: seconds })
+    this.showControls()
+  }
+
+  togglePlayback = () => {
+    this.showControls()
+    const { element } = this
+    if (!element) return
+    if (element.paused)
+      element.play().catch(() => {}) // refused, or paused again before it began
+    else element.pause()
+  }
+
+  setVolume = (volume: number) => {
+    if (!this.element) return
+    this.element.volume = clamp(volume, 0, 1)
+    this.element.muted = this.element.volume === 0
+  }
+
+  toggleMute = () => {
+    if (this.element) this.element.muted = !this.element.muted
+  }
+
+  setTheatre = (isTheatre: boolean) => {
+    this.#set({ isTheatre })
+    this.showControls()
+  }
+
+  setAutoScroll = (autoScroll: boolean) => this.#set({ autoScroll })
+
+  fail = (failure: PlaybackFailure) => this.#set({ failure })
+
+  showControls = () => {
+    this.#set({ areControlsShown: true })
+    this.#hideControlsAfter(CONTROLS_IDLE_MS)
+  }
+
+  leaveControls = () => this.#hideControlsAfter(CONTROLS_LEAVE_MS)
+
+  #hideControlsAfter(delayMs: number) {
+    clearTimeout(this.#hideTimer)
+    this.#hideTimer = setTimeout(() => this.#set({ areControlsShown: false }), delayMs)
+  }
+
+  #read = () => {
+    const { element } = this
+    if (!element) return
+    this.#set({
+      duration: Number.isFinite(element.duration) ? element.duration : 0,
+      isPlaying: !element.paused && !element.ended,
+      isMuted: element.muted,
+      volume: element.volume,
+    })
+    this.#readTime()
+  }
+
+  #readTime = () => {
+    if (this.element && !this.#isScrubbing) this.#set({ currentTime: this.element.currentTime })
+  }
+
+  #set(changes: Partial<Playback>) {
+    runInAction(() => Object.assign(this, changes))
+  }
+}

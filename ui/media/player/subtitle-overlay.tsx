@@ -1,0 +1,123 @@
+// The subtitles over the picture. They are laid out in a frame of the recording's own size, as the exports do it, and
+// the frame is then scaled to the player.
+import { observer } from 'mobx-react-lite'
+import { type CSSProperties, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { hexToRgbaString } from '../../../base/subtitles/colors'
+import {
+  buildStyledSubtitleBlocks,
+  resolveSubtitleBoxMetrics,
+  type StyledSubtitleBlock,
+} from '../../../base/subtitles/layout'
+import { resolveMediaSubtitleMotionStyle } from '../../../base/subtitles/motion'
+import { getMediaSubtitleCssTextShadow, resolveMediaSubtitleStyle } from '../../../base/subtitles/style'
+import type { SubtitleCue } from '../../../base/subtitles/types'
+import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+import { CueTimeline } from './cue-timeline'
+import { textMeasure } from './measure-text'
+import css from './player.module.css'
+import { useMediaFrames } from './use-media-frames'
+
+const FPS = 30
+
+/** Pixels of the recording. */
+export interface SubtitleFrame {
+  width: number
+  height: number
+  /** The height by which letters are sized, if it isn't that of the frame. */
+  styleHeight?: number
+  /** Pixels on the screen for each of the recording's. */
+  scale: number
+}
+
+interface OverlayProps {
+  session: MediaSubtitleSession
+  element: HTMLMediaElement | null
+  frame: SubtitleFrame
+}
+
+export const SubtitleOverlay = observer(({ session, element, frame }: OverlayProps) => {
+  const { cues, styles, subtitleState } = session
+  const { width, height, styleHeight = height, scale } = frame
+  const timeline = useMemo(() => new CueTimeline(cues), [cues])
+  const box = useRef<HTMLDivElement>(null)
+  const cue = useCurrentCue(element, timeline)
+
+  /** Moves the box to where it belongs at the element's time, without drawing it again. */
+  const move = () => {
+    if (!element || !cue || !box.current) return
+    // Who stops at the start of a cue wants to read it.
+    const preset = element.paused ? 'none' : styles.subtitleStyle.animationPreset
+    const [elapsed, remaining] = [element.currentTime - cue.start, cue.end - element.currentTime]
+    const motion = resolveMediaSubtitleMotionStyle(preset, elapsed * FPS, remaining * FPS, FPS)
+    box.current.style.opacity = String(motion.opacity)
+    box.current.style.transform = `translateY(${motion.translateY}px) scale(${motion.scale})`
+  }
+  useLayoutEffect(move)
+  useMediaFrames(element, move)
+
+  const { subtitleMode, showSubtitle } = subtitleState
+  const layout = useMemo(() => {
+    const style = resolveMediaSubtitleStyle(styles.subtitleStyle, styleHeight)
+    const { renderFontSize: fontSize, maxWidthPercent } = style
+    const metrics = resolveSubtitleBoxMetrics({ fontSize, frameWidth: width, maxWidthPercent })
+    const blocks = buildStyledSubtitleBlocks({
+      ...{ text: cue?.text ?? '', subtitleMode, ...styles },
+      ...{ frameHeight: styleHeight, maxTextWidthPx: metrics.maxTextWidthPx, measure: textMeasure() },
+    })
+    return { style, metrics, blocks }
+  }, [cue?.text, subtitleMode, styles, width, styleHeight])
+
+  if (!showSubtitle || !layout.blocks.length) return null
+  const { style, metrics, blocks } = layout
+  const holder: CSSProperties = {
+    left: `${style.xPercent}%`,
+    [style.anchor]: `${style.yPercent}%`,
+    width: Math.min(width, (width * style.maxWidthPercent) / 100 + 2 * metrics.paddingX),
+  }
+  return (
+    <div className={css.overlay}>
+      <div className={css.frame} style={{ width, height, scale }}>
+        <div className={css.holder} style={holder}>
+          <div
+            ref={box}
+            className={css.caption}
+            style={{
+              padding: `${metrics.paddingY}px ${metrics.paddingX}px`,
+              borderRadius: metrics.borderRadius,
+              background: hexToRgbaString(style.backgroundColor, style.backgroundOpacity),
+            }}
+          >
+            {blocks.map((block) => (
+              <CaptionBlock key={block.kind} block={block} />
+            ))}
+          </div>
+        </div>
+      </div>
+    </div>
+  )
+})
+
+function CaptionBlock({ block: { lines, style } }: { block: StyledSubtitleBlock }) {
+  return (
+    <div
+      style={{
+        color: style.textColor,
+        fontSize: style.renderFontSize,
+        fontFamily: style.fontFamily,
+        WebkitTextStroke: `${style.renderStrokeWidth}px ${style.strokeColor}`,
+        textShadow: getMediaSubtitleCssTextShadow(style.renderFontSize),
+      }}
+    >
+      {lines.join('\n')}
+    </div>
+  )
+}
+
+/** Draws the component again only when the cue changes. */
+function useCurrentCue(element: HTMLMediaElement | null, timeline: CueTimeline): SubtitleCue | undefined {
+  const [cue, setCue] = useState<SubtitleCue>()
+  const update = () => setCue(timeline.at(element?.currentTime ?? 0))
+  useLayoutEffect(update, [element, timeline])
+  useMediaFrames(element, update)
+  return cue
+}

@@ -1,0 +1,33 @@
+import { type Ref, useCallback } from 'react'
+import { isVideoMediaFile } from '../../../base/subtitles/media-files'
+import { getLocalFileUrl } from '../../common/addresses'
+import { host } from '../../common/host'
+import { useStores } from '../../common/inject'
+import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+import type { Playback } from './playback'
+
+/** The properties of the element that plays the recording. The session learns from it how long and how large it is. */
+export function useMediaElement<Element extends HTMLMediaElement>(
+  session: MediaSubtitleSession,
+  playback: Playback,
+) {
+  const { workspaceStore } = useStores()
+  const { file } = session
+  const address = getLocalFileUrl(workspaceStore.getFullPath(file.workspaceId ?? '', file.path))
+  const ref: Ref<Element> = useCallback(
+    (element: Element) => playback.attach(element, address),
+    [playback, address],
+  )
+  const learn = () => {
+    const { element, duration } = playback
+    if (!element) return
+    session.learnMedia({ durationInSeconds: duration || session.renderProps.durationInSeconds })
+    if (!(element instanceof HTMLVideoElement) || !isVideoMediaFile(file)) return
+    const { videoWidth: width, videoHeight: height } = element
+    // The browser plays the sound of a picture that it cannot decode, and reports no error.
+    if (width && height) session.learnMedia({ width, height })
+    else playback.fail('picture')
+  }
+  const fail = async () => playback.fail((await host.file.fileExist(file)) ? 'format' : 'missing')
+  return { ref, preload: 'metadata', onLoadedMetadata: learn, onError: () => void fail() } as const
+}
