@@ -77,7 +77,8 @@ export function NearPlace({ height, isNearNow, isFocusable, className, children 
     fields.at(comesFromBelow ? -1 : 0)?.focus()
   }
   return isFocusable ? (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: hands the focus on to the field that it draws
+    // biome-ignore lint/a11y/noStaticElementInteractions: hands the focus on to the field that it draws
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: as above
     <div ref={place} className={className} style={{ height }} data-undrawn tabIndex={0} onFocus={draw} />
   ) : (
     <div ref={place} className={className} style={{ height }} />
