@@ -8,6 +8,8 @@ import { AXIS_HEIGHT_PX, BAR_ROW_PX } from './sizes'
 /** Without motion: a chart is part of the page's text, and shall be there with it. */
 const still = { isAnimationActive: false }
 const tick = { fontSize: 12, fill: 'currentColor' }
+const percentageAxis = { domain: [0, 100], ticks: [0, 25, 50, 75, 100], interval: 0 } as const
+const MAX_TICKS = 5
 const look = {
   gridColor: 'var(--line)',
   strokeDasharray: '0',
@@ -37,14 +39,17 @@ export const Bars = ({ bars, unit, isPercentage }: BarsProps) => (
     barProps={{ ...still, barSize: 8, radius: [0, 2, 2, 0] }}
     valueFormatter={isPercentage ? (value) => `${value}%` : undefined}
     xAxisProps={{
-      allowDecimals: false,
       height: AXIS_HEIGHT_PX,
       tick,
-      ...(isPercentage && { domain: [0, 100], ticks: [0, 25, 50, 75, 100] }),
+      ...(isPercentage ? percentageAxis : { allowDecimals: false, tickCount: countTicks(bars) }),
     }}
     yAxisProps={{ hide: true, width: 0 }}
   />
 )
+
+/** Small counts have a line each; else the axis would go on behind the longest bar. */
+const countTicks = (bars: readonly Count[]) =>
+  Math.min(MAX_TICKS, 1 + Math.max(1, ...bars.map(({ count }) => count)))
 
 export interface DonutProps {
   slices: readonly Count[]
@@ -87,6 +92,7 @@ export const Trend = ({ points, unit, height }: TrendProps) => (
     strokeWidth={1.5}
     dotProps={{ r: 2.5, strokeWidth: 0, fill: 'var(--ink)' }}
     xAxisProps={{ tick }}
-    yAxisProps={{ tick, domain: [0, 100], ticks: [0, 25, 50, 75, 100], width: 44 }}
+    lineChartProps={{ margin: { top: 8 } }}
+    yAxisProps={{ tick, ...percentageAxis, width: 44 }}
   />
 )

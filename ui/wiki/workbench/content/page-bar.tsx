@@ -22,6 +22,7 @@ export const PageBar = observer(function PageBar({ workbench, wiki, page }: Page
   const choices = useMemo(() => choicesOf(wiki), [wiki])
   return (
     <div className={css.bar} role="toolbar" aria-label="页面操作">
+      <small aria-hidden>页面</small>
       <Select
         aria-label="页面"
         size="xs"
@@ -34,7 +35,7 @@ export const PageBar = observer(function PageBar({ workbench, wiki, page }: Page
         value={page.pageId}
         onChange={(pageId) => pageId && workbench.showPage(pageId)}
       />
-      <small>{isEditing ? '正在编辑当前页面。' : '右侧只保留内容区。'}</small>
+      <small className={css.state}>{isEditing ? '正在编辑当前页面。' : '右侧只保留内容区。'}</small>
       {isEditing ? (
         <>
           <Button size="xs" onClick={() => workbench.setEditing(false)}>

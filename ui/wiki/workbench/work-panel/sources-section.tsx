@@ -6,7 +6,6 @@ import { listSelectableServices } from '../../../common/ai-services'
 import { customEvents, eventBus } from '../../../common/events'
 import { useStores } from '../../../common/inject'
 import { useAgentServices } from '../../../common/service-selector/agent-services'
-import { titleWhenCut } from '../../../kit'
 import { Facts } from '../facts'
 import { LearningSourcePickerSheet } from '../source-picker/source-picker'
 import type { Workbench } from '../workbench'
@@ -46,12 +45,13 @@ export const SourcesSection = observer(function SourcesSection({ workbench }: { 
       </div>
       {sources
         .filter(({ status }) => status === 'failed')
-        .map(({ fileId, fileName, error }) => (
-          <div key={fileId} className={css.failed}>
+        .map(({ fileId, fileName, error, isMissing }) => (
+          <p key={fileId} className={css.failed}>
             <CircleAlert size={14} />
-            <span {...titleWhenCut}>{fileName || fileId}</span>
-            <small>{error}</small>
-          </div>
+            <span>
+              {fileName || fileId} <em>{isMissing ? '文件缺失' : error}</em>
+            </span>
+          </p>
         ))}
       <MissingEmbeddingModel />
       <LearningSourcePickerSheet
