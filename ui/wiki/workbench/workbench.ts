@@ -17,6 +17,7 @@ import {
   type WikiPageRecord,
   type WikiRecord,
 } from '../record'
+import { STOPPED } from '../store'
 import { buildRequestTitle } from '../views/codes'
 import type { PracticeAnswer } from '../views/view-props'
 
@@ -312,4 +313,7 @@ async function tell(success: string | undefined, saving: Promise<unknown>): Prom
   }
 }
 
-const tellFailure = (description: string) => void toast({ description, variant: 'destructive' })
+/** Who has stopped the work himself knows it. */
+function tellFailure(description: string) {
+  if (description !== STOPPED) toast({ description, variant: 'destructive' })
+}

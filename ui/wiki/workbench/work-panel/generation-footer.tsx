@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core'
+import { Button, Progress } from '@mantine/core'
 import { Sparkles } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../../common/inject'
@@ -46,6 +46,7 @@ const Job = observer(function Job({ job, onStop }: { job: WikiJob; onStop(): voi
   return (
     <div className={css.job} role="status">
       <span {...titleWhenCut}>{job.step}</span>
+      {job.progress !== undefined && <Progress aria-label={job.step} value={job.progress * 100} />}
       <Button size="xs" onClick={onStop}>
         停止
       </Button>
