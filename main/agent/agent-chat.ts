@@ -14,6 +14,7 @@ import {
   bindSignalSession,
   boundSessionId,
   isResumeFailure,
+  quietSignals,
   unbindSignalSession,
 } from './runner'
 import { resolveAgentProvider } from './services'
@@ -30,6 +31,7 @@ export interface RunningChat {
 export async function answerWithAgent(chat: RunningChat): Promise<StreamChatResult> {
   const { window, signalId, scene } = chat
   const pushes = new AgentPushes(window, signalId, scene)
+  if (chat.request.outputFormat) quietSignals.add(signalId) // The text of an answer in JSON is not for the user.
   const reply = { success: true, signalId, mode: 'agent', scene } as const
   try {
     const { message, session } = await runTurn(chat)
@@ -46,6 +48,7 @@ export async function answerWithAgent(chat: RunningChat): Promise<StreamChatResu
     return { ...reply, aborted: true, text, message: text, reasoning }
   } finally {
     pushes.dispose()
+    if (chat.request.outputFormat) quietSignals.delete(signalId)
   }
 }
 

@@ -19,6 +19,9 @@ test('the context block names files, passages and excerpts in one order', () => 
     ],
     fileContexts: [{ fileId: '', fileName: '', content: 'D' }],
     textContexts: ['', 'E'],
+    practices: [{ prompt: '1 + 1 =\n?' }],
+    learner: null,
+    count: 3,
   }
   expect(buildContextBlock(payload)).toBe(`Context instruction:
 Stay with these.
@@ -26,6 +29,9 @@ Stay with these.
 File index:
 - three (d1)
 - d2 (d2)
+
+practices: [{"prompt":"1 + 1 =\\n?"}]
+count: 3
 
 Retrieval chunks:
 [1] three (locator=page 1, similarity=0.457)

@@ -10,6 +10,7 @@ export function buildContextBlock(payload: ContextPayload | undefined, maxLength
   const block = [
     section('Context instruction:', [textOf(payload.instruction)], '\n'),
     section('File index:', listOf(payload.fileIndex).map(indexLine), '\n'),
+    otherFields(payload),
     section('Retrieval chunks:', listOf(payload.retrievalChunks).map(chunkEntry), '\n\n'),
     section('File excerpts:', listOf(payload.fileContexts).map(excerptEntry), '\n\n'),
     section('Additional text context:', listOf(payload.textContexts).map(textLine), '\n'),
@@ -19,6 +20,21 @@ export function buildContextBlock(payload: ContextPayload | undefined, maxLength
     .trim()
   return block.length <= maxLength ? block : `${cutText(block, maxLength)}\n...[context truncated]`
 }
+
+const SECTION_FIELDS = new Set([
+  'instruction',
+  'fileIndex',
+  'retrievalChunks',
+  'fileContexts',
+  'textContexts',
+])
+
+/** What a feature adds of its own, such as the answers that are to be graded. */
+const otherFields = (payload: ContextPayload): string =>
+  Object.entries(payload)
+    .filter(([name, value]) => !SECTION_FIELDS.has(name) && value !== undefined && value !== null)
+    .map(([name, value]) => `${name}: ${JSON.stringify(value)}`)
+    .join('\n')
 
 const listOf = <T>(list: T[] | undefined): T[] => (Array.isArray(list) ? list : [])
 

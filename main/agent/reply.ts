@@ -1,4 +1,5 @@
-import { messageOf } from '../../base/values'
+import { isRecord, messageOf } from '../../base/values'
+import { UNUSABLE_ANSWER } from '../../bridge/ai'
 import type { IpcResult } from '../../bridge/records'
 
 /** The answer of every request to agents: a failure is one, too. */
@@ -6,7 +7,8 @@ export async function reply<T>(fallback: string, work: () => Promise<T>): Promis
   try {
     return { success: true, data: await work() }
   } catch (error) {
-    const message = messageOf(error)
-    return { success: false, error: { message: message || fallback } }
+    const message = messageOf(error) || fallback
+    const isUnusable = isRecord(error) && error.code === UNUSABLE_ANSWER
+    return { success: false, error: isUnusable ? { message, code: UNUSABLE_ANSWER } : { message } }
   }
 }

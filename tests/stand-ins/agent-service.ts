@@ -22,6 +22,8 @@ export interface Step {
   pauseMs?: number
   /** The answer stays open after its first block, until the client leaves ("hang") or the connection is cut. */
   end?: 'hang' | 'cut'
+  /** Why the model ended, if not as usual: "max_tokens", "refusal". */
+  stopReason?: string
   /** Refuses the request with `message`. */
   status?: number
   message?: string
@@ -159,7 +161,10 @@ async function answer(response: ServerResponse, step: Step, model: string, numbe
     if (step.end) return
     send('content_block_stop', { index })
   }
-  send('message_delta', { delta: { stop_reason: step.tools ? 'tool_use' : 'end_turn' }, usage })
+  send('message_delta', {
+    delta: { stop_reason: step.stopReason ?? (step.tools ? 'tool_use' : 'end_turn') },
+    usage,
+  })
   send('message_stop')
   response.end()
 }

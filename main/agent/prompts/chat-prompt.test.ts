@@ -23,6 +23,20 @@ test.each<[string, Partial<StreamChatRequest>, string[]]>([
   expect(prompt).toContain(`\n\nCurrent user question:\n${question}`)
 })
 
+test.each([
+  [['knowledgeNodes', 'keyPoints'], 'StructuredOutput tool'],
+  [['answerMarkdown', 'citations'], 'Put the user-facing final Markdown answer in answerMarkdown.'],
+  [['title', 'overview', 'keyPoints', 'risks', 'recommendations', 'citations'], 'Fill title, overview'],
+  [['subtitleGroups'], 'Put the segmentation result in subtitleGroups.'],
+])('a schema with %j is explained by lines that speak of nothing else', (required, line) => {
+  const schema = { properties: Object.fromEntries(required.map((name) => [name, {}])), required }
+  const outputFormat = { type: 'json_schema' as const, schema }
+  const { prompt } = buildAgentChatPrompt({ messages: [user('Why?')], outputFormat }, false)
+  expect(prompt).toContain(line)
+  for (const field of ['answerMarkdown', 'risks', 'citations'].filter((name) => !required.includes(name)))
+    expect(prompt).not.toContain(`${field} `)
+})
+
 test('an agent without a session gets the last eight messages, shortened', () => {
   const earlier = Array.from({ length: 8 }, (_, index) => user(`Message\n ${index}`))
   const messages = [...earlier, { role: 'assistant' as const, content: 'x'.repeat(2000) }, user('Why?')]

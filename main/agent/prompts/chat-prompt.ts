@@ -80,7 +80,7 @@ function historyEntry({ role, content }: ChatRequestMessage): string {
 function outputFormatRule(schema: Record<string, unknown> = {}): string {
   if (!isFilledList(schema.required)) return ''
   const properties = isRecord(schema.properties) ? schema.properties : {}
-  const shape = Object.entries(rules.OUTPUT_FORMAT_RULES).find(([property]) => property in properties)
+  const shape = rules.OUTPUT_FORMAT_RULES.find(([fields]) => fields.every((field) => field in properties))
   return shape?.[1] ?? rules.DEFAULT_OUTPUT_FORMAT_RULE
 }
 

@@ -72,33 +72,49 @@ export const MIND_MAP_RULE = numbered('Mind map output requirement (mandatory):'
 
 const OUTPUT_FORMAT = 'Output format requirement (mandatory):'
 
-/** By the property that marks the shape of a schema; the first that it has counts. */
-export const OUTPUT_FORMAT_RULES = {
-  mindmapMarkdown: numbered(OUTPUT_FORMAT, [
-    'Put the brief lead-in sentence in intro.',
-    'Put only the mind map tree body in mindmapMarkdown, without surrounding code fences.',
-    'The compiled final answer will wrap mindmapMarkdown inside a ```mindmap fence, so keep the tree renderer-friendly.',
-    'Put only actually used evidence files in citations.',
-    'Add locator when a page, section, paragraph, or timestamp is available.',
-  ]),
-  keyPoints: numbered(OUTPUT_FORMAT, [
-    'Fill title, overview, keyPoints, risks, and recommendations with concise, high-signal content.',
-    'Keep keyPoints substantive and evidence-based; avoid generic filler.',
-    'Put only actually used evidence files in citations.',
-    'Add locator when a page, section, paragraph, or timestamp is available.',
-  ]),
-  subtitleGroups: numbered(OUTPUT_FORMAT, [
-    'Put the segmentation result in subtitleGroups.',
-    'subtitleGroups must be an array of contiguous subtitle ranges in order.',
-    'Each item must contain startIndex, endIndex, and text only.',
-    'Cover every input unit exactly once with no gaps or overlaps.',
-    'Do not include answerMarkdown, citations, or any extra fields unless the schema explicitly requires them.',
-  ]),
-}
+/** Each with the fields that it speaks of. The first rule whose fields a schema has counts. */
+export const OUTPUT_FORMAT_RULES: [fields: string[], rule: string][] = [
+  [
+    ['intro', 'mindmapMarkdown', 'citations'],
+    numbered(OUTPUT_FORMAT, [
+      'Put the brief lead-in sentence in intro.',
+      'Put only the mind map tree body in mindmapMarkdown, without surrounding code fences.',
+      'The compiled final answer will wrap mindmapMarkdown inside a ```mindmap fence, so keep the tree renderer-friendly.',
+      'Put only actually used evidence files in citations.',
+      'Add locator when a page, section, paragraph, or timestamp is available.',
+    ]),
+  ],
+  [
+    ['title', 'overview', 'keyPoints', 'risks', 'recommendations', 'citations'],
+    numbered(OUTPUT_FORMAT, [
+      'Fill title, overview, keyPoints, risks, and recommendations with concise, high-signal content.',
+      'Keep keyPoints substantive and evidence-based; avoid generic filler.',
+      'Put only actually used evidence files in citations.',
+      'Add locator when a page, section, paragraph, or timestamp is available.',
+    ]),
+  ],
+  [
+    ['subtitleGroups'],
+    numbered(OUTPUT_FORMAT, [
+      'Put the segmentation result in subtitleGroups.',
+      'subtitleGroups must be an array of contiguous subtitle ranges in order.',
+      'Each item must contain startIndex, endIndex, and text only.',
+      'Cover every input unit exactly once with no gaps or overlaps.',
+      'Do not include answerMarkdown, citations, or any extra fields unless the schema explicitly requires them.',
+    ]),
+  ],
+  [
+    ['answerMarkdown', 'citations'],
+    numbered(OUTPUT_FORMAT, [
+      'Put the user-facing final Markdown answer in answerMarkdown.',
+      'Put only actually used evidence files in citations.',
+      'Keep citations concise and evidence-based; do not invent file names, excerpts, or support.',
+      'Add locator when a page, section, paragraph, or timestamp is available.',
+    ]),
+  ],
+]
 
+/** Most schemas explain themselves. */
 export const DEFAULT_OUTPUT_FORMAT_RULE = numbered(OUTPUT_FORMAT, [
-  'Put the user-facing final Markdown answer in answerMarkdown.',
-  'Put only actually used evidence files in citations.',
-  'Keep citations concise and evidence-based; do not invent file names, excerpts, or support.',
-  'Add locator when a page, section, paragraph, or timestamp is available.',
+  'Return the result only through the StructuredOutput tool, in exactly the given schema.',
 ])

@@ -96,21 +96,21 @@ export class AgentRun {
 
   /** Reads on after the result, until the process has stored its session and ended. */
   async #consumeStream(stream: AsyncIterable<unknown>) {
-    let failure: string | undefined
+    let failure: Error | undefined
     try {
       for await (const message of stream) {
         for (const event of parseSdkMessage(message)) {
           if (this.signal.aborted) return
           if (event.kind === 'session-id') this.session.sdkSessionId = event.sessionId
-          else if (event.kind === 'failure') failure = event.reason
+          else if (event.kind === 'failure') failure = event.error
           else this.#recorder.handleParsedEvent(event)
         }
       }
     } catch (error) {
       // After a failed result the SDK throws the same failure in its own words.
-      failure ??= messageOf(error).replace(/^Claude Code process/, "The agent's process")
+      failure ??= new Error(messageOf(error).replace(/^Claude Code process/, "The agent's process"))
     }
-    if (failure) throw new Error(failure)
+    if (failure) throw failure
     if (this.message.isStreaming) throw new Error("The agent's process ended without an answer.")
   }
 

@@ -1,6 +1,6 @@
 // Reduces the messages of the SDK to the few events that a turn needs. A malformed message gives no event.
 import { isRecord } from '../../../base/values'
-import { describeFailedResult } from './failures'
+import { errorOfFailedResult } from './failures'
 import type { TokenUsage } from './types'
 
 /** The agent streams an answer, and then sends it once more as a whole message. */
@@ -18,7 +18,7 @@ export type ParsedSdkEvent =
   | { kind: 'task-completed'; taskId: string; status: string; summary: string }
   | { kind: 'progress-summary'; summary: string }
   | { kind: 'result'; usage?: TokenUsage; structuredOutput?: unknown }
-  | { kind: 'failure'; reason: string }
+  | { kind: 'failure'; error: Error }
 
 type Fields = Record<string, unknown>
 
@@ -116,7 +116,7 @@ const progressSummaries = (...summaries: (string | undefined)[]): ParsedSdkEvent
 
 function parseResult(result: Fields): ParsedSdkEvent {
   if (result.is_error || String(result.subtype).startsWith('error')) {
-    return { kind: 'failure', reason: describeFailedResult(result) }
+    return { kind: 'failure', error: errorOfFailedResult(result) }
   }
   return { kind: 'result', usage: usageOf(result), structuredOutput: result.structured_output }
 }
