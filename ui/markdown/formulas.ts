@@ -1,13 +1,9 @@
 // TeX in Markdown. Its typesetter and its fonts are large, so they are loaded with the first formula.
 import { useEffect, useState } from 'react'
 import type { Components, Options } from 'react-markdown'
-import type { Formula as FormulaComponent } from './formula'
 import { madeOnce } from './syntax'
 
-type Formulas = Required<Pick<Options, 'remarkPlugins' | 'rehypePlugins'>> & {
-  components: Components
-  Formula: typeof FormulaComponent
-}
+type Formulas = Required<Pick<Options, 'remarkPlugins' | 'rehypePlugins'>> & { components: Components }
 
 let loaded: Formulas | undefined
 let loading: Promise<Formulas> | undefined
@@ -40,7 +36,6 @@ async function load(): Promise<Formulas> {
     remarkPlugins: [madeOnce(remarkMath), displayBetweenDoubleSigns],
     rehypePlugins: [() => markFormulas],
     components: { [FORMULA]: Formula } as Components,
-    Formula,
   }
   return loaded
 }

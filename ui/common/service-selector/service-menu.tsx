@@ -9,6 +9,7 @@ import {
 } from '../ai-services'
 import { BrandIcon } from '../brand-icon'
 import { cn } from '../class-names'
+import { insidePanel } from '../dropdowns'
 import { type TextPair, useText } from '../texts'
 import css from './service-menu.module.css'
 
@@ -20,6 +21,8 @@ interface ServiceMenuProps {
   modelId: string
   disabled?: boolean
   className?: string
+  /** The menu lies in a popover, which a click into the menu must not close. */
+  isWithinPanel?: boolean
   onSelect(serviceId: string, modelId: string): void
   onConfigure(): void
   /** The list may be out of date. */
@@ -67,7 +70,7 @@ export function ServiceMenu(props: ServiceMenuProps) {
       </Button>
     )
   return (
-    <Menu position="top-end" onOpen={onOpen}>
+    <Menu position="top-end" onOpen={onOpen} {...(props.isWithinPanel && insidePanel)}>
       <Menu.Target>
         <Button
           variant="subtle"
@@ -84,7 +87,7 @@ export function ServiceMenu(props: ServiceMenuProps) {
       <Menu.Dropdown>
         <Menu.Label>{prompt}</Menu.Label>
         {services.map((service) => (
-          <Menu.Sub key={service.id}>
+          <Menu.Sub key={service.id} floatingStrategy={props.isWithinPanel ? 'fixed' : undefined}>
             <Menu.Sub.Target>
               <Menu.Sub.Item
                 leftSection={<BrandIcon serviceId={service.id} width={16} height={16} />}

@@ -17,6 +17,7 @@ interface ServiceSelectorProps extends ServiceNeeds {
   modelType?: AgentModelType
   disabled?: boolean
   className?: string
+  isWithinPanel?: boolean
   /** Is also called without a click, when what is selected can't be used and something else can. */
   onSelect(serviceId: string, modelId: string, service?: AgentService): void
   onOpenServiceConfig?(): void
@@ -68,6 +69,7 @@ export function ServiceSelector(props: ServiceSelectorProps) {
       modelId={selectedModelId}
       disabled={props.disabled}
       className={props.className}
+      isWithinPanel={props.isWithinPanel}
       onSelect={select}
       onConfigure={props.onOpenServiceConfig ?? openServiceSettings}
       onOpen={reload}

@@ -1,11 +1,62 @@
+// The transcript below the player: the cues as they are spoken, and all that makes or remakes them.
+import { observer } from 'mobx-react-lite'
+import { customEvents, useBusEvent } from '../../common/events'
+import { useStores } from '../../common/inject'
+import { isTaskCancelled } from '../../common/task-types'
+import { lookUpKey, useText } from '../../common/texts'
+import { LoadFailure, LoadingLines, toast } from '../../kit'
 import type { Playback } from '../player/playback'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+import { SegmentationJob } from './segmentation/segmentation-job'
+import { SegmentationPreview } from './segmentation/segmentation-preview'
+import css from './transcript.module.css'
+import { TranscriptActionBar } from './transcript-action-bar'
+import { TranscriptDefaultState } from './transcript-default-state'
+import { TranscriptList } from './transcript-list'
 
-export interface TranscriptDisplayProps {
+interface TranscriptDisplayProps {
   session: MediaSubtitleSession
   /** Tells the time, and seeks. */
   playback: Playback
 }
 
-/** The transcript below the player. It takes the height that the player leaves. */
-export const TranscriptDisplay = (_props: TranscriptDisplayProps) => null
+/** Takes the height that the player leaves. */
+export const TranscriptDisplay = observer(({ session, playback }: TranscriptDisplayProps) => {
+  useFailureNotice(session)
+  return (
+    <section className={css.panel}>
+      <Content session={session} playback={playback} />
+    </section>
+  )
+})
+
+const Content = observer(({ session, playback }: TranscriptDisplayProps) => {
+  const { mediaSubtitleStore } = useStores()
+  const { status, job, shownLists } = session
+  if (status === 'failed')
+    return (
+      <LoadFailure error={session.failure} onRetry={() => mediaSubtitleStore.reloadFile(session.fileId)} />
+    )
+  if (status !== 'ready' && !job) return <LoadingLines />
+  if (!shownLists.transcript.length && !job) return <TranscriptDefaultState />
+  return (
+    <>
+      <TranscriptActionBar session={session} playback={playback} />
+      {job instanceof SegmentationJob ? (
+        <SegmentationPreview job={job} />
+      ) : (
+        <TranscriptList session={session} playback={playback} />
+      )}
+    </>
+  )
+})
+
+/** A transcription runs in the background, and this is where the user waits for it. */
+function useFailureNotice({ fileId }: MediaSubtitleSession) {
+  const t = useText()
+  useBusEvent(customEvents.taskStatusChange, (change) => {
+    if (change.fileId !== fileId || change.taskType !== 'transcript' || change.status !== 'failed') return
+    if (!isTaskCancelled(change))
+      toast.error(t('sivu723', '转写失败'), lookUpKey(change.result?.errorMessage ?? ''))
+  })
+}

@@ -10,10 +10,7 @@ import { SettingsDialog } from '../../settings'
 import { formedAdminRoutes } from '../routes/lookup'
 import { translateTabTitle } from '../tabs/titles'
 
-/** The wiki has a tab of its own, and so is no menu page. */
-const menuPages = formedAdminRoutes.filter(
-  ({ isMenu, navMain, absolutePath }) => (isMenu && navMain) || absolutePath === '/sivu/wiki',
-)
+const menuPages = formedAdminRoutes.filter(({ isMenu, navMain }) => isMenu && navMain)
 
 const MAX_BADGE_COUNT = 99
 

@@ -1,8 +1,8 @@
 import { Select } from '@mantine/core'
 import { translationLanguages } from '../../../base/translation/languages'
+import { insidePanel } from '../../common/dropdowns'
 import { useText } from '../../common/texts'
 import { AUTO_LANG, type LanguageChoice, languageLabel } from '../languages'
-import { insidePanel } from './dropdowns'
 import css from './form.module.css'
 
 const codes = translationLanguages.map(({ code }) => code)

@@ -3,9 +3,9 @@ import { Combobox, InputBase, Menu } from '@mantine/core'
 import { Check, Languages, Settings } from 'lucide-react'
 import { useState } from 'react'
 import { BrandIcon } from '../../common/brand-icon'
+import { insidePanel } from '../../common/dropdowns'
 import { useText } from '../../common/texts'
 import { IconButton, titleWhenCut } from '../../kit'
-import { insidePanel } from './dropdowns'
 import css from './form.module.css'
 
 export interface NestedServiceEntry {

@@ -2,12 +2,12 @@
 import { Menu, UnstyledButton } from '@mantine/core'
 import { ChevronDown, ChevronUp, Download, History, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { insidePanel } from '../../common/dropdowns'
 import { useText } from '../../common/texts'
 import { confirm, IconButton, titleWhenCut } from '../../kit'
 import { languageLabel } from '../languages'
 import type { ExportMode } from '../params'
 import { readingModeTexts } from '../run/reading-mode-tabs'
-import { insidePanel } from './dropdowns'
 import type { StoredTranslation } from './stored-entries'
 import css from './stored-translations.module.css'
 

@@ -3,10 +3,10 @@ import { Button, Popover } from '@mantine/core'
 import { CircleStop, Languages, type LucideIcon } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useState } from 'react'
+import { hasOpenDropdown } from '../../common/dropdowns'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
-import { hasOpenDropdown } from '../form/dropdowns'
 import css from './run.module.css'
 import type { TranslationRun } from './translation-run'
 
@@ -18,11 +18,13 @@ interface PanelButtonProps {
   disabled?: boolean
   /** Shows the label as well, where the bar has room. */
   withLabel?: boolean
+  /** Stands alone in an empty place, as the way to begin. */
+  isMain?: boolean
   /** The panel. It is mounted only while it is open. */
   children(close: () => void): ReactNode
 }
 
-export function PanelButton({ label, icon: Icon, disabled, withLabel, children }: PanelButtonProps) {
+export function PanelButton({ label, icon: Icon, disabled, withLabel, isMain, children }: PanelButtonProps) {
   const [isOpen, setOpen] = useState(false)
   const button = { disabled, 'aria-pressed': isOpen, onClick: () => setOpen(!isOpen) }
   const close = () => setOpen(false)
@@ -43,8 +45,12 @@ export function PanelButton({ label, icon: Icon, disabled, withLabel, children }
       returnFocus
     >
       <Popover.Target>
-        {withLabel ? (
-          <Button variant="subtle" size="compact-sm" leftSection={<Icon size={16} />} {...button}>
+        {withLabel || isMain ? (
+          <Button
+            {...(isMain ? { variant: 'filled' } : { variant: 'subtle', size: 'compact-sm' })}
+            leftSection={<Icon size={16} />}
+            {...button}
+          >
             {label}
           </Button>
         ) : (

@@ -1,9 +1,10 @@
 import { BookPlus, Copy, ListPlus, type LucideIcon, Pencil, Trash2 } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { timeToSeconds } from '../../../../base/subtitles/times'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
 import { type TextPair, useText } from '../../../common/texts'
 import { IconButton } from '../../../kit'
+import { useNearRow } from '../../use-near-row'
 import css from './cue-list.module.css'
 import { CueText } from './cue-text'
 import type { RowActions } from './row-actions'
@@ -26,7 +27,7 @@ interface CueRowProps {
 export const CueRow = memo((props: CueRowProps) => {
   const { cue, index, translation, expression, isLocked, actions } = props
   const t = useText()
-  const [isNear, setNear] = useState(false)
+  const { isNear, rowProps } = useNearRow()
   const openForm = (caret?: number) => actions.openForm(index, caret)
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form
@@ -35,17 +36,13 @@ export const CueRow = memo((props: CueRowProps) => {
       aria-label={String(index + 1)}
       className={css.cue}
       data-match={props.isCurrentMatch || undefined}
-      onPointerEnter={() => setNear(true)}
-      onPointerLeave={({ currentTarget }) => setNear(currentTarget.contains(document.activeElement))}
-      onFocus={() => setNear(true)}
-      onBlur={({ currentTarget, relatedTarget }) => setNear(currentTarget.contains(relatedTarget))}
+      {...rowProps}
     >
       <small>{index + 1}</small>
       <div>
         <header>
           <TimeButton stamp={cue.timestamps.from} onSeek={actions.seek} />–
           <TimeButton stamp={cue.timestamps.to} onSeek={actions.seek} />
-          {/* Only for the row in question: its buttons cost more than all the rest. */}
           {isNear && <RowTools {...props} />}
         </header>
         <CueText

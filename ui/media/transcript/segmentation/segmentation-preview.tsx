@@ -1,0 +1,60 @@
+import { Progress } from '@mantine/core'
+import { observer } from 'mobx-react-lite'
+import { useLayoutEffect, useRef } from 'react'
+import { useText } from '../../../common/texts'
+import css from './segmentation.module.css'
+import type { SegmentationJob } from './segmentation-job'
+
+/** Near enough to the end that the user is reading along. */
+const AT_END_PX = 48
+
+/** What the model writes, in the place of the cues. */
+export const SegmentationPreview = observer(({ job }: { job: SegmentationJob }) => {
+  const t = useText()
+  const { text, progress } = job
+  const isPlanning = !job.answer
+  const scroller = useRef<HTMLDivElement>(null)
+  const isAtEnd = useRef(true)
+  const limit = { effectiveMaxChars: job.maxCharsPerLine }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: follows the text
+  useLayoutEffect(() => {
+    if (isAtEnd.current) scroller.current?.scrollTo({ top: scroller.current.scrollHeight })
+  }, [text])
+  const noteScroll = () => {
+    if (!scroller.current) return
+    const { scrollHeight, scrollTop, clientHeight } = scroller.current
+    isAtEnd.current = scrollHeight - scrollTop - clientHeight < AT_END_PX
+  }
+  return (
+    <section className={css.preview} aria-busy>
+      <header>
+        <h3>{isPlanning ? t('sivu2133', '正在通读全文并规划分段') : t('sivu2134', '正在逐段智能重分句')}</h3>
+        <p>
+          {isPlanning
+            ? t(
+                'sivu2135',
+                'AI 会先通读整段字幕并规划更稳妥的处理分段，随后开始流式输出正文。当前生效上限：{{effectiveMaxChars}} 字。',
+                limit,
+              )
+            : t(
+                'sivu2136',
+                '处理中先展示纯文本结果，全部完成后会自动切换为字幕列表。当前生效上限：{{effectiveMaxChars}} 字。',
+                limit,
+              )}
+        </p>
+        <Progress value={progress} aria-label={t('sivu749', '进度')} />
+      </header>
+      <div ref={scroller} className={css.text} onScroll={noteScroll}>
+        {text.trim() ? (
+          text
+        ) : (
+          <p>
+            {isPlanning
+              ? t('sivu2137', 'AI 正在阅读整段字幕并规划合适的分段边界，随后会开始返回可预览的文本结果。')
+              : t('sivu2138', 'AI 正在逐段生成更自然的断句结果，第一批文本会在这里逐步出现。')}
+          </p>
+        )}
+      </div>
+    </section>
+  )
+})

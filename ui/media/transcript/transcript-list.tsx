@@ -1,0 +1,95 @@
+import { Loader } from '@mantine/core'
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { computed } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useMemo, useRef } from 'react'
+import { CueTimeline } from '../../../base/subtitles/cue-timeline'
+import { timeToSeconds } from '../../../base/subtitles/times'
+import type { TranscriptItem } from '../../../base/subtitles/types'
+import { textOf } from '../../../base/values'
+import { useText } from '../../common/texts'
+import { addCueToNote } from '../cue-quote'
+import type { Playback } from '../player/playback'
+import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+import { shownTranslation } from '../translating/shown-translation'
+import css from './transcript.module.css'
+import { TranscriptRow } from './transcript-row'
+
+const ESTIMATED_ROW_HEIGHT_PX = 48
+const ESTIMATED_BILINGUAL_HEIGHT_PX = 60
+const OVERSCAN_ROWS = 6
+
+interface TranscriptListProps {
+  session: MediaSubtitleSession
+  playback: Playback
+}
+
+/** All cues. Only those near the view are in the page. */
+export const TranscriptList = observer(({ session, playback }: TranscriptListProps) => {
+  const t = useText()
+  const scroller = useRef<HTMLDivElement>(null)
+  const { transcript } = session.shownLists
+  const { subtitleMode } = session.subtitleState
+  const translation = subtitleMode === 'original' ? undefined : shownTranslation(session)
+  const currentIndex = useCurrentIndex(transcript, playback)
+  const addToNote = useMemo(() => (index: number) => addCueToNote(session, index), [session])
+
+  const rows = useVirtualizer({
+    count: transcript.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => (translation ? ESTIMATED_BILINGUAL_HEIGHT_PX : ESTIMATED_ROW_HEIGHT_PX),
+    overscan: OVERSCAN_ROWS,
+  })
+  const { autoScroll } = playback
+  useEffect(() => {
+    if (autoScroll && currentIndex >= 0) rows.scrollToIndex(currentIndex, { align: 'center' })
+  }, [autoScroll, currentIndex, rows])
+
+  if (!transcript.length)
+    return (
+      <p className={css.waiting} role="status">
+        <Loader size="xs" />
+        {session.transcription?.status === 'pending' ? t('sivu732', '等待中') : t('sivu721', '正在转写中...')}
+      </p>
+    )
+  return (
+    <div ref={scroller} className={css.scroller}>
+      <ol className={css.rows} style={{ height: rows.getTotalSize() }}>
+        {rows.getVirtualItems().map(({ index, key, start }) => (
+          <li
+            key={key}
+            ref={rows.measureElement}
+            data-index={index}
+            className={css.place}
+            style={{ transform: `translateY(${start}px)` }}
+          >
+            <TranscriptRow
+              cue={transcript[index] as TranscriptItem}
+              index={index}
+              mode={subtitleMode}
+              translation={textOf(translation?.[index]?.text)}
+              isCurrent={index === currentIndex}
+              onSeek={playback.seek}
+              onAddToNote={addToNote}
+            />
+          </li>
+        ))}
+      </ol>
+    </div>
+  )
+})
+
+/** Changes with the cue that is spoken, not with every moment of the recording. */
+function useCurrentIndex(transcript: readonly TranscriptItem[], playback: Playback): number {
+  const index = useMemo(() => {
+    const timeline = new CueTimeline(
+      transcript.map(({ timestamps: { from, to }, text }) => ({
+        start: timeToSeconds(from),
+        end: timeToSeconds(to),
+        text,
+      })),
+    )
+    return computed(() => timeline.indexAt(playback.currentTime))
+  }, [transcript, playback])
+  return index.get()
+}
