@@ -3,10 +3,11 @@ import { stat } from 'node:fs/promises'
 import type { OpenRecord } from '../../../bridge/records'
 import { requestEmbeddings } from '../embedding'
 import type { VectorRecord, VectorStore } from '../vectors'
+import { type ChangingText, loadChangingText } from './changing-text'
 import { splitText } from './chunks'
 import type { LibraryDocument } from './library-documents'
 import type { ModelChoice } from './model-choice'
-import { loadSource } from './sources'
+import { type DocumentSource, loadSource } from './sources'
 
 export interface ChunkOptions {
   /** Characters of a passage. */
@@ -45,12 +46,14 @@ async function embedDocument(
   document: LibraryDocument,
   { chunkSize, chunkOverlap, batchSize }: ChunkOptions,
 ): Promise<number> {
-  if (await store.hasVectorsForFile(document.fileId)) return 0
-  const state = await stateOf(document)
+  const changing = await loadChangingText(document)
+  if (await isEmbedded(store, document, changing)) return 0
+  const state = changing ? '' : await stateOf(document)
   if (state && withoutText.get(document.filePath) === state) return 0
-  const passages = await loadPassages(document, chunkSize, chunkOverlap)
+  const passages = toPassages(document, changing ?? (await loadSource(document)), chunkSize, chunkOverlap)
   if (passages.length === 0) {
-    withoutText.set(document.filePath, state)
+    if (state) withoutText.set(document.filePath, state)
+    else if (await store.hasVectorsForFile(document.fileId)) await store.replaceVectors(document.fileId, [])
     return 0
   }
   const texts = passages.map(({ text }) => text)
@@ -59,9 +62,22 @@ async function embedDocument(
     const embedding = vectors.get(passage.text)
     return embedding ? [{ text: passage.text, embedding, metadata: passage.metadata }] : []
   })
-  await store.addVectors(document.fileId, records)
+  if (changing) await store.replaceVectors(document.fileId, records)
+  else await store.addVectors(document.fileId, records)
   unfinished.delete(key)
   return records.length
+}
+
+/** Whether its passages can be searched and, for a text that changes, are those of its present state. */
+export async function isEmbedded(
+  store: VectorStore,
+  document: LibraryDocument,
+  changing?: ChangingText,
+): Promise<boolean> {
+  const text = changing ?? (await loadChangingText(document))
+  return text
+    ? (await store.readDigest(document.fileId)) === text.digest
+    : store.hasVectorsForFile(document.fileId)
 }
 
 /** "" for a file that is missing. Parse results change the record, not the file. */
@@ -75,8 +91,12 @@ interface Passage {
   metadata: OpenRecord
 }
 
-async function loadPassages(document: LibraryDocument, size: number, overlap: number): Promise<Passage[]> {
-  const { pieces, source, sourceType } = await loadSource(document)
+function toPassages(
+  document: LibraryDocument,
+  { pieces, source, sourceType, digest }: DocumentSource & { digest?: string },
+  size: number,
+  overlap: number,
+): Passage[] {
   const { fileId, workspaceId, fileName } = document
   return pieces
     .flatMap(({ text, metadata }) =>
@@ -87,7 +107,7 @@ async function loadPassages(document: LibraryDocument, size: number, overlap: nu
     )
     .map(({ text, metadata }, chunkIndex) => ({
       text,
-      metadata: { ...metadata, fileId, workspaceId, source, sourceType, fileName, chunkIndex },
+      metadata: { ...metadata, fileId, workspaceId, source, sourceType, fileName, chunkIndex, digest },
     }))
 }
 

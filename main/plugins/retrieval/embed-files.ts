@@ -1,6 +1,6 @@
 import type { EmbeddingsOptions, EmbeddingsResult, RetrievalFile } from '../../../bridge/ai'
 import { openVectorStore } from '../vectors'
-import { type ChunkOptions, defaultChunkOptions, ensureDocumentEmbedded } from './embed-document'
+import { type ChunkOptions, defaultChunkOptions, ensureDocumentEmbedded, isEmbedded } from './embed-document'
 import { findLibraryDocuments, type LibraryDocument } from './library-documents'
 import { resolveEmbeddingService } from './model-choice'
 
@@ -17,7 +17,7 @@ export async function embedFiles(
   const documents = await findLibraryDocuments(files)
   const skipped: LibraryDocument[] = []
   for (const document of documents) {
-    if (await store.hasVectorsForFile(document.fileId)) skipped.push(document)
+    if (await isEmbedded(store, document)) skipped.push(document)
   }
   const remaining = documents.filter((document) => !skipped.includes(document))
   let vectorCount = 0

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { RetrieveContextsRequest } from '../../../bridge/ai'
@@ -45,7 +45,7 @@ test('passages that answer the question are found, and each document is embedded
   const files = [
     document('sea.txt', whales),
     document('money.txt', 'Tax. Tax.'),
-    document('note.md', 'A whale in a kind of document that has no text to search.'),
+    document('whale.png', 'A whale in a kind of document that has no text to search.'),
   ]
   const [result] = await Promise.all([
     retrieve({ query: 'whale', files, maxChunksPerFile: 1 }),
@@ -76,6 +76,44 @@ test.each([
 ])('there is nothing to find for "%s" in %j', async (query, files, fileCount) => {
   const stats = { queryLength: query.length, fileCount, hitCount: 0 }
   expect(await retrieve({ query, files })).toEqual({ hits: [], grouped: [], stats })
+})
+
+test('edited texts, saved pages and transcripts are searched as they are now', async () => {
+  const part = (folder: string, name: string, content: unknown) => {
+    mkdirSync(join(library, folder), { recursive: true })
+    writeFileSync(join(library, folder, name), JSON.stringify(content))
+  }
+  const file = (classify: string, name: string) => ({
+    ...{ fileId: classify, name, path: `/${classify}/1/${name}`, workspaceId: 'w', classify },
+  })
+  const files = [file('md', 'a.md'), file('link', 'page.mhtml'), file('media', 'a.mp4')]
+  part('md/1', 'a.md', 'The whale of the file.')
+  part('link/1', 'content.json', 'The whale of the page.')
+  const segment = (text: string, from: string, to: string) => ({ text, timestamps: { from, to } })
+  const whale = segment('whale '.repeat(200), '00:01', '00:03')
+  part('media/1', 'transcriptInfo.json', [
+    whale,
+    segment('tax', '00:03', '00:05'),
+    segment('tax', '00:05', '00:09'),
+  ])
+  const search = async (query: string) => {
+    const { hits } = await retrieve({ query, files, maxChunksPerFile: 1, chunkMaxChars: 300 })
+    return hits.map(({ fileId, locator }) => `${fileId}: ${locator}`).sort()
+  }
+  expect(await search('whale')).toEqual(['link: chunk 1', 'md: chunk 1', 'media: 00:01 - 00:03'])
+  expect(await search('tax')).toEqual(['media: 00:03 - 00:09'])
+
+  const requestCount = async () => (await service.log()).length
+  const before = await requestCount()
+  part('md/1', 'content.json', { type: 'doc', content: [{ type: 'text', text: 'Now about tax.' }] })
+  expect(await search('tax')).toEqual(['md: chunk 1', 'media: 00:03 - 00:09'])
+  expect(await requestCount()).toBe(before + 2)
+  expect(await retrievalRequests['plugin.embeddings'](files, {})).toMatchObject({
+    data: { skippedFiles: { length: 3 } },
+  })
+  part('md/1', 'content.json', ' ')
+  writeFileSync(join(library, 'md/1/a.md'), '')
+  expect(await search('tax')).toEqual(['media: 00:03 - 00:09'])
 })
 
 test('a reranker orders the hits, and one that fails leaves them as they are', async () => {

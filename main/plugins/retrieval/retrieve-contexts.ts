@@ -10,7 +10,6 @@ import { ensureDocumentEmbedded } from './embed-document'
 import { findLibraryDocuments, usableFiles } from './library-documents'
 import { describeChunkLocation } from './locator'
 import { type ModelChoice, resolveEmbeddingService, resolveRerankService } from './model-choice'
-import { isSearchable } from './sources'
 
 export async function retrieveContexts(request: RetrieveContextsRequest): Promise<RetrievalResult> {
   const query = textOf(request.query)
@@ -74,14 +73,14 @@ const choicesOf = (request: RetrieveContextsRequest) => ({
   rerankTopN: request.rerankTopN,
 })
 
-/** Best first. Documents whose kind has no text to search are left out. */
+/** Best first. */
 async function findCandidates(
   query: string,
   { files, ensureEmbeddings }: RetrieveContextsRequest,
   choice: ModelChoice,
   { topKPerFile, similarityThreshold, chunkMaxChars }: Limits,
 ): Promise<RetrievalHit[]> {
-  const documents = (await findLibraryDocuments(files)).filter(isSearchable)
+  const documents = await findLibraryDocuments(files)
   const store = await openVectorStore(choice.modelKey)
   if (ensureEmbeddings !== false) {
     for (const document of documents) await ensureDocumentEmbedded(choice, store, document)

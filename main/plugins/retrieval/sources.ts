@@ -8,7 +8,7 @@ import { appLogger, inside, isStrictlyInside, pathExists } from '../../host'
 import { canLoadDocuments, getLibraryPath, loadDocuments } from '../../library'
 import type { LibraryDocument } from './library-documents'
 
-interface TextPiece {
+export interface TextPiece {
   text: string
   metadata: OpenRecord
 }
@@ -17,16 +17,14 @@ export interface DocumentSource {
   pieces: TextPiece[]
   /** Where the text was read. */
   source: string
-  sourceType: 'raw-document' | 'parsed-content' | 'parsed-markdown'
+  sourceType: 'raw-document' | 'parsed-content' | 'parsed-markdown' | 'changing-text'
 }
 
-export const isSearchable = (document: LibraryDocument): boolean =>
-  canLoadDocuments(document.filePath) || parseResults(document) !== undefined
-
+/** Without pieces for a document that has no text, such as a picture. */
 export async function loadSource(document: LibraryDocument): Promise<DocumentSource> {
   const parsed = (await loadParsedContent(document)) ?? (await loadParsedMarkdown(document))
   if (parsed) return parsed
-  const pages = await loadDocuments(document.filePath)
+  const pages = canLoadDocuments(document.filePath) ? await loadDocuments(document.filePath) : []
   const pieces = pages.map(({ pageContent, metadata }) => ({ text: pageContent, metadata }))
   return { pieces, source: document.sourcePath, sourceType: 'raw-document' }
 }

@@ -1,8 +1,9 @@
 // The passages of documents with their vectors: a folder for each model, since vectors of two models can't be compared,
 // and in it a file for each document.
 import { join } from 'node:path'
+import { textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
-import { appLogger, ensureFolder, entryOf, getAppPaths, loadJson, updateJson } from '../../host'
+import { appLogger, ensureFolder, entryOf, getAppPaths, loadJson, updateJson, writeJson } from '../../host'
 import { keepVectors, readVectors } from './kept-vectors'
 import { migrateLegacyVectors } from './legacy-vectors'
 
@@ -36,13 +37,17 @@ const escaped = (character: string): string =>
 export class VectorStore {
   constructor(private readonly folder: string) {}
 
-  async hasVectorsForFile(fileId: string): Promise<boolean> {
-    try {
-      return (await readVectors(this.#pathOf(fileId))).length > 0
-    } catch (error) {
-      appLogger.error(`Error checking vectors for ${fileId}:`, error)
-      return false
-    }
+  hasVectorsForFile = async (fileId: string): Promise<boolean> => Boolean(await this.#readFirst(fileId))
+
+  /** Tells the state of a changing text that the document's passages were made of. */
+  async readDigest(fileId: string): Promise<string> {
+    return textOf((await this.#readFirst(fileId))?.metadata?.digest)
+  }
+
+  async replaceVectors(fileId: string, records: VectorRecord[]): Promise<void> {
+    const path = this.#pathOf(fileId)
+    await writeJson(path, records, 2)
+    await keepVectors(path, records)
   }
 
   /** Behind those that the document has already. */
@@ -85,6 +90,15 @@ export class VectorStore {
     } catch (error) {
       appLogger.error(`Error searching in file ${path}:`, error)
       return []
+    }
+  }
+
+  async #readFirst(fileId: string): Promise<VectorRecord | undefined> {
+    try {
+      return (await readVectors(this.#pathOf(fileId)))[0]
+    } catch (error) {
+      appLogger.error(`Error checking vectors for ${fileId}:`, error)
+      return undefined
     }
   }
 

@@ -1,0 +1,68 @@
+// Texts that are written inside the library: edited files, saved pages, transcripts. Unlike a PDF they change.
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { storedText } from '../../../base/stored-text'
+import { isRecord, messageOf } from '../../../base/values'
+import { appLogger } from '../../host'
+import { readSideFile } from '../../library'
+import type { LibraryDocument } from './library-documents'
+import type { DocumentSource, TextPiece } from './sources'
+
+const CLASSES_WITH_FILE_TEXT = ['md', 'text', 'json']
+const CHANGING_CLASSES = [...CLASSES_WITH_FILE_TEXT, 'link', 'media']
+
+/** Segments of a transcript are single lines, too short to be found by what they mean. */
+const MIN_TRANSCRIPT_PIECE_CHARS = 1000
+
+export interface ChangingText extends DocumentSource {
+  /** Tells this state of the text from any other. */
+  digest: string
+}
+
+/** Undefined for a document whose text stays as it was imported. */
+export async function loadChangingText(document: LibraryDocument): Promise<ChangingText | undefined> {
+  if (!CHANGING_CLASSES.includes(document.classify)) return undefined
+  const pieces = await loadPieces(document)
+  const digest = createHash('sha256').update(JSON.stringify(pieces)).digest('hex')
+  return { pieces, digest, source: document.sourcePath, sourceType: 'changing-text' }
+}
+
+async function loadPieces(document: LibraryDocument): Promise<TextPiece[]> {
+  const content = storedText(await readPart(document, 'content.json'))
+  if (content) return [{ text: content, metadata: {} }]
+  const transcript = transcriptPieces(await readPart(document, 'transcriptInfo.json'))
+  if (transcript.length > 0 || !CLASSES_WITH_FILE_TEXT.includes(document.classify)) return transcript
+  const text = (await readFile(document.filePath, 'utf8')).trim()
+  return text ? [{ text, metadata: {} }] : []
+}
+
+/** A damaged part counts as missing: the file itself may still have a text. */
+async function readPart(
+  { sourcePath, workspaceId, fileId }: LibraryDocument,
+  name: string,
+): Promise<unknown> {
+  try {
+    return await readSideFile<unknown>(sourcePath, name, workspaceId)
+  } catch (error) {
+    appLogger.warn('[plugin:embeddings][side-text][read-failed]', { fileId, name, message: messageOf(error) })
+    return null
+  }
+}
+
+/** Each knows from when to when it is spoken. */
+function transcriptPieces(transcript: unknown): TextPiece[] {
+  const pieces: TextPiece[] = []
+  for (const segment of Array.isArray(transcript) ? transcript.filter(isRecord) : []) {
+    const text = storedText(segment.text)
+    const { from, to } = isRecord(segment.timestamps) ? segment.timestamps : {}
+    const last = pieces.at(-1)
+    if (!text) continue
+    if (!last || last.text.length >= MIN_TRANSCRIPT_PIECE_CHARS)
+      pieces.push({ text, metadata: { timestamps: { from, to } } })
+    else {
+      last.text += `\n${text}`
+      last.metadata.timestamps = { ...(last.metadata.timestamps as object), to }
+    }
+  }
+  return pieces
+}
