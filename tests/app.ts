@@ -13,7 +13,7 @@
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, inject, onTestFinished, TestRunner } from 'vitest'
-import { type StoredBook, type StoredDocument, writeLibrary } from './pdf-library'
+import { type AnyStoredDocument, writeLibrary } from './pdf-library'
 import { RunningApp, type StartOptions } from './running-app'
 
 export { NORMAL_MODE } from './running-app'
@@ -30,7 +30,7 @@ export async function startApp({
   ...options
 }: StartOptions & {
   userData?: string
-  documents?: (StoredDocument | StoredBook)[]
+  documents?: AnyStoredDocument[]
   builtinPlugins?: string
 } = {}): Promise<RunningApp> {
   if (documents) writeLibrary(userData, documents)

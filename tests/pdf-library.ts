@@ -1,4 +1,4 @@
-// A library with PDFs, books and what lies beside them, as an earlier run of the application would have left it.
+// A library with PDFs, books, recordings and what lies beside them, as an earlier run of the application would have left it.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
@@ -14,13 +14,23 @@ export interface StoredBook extends Omit<StoredDocument, 'pdf'> {
   translates?: [key: string, texts: { text: string }[]][]
 }
 
+export interface StoredRecording extends Omit<StoredDocument, 'pdf'> {
+  media: Buffer
+  /** ".mp4" by default. */
+  ext?: string
+  /** The transcript and the like, by the name of their file. */
+  parts?: Record<string, unknown>
+}
+
+export type AnyStoredDocument = StoredDocument | StoredBook | StoredRecording
+
 /** A PDF of `tests/fixtures`, by its name without the extension. */
 export const fixturePdf = (name: string): StoredDocument => ({
   name,
   pdf: readFileSync(join(import.meta.dirname, `fixtures/${name}.pdf`)),
 })
 
-export function writeLibrary(userData: string, documents: (StoredDocument | StoredBook)[]) {
+export function writeLibrary(userData: string, documents: AnyStoredDocument[]) {
   const library = join(userData, 'Sivu.library')
   const write = (path: string, content: Buffer | unknown) => {
     mkdirSync(dirname(path), { recursive: true })
@@ -29,13 +39,14 @@ export function writeLibrary(userData: string, documents: (StoredDocument | Stor
   const time = new Date().toISOString()
   const records = documents.map((document) => {
     const { name, annotations } = document
-    const [classify, bytes] = 'pdf' in document ? ['pdf', document.pdf] : ['epub', document.epub]
-    const path = `/${classify}/${name}/${name}.${classify}`
+    const { classify, ext, bytes, parts } = contentOf(document)
+    const path = `/${classify}/${name}/${name}${ext}`
     write(join(library, path), bytes)
     if (annotations) write(join(library, classify, name, 'annotations.json'), annotations)
-    if ('translates' in document) write(join(library, classify, name, 'translates.json'), document.translates)
+    for (const [part, content] of Object.entries(parts))
+      write(join(library, classify, name, `${part}.json`), content)
     return {
-      ...{ fileId: name, name, path, ext: `.${classify}`, classify, size: bytes.length },
+      ...{ fileId: name, name, path, ext, classify, size: bytes.length },
       ...{
         workspaceId: 'bench',
         folderId: '',
@@ -49,6 +60,16 @@ export function writeLibrary(userData: string, documents: (StoredDocument | Stor
   write(join(userData, 'SivuData/workspace/workspace.json'), [
     { workspaceId: 'bench', name: 'Bench', path: library, icon: '', describe: '', isCurrent: true },
   ])
+}
+
+function contentOf(document: AnyStoredDocument) {
+  if ('pdf' in document) return { classify: 'pdf', ext: '.pdf', bytes: document.pdf, parts: {} }
+  if ('media' in document) {
+    const { media, ext = '.mp4', parts = {} } = document
+    return { classify: 'media', ext, bytes: media, parts }
+  }
+  const { epub, translates } = document
+  return { classify: 'epub', ext: '.epub', bytes: epub, parts: translates ? { translates } : {} }
 }
 
 const COLORS = ['#ffd400', '#ff6666', '#5fb236', '#2ea8e5', '#a28ae5']

@@ -1,0 +1,38 @@
+// Recordings and transcripts for journeys and benchmarks. They are made by ffmpeg when a test asks for them.
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { toTimestamp } from '../../base/subtitles/times'
+import type { TranscriptItem } from '../../base/subtitles/types'
+
+/** A test picture with a tone, or the tone alone. `ext` decides the format. */
+export function makeRecording({
+  seconds = 10,
+  size = '640x360',
+  ext = '.mp4',
+  hasPicture = true,
+} = {}): Buffer {
+  const folder = mkdtempSync(join(tmpdir(), 'recording-'))
+  try {
+    const path = join(folder, `recording${ext}`)
+    const picture = ['-f', 'lavfi', '-i', `testsrc2=size=${size}:rate=30:duration=${seconds}`]
+    const tone = ['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds}`]
+    const encoders = ['-preset', 'ultrafast', '-pix_fmt', 'yuv420p']
+    execFileSync('ffmpeg', [
+      ...['-v', 'error', ...(hasPicture ? picture : []), ...tone],
+      ...(hasPicture ? encoders : []),
+      path,
+    ])
+    return readFileSync(path)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
+
+/** One cue after the other, each as long. */
+export const makeTranscript = (texts: string[], cueSeconds = 2): TranscriptItem[] =>
+  texts.map((text, index) => ({
+    timestamps: { from: toTimestamp(index * cueSeconds), to: toTimestamp((index + 1) * cueSeconds) },
+    text,
+  }))
