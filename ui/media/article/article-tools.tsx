@@ -4,8 +4,9 @@ import { messageOf } from '../../../base/values'
 import { host } from '../../common/host'
 import { useText } from '../../common/texts'
 import { IconButton, toast } from '../../kit'
-import { CancelGauge, PanelButton, TranslatePanel } from '../../translation'
+import { PanelButton, TranslatePanel } from '../../translation'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+import { CancelTranslation } from '../translating/cancel-translation'
 import { useArticle } from './use-article'
 
 export const ArticleTools = observer(({ session }: { session: MediaSubtitleSession }) => {
@@ -20,7 +21,7 @@ export const ArticleTools = observer(({ session }: { session: MediaSubtitleSessi
   return (
     <>
       {job?.kind === 'articleTranslation' ? (
-        <CancelGauge label={t('sivu612', '取消翻译')} progress={job.progress} onCancel={job.cancel} />
+        <CancelTranslation job={job} />
       ) : (
         <PanelButton
           withLabel

@@ -5,15 +5,10 @@ import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { toast } from '../../kit'
-import {
-  CancelGauge,
-  PanelButton,
-  type ReadingMode,
-  TranslatePanel,
-  type TranslateStartParams,
-} from '../../translation'
+import { PanelButton, type ReadingMode, TranslatePanel, type TranslateStartParams } from '../../translation'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import { translateCues } from '../session/translate-cues'
+import { CancelTranslation } from './cancel-translation'
 
 const subtitleModes: Record<ReadingMode, SubtitleMode> = {
   original: 'original',
@@ -37,8 +32,7 @@ export const CueTranslateControl = observer(({ session, from }: CueTranslateCont
   const t = useText()
   const stores = useStores()
   const { file, job, translates, subtitleState } = session
-  if (job?.kind === 'translation')
-    return <CancelGauge label={t('sivu612', '取消翻译')} progress={job.progress} onCancel={job.cancel} />
+  if (job?.kind === 'translation') return <CancelTranslation job={job} />
 
   const tellFailure = (error: unknown) => toast.error(messageOf(error))
   const translate = async (params: TranslateStartParams) => {
