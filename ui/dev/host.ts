@@ -9,6 +9,7 @@ import { FakePlugins, installed, listed } from './fake-plugins'
 import { FakeServices } from './fake-services'
 import { answerWithSample } from './sample-answer'
 import { fill } from './sample-library'
+import { addSampleWiki } from './sample-wiki'
 
 if (!globalThis.SIVU) {
   const query = new URLSearchParams(location.search)
@@ -23,6 +24,7 @@ if (!globalThis.SIVU) {
 
   const library = new FakeLibrary('Research', 'Reading')
   fill(library, 'Research', Number(query.get('documents')), Number(query.get('folders')))
+  addSampleWiki(library, 'Research', Number(query.get('questions') ?? 6))
 
   const fake: ReturnType<typeof fakeHost> = fakeHost({
     ...library.answers,
@@ -73,11 +75,13 @@ function samplePlugins() {
 function sampleServices() {
   const models = [{ id: 'large' }, { id: 'small' }, { id: 'embed-2', type: 'embedding' as const }]
   const known = { apiKey: 'key', sdkBaseURL: 'https://service.example/v1', models }
-  return new FakeServices(
+  const services = new FakeServices(
     { id: 'ollama', name: 'Ollama', needApiKey: false, models: [{ id: 'local' }] },
     { ...known, id: 'anthropic', name: 'Anthropic' },
     { ...known, id: 'openrouter', name: 'OpenRouter', apiKey: '' },
     { ...known, id: 'vi_gateway', name: 'University gateway', custom: true },
     { ...known, id: 'vi_cellar', name: 'Home server in the cellar, second floor test machine', custom: true },
   )
+  services.services = services.services.map((one) => ({ ...one, supportsAgent: one.id === 'anthropic' }))
+  return services
 }

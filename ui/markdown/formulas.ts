@@ -1,9 +1,13 @@
 // TeX in Markdown. Its typesetter and its fonts are large, so they are loaded with the first formula.
 import { useEffect, useState } from 'react'
 import type { Components, Options } from 'react-markdown'
+import type { Formula as FormulaComponent } from './formula'
 import { madeOnce } from './syntax'
 
-type Formulas = Required<Pick<Options, 'remarkPlugins' | 'rehypePlugins'>> & { components: Components }
+type Formulas = Required<Pick<Options, 'remarkPlugins' | 'rehypePlugins'>> & {
+  components: Components
+  Formula: typeof FormulaComponent
+}
 
 let loaded: Formulas | undefined
 let loading: Promise<Formulas> | undefined
@@ -36,6 +40,7 @@ async function load(): Promise<Formulas> {
     remarkPlugins: [madeOnce(remarkMath), displayBetweenDoubleSigns],
     rehypePlugins: [() => markFormulas],
     components: { [FORMULA]: Formula } as Components,
+    Formula,
   }
   return loaded
 }

@@ -1,6 +1,6 @@
 import { useMediaQuery } from '@mantine/hooks'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { customEvents, eventBus, useBusEvent } from '../../common/events'
 import { AISidebarWidth, SidebarWidth } from '../../common/layout'
 import { type PanelName, panelRoom } from '../../common/panel-room'
@@ -35,7 +35,14 @@ export const MainLayout = observer(() => {
   const isDocument = tabsStore.activeTab ? !tabsStore.activeTab.isMenu : false
   const hasPanel = isDocument && aiPanes.length > 0
   const [panelWidth, setPanelWidth] = useState(AISidebarWidth)
-  const [isPanelOpen, setPanelOpen] = usePanel('sidePanel', hasPanel ? panelWidth : 0, true)
+  // The wiki has a panel of its own, and gets this one only when it is asked for.
+  const isBesideFile = Boolean(tabsStore.activeTab?.fileId)
+  const [isPanelOpen, setPanelOpen] = usePanel(
+    'sidePanel',
+    hasPanel ? panelWidth : 0,
+    isBesideFile,
+    isBesideFile ? 'file' : 'page',
+  )
   const resizePanel = (width: number) => {
     panelRoom.request('sidePanel')
     setPanelWidth(width)
@@ -97,9 +104,17 @@ function useSidebar(isNarrow: boolean) {
   return [isOpen, setOpen] as const
 }
 
-/** A panel is open while it is wanted and has room. `setOpen` is the user's own request, for which others make room. */
-function usePanel(name: PanelName, width: number, isWantedAtFirst: boolean) {
-  const [isWanted, setWanted] = useState(isWantedAtFirst)
+/**
+ * A panel is open while it is wanted and has room. `setOpen` is the user's own request, for which others make room. It
+ * may be wanted in one place and not in another.
+ */
+function usePanel(name: PanelName, width: number, isWantedAtFirst: boolean, place = 'window') {
+  const [wishes, setWishes] = useState<Record<string, boolean>>({})
+  const isWanted = wishes[place] ?? isWantedAtFirst
+  const setWanted = useCallback(
+    (isNowWanted: boolean) => setWishes((before) => ({ ...before, [place]: isNowWanted })),
+    [place],
+  )
   useLayoutEffect(() => panelRoom.setWidth(name, isWanted ? width : 0), [name, isWanted, width])
   const setOpen = (isOpen: boolean) => {
     if (isOpen) panelRoom.request(name)

@@ -1,5 +1,13 @@
 // The pages of the window. A new page is a line here.
-import { ClipboardList, House, type LucideIcon, MessageCircle, NotebookPen, Trash2 } from 'lucide-react'
+import {
+  ClipboardList,
+  House,
+  Library,
+  type LucideIcon,
+  MessageCircle,
+  NotebookPen,
+  Trash2,
+} from 'lucide-react'
 import type { TextKey } from '../../common/texts'
 import { PageCode } from '../../kit'
 
@@ -30,6 +38,7 @@ const tasksPage = new PageCode(async () => (await import('../../tasks/page/batch
 const textFilePage = new PageCode(
   async () => (await import('../../notes/file/markdown-reader')).MarkdownReader,
 )
+const wikiPage = new PageCode(async () => (await import('../../wiki/workbench/wiki-page')).WikiPage)
 const trashPage = new PageCode(async () => (await import('../../library/trash')).TrashPage)
 const arxivPage = new PageCode(async () => (await import('../../arxiv/page/arxiv-page')).ArxivPage)
 const speechPage = new PageCode(async () => (await import('../../tts/page/speech-page')).TTSPanel)
@@ -69,6 +78,9 @@ export const mainRoutes: AppRoute[] = [
     navMain: true,
     target: 'notes',
   },
+  { path: 'wiki', component: wikiPage, title: 'Wiki', icon: Library, target: 'wiki' },
+  { path: 'wiki/:wikiId', component: wikiPage, title: 'Wiki', icon: Library, target: 'wiki' },
+  { path: 'wiki/:wikiId/:pageId', component: wikiPage, title: 'Wiki', icon: Library, target: 'wiki' },
   {
     path: 'batch-tasks',
     component: tasksPage,

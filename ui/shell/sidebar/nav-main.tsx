@@ -10,7 +10,10 @@ import { SettingsDialog } from '../../settings'
 import { formedAdminRoutes } from '../routes/lookup'
 import { translateTabTitle } from '../tabs/titles'
 
-const menuPages = formedAdminRoutes.filter(({ isMenu, navMain }) => isMenu && navMain)
+/** The wiki has a tab of its own, and so is no menu page. */
+const menuPages = formedAdminRoutes.filter(
+  ({ isMenu, navMain, absolutePath }) => (isMenu && navMain) || absolutePath === '/sivu/wiki',
+)
 
 const MAX_BADGE_COUNT = 99
 

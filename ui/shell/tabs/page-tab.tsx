@@ -4,6 +4,7 @@ import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
 import { IconButton, KindIcon } from '../../kit'
 import type { TabPage } from '../../navigation'
+import { findRouteByAbsolutePath } from '../routes/lookup'
 import css from './page-tabs.module.css'
 import { handleKeysOnTab } from './tab-keys'
 import { closeTabPage, showTab } from './tab-pages'
@@ -22,6 +23,7 @@ export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps)
   const t = useText()
   const { url, isMenu, classify } = tab
   const title = isMenu ? tabLabel(t, tab) : tab.title
+  const RouteIcon = findRouteByAbsolutePath(url)?.icon
   const close = (event: MouseEvent) => {
     event.stopPropagation()
     closeTabPage(url)
@@ -49,7 +51,7 @@ export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps)
         onClick={() => (isMenu || !isActive) && showTab(tab)}
         onKeyDown={(event) => handleKeysOnTab(event, tab)}
       >
-        {!isMenu && <KindIcon kind={classify} />}
+        {!isMenu && (RouteIcon && !classify ? <RouteIcon size={16} /> : <KindIcon kind={classify} />)}
         <span>{title}</span>
       </button>
       {!isMenu && (

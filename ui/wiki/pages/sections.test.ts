@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { stripMarkdown } from './plain-text'
 import { parseWikiPageMarkdown } from './sections'
-import { buildUsageItems, getPracticeItems } from './usage-items'
+import { buildUsageItems } from './usage-items'
 
 test.each([
   ['**重点** 与 *次要*、`代码`、[链接](https://a.example) ![图](b.png)', '重点 与 次要、代码、链接'],
@@ -72,14 +72,6 @@ test('takes lists, tables and a preview out of a section', () => {
       headers: ['错因', '次数'],
       rows: [['审题', '3', '多余'], ['', 'a \\', 'b'], ['只有表头'], ['']],
     },
-  ])
-  expect(section && getPracticeItems(section)).toEqual([
-    '第一步',
-    '要点',
-    '[x] 做完',
-    '[ ] 未做',
-    '做完',
-    '未做',
   ])
 })
 

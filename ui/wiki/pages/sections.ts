@@ -12,17 +12,17 @@ export interface ParsedWikiPage {
 
 export interface WikiPageSection {
   /** The id of its element. */
-  id: string
-  title: string
-  content: string
+  readonly id: string
+  readonly title: string
+  readonly content: string
   /** `content` without its tables. */
-  bodyContent: string
-  preview: string
-  bulletItems: string[]
-  numberedItems: string[]
-  checklistItems: WikiChecklistItem[]
-  hasTable: boolean
-  tables: WikiSectionTable[]
+  readonly bodyContent: string
+  readonly preview: string
+  readonly bulletItems: string[]
+  readonly numberedItems: string[]
+  readonly checklistItems: WikiChecklistItem[]
+  readonly hasTable: boolean
+  readonly tables: WikiSectionTable[]
 }
 
 export interface WikiChecklistItem {
@@ -58,21 +58,47 @@ export function parseWikiPageMarkdown(markdown = ''): ParsedWikiPage {
   }
 }
 
-export function buildSection(position: number, title: string, lines: string[]): WikiPageSection {
-  const content = lines.join('\n').trim()
-  const bodyContent = stripMarkdownTables(content)
-  const source = bodyContent || content
-  return {
-    id: `wiki-section-${position}`,
-    title,
-    content,
-    bodyContent,
-    preview: buildPreview(source),
-    bulletItems: buildItems(source, BULLET),
-    numberedItems: buildItems(source, NUMBERED),
-    checklistItems: buildChecklistItems(source),
-    hasTable: hasMarkdownTable(content),
-    tables: extractMarkdownTables(content),
+export const buildSection = (position: number, title: string, lines: string[]): WikiPageSection =>
+  new Section(`wiki-section-${position}`, title, lines.join('\n').trim())
+
+/** Reads its content only when asked: a page may have thousands of sections, of which few are in sight. */
+class Section implements WikiPageSection {
+  constructor(
+    readonly id: string,
+    readonly title: string,
+    readonly content: string,
+  ) {}
+
+  get bodyContent() {
+    return stripMarkdownTables(this.content)
+  }
+
+  get preview() {
+    return buildPreview(this.#text)
+  }
+
+  get bulletItems() {
+    return buildItems(this.#text, BULLET)
+  }
+
+  get numberedItems() {
+    return buildItems(this.#text, NUMBERED)
+  }
+
+  get checklistItems() {
+    return buildChecklistItems(this.#text)
+  }
+
+  get hasTable() {
+    return hasMarkdownTable(this.content)
+  }
+
+  get tables() {
+    return extractMarkdownTables(this.content)
+  }
+
+  get #text() {
+    return this.bodyContent || this.content
   }
 }
 

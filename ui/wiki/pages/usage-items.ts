@@ -20,10 +20,6 @@ const allItems = ({ checklistItems, bulletItems, numberedItems }: WikiPageSectio
   ...numberedItems,
 ]
 
-/** What a section of a practice page asks for. */
-export const getPracticeItems = (section: WikiPageSection): string[] =>
-  uniq([...section.numberedItems, ...section.bulletItems, ...section.checklistItems.map(({ text }) => text)])
-
 const splitSentences = (text: string) =>
   text
     .split(/[。；;]/)

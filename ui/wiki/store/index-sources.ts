@@ -31,7 +31,7 @@ export async function indexSources(
 
   const errors: IndexResult['errors'] = []
   for (const [index, { fileId, fileName = fileId }] of targets.entries()) {
-    job.showStep(`准备 ${fileName} ${index + 1}/${targets.length}`)
+    job.showStep(`准备 ${fileName}`, index + 1, targets.length)
     const change = await indexSource(
       host,
       job,

@@ -8,6 +8,8 @@ export type WikiJobKind = 'index' | 'diagnosis' | 'practice' | 'review'
 export class WikiJob {
   /** What is being done, for the learner. */
   step = ''
+  /** From 0 to 1, of a step that consists of several parts. */
+  progress: number | undefined
   readonly #controller = new AbortController()
 
   constructor(
@@ -15,7 +17,7 @@ export class WikiJob {
     readonly kind: WikiJobKind,
     private readonly wikis: WikiList,
   ) {
-    makeObservable(this, { step: observable })
+    makeObservable(this, { step: observable, progress: observable })
   }
 
   get signal(): AbortSignal {
@@ -36,9 +38,10 @@ export class WikiJob {
     await this.unlessStopped(this.wikis.change(this.wikiId, update, updatedAt))
   }
 
-  showStep(step: string) {
+  showStep(step: string, done = 0, total = 0) {
     runInAction(() => {
-      this.step = step
+      this.step = total ? `${step} ${done}/${total}` : step
+      this.progress = total ? done / total : undefined
     })
   }
 

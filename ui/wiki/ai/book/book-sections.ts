@@ -33,7 +33,7 @@ export async function buildBookSections(
   const { job } = asker
   const outlines: IndexedOutline[] = []
   for (const [chunkIndex, text] of chunks.entries()) {
-    job.showStep(`精读 ${file.name} ${chunkIndex + 1}/${chunks.length}`)
+    job.showStep(`精读 ${file.name}`, chunkIndex + 1, chunks.length)
     const answer = await outlineWholeBookChunk(asker, {
       ...{ file, text, index: chunkIndex, total: chunks.length },
     })

@@ -40,7 +40,7 @@ export async function reviewPractice(
   const { learnerProfile } = job.wiki
   const reviews: Review[] = []
   for (const part of partIntoReviews(learnerProfile, answered)) {
-    job.showStep(`评审作答 ${reviews.length}/${answered.length}`)
+    job.showStep('评审作答', reviews.length, answered.length)
     const graded = readReviews(await askReview(asker, learnerProfile, part), part)
     if (graded.length === 0) continue
     reviews.push(...graded)

@@ -1,0 +1,9 @@
+import { OutsidePicture } from '../../../kit'
+import { MarkdownRenderer } from '../../../markdown'
+
+const components = { img: OutsidePicture }
+
+/** Markdown that a model or the learner wrote. */
+export const PageText = ({ text }: { text: string }) => (
+  <MarkdownRenderer source={text} components={components} enableMath sanitize codeBlockActions />
+)

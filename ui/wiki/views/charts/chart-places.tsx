@@ -1,0 +1,56 @@
+import { ColorSwatch } from '@mantine/core'
+import { Page, PageCode, titleWhenCut } from '../../../kit'
+import { FormulaText } from '../../../markdown'
+import type { Count } from '../page-data'
+import { sliceColor } from './chart-colors'
+import type { BarsProps, DonutProps, TrendProps } from './charts'
+import css from './charts.module.css'
+import { AXIS_HEIGHT_PX, BAR_ROW_PX, DONUT_PX, TREND_HEIGHT_PX } from './sizes'
+
+const charts = () => import('./charts')
+const bars = new PageCode<BarsProps>(async () => (await charts()).Bars)
+const donut = new PageCode<DonutProps>(async () => (await charts()).Donut)
+const trend = new PageCode<TrendProps>(async () => (await charts()).Trend)
+
+export const BarPlace = (props: BarsProps) => (
+  <div className={css.bars} style={{ height: props.bars.length * BAR_ROW_PX + AXIS_HEIGHT_PX }}>
+    <ul style={{ lineHeight: `${BAR_ROW_PX}px` }}>
+      {props.bars.map(({ label }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two bars may have the same name
+        <li key={index} {...titleWhenCut}>
+          <FormulaText text={label} />
+        </li>
+      ))}
+    </ul>
+    <Page code={bars} {...props} />
+  </div>
+)
+
+interface DonutPlaceProps {
+  /** `legend` stands beside the chart, if that shall say something else. */
+  slices: readonly (Count & { legend?: string })[]
+  colorCount?: number
+}
+
+export const DonutPlace = (props: DonutPlaceProps) => (
+  <div className={css.donut}>
+    <div style={{ width: DONUT_PX, height: DONUT_PX }}>
+      <Page code={donut} {...props} size={DONUT_PX} />
+    </div>
+    <ul>
+      {props.slices.map(({ label, legend, count }, index) => (
+        <li key={label}>
+          <ColorSwatch color={sliceColor(index, props.colorCount)} size={8} withShadow={false} />
+          <span>{legend ?? label}</span>
+          {count}
+        </li>
+      ))}
+    </ul>
+  </div>
+)
+
+export const TrendPlace = (props: Omit<TrendProps, 'height'>) => (
+  <div style={{ height: TREND_HEIGHT_PX }}>
+    <Page code={trend} {...props} height={TREND_HEIGHT_PX} />
+  </div>
+)

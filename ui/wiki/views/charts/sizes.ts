@@ -1,0 +1,5 @@
+// The places of the charts have their final size before the charts are loaded.
+export const BAR_ROW_PX = 22
+export const AXIS_HEIGHT_PX = 24
+export const DONUT_PX = 112
+export const TREND_HEIGHT_PX = 160

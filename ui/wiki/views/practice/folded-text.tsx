@@ -1,0 +1,24 @@
+import { useState } from 'react'
+import { Fold } from '../blocks/fold'
+import { PageText } from '../blocks/page-text'
+import css from './practice.module.css'
+
+interface FoldedTextProps {
+  label: string
+  text: string
+  isOpenAtFirst: boolean
+}
+
+/** Nobody shall read the answer by accident; once it is graded it is wanted. */
+export function FoldedText({ label, text, isOpenAtFirst }: FoldedTextProps) {
+  const [chosen, setChosen] = useState<boolean>()
+  const isOpen = chosen ?? isOpenAtFirst
+  return (
+    text && (
+      <div className={css.folded}>
+        <Fold label={label} isOpen={isOpen} onToggle={() => setChosen(!isOpen)} />
+        {isOpen && <PageText text={text} />}
+      </div>
+    )
+  )
+}

@@ -1,0 +1,30 @@
+import { cn } from '../../../common/class-names'
+import { FormulaText } from '../../../markdown'
+import type { WikiPageSection } from '../../pages/sections'
+import css from '../blocks/blocks.module.css'
+import { SectionContent } from '../blocks/section-panel'
+import { FoldedText } from './folded-text'
+
+const ANSWER_TITLE = '答案与解析'
+
+/** A part of a practice page's own text. Answers stay folded until they are wanted. */
+export function PracticeSectionPanel({ section, index }: { section: WikiPageSection; index: number }) {
+  const { id, title, content } = section
+  return (
+    <section id={id} className={cn(css.section, css.numbered)}>
+      <span className={css.number}>{index + 1}</span>
+      {title.includes(ANSWER_TITLE) && content ? (
+        <FoldedText label={title} text={content} isOpenAtFirst={false} />
+      ) : (
+        <div>
+          <header>
+            <h2>
+              <FormulaText text={title} />
+            </h2>
+          </header>
+          <SectionContent section={section} />
+        </div>
+      )}
+    </section>
+  )
+}

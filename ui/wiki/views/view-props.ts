@@ -1,0 +1,31 @@
+import type { ComponentType } from 'react'
+import type { WikiPageSection } from '../pages/sections'
+import type { EvidenceItem, KnowledgeNode, PracticeItem, WikiPageRecord, WikiSource } from '../record'
+
+export interface PracticeAnswer {
+  practiceId: string
+  answer: string
+}
+
+/** What the learner has typed into answer fields. It is observable. */
+export interface TypedAnswers {
+  textOf(item: PracticeItem): string
+  type(practiceId: string, text: string): void
+}
+
+/** All lists are those of the whole wiki. */
+export interface WikiPageViewProps {
+  page: WikiPageRecord
+  intro: string
+  sections: readonly WikiPageSection[]
+  knowledgeNodes: readonly KnowledgeNode[]
+  evidenceItems: readonly EvidenceItem[]
+  practiceItems: readonly PracticeItem[]
+  sources: readonly WikiSource[]
+  answers: TypedAnswers
+  /** Absent while no service is chosen that could review the answers. */
+  onPracticeSubmit?(pageId: string, answers: PracticeAnswer[]): void
+  practiceSubmitPending: boolean
+}
+
+export type WikiPageView = ComponentType<WikiPageViewProps>

@@ -1,0 +1,62 @@
+import { observer } from 'mobx-react-lite'
+import { useMemo } from 'react'
+import { formatTimestamp } from '../../../common/formats'
+import { useStores } from '../../../common/inject'
+import type { WikiPageRecord, WikiRecord } from '../../record'
+import { getWikiPageKindLabel } from '../../views/codes'
+import { WikiPageRenderer } from '../../views/wiki-page-renderer'
+import type { Workbench } from '../workbench'
+import css from './content.module.css'
+import { LearningWorkbenchEmpty } from './learning-workbench-empty'
+import { PageBar } from './page-bar'
+import { PageForm } from './page-form'
+
+export const ContentPanel = observer(function ContentPanel({ workbench }: { workbench: Workbench }) {
+  const { wiki, page, isEditing } = workbench
+  if (!wiki || !page) {
+    return (
+      <main className={css.panel} data-draws-near>
+        <LearningWorkbenchEmpty wiki={wiki} />
+      </main>
+    )
+  }
+  return (
+    <main className={css.panel}>
+      <PageBar workbench={workbench} wiki={wiki} page={page} />
+      {/* Another page is shown from its start. */}
+      <div key={page.pageId} className={css.page} data-draws-near>
+        {isEditing ? (
+          <PageForm workbench={workbench} page={page} />
+        ) : (
+          <ShownPage workbench={workbench} wiki={wiki} page={page} />
+        )}
+      </div>
+    </main>
+  )
+})
+
+interface ShownPageProps {
+  workbench: Workbench
+  wiki: WikiRecord
+  page: WikiPageRecord
+}
+
+const ShownPage = observer(function ShownPage({ workbench, wiki, page }: ShownPageProps) {
+  const { wikiStore } = useStores()
+  const { wikiId, knowledgeNodes, evidenceItems, practiceItems, sources } = wiki
+  const answers = useMemo(
+    () => ({
+      textOf: wikiStore.answers.textOf,
+      type: (practiceId: string, text: string) => wikiStore.answers.type(wikiId, practiceId, text),
+    }),
+    [wikiStore, wikiId],
+  )
+  return (
+    <WikiPageRenderer
+      {...{ page, knowledgeNodes, evidenceItems, practiceItems, sources, answers }}
+      meta={`${getWikiPageKindLabel(page)} · ${formatTimestamp(page.lastCompiledAt ?? page.updatedAt, true)}`}
+      onPracticeSubmit={workbench.modelId ? workbench.reviewAnswers : undefined}
+      practiceSubmitPending={wikiStore.jobOf(wikiId)?.kind === 'review'}
+    />
+  )
+})

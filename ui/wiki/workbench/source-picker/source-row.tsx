@@ -1,0 +1,50 @@
+import { Checkbox } from '@mantine/core'
+import type { LibraryFileRecord } from '../../../common/types'
+import { KindIcon, titleWhenCut } from '../../../kit'
+import css from './source-picker.module.css'
+import type { SourceTranscriptStatus } from './transcript-states'
+
+export const SOURCE_ROW_HEIGHT_PX = 52
+
+interface SourceRowProps {
+  file: LibraryFileRecord
+  isAttached: boolean
+  isChosen: boolean
+  transcript?: SourceTranscriptStatus
+  onChoose(file: LibraryFileRecord): void
+}
+
+/** The whole row is the control; its tick only shows the state. */
+export function SourceRow({ file, isAttached, isChosen, transcript, onChoose }: SourceRowProps) {
+  const { fileId, name, classify } = file
+  const needsTranscript = classify === 'media' && transcript !== 'ready'
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: an input could not hold the texts of the row
+    <button
+      type="button"
+      role="checkbox"
+      aria-checked={isAttached || isChosen}
+      aria-disabled={isAttached || undefined}
+      className={css.row}
+      data-is-chosen={isChosen || undefined}
+      style={{ height: SOURCE_ROW_HEIGHT_PX }}
+      onClick={() => onChoose(file)}
+    >
+      <Checkbox.Indicator size="xs" checked={isAttached || isChosen} />
+      <KindIcon kind={classify} />
+      <span {...titleWhenCut}>{name || fileId}</span>
+      <small>{stateOf(classify, isAttached, transcript)}</small>
+      <small {...titleWhenCut}>
+        {classify}
+        {needsTranscript && !isAttached && ' · 点击将跳转到媒体页面，先完成转录。'}
+      </small>
+    </button>
+  )
+}
+
+function stateOf(classify: string, isAttached: boolean, transcript?: SourceTranscriptStatus): string {
+  if (isAttached) return '已接入'
+  if (classify !== 'media') return '可直接使用'
+  if (transcript === 'ready') return '已转录'
+  return transcript === 'checking' ? '检查中' : '需先转录'
+}

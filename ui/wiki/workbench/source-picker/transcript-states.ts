@@ -1,0 +1,63 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { JobLimit } from '../../../../base/job-limit'
+import { customEvents, eventBus } from '../../../common/events'
+import type { Sivu } from '../../../common/host'
+import type { LibraryFileRecord } from '../../../common/types'
+
+/** "missing": the recording has no path, or its transcript cannot be read. */
+export type SourceTranscriptStatus = 'checking' | 'ready' | 'needs_transcript' | 'missing'
+
+/** A transcript may be megabytes long. */
+const MAX_READS = 8
+
+/** Which recordings have a transcript, and so can be sources. Each is looked at once, or when the learner asks. */
+export class TranscriptStates {
+  isChecking = false
+  private readonly statuses = new Map<string, SourceTranscriptStatus>()
+  private readonly reads = new JobLimit(MAX_READS)
+
+  constructor(private readonly host: Pick<Sivu, 'file'>) {
+    makeAutoObservable<this, 'host' | 'reads'>(this, { host: false, reads: false })
+  }
+
+  /** Returns the function that ends it. */
+  followTranscriptions = () =>
+    eventBus.on(customEvents.mediaTranscriptUpdated, ({ fileId }) => {
+      if (fileId) this.set(fileId, 'ready')
+    })
+
+  statusOf = (fileId: string) => this.statuses.get(fileId)
+
+  /** Looks at those that are not known yet. */
+  async checkNew(files: readonly LibraryFileRecord[]) {
+    await this.check(files.filter(({ fileId }) => !this.statuses.has(fileId)))
+  }
+
+  async check(files: readonly LibraryFileRecord[]) {
+    const media = files.filter(({ classify }) => classify === 'media')
+    if (!media.length) return
+    this.isChecking = true
+    for (const { fileId } of media) this.statuses.set(fileId, 'checking')
+    await Promise.all(
+      media.map(async (file) => this.set(file.fileId, await this.reads.run(() => this.read(file)))),
+    )
+    runInAction(() => {
+      this.isChecking = [...this.statuses.values()].includes('checking')
+    })
+  }
+
+  private set(fileId: string, status: SourceTranscriptStatus) {
+    this.statuses.set(fileId, status)
+  }
+
+  private async read({ path, workspaceId }: LibraryFileRecord): Promise<SourceTranscriptStatus> {
+    if (!path) return 'missing'
+    try {
+      const { transcriptInfo } = await this.host.file.readFileData(path, 'transcriptInfo', workspaceId)
+      return Array.isArray(transcriptInfo) && transcriptInfo.length ? 'ready' : 'needs_transcript'
+    } catch (error) {
+      console.warn(`The transcript of ${path} cannot be read:`, error)
+      return 'missing'
+    }
+  }
+}

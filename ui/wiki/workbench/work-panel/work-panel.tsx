@@ -1,0 +1,21 @@
+import { observer } from 'mobx-react-lite'
+import type { Workbench } from '../workbench'
+import { GenerationFooter } from './generation-footer'
+import { ProfileSection } from './profile-section'
+import { SourcesSection } from './sources-section'
+import css from './work-panel.module.css'
+import { WorkflowSection } from './workflow-section'
+
+/** All that goes into the pages. It scrolls, while the model and the main button stay at its foot. */
+export const WorkPanel = observer(function WorkPanel({ workbench }: { workbench: Workbench }) {
+  return (
+    <aside className={css.panel}>
+      <div className={css.steps}>
+        <ProfileSection key={workbench.wiki?.wikiId} workbench={workbench} />
+        <SourcesSection workbench={workbench} />
+        <WorkflowSection workbench={workbench} />
+      </div>
+      <GenerationFooter workbench={workbench} />
+    </aside>
+  )
+})

@@ -1,0 +1,319 @@
+import { uniq } from 'es-toolkit'
+import { makeAutoObservable, runInAction } from 'mobx'
+import { messageOf } from '../../../base/values'
+import type { Stores } from '../../common/inject'
+import type { LibraryFileRecord } from '../../common/types'
+import { toast } from '../../kit'
+import {
+  getLearningWorkflowDefinition,
+  inferLearningTargets,
+  inferLearningWorkflowId,
+  type LearnerProfile,
+  type LearningTargetId,
+  type LearningWorkflowDefinition,
+  type LearningWorkflowId,
+  type SubjectId,
+  supportedWikiClassifies,
+  type WikiPageRecord,
+  type WikiRecord,
+} from '../record'
+import { STOPPED } from '../store'
+import { buildRequestTitle } from '../views/codes'
+import type { PracticeAnswer } from '../views/view-props'
+
+export const DEFAULT_WIKI_NAME = '个人学习诊断'
+
+const MAX_RECOMMENDED_TARGETS = 4
+const FIRST_PAGE_KINDS = ['review_plan', 'diagnosis_report']
+
+export interface ProfileDraft extends Required<LearnerProfile> {
+  name: string
+}
+
+type WorkbenchStores = Pick<Stores, 'dataStore' | 'wikiStore' | 'workspaceStore' | 'settingStore'>
+
+/** What the learner has chosen on the page of a wiki, and what is done with it. Nothing of it is stored. */
+export class Workbench {
+  /** The chosen page; another one is shown when it is gone. */
+  pageId = ''
+  /** An open form keeps its page whatever a run brings. */
+  isEditing = false
+  isSaving = false
+  /** In a narrow window one panel is shown at a time. */
+  narrowPanel: 'work' | 'content' = 'work'
+  search = ''
+  chosenFileIds: readonly string[] = []
+  serviceId = ''
+  modelId = ''
+  workflowId: LearningWorkflowId = 'textbook_deep_review'
+  prompt = getLearningWorkflowDefinition().defaultPrompt
+  /** Until the learner ticks targets himself, they follow the workflow and the request. */
+  private tickedTargets: LearningTargetId[] | undefined
+  private readonly stores: WorkbenchStores
+
+  constructor(stores: WorkbenchStores) {
+    this.stores = stores
+    makeAutoObservable<this, 'stores'>(this, { stores: false }, { autoBind: true })
+  }
+
+  get wiki(): WikiRecord | undefined {
+    return this.stores.wikiStore.selectedWiki
+  }
+
+  get subjectId(): SubjectId {
+    return this.wiki?.subjectIds[0] ?? 'math'
+  }
+
+  get page(): WikiPageRecord | undefined {
+    const pages = this.wiki?.pages ?? []
+    const chosen = pages.find(({ pageId }) => pageId === this.pageId)
+    return (
+      chosen ??
+      FIRST_PAGE_KINDS.map((kind) => pages.find(({ pageKind }) => pageKind === kind)).find(Boolean) ??
+      pages[0]
+    )
+  }
+
+  /** What can be a source, whatever the search says. */
+  get sourceFiles(): LibraryFileRecord[] {
+    const { dataStore, workspaceStore } = this.stores
+    const workspaceId = workspaceStore.curWorkspace?.workspaceId
+    return dataStore.originFileData.filter(
+      (file) =>
+        supportedWikiClassifies.includes(file.classify) && (!workspaceId || file.workspaceId === workspaceId),
+    )
+  }
+
+  get candidateFiles(): LibraryFileRecord[] {
+    const search = this.search.trim().toLowerCase()
+    if (!search) return this.sourceFiles
+    return this.sourceFiles.filter(({ name, description, classify, ext }) =>
+      [name, description, classify, ext].filter(Boolean).join(' ').toLowerCase().includes(search),
+    )
+  }
+
+  /** Those that the search hides are not among them. */
+  get chosenFiles(): LibraryFileRecord[] {
+    if (!this.chosenFileIds.length) return []
+    const chosen = new Set(this.chosenFileIds)
+    return this.candidateFiles.filter(({ fileId }) => chosen.has(fileId))
+  }
+
+  get workflow(): LearningWorkflowDefinition {
+    return getLearningWorkflowDefinition(this.workflowId)
+  }
+
+  get targetIds(): LearningTargetId[] {
+    if (this.tickedTargets?.length) return this.tickedTargets
+    const { recommendedTargets } = this.workflow
+    const inferred = inferLearningTargets({ prompt: this.prompt })
+    return uniq([...recommendedTargets, ...inferred]).slice(0, MAX_RECOMMENDED_TARGETS)
+  }
+
+  showWiki(wikiId: string) {
+    this.stores.wikiStore.setSelectedWiki(wikiId)
+  }
+
+  /** Another wiki is selected: the workflow becomes the one that it was made with last. */
+  enterWiki() {
+    const { generationRequests = [], workspaceIntent, learnerProfile } = this.wiki ?? {}
+    this.isEditing = false
+    this.workflowId = getLearningWorkflowDefinition(
+      generationRequests[0]?.workflowId ??
+        inferLearningWorkflowId(workspaceIntent?.objective || learnerProfile?.goals || ''),
+    ).id
+    if (!this.prompt.trim()) this.prompt = this.workflow.defaultPrompt
+  }
+
+  showPage(pageId: string) {
+    this.pageId = pageId
+    this.isEditing = false
+    this.narrowPanel = 'content'
+  }
+
+  setNarrowPanel(panel: Workbench['narrowPanel']) {
+    this.narrowPanel = panel
+  }
+
+  setEditing(isEditing: boolean) {
+    // Without this a run that brings newer pages could change the page below the form.
+    this.pageId = this.page?.pageId ?? ''
+    this.isEditing = isEditing
+  }
+
+  setSearch(search: string) {
+    this.search = search
+  }
+
+  toggleFile(fileId: string) {
+    this.chosenFileIds = toggled(this.chosenFileIds, fileId)
+  }
+
+  chooseService(serviceId: string, modelId: string) {
+    this.serviceId = serviceId
+    this.modelId = modelId
+  }
+
+  chooseWorkflow(workflowId: LearningWorkflowId) {
+    this.workflowId = workflowId
+    this.prompt = this.workflow.defaultPrompt
+    this.tickedTargets = undefined
+  }
+
+  setPrompt(prompt: string) {
+    this.prompt = prompt
+  }
+
+  toggleTarget(targetId: LearningTargetId) {
+    this.tickedTargets = toggled(this.targetIds, targetId)
+  }
+
+  useRecommendedTargets() {
+    this.tickedTargets = undefined
+  }
+
+  async createWiki(profile: ProfileDraft) {
+    const { wikiStore, workspaceStore } = this.stores
+    const isStored = await tell(
+      '已创建学习知识库。',
+      wikiStore.createWiki({
+        ...briefOf(profile),
+        workspaceId: workspaceStore.curWorkspace?.workspaceId,
+        subjectIds: [this.subjectId],
+        files: this.chosenFiles,
+        workspaceIntent: {
+          domain: 'learning',
+          objective: this.prompt.trim() || '根据资料生成可复习内容和练习。',
+        },
+      }),
+    )
+    if (!isStored) return
+    runInAction(() => {
+      this.chosenFileIds = []
+      this.pageId = ''
+    })
+  }
+
+  async saveProfile(profile: ProfileDraft) {
+    const { wiki } = this
+    if (!wiki) return
+    const { name, learnerProfile } = briefOf(profile)
+    const objective = this.prompt.trim() || learnerProfile.goals || wiki.workspaceIntent?.objective
+    await tell(
+      '学习档案已更新。',
+      this.stores.wikiStore.updateBrief(wiki.wikiId, {
+        ...{ name: name || wiki.name, learnerProfile },
+        subjectIds: [this.subjectId],
+        workspaceIntent: { domain: 'learning', objective },
+      }),
+    )
+  }
+
+  async attachChosenFiles() {
+    const { wiki, chosenFiles } = this
+    if (!wiki || !chosenFiles.length) return
+    this.chosenFileIds = []
+    await tell('已添加资料来源。', this.stores.wikiStore.attachFiles(wiki.wikiId, chosenFiles))
+  }
+
+  async prepareSources() {
+    const { wiki } = this
+    if (!wiki) return
+    const { dataStore, wikiStore } = this.stores
+    const openIds = wiki.sources.filter(({ status }) => status !== 'indexed').map(({ fileId }) => fileId)
+    const result = await wikiStore.indexSources(wiki.wikiId, dataStore.originFileData, openIds)
+    if (!result.success) return tellFailure(result.message || '资料索引失败。')
+    toast({ description: `已处理 ${result.processedCount} 个资料，失败 ${result.failedCount} 个。` })
+  }
+
+  async generate() {
+    const { wiki, serviceId, modelId, workflowId, targetIds } = this
+    if (!wiki || !modelId) return
+    const { dataStore, wikiStore, workspaceStore, settingStore } = this.stores
+    const prompt = this.prompt.trim() || this.workflow.defaultPrompt
+    const result = await wikiStore.runGeneration(wiki.wikiId, {
+      ...{ title: buildRequestTitle(prompt), prompt, workflowId, targetIds, serviceId, modelId },
+      workspaceFiles: dataStore.originFileData,
+      workspacePath: workspaceStore.curWorkspace?.path,
+      retrieval: settingStore.settings.qaRetrieval,
+    })
+    if (!result.success) return tellFailure(result.message || '生成失败。')
+    if (result.pageId && !this.isEditing && this.wiki?.wikiId === wiki.wikiId) this.showPage(result.pageId)
+    toast({ description: `已生成 ${result.pageIds.length} 个页面。` })
+  }
+
+  async reviewAnswers(pageId: string, answers: PracticeAnswer[]) {
+    const { wiki, serviceId, modelId } = this
+    if (!wiki) return
+    const { wikiStore, workspaceStore } = this.stores
+    const result = await wikiStore.reviewPracticePack(wiki.wikiId, {
+      ...{ pageId, answers, serviceId, modelId },
+      workspacePath: workspaceStore.curWorkspace?.path,
+    })
+    if (!result.success) return tellFailure(result.message || '练习评审失败。')
+    const { reviewedCount, correctCount, unreviewedCount } = result
+    const omission = unreviewedCount ? `有 ${unreviewedCount} 道题未评审。` : ''
+    toast({ description: `已评审 ${reviewedCount} 道题，正确 ${correctCount} 道。${omission}` })
+  }
+
+  async savePage(page: WikiPageRecord, draft: Pick<WikiPageRecord, 'title' | 'summary' | 'content'>) {
+    const { wiki } = this
+    if (!wiki || this.isSaving) return
+    this.isSaving = true
+    const isStored = await tell(
+      '页面已保存。',
+      this.stores.wikiStore.updatePage(wiki.wikiId, page.pageId, {
+        title: draft.title.trim() || page.title,
+        summary: draft.summary?.trim() || undefined,
+        content: draft.content.trim(),
+      }),
+    )
+    runInAction(() => {
+      this.isSaving = false
+    })
+    if (isStored) this.setEditing(false)
+  }
+
+  async deletePage({ pageId }: WikiPageRecord) {
+    const { wiki } = this
+    if (!wiki) return
+    const next = wiki.pages.find((page) => page.pageId !== pageId)
+    const deletion = this.stores.wikiStore.deletePage(wiki.wikiId, pageId)
+    this.isEditing = false
+    this.pageId = next?.pageId ?? ''
+    await tell(undefined, deletion)
+  }
+
+  async deleteWiki() {
+    if (this.wiki) await tell(undefined, this.stores.wikiStore.deleteWiki(this.wiki.wikiId))
+  }
+}
+
+const toggled = <Id>(ids: readonly Id[], id: Id): Id[] =>
+  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]
+
+const briefOf = ({ name, gradeLevel, examSystem, goals }: ProfileDraft) => ({
+  name: name.trim(),
+  learnerProfile: {
+    gradeLevel: gradeLevel.trim() || undefined,
+    examSystem: examSystem.trim() || undefined,
+    goals: goals.trim() || undefined,
+  },
+})
+
+/** Success is told only once the host has stored it. */
+async function tell(success: string | undefined, saving: Promise<unknown>): Promise<boolean> {
+  try {
+    await saving
+    if (success) toast({ description: success })
+    return true
+  } catch (error) {
+    tellFailure(`保存失败：${messageOf(error)}`)
+    return false
+  }
+}
+
+/** Who has stopped the work himself knows it. */
+function tellFailure(description: string) {
+  if (description !== STOPPED) toast({ description, variant: 'destructive' })
+}
