@@ -12,7 +12,7 @@ export { PluginStore } from './plugin-store'
 export type { ProviderModel, ProviderModelGroup } from './providers'
 export { PushRouter } from './push-router'
 export { errorTextOf, unwrapPluginExecData } from './replies'
-export type { BackgroundTasks } from './task-facade'
+export type { BackgroundTasks, WhisperSegmentMessage } from './task-facade'
 export * from './voices'
 
 /** A page of the settings; the chat shows it too, to choose from. */

@@ -10,7 +10,12 @@ afterEach(() => heard.splice(0))
 
 function route(hasConversation = (_: string) => false) {
   const { host, push } = fakeHost()
-  const tasks = { updateFileProgress: vi.fn(), completeModelDownload() {}, failModelDownload() {} }
+  const tasks = {
+    updateFileProgress: vi.fn(),
+    addWhisperSegment: vi.fn(),
+    completeModelDownload() {},
+    failModelDownload() {},
+  }
   const router = new PushRouter(host, tasks, hasConversation)
   const say = (message: string, chatId = 'chat', scene = 'global_chat') =>
     push('renderer-message', {

@@ -4,6 +4,7 @@ import { isErrorResponse } from '../../base/plugin/chat'
 import { isRecord, textOf } from '../../base/values'
 import type { ChatNotifications } from '../../bridge/ai'
 import type { Notifications } from '../../bridge/pushes'
+import type { PushMessage } from '../../bridge/records'
 import { customEvents, type EventPayload, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
 import type { OpenRecord } from '../common/types'
@@ -11,11 +12,16 @@ import type { BackgroundTasks } from './task-facade'
 
 const PUSH_KEY = 'PluginMessage'
 const YTDLP_KEY = 'YtdlpEvent'
+/** The speech recognition plugins whose events are heard while they work. */
+const TRANSCRIPT_PLUGINS = ['Parakeet', 'FunASR', 'Whisper']
 const MAX_KNOWN_SIGNALS = 500
 const CHAT_SCENES = ['global_chat', 'file_chat', 'translation'] as const
 
 type Routes = { [Type in keyof Notifications]?: (data: Notifications[Type]) => void }
-type Tasks = Pick<BackgroundTasks, 'updateFileProgress' | 'completeModelDownload' | 'failModelDownload'>
+type Tasks = Pick<
+  BackgroundTasks,
+  'updateFileProgress' | 'addWhisperSegment' | 'completeModelDownload' | 'failModelDownload'
+>
 type ChatPush = Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene'>
 
 export class PushRouter {
@@ -70,6 +76,10 @@ export class PushRouter {
       },
       YTDLP_KEY,
     )
+    for (const pluginId of TRANSCRIPT_PLUGINS) {
+      const key = `${pluginId}TranscriptEvent`
+      host.handlePluginEvent(pluginId, (_event, message) => this.#routeTranscript(pluginId, message), key)
+    }
   }
 
   /** Tells work that belongs to a chat from the tasks that the user started. */
@@ -77,6 +87,22 @@ export class PushRouter {
     const id = signalId.trim()
     if (id && this.#hasConversation(id)) this.#remember(id)
     return this.#knownChatSignals.has(id)
+  }
+
+  /** A transcription that no task has started, such as one of the agent's, is ignored by the tasks. */
+  #routeTranscript(pluginId: string, { type, data }: PushMessage) {
+    const report = isRecord(data) ? data : {}
+    const signalId = textOf(report.uuid) || textOf(report.signalId)
+    if (!signalId) return
+    if (type === 'transcriptProgress') {
+      this.#tasks.updateFileProgress({ ...report, signalId }, 'transcript')
+    } else if (type === 'segment') {
+      const { segment, progress } = report
+      this.#tasks.addWhisperSegment({ batchId: signalId, segment, progress })
+    } else if (type === 'error') {
+      // The transcription fails by itself.
+      console.warn('[transcript][plugin:event:error]', { pluginId, signalId, data })
+    }
   }
 
   #routeVideoProgress(report: OpenRecord) {

@@ -12,6 +12,13 @@ import type {
 import { isTaskActive } from '../common/task-types'
 import type { OpenRecord } from '../common/types'
 
+export interface WhisperSegmentMessage {
+  batchId: string
+  /** One segment, or the whole list so far. */
+  segment: unknown
+  progress?: unknown
+}
+
 export interface BackgroundTasks {
   /** Those of the workspace that is shown, by `batchId`, oldest first. */
   readonly fileTaskStates: ReadonlyMap<string, FileTaskState>
@@ -27,6 +34,8 @@ export interface BackgroundTasks {
   getTaskQueueStats(): Record<string, TaskQueueStats>
   /** `report.signalId` names the task. */
   updateFileProgress(report: OpenRecord, taskType: TaskType): void
+  /** A running transcription has recognised more. */
+  addWhisperSegment(message: WhisperSegmentMessage): void
   completeModelDownload(message: Notifications['model-download:completed']): void
   failModelDownload(message: Notifications['model-download:failed']): void
 }
@@ -70,6 +79,8 @@ export class TaskFacade implements BackgroundTasks {
   deleteFileTask = (batchId: string) => this.#tasks.deleteFileTask(batchId)
   updateFileProgress = (report: OpenRecord, taskType: TaskType) =>
     this.#tasks.updateFileProgress(report, taskType)
+  addWhisperSegment: BackgroundTasks['addWhisperSegment'] = (message) =>
+    this.#tasks.addWhisperSegment(message)
   completeModelDownload: BackgroundTasks['completeModelDownload'] = (message) =>
     this.#tasks.completeModelDownload(message)
   failModelDownload: BackgroundTasks['failModelDownload'] = (message) =>

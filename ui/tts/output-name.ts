@@ -1,5 +1,6 @@
 // The name of the finished document.
 import { cutText } from '../../base/cut-text'
+import { sanitizeOutputFileName } from '../common/file-names'
 
 const MAX_NAME_CHARS = 48
 /** "Dr. Smith" and "Lecture 1.2" have none. */
@@ -23,13 +24,6 @@ export function buildAutoTTSFileName({ typedName = '', sourceName = '', text }: 
 }
 
 export const stripFileExtension = (name: string) => name.trim().replace(EXTENSION, '').trim()
-
-export const sanitizeOutputFileName = (name: string) =>
-  name
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name may hold them
-    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
 
 /** A book is not split into all its lines for the first one. */
 function firstNameIn(text: string): string {

@@ -2,6 +2,7 @@
 import type { Text } from '@codemirror/state'
 import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
 import { messageOf } from '../../base/values'
+import { sanitizeOutputFileName } from '../common/file-names'
 import type { Sivu } from '../common/host'
 import type { Stores } from '../common/inject'
 import { storeMessage, type TextPair } from '../common/texts'
@@ -13,7 +14,7 @@ import { TextSearch } from './editor/text-search'
 import { getImportLoadingLabel, readTTSImportText } from './import/library-file'
 import { readLocalTextFile } from './import/local-file'
 import { RefusedFile } from './import/refused-file'
-import { buildAutoTTSFileName, sanitizeOutputFileName, stripFileExtension } from './output-name'
+import { buildAutoTTSFileName, stripFileExtension } from './output-name'
 import { SpeakerStore } from './speaker-store'
 import {
   type AudioFormat,

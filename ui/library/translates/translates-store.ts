@@ -79,7 +79,11 @@ export class TranslatesStore {
   async #load({ path, workspaceId }: DocumentPlace): Promise<Translates> {
     const parts = await this.#host.file.readFileData(path, PART, workspaceId)
     const pairs = storedPairs.safeParse(parts[PART])
-    if (!pairs.success) throw new Error(`The translations of ${path} are damaged`, { cause: pairs.error })
+    if (!pairs.success) {
+      const copy = { fileName: PART, ext: 'json.damaged', contents: parts[PART] }
+      await this.#host.file.saveFileData(path, copy, workspaceId) // the host does it for what is no JSON
+      throw new Error(`The translations of ${path} are damaged`, { cause: pairs.error })
+    }
     return new Map(pairs.data)
   }
 }

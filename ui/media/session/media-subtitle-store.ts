@@ -190,6 +190,7 @@ export class MediaSubtitleStore {
     this.#follow(customEvents.mediaTranscriptUpdated, ({ session, storage }, { transcriptInfo }) => {
       session.windowJob?.cancel() // it works on cues that are gone
       storage.adoptLists({ transcript: normalizeTranscriptList(transcriptInfo) })
+      void storage.load() // what was made from the old ones may be gone too
     })
     this.#follow(customEvents.mediaSubtitleTranslatesUpdated, ({ storage }, { translates }) =>
       storage.adoptLists({ translates: normalizeTranslateContentsMap(translates) }),

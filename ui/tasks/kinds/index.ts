@@ -7,6 +7,7 @@ import { pluginUpdate } from './plugin-update'
 import { speech } from './speech'
 import type { TaskKind } from './task-kind'
 import { toMarkdown } from './to-markdown'
+import { transcript } from './transcript/transcript'
 import { translate } from './translate'
 
 const doNothing: TaskKind['run'] = async () => {}
@@ -22,7 +23,7 @@ export const taskKinds: Record<TaskType, TaskKind> = {
   ocr: { label: ['sivu323', 'OCR'], maxConcurrency: 2, outputFolder: 'sivu_ocr', run: doNothing },
   summary: { label: ['sivu246', '摘要'], maxConcurrency: 2, outputFolder: 'sivu_summary', run: doNothing },
   tts: speech,
-  transcript: { label: ['sivu325', '转写'], maxConcurrency: 2, outputFolder: 'sivu_transcript', run: refuse },
+  transcript,
   linkParse: linkDownload,
   modelDownload,
   pluginUpdate,

@@ -3,6 +3,7 @@ import { reaction, runInAction } from 'mobx'
 import { isRecord, textOf } from '../../../base/values'
 import type { PluginManifest } from '../../../bridge/plugins'
 import type { Notifications } from '../../../bridge/pushes'
+import { customEvents, eventBus } from '../../common/events'
 import { generatepid } from '../../common/ids'
 import {
   type BatchTaskRequest,
@@ -14,10 +15,11 @@ import {
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord, OpenRecord, TrashEntry } from '../../common/types'
 import type { WorkspaceSession } from '../../library'
-import { type BackgroundTasks, errorTextOf } from '../../plugins'
+import { type BackgroundTasks, errorTextOf, type WhisperSegmentMessage } from '../../plugins'
 import { kindOf } from '../kinds'
 import { outputPathOf } from '../kinds/task-files'
 import type { TaskServices } from '../kinds/task-kind'
+import { LiveSegments } from '../kinds/transcript/live-segments'
 import { TaskList } from './task-list'
 import { announceTask, changeTask, createTask, type TaskDraft } from './task-records'
 import { type TaskRun, TaskRunner } from './task-runner'
@@ -36,6 +38,8 @@ export class TaskStore implements BackgroundTasks {
   readonly #deletedIds = new Set<string>()
   /** Runs that follow a download which was started without a task. */
   readonly #adopted = new WeakSet<TaskRun>()
+  /** Of running transcriptions. */
+  readonly #liveSegments = new WeakMap<TaskRun, LiveSegments>()
 
   constructor(services: TaskServices, session: WorkspaceSession) {
     this.#services = services
@@ -126,6 +130,20 @@ export class TaskStore implements BackgroundTasks {
     if (!run) return
     this.#runner.update(run, kindOf(run.task).readProgress?.(report) ?? {})
     if (this.#adopted.has(run) && run.task.progress >= 100) this.#runner.complete(run.task)
+  }
+
+  /** Costs no write of the task list, however many segments come. */
+  addWhisperSegment({ batchId, segment, progress }: WhisperSegmentMessage) {
+    const run = this.#runner.findWorking(batchId, 'transcript')
+    if (!run) return
+    const live = this.#liveSegments.get(run) ?? new LiveSegments()
+    this.#liveSegments.set(run, live)
+    live.add(segment)
+    if (progress !== undefined) this.#runner.update(run, kindOf(run.task).readProgress?.({ progress }) ?? {})
+    eventBus.emit(customEvents.whisperSegment, {
+      ...{ fileId: run.task.fileId, batchId, segment: live.list },
+      progress: isRecord(progress) ? progress : { progress: run.task.progress },
+    })
   }
 
   completeModelDownload({ modelValue }: Notifications['model-download:completed']) {

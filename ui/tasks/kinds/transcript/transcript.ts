@@ -1,0 +1,124 @@
+import { clamp } from 'es-toolkit'
+import { normalizeRequestError } from '../../../../base/request-error'
+import { isRecord, messageOf, textOf } from '../../../../base/values'
+import type { Sivu } from '../../../common/host'
+import type { FileTaskState, TaskFile } from '../../../common/task-types'
+import { storeMessage } from '../../../common/texts'
+import { errorTextOf } from '../../../plugins'
+import { isLibraryDocument, toPluginFile } from '../task-files'
+import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from '../task-kind'
+import { reserveOutputName } from './output-name'
+import { storeTranscript } from './store-transcript'
+
+/** Plugins differ in the name of this method. */
+const CANCEL_METHODS = ['cancelProcess', 'cancelTranscript', 'cancel']
+
+/** Writes down what is said in a recording, with a speech recognition plugin. */
+export const transcript: TaskKind = {
+  label: ['sivu325', '转写'],
+  maxConcurrency: 2,
+  outputFolder: 'sivu_transcript',
+
+  run: (attempt, services) =>
+    transcribe(attempt, services).catch((error) => {
+      const message = normalizeRequestError(messageOf(error), storeMessage('sivu723', '转写失败'))
+      throw new Error(message, { cause: error })
+    }),
+
+  cancel: stopPlugin,
+
+  readProgress({ progress, percentage, percent, speed }) {
+    const figure = Number((isRecord(progress) ? progress.progress : progress) ?? percentage ?? percent)
+    return {
+      ...(Number.isFinite(figure) && { progress: clamp(figure, 0, 100) }),
+      ...(typeof speed === 'number' && speed >= 0 && { speed }),
+    }
+  },
+}
+
+async function transcribe({ task, signal, update }: TaskAttempt, services: TaskServices) {
+  const { host } = services
+  const { config, fileData } = task
+  if (!textOf(config.serviceId)) throw new Error(storeMessage('sivu734', '请选择转写服务'))
+  if (!modelOf(config)) throw new Error(storeMessage('sivu736', '请选择转写模型'))
+
+  const isInLibrary = isLibraryDocument(fileData)
+  const outputPath = textOf(config.outputPath)
+  const outputDir = outputPath || (await host.file.getTempDir())
+  const outputName = reserveOutputName(outputDir, fileData.name || textOf(fileData.fileId))
+  const sound = await convertToSound(host, fileData)
+  try {
+    signal.throwIfAborted()
+    const result = await recognize(host, task, {
+      inputFile: sound,
+      outputDir,
+      outputFileName: outputName.name,
+    })
+    signal.throwIfAborted()
+    const segments = segmentsIn(result)
+    if (isInLibrary && segments.length) {
+      await storeTranscript(services, fileData, segments, generatedFilesIn(result))
+    }
+    update({ result: { transcription: segments, ...(outputPath && { outputPath }) } })
+  } finally {
+    outputName.release()
+    if (!isInLibrary) await deleteSound(host, sound)
+  }
+}
+
+/** What is made for a file outside the library is temporary; in the library it stays beside the recording. */
+const convertToSound = (host: Sivu, file: TaskFile): Promise<string> =>
+  isLibraryDocument(file)
+    ? host.file.mediaToWav(toPluginFile(file))
+    : host.file.audioFileToWav(textOf(file.path))
+
+const deleteSound = (host: Sivu, path: string) =>
+  host.file.deleteFile(path).catch((error) => console.warn('A converted recording was not deleted:', error))
+
+async function recognize(host: Sivu, { batchId, config }: FileTaskState, files: Record<string, string>) {
+  const maxLength = numberOf(config.maxLength)
+  const reply = await host.plugin.exec(textOf(config.serviceId), 'transcript', {
+    ...files,
+    outputFormats: ['json'],
+    uuid: batchId,
+    modelId: modelOf(config),
+    modelValue: modelOf(config),
+    language: textOf(config.language) || 'auto',
+    maxLength,
+    autoDetect: maxLength === 0,
+    needAgent: false,
+  })
+  if (!reply.success) throw new Error(errorTextOf(reply.error))
+  const data = isRecord(reply.data) ? reply.data : {}
+  const result = isRecord(data.data) ? data.data : data
+  const failed = [data, result].find(({ success }) => success === false)
+  if (failed) throw new Error(errorTextOf(failed.error) || textOf(failed.message))
+  return result
+}
+
+const modelOf = ({ modelId, modelValue }: FileTaskState['config']) => textOf(modelId) || textOf(modelValue)
+
+const segmentsIn = ({ transcription, segments }: Record<string, unknown>): unknown[] =>
+  [transcription, segments].find(Array.isArray) ?? []
+
+/** Plugins wrap their result differently. */
+const generatedFilesIn = (result: Record<string, unknown>): string[] =>
+  [result, result.result, result.data, result.payload]
+    .filter(isRecord)
+    .flatMap(({ generatedFiles }) => generatedFiles)
+    .map(textOf)
+
+/** Throws when the plugin knows none of the methods, or has not begun yet. */
+async function stopPlugin({ batchId, config, fileId }: FileTaskState, { host }: TaskServices) {
+  const serviceId = textOf(config.serviceId)
+  if (!serviceId) return
+  let failure: unknown
+  for (const method of CANCEL_METHODS) {
+    const options = { processId: batchId, uuid: batchId, fileId, needAgent: false }
+    const reply = await host.plugin.exec(serviceId, method, options)
+    const result = reply.success && isRecord(reply.data) ? reply.data : {}
+    if (reply.success && result.success !== false) return
+    failure = reply.success ? result.error : reply.error
+  }
+  throw new Error(errorTextOf(failure) || storeMessage('sivu1352', '取消转写失败'))
+}
