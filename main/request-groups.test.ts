@@ -3,13 +3,10 @@ import { RequestTable } from './host/requests'
 import { FakePlatform } from './host/testing/fake-platform'
 import { requestGroups } from './request-groups'
 
-/** Those of features to come. A feature that answers its requests takes them away here. */
-const unanswered = ['file.exportVideoWithSubtitles', 'file.cancelVideoWithSubtitlesExport']
-
-test('every request has one handler, but those of features to come have none yet', async () => {
+test('every request has one handler', async () => {
   const platform = new FakePlatform()
   const window = await platform.windows.open({ page: '', title: '', size: { width: 1, height: 1 } })
   const table = new RequestTable()
   for (const group of requestGroups) table.add(group({ platform, window }))
-  expect(table.unanswered.toSorted()).toEqual(unanswered.toSorted())
+  expect(table.unanswered).toEqual([])
 })

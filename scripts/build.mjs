@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { bundledScript } from './bundled-script.mjs'
 import buildHostPrograms, { hostProgramsFolder } from './host-programs.mjs'
 import { cacheFolder, fingerprint, isProgram, isStamped, root, stamp } from './project.mjs'
 
@@ -91,6 +92,7 @@ const pageScript = (outDir) => ({
 const forNode = (input, outDir) => ({
   configFile: false,
   root,
+  plugins: [bundledScript],
   ssr: {
     noExternal: true,
     external: [

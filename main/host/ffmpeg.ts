@@ -1,22 +1,78 @@
 // Runs the ffmpeg and ffprobe programs that come with the application.
+import { once } from 'node:events'
 import { resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import type { MediaProbe } from '../../base/plugin/context'
-import { readProcessOutput } from '../platform'
+import { runProcess, startProcess } from '../platform'
 import { resolveResourcePath } from './paths'
 
 export const ffmpegPath = toolPath('ffmpeg')
 export const ffprobePath = toolPath('ffprobe')
 
-/** Both functions throw the program's error output when it fails. */
+export interface EncodingOptions {
+  signal?: AbortSignal
+  cwd?: string
+  /** ffmpeg reads it as "pipe:0". */
+  input?: AsyncIterable<Uint8Array>
+  /** Hears how many seconds of the output are done. */
+  onProgress?(seconds: number): void
+}
+
+const MAX_COMPLAINT_CHARS = 4000
+/** ffmpeg counts it as success when the disk is full only at the end of a file. */
+const UNFINISHED_FILE = /^Error (writing trailer|closing file)/m
+const CLOSED_INPUT_CODES = ['EPIPE', 'ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE']
+
+/** All functions throw the program's error output when it fails. */
 export const ffmpeg = {
   /** Returns the standard output. */
   run: (args: readonly string[], signal?: AbortSignal): Promise<Buffer> =>
-    readProcessOutput(ffmpegPath, ['-v', 'error', ...args], { signal }),
+    readOutput(ffmpegPath, ['-v', 'error', ...args], signal),
+
+  /** Like `run`, for long work: with progress, and with input that is made while ffmpeg reads it. */
+  async encode(args: readonly string[], options: EncodingOptions = {}): Promise<void> {
+    const failure = new AbortController()
+    const signals = [failure.signal, options.signal].filter((signal) => signal !== undefined)
+    const child = startProcess(ffmpegPath, ['-v', 'error', '-nostats', '-progress', 'pipe:1', ...args], {
+      cwd: options.cwd,
+      signal: AbortSignal.any(signals),
+    })
+    let complaint = ''
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      complaint = (complaint + text).slice(-MAX_COMPLAINT_CHARS)
+    })
+    child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      const [microseconds] = [...text.matchAll(/^out_time_us=(\d+)/gm)]
+        .map(([, time]) => Number(time))
+        .slice(-1)
+      if (microseconds !== undefined) options.onProgress?.(microseconds / 1_000_000)
+    })
+    // ffmpeg closes its input when it has read enough. Any other error is one of the input itself.
+    pipeline(options.input ?? [], child.stdin).catch((error) => {
+      if (!CLOSED_INPUT_CODES.includes(error.code)) failure.abort(error)
+    })
+    const [code] = await once(child, 'close')
+    options.signal?.throwIfAborted()
+    failure.signal.throwIfAborted()
+    if (code !== 0 || UNFINISHED_FILE.test(complaint)) throw toError(complaint, code)
+  },
 
   async probe(path: string): Promise<MediaProbe> {
     const args = ['-v', 'error', '-show_format', '-show_streams', '-of', 'json', resolve(path)]
-    return JSON.parse(String(await readProcessOutput(ffprobePath, args)))
+    return JSON.parse(String(await readOutput(ffprobePath, args)))
   },
+}
+
+async function readOutput(program: string, args: readonly string[], signal?: AbortSignal): Promise<Buffer> {
+  const { code, stdout, stderr } = await runProcess(program, args, { signal })
+  if (code !== 0) throw toError(stderr, code)
+  return stdout
+}
+
+/** A damaged film brings hundreds of lines. The last ones say why ffmpeg has given up. */
+function toError(complaint: string, code: number | null): Error {
+  const lines = complaint.replace(/^\s*Last message repeated.*\n|^\[.*? @ 0x\w+\] /gm, '').trim()
+  return new Error(lines.split('\n').slice(-3).join('\n') || `ffmpeg ended with ${code}`)
 }
 
 function toolPath(tool: string): string {

@@ -1,6 +1,15 @@
 import type { RequestGroup } from '../host'
 import { exportSubtitleFile } from './subtitle-files/export-subtitle-file'
+import { cancelAllSubtitleExportTasks, cancelSubtitleExportTask } from './video/export-tasks'
+import { exportVideoWithSubtitles } from './video/export-video'
 
-export const mediaExportRequests: RequestGroup = ({ platform: { dialogs } }) => ({
-  'file.exportSubtitleFile': (payload, options) => exportSubtitleFile(dialogs, payload, options),
-})
+export const mediaExportRequests: RequestGroup = (context) => {
+  // The quit waits for running requests.
+  context.window.on('closed', cancelAllSubtitleExportTasks)
+  return {
+    'file.exportSubtitleFile': (payload, options) =>
+      exportSubtitleFile(context.platform.dialogs, payload, options),
+    'file.exportVideoWithSubtitles': (...args) => exportVideoWithSubtitles(context, ...args),
+    'file.cancelVideoWithSubtitlesExport': cancelSubtitleExportTask,
+  }
+}

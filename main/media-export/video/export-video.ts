@@ -1,0 +1,123 @@
+// Writes a copy of a film with its subtitles drawn into the picture.
+import { stat } from 'node:fs/promises'
+import { clamp } from '../../../base/subtitles/style'
+import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
+import type {
+  MediaExportPayload,
+  VideoExportMode,
+  VideoExportWarning,
+  VideoRenderMode,
+  VideoSubtitleExportResult,
+} from '../../../bridge/media-export'
+import { appLogger, createUuid, type GroupContext, notify, placeFile } from '../../host'
+import type { Dialogs } from '../../platform'
+import { probeMedia } from '../probe'
+import { prepareExportRenderProps } from '../render-props'
+import { checkExportPayload, resolveExportBaseName } from '../source'
+import { detectFfmpegCapabilities } from './capabilities'
+import { encodeFilm } from './encode-film'
+import { chooseAudioEncoding, getEncoderProfiles } from './encoding-plan'
+import { registerSubtitleExportTask, removeSubtitleExportTask } from './export-tasks'
+import { chooseExportStrategy } from './strategy'
+import { drawWithAss, drawWithCards } from './subtitle-drawing'
+import { verifyExportOutput } from './verify'
+
+export async function exportVideoWithSubtitles(
+  context: GroupContext,
+  payload: MediaExportPayload,
+  options?: { mode?: VideoExportMode },
+  taskId = `media-subtitle-${createUuid()}`,
+): Promise<VideoSubtitleExportResult> {
+  const checked = checkExportPayload(payload)
+  if ('error' in checked) return { success: false, error: checked.error }
+  const source = checked.path
+  const task = new AbortController()
+  try {
+    const target = await chooseSubtitledVideoPath(context.platform.dialogs, source, payload.sourceFileName)
+    if (!target) return { success: false, canceled: true }
+    if (await isSameFile(source, target)) throw new Error('不能覆盖原视频，请选择其他文件名')
+    registerSubtitleExportTask(taskId, task)
+    const mode = options?.mode === 'quality' ? 'quality' : 'fast'
+    return await writeVideo({
+      ...{ context, source, target, mode, taskId, task, props: prepareExportRenderProps(payload) },
+    })
+  } catch (error) {
+    if (task.signal.aborted)
+      return { success: false, canceled: true, error: 'Render cancelled', renderMode: 'ffmpeg' }
+    appLogger.error('导出带字幕视频失败:', error)
+    return { success: false, error: (error as Error).message || '导出失败', renderMode: 'ffmpeg' }
+  } finally {
+    removeSubtitleExportTask(taskId, task)
+  }
+}
+
+const chooseSubtitledVideoPath = (dialogs: Dialogs, source: string, sourceFileName?: string) =>
+  dialogs.save({
+    title: '导出带字幕视频',
+    buttonLabel: '导出',
+    defaultPath: `${resolveExportBaseName(source, sourceFileName)}_subtitled.mp4`,
+    filters: [{ name: 'Video', extensions: ['mp4'] }],
+  })
+
+async function isSameFile(source: string, target: string): Promise<boolean> {
+  const [one, other] = await Promise.all([stat(source), stat(target).catch(() => undefined)])
+  return one.dev === other?.dev && one.ino === other.ino
+}
+
+interface VideoExport {
+  context: GroupContext
+  source: string
+  target: string
+  props: MediaSubtitleRenderProps
+  mode: VideoExportMode
+  taskId: string
+  task: AbortController
+}
+
+async function writeVideo(video: VideoExport): Promise<VideoSubtitleExportResult> {
+  const { context, source, props, mode, taskId, task } = video
+  const [capabilities, media] = await Promise.all([detectFfmpegCapabilities(), probeMedia(source)])
+  const { strategy, reasons } = chooseExportStrategy(props, mode, capabilities)
+  appLogger.info('Selected subtitle export strategy', { strategy, reasons, taskId })
+  if (strategy === 'ffmpeg-unavailable')
+    throw new Error(`FFmpeg subtitle export unavailable: ${reasons.join(',')}`)
+  const { picture } = media
+  if (!picture) throw new Error('当前文件不包含可导出的视频轨道')
+  const profiles = getEncoderProfiles(mode, capabilities)
+  if (!profiles.length) throw new Error('当前 ffmpeg 未检测到可用的视频编码器')
+
+  const seconds = props.durationInSeconds || media.duration
+  const pushProgress = (progress: number) =>
+    notify(context.window, 'export-media:progress', {
+      ...{ progress, taskId, signalId: taskId, renderUUID: taskId },
+    })
+  const hasCards = strategy === 'sharp-overlay'
+  const drawing = hasCards
+    ? await drawWithCards(context.platform.hiddenPages, props, picture, task.signal)
+    : await drawWithAss(props, picture)
+  const renderMode: VideoRenderMode = hasCards ? 'overlay' : 'ffmpeg'
+  let warnings: VideoExportWarning[] = []
+  try {
+    await placeFile(video.target, async (beside) => {
+      await encodeFilm({
+        ...{ source, target: beside, picture, drawing, profiles, signal: task.signal },
+        audioOptions: chooseAudioEncoding(media.audioCodecs, mode, capabilities),
+        onStart: () => pushProgress(1),
+        onProgress: (done) => pushProgress(seconds ? clamp((done / seconds) * 100, 0, 99) : 0),
+      })
+      pushProgress(100)
+      warnings = await verifyExportOutput(beside, props.durationInSeconds)
+      // The next step replaces the target, so a cancel must come before it or say that it is too late.
+      task.signal.throwIfAborted()
+      removeSubtitleExportTask(taskId, task)
+    })
+  } finally {
+    await drawing.dispose()
+  }
+  if (!warnings.length) return { success: true, filePath: video.target, renderMode }
+  appLogger.warn(`${hasCards ? 'Overlay' : 'FFmpeg'} subtitle export verification warnings`, {
+    filePath: video.target,
+    reasons: warnings,
+  })
+  return { success: true, filePath: video.target, renderMode, verificationWarnings: warnings }
+}

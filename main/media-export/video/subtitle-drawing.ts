@@ -1,0 +1,67 @@
+// The two ways in which ffmpeg draws subtitles into a film.
+import { rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
+import { createUuid, ensureFolder, getAppPaths } from '../../host'
+import type { HiddenPages } from '../../platform'
+import { drawCardTrack, findBand } from '../cards/card-track'
+import { SubtitleCards } from '../cards/subtitle-cards'
+import type { Picture } from '../probe'
+import { buildAssScript } from '../subtitle-files/ass-script'
+
+export interface SubtitleDrawing {
+  /** Options of ffmpeg's second input, if there is one. */
+  inputOptions: string[]
+  /** From "[film]" to "[video]". */
+  filter: string
+  /** A filter names its files relative to it, since a path in a filter can't be quoted safely. */
+  cwd?: string
+  /** The second input, from its beginning. */
+  openInput?(): AsyncIterable<Uint8Array>
+  dispose(): Promise<void>
+}
+
+const MAX_TRACK_FPS = 60
+
+/** Looks like the player. */
+export async function drawWithCards(
+  hiddenPages: HiddenPages,
+  props: MediaSubtitleRenderProps,
+  picture: Picture,
+  signal: AbortSignal,
+): Promise<SubtitleDrawing> {
+  const cards = await SubtitleCards.open(hiddenPages, props, picture, signal)
+  if (!cards.all.length) {
+    await cards.dispose()
+    throw new Error('未生成可用的字幕贴图资源')
+  }
+  const band = findBand(cards.all, props.subtitleStyle, picture)
+  const framesPerSecond = Math.min(MAX_TRACK_FPS, picture.framesPerSecond)
+  return {
+    inputOptions: [
+      ...['-f', 'rawvideo', '-pix_fmt', 'rgba', '-s', `${band.width}x${band.height}`],
+      ...['-r', String(framesPerSecond), '-i', 'pipe:0'],
+    ],
+    // The track is endless: `shortest` ends it with the film, and doesn't touch the sound.
+    filter: `[film][1:v]overlay=${band.x}:${band.y}:shortest=1[video]`,
+    openInput: () => drawCardTrack(cards, props, picture, band, framesPerSecond),
+    dispose: () => cards.dispose(),
+  }
+}
+
+/** Without the box and the glow of the player. */
+export async function drawWithAss(
+  props: MediaSubtitleRenderProps,
+  { width, height }: Picture,
+): Promise<SubtitleDrawing> {
+  const folder = join(getAppPaths().temp.path, 'media-subtitle-export')
+  const name = `${createUuid()}.ass`
+  await ensureFolder(folder)
+  await writeFile(join(folder, name), buildAssScript({ ...props, width, height }))
+  return {
+    inputOptions: [],
+    filter: `[film]ass=${name}[video]`,
+    cwd: folder,
+    dispose: () => rm(join(folder, name), { force: true }),
+  }
+}
