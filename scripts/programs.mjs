@@ -79,6 +79,9 @@ const testPrograms = [
   onPath('java', 'default-jre-headless'),
   atPath('/usr/share/java/epubcheck.jar', 'epubcheck'),
   ...(platform === 'linux' ? [onPath('dbus-daemon')] : []),
+  ...(platform === 'linux'
+    ? [atPath('/usr/lib/chromium/chromium-headless-shell', 'chromium-headless-shell')]
+    : []),
 ]
 
 /** The servers that the sync is tested against. */
@@ -89,7 +92,11 @@ const webdavServers = [
   atPath('/usr/lib/nginx/modules/ngx_http_dav_ext_module.so', 'libnginx-mod-http-dav-ext'),
 ]
 
-export const installPrograms = () => installMissing(programs)
+export function installPrograms() {
+  installMissing(programs)
+  linkNode()
+}
+
 export const installTestPrograms = () => installMissing([...testPrograms, ...webdavServers])
 
 function atPath(path, debianPackage) {
@@ -143,18 +150,30 @@ export function updateDebianIndex() {
   isIndexFresh = true
 }
 
-/** The host looks for these programs in a folder for each system, except on macOS under names that end in ".exe". */
+/**
+ * The host looks for these programs in a folder for each system, except on macOS under names that end in ".exe". The
+ * video tool looks there too, by the plain names.
+ */
 function isLinked(folder, program, names = [program]) {
-  const fileName = platform === 'darwin' ? program : `${program}.exe`
-  const link = join(root, 'resources', folder, platform, arch, fileName)
-  if (existsSync(link)) return true
-  const found = findOnPath(names)
-  if (!found) return false
-  mkdirSync(dirname(link), { recursive: true })
-  rmSync(link, { force: true }) // a link whose program has moved
+  const fileNames =
+    platform === 'linux' ? [`${program}.exe`, program] : [platform === 'win32' ? `${program}.exe` : program]
+  return fileNames.every((fileName) => link(folder, fileName, () => findOnPath(names)))
+}
+
+/** The video tool runs under the Node.js that sets Sivu up. */
+const linkNode = () => link('node', platform === 'win32' ? 'node.exe' : 'node', () => process.execPath)
+
+/** Returns whether there is such a program. */
+function link(folder, fileName, findProgram) {
+  const path = join(root, 'resources', folder, platform, arch, fileName)
+  if (existsSync(path)) return true
+  const program = findProgram()
+  if (!program) return false
+  mkdirSync(dirname(path), { recursive: true })
+  rmSync(path, { force: true }) // a link whose program has moved
   if (platform === 'win32')
-    copyFileSync(realpathSync(found), link) // links need special rights there
-  else symlinkSync(found, link)
+    copyFileSync(realpathSync(program), path) // links need special rights there
+  else symlinkSync(program, path)
   return true
 }
 

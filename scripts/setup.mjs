@@ -3,6 +3,7 @@ import { installPackages } from './packages.mjs'
 import { installPrograms, installTestPrograms } from './programs.mjs'
 import { isProgram } from './project.mjs'
 import { downloadSamples } from './samples.mjs'
+import { packVideoRuntime } from './video-runtime.mjs'
 
 /** Only what a user needs. */
 export function setUp() {
@@ -10,10 +11,11 @@ export function setUp() {
   installPrograms()
 }
 
-/** Adds what tests and benchmarks need: the peers that judge our output, and real sample files. */
+/** Adds what tests and benchmarks need, the peers that judge our output and real sample files, and the video tool. */
 export function setUpFully() {
   setUp()
   installTestPrograms()
+  packVideoRuntime()
   downloadSamples()
 }
 
