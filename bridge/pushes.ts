@@ -15,6 +15,7 @@ import type {
 } from './records'
 import type { TranslateWindowMessages } from './translate-window'
 import type { UpdateStatus } from './updates'
+import type { HyperframesTaskEvent } from './video-projects'
 import type { WebViewPush } from './web-view'
 
 /** The general notification stream: type → data. A feature adds the types that it sends. */
@@ -65,7 +66,7 @@ export interface PushStreams {
   'form-main-window': PushMessage
   'child-window-command': ChildWindowCommand
   'web-view-event': WebViewPush
-  'hyperframes-task-event': OpenRecord
+  'hyperframes-task-event': HyperframesTaskEvent
   [plugin: `plugin-event:${string}`]: PushMessage
 }
 
@@ -76,4 +77,6 @@ export interface PageMessages extends TranslateWindowMessages {
   'message-from-child': PushMessage
   /** Once for each load of a page: the main window shows its first screen, the quick-translate window listens. */
   'window-ready': undefined
+  /** Shows the settings page of the plugins. */
+  'hyperframes:open-plugin-panel': undefined
 }

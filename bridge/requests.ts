@@ -98,6 +98,18 @@ import type {
   SkillRoots,
 } from './skills'
 import type { UpdateCheckResult, UpdateDownloadResult } from './updates'
+import type {
+  HyperframesRuntimeStatus,
+  KnowledgeBriefRequest,
+  KnowledgeBriefResult,
+  PreviewServerInfo,
+  ProjectCommandRequest,
+  ProjectCommandResult,
+  RuntimeInstallReply,
+  VideoReply,
+  WebsiteProjectResult,
+  WebsiteVideoRequest,
+} from './video-projects'
 import type { WebViewStep } from './web-view'
 
 /** `Sent` is what the handler gets; it differs from the page's arguments only where `reshape` says how. */
@@ -448,6 +460,28 @@ export const channelRequests = {
   'translate-window:get-state': request<[], { pinned: boolean }>(),
   /** Only false unpins. */
   'translate-window:set-pinned': request<[pinned?: unknown], IpcResult<{ pinned: boolean }>>(),
+  'hyperframes-runtime:get-status': request<[], VideoReply<HyperframesRuntimeStatus>>(),
+  'hyperframes-runtime:install': request<[], RuntimeInstallReply>(),
+  'hyperframes:create-website-video-project': request<
+    [project: WebsiteVideoRequest],
+    VideoReply<WebsiteProjectResult>
+  >(),
+  'hyperframes:create-knowledge-brief-project': request<
+    [project: KnowledgeBriefRequest],
+    VideoReply<KnowledgeBriefResult>
+  >(),
+  /** Answers when the command has ended; `hyperframes-task-event` tells how it goes. */
+  'hyperframes:run-project-command': request<
+    [command: ProjectCommandRequest],
+    VideoReply<ProjectCommandResult>
+  >(),
+  'hyperframes:open-preview': request<[projectPath: string], VideoReply<PreviewServerInfo>>(),
+  'hyperframes:open-project-path': request<
+    [path: string],
+    { success: true } | { success: false; error: string }
+  >(),
+  /** False when no command runs under this id. */
+  'hyperframes:cancel-task': request<[taskId: string], { success: boolean }>(),
   /** The absolute path of a file that was picked in or dropped on the page; see `getPathForFile`. */
   'get-file-path': request<[slot: string], string | undefined>(),
   /** Takes over an empty frame of the asking page. Its id names the view, which ends when the frame is removed. */

@@ -18,9 +18,11 @@ import { libraryRequests, registerSyncHandlers, workspaceRequests } from './libr
 import { mediaExportRequests } from './media-export'
 import { ocrRequests } from './ocr'
 import { pluginRequests, translationRequests } from './plugins'
+import { registerHyperframesHandlers } from './video-projects'
 
 export const requestGroups: readonly RequestGroup[] = [
   registerTranslateWindowHandlers,
+  registerHyperframesHandlers,
   windowRequests,
   webViewRequests,
   staticServerRequests,

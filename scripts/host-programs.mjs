@@ -15,6 +15,8 @@ const programs = [
   'main/library/export/docx-thread.ts',
   'main/ocr/line-reader.ts',
   'main/ocr/recognizer.ts',
+  'main/video-projects/runtime/video-tool-preload.ts',
+  'main/video-projects/website/page-thread.ts',
 ]
 
 /** Packages stay outside the bundles: these load native code and workers from beside themselves. */

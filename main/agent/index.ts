@@ -5,6 +5,8 @@ import { serviceRequests } from './services'
 import { skillRequests } from './skills'
 
 export { chatRequests } from './chat'
+export { streamServiceChat } from './service-chat'
+export { listAgentServices } from './services'
 export { aiServices } from './services-for-plugins'
 
 export const agentRequests: RequestGroup = (context) => ({

@@ -30,7 +30,7 @@ export {
   resolveProxyAgent,
   type SystemProxy,
 } from './network/proxy'
-export { downloadRemoteFile, fetchInto, fetchRemoteJson } from './network/remote-file'
+export { downloadRemoteFile, fetchInto, fetchRemoteJson, HttpStatusError } from './network/remote-file'
 export { staticServerRequests, stopStaticServer } from './network/static-server'
 export * from './paths'
 export { PluginError, type PluginErrorCode } from './plugin-error'

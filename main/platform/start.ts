@@ -4,6 +4,7 @@ import { BridgeServer } from './bridge/bridge-server'
 import { LocalFiles } from './bridge/local-files'
 import { ApplicationPages } from './chromium/application-pages'
 import { Browser, isHeadlessHere } from './chromium/browser'
+import { findBrowser } from './chromium/find-browser'
 import { createClipboard } from './clipboard'
 import { createDialogs } from './dialogs'
 import { HeadlessPages } from './hidden-pages'
@@ -36,6 +37,9 @@ export function startPlatform(options: PlatformOptions): Platform {
     shell: createShell(),
     tray: createTrayHost(),
     hiddenPages,
+    get browserProgram() {
+      return findBrowser()
+    },
     registerScheme,
     resolveProxy,
     async graphicsCards() {

@@ -36,6 +36,8 @@ export interface Platform {
   readonly shell: Shell
   readonly tray: TrayHost
   readonly hiddenPages: HiddenPages
+  /** The program that draws the windows, for those who need a browser of their own. */
+  readonly browserProgram: string
   /** Registers this application with the system as the one that opens `scheme://` links. False where it can't. */
   registerScheme(scheme: string, command: string[], icon?: string): Promise<boolean>
   /** The proxy that the system would use for an address: "DIRECT", "PROXY host:port" or "SOCKS host:port". */

@@ -9,7 +9,7 @@ import { appLogger } from '../diagnostics/logger'
 import { systemContext } from '../diagnostics/system-context'
 import { stopTelemetry } from '../diagnostics/telemetry'
 import { applicationIcon, hasOwnUserData } from '../paths'
-import { push } from '../push'
+import { notify, push } from '../push'
 import { type RequestGroup, RequestTable } from '../requests'
 import { onSettingsChange, readSetting } from '../settings/settings'
 import { hearTranslateWindowMessage } from '../translate-window'
@@ -70,6 +70,9 @@ export class Host {
     const window = await this.#mainWindow
     if (name === 'window-ready' && from === window) this.#windowReady()
     hearTranslateWindowMessage(name, payload, from)
+    if (name === 'hyperframes:open-plugin-panel') {
+      notify(window, 'from-translate-window', { type: 'show-setting', data: { tab: 'aiPlugin' } })
+    }
     if (name === 'message-from-child' && from === getChildWindow()) {
       const { type, data } = payload as PushMessage
       push(window, 'renderer-message', { type, data })

@@ -19,6 +19,10 @@ export interface HostSettings {
   analyticsUrl: string
   /** Answers as JSON where its caller is. Empty: nobody is asked. */
   geolocationUrl: string
+  /** The next three are written into video projects, for those who edit them. Nothing fetches them. */
+  videoProjectSchemaUrl: string
+  videoComponentRegistryUrl: string
+  videoGuideUrl: string
 }
 
 let settings: HostSettings | undefined

@@ -102,6 +102,7 @@ export class FakePlatform implements Platform {
   readonly files = { allow: () => {} }
   readonly clipboard = { writeText: missing }
   readonly hiddenPages = { open: missing }
+  readonly browserProgram = process.execPath
   registerScheme = async () => false
   resolveProxy = async () => 'DIRECT'
   graphicsCards = async () => []

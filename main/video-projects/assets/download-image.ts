@@ -1,0 +1,40 @@
+// Pictures from addresses that a page or a service names. They count by their bytes: a server may call anything an image.
+import { fetchWithAgent } from '../../host'
+import { readBody } from '../website/read-body'
+
+const TIMEOUT_MS = 30_000
+const MIN_BYTES = 1024 // Smaller ones are counting pixels and icons.
+const MAX_BYTES = 20 * 1024 * 1024
+const HEADERS = {
+  'User-Agent': 'Mozilla/5.0 Sivu Hyperframes',
+  Accept: 'image/avif,image/webp,image/apng,image/svg+xml,image/*,*/*;q=0.8',
+}
+
+export interface DownloadedImage {
+  bytes: Uint8Array
+  /** With its dot. */
+  extension: string
+}
+
+/** Undefined for whatever is no picture of a usable size. */
+export async function downloadImage(url: string): Promise<DownloadedImage | undefined> {
+  const response = await fetchWithAgent(url, { headers: HEADERS, signal: AbortSignal.timeout(TIMEOUT_MS) })
+  const isImage = response.ok && /image/i.test(response.headers.get('content-type') ?? '')
+  const { body: bytes, isWhole } = await readBody(response, isImage ? MAX_BYTES : 0)
+  const extension = imageExtension(bytes)
+  return extension && isWhole && bytes.length >= MIN_BYTES ? { bytes, extension } : undefined
+}
+
+const SIGNATURES: [pattern: RegExp, extension: string][] = [
+  [/^\x89PNG\r\n/, '.png'],
+  [/^\xff\xd8\xff/, '.jpg'],
+  [/^GIF8/, '.gif'],
+  [/^RIFF[\s\S]{4}WEBP/, '.webp'],
+  [/^[\s\S]{4}ftypavi[fs]/, '.avif'],
+]
+
+/** Undefined for what no browser draws. */
+export function imageExtension(bytes: Uint8Array): string | undefined {
+  const start = Buffer.from(bytes.subarray(0, 16)).toString('latin1')
+  return SIGNATURES.find(([pattern]) => pattern.test(start))?.[1]
+}

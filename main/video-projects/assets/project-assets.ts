@@ -1,0 +1,33 @@
+// Files that a project's scenes show. All lie below its folder "assets".
+import { readFile, stat, writeFile } from 'node:fs/promises'
+import { extname, join, resolve } from 'node:path'
+import { ensureFolder } from '../../host'
+import { twoDigits } from '../composition/scene-section'
+
+const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.webp', '.gif']
+
+/** Returns the path from the project's folder. */
+export async function writeProjectAsset(
+  assetsPath: string,
+  folder: string,
+  name: string,
+  bytes: Uint8Array,
+): Promise<string> {
+  await ensureFolder(join(assetsPath, folder))
+  await writeFile(join(assetsPath, folder, name), bytes)
+  return `assets/${folder}/${name}`
+}
+
+/** Undefined when there is no such file. */
+export async function copyManualImage(
+  path: string,
+  assetsPath: string,
+  sceneIndex: number,
+): Promise<string | undefined> {
+  const source = resolve(path)
+  const facts = await stat(source).catch(() => undefined)
+  if (!path || !facts?.isFile()) return undefined
+  const extension = extname(source).toLowerCase()
+  const name = `manual-${twoDigits(sceneIndex + 1)}${IMAGE_EXTENSIONS.includes(extension) ? extension : '.png'}`
+  return writeProjectAsset(assetsPath, 'manual-images', name, await readFile(source))
+}

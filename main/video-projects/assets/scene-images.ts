@@ -1,0 +1,124 @@
+// Gives each scene a picture: the user's, else one of the website's, else one that an AI service makes.
+import { messageOf, textOf } from '../../../base/values'
+import type { SceneImageAsset } from '../../../bridge/video-projects'
+import { listAgentServices } from '../../agent'
+import { appLogger } from '../../host'
+import { twoDigits } from '../composition/scene-section'
+import { resolveImageService } from '../storyboard/service-choice'
+import type { Storyboard, StoryboardScene } from '../storyboard/storyboard'
+import type { WebsiteContent } from '../website/website-content'
+import { downloadImage } from './download-image'
+import { buildSceneImagePrompt, generateSceneImage } from './generate-image'
+import { copyManualImage, writeProjectAsset } from './project-assets'
+
+interface SceneImagesRequest {
+  assetsPath: string
+  source: WebsiteContent
+  storyboard: Storyboard
+  stylePrompt: string
+  imageMode?: string
+  imageServiceId?: string
+  imageModelId?: string
+  manualImagePaths?: string[]
+}
+
+export interface SceneImagesResult {
+  storyboard: Storyboard
+  assets: SceneImageAsset[]
+  imageError?: string
+}
+
+/** Fails only when a picture of the user's can't be read or stored. */
+export async function prepareSceneImages(request: SceneImagesRequest): Promise<SceneImagesResult> {
+  const { assetsPath, storyboard, source, imageMode = 'auto', manualImagePaths = [] } = request
+  const scenes = new IllustratedScenes(storyboard.scenes)
+  for (const [index, path] of manualImagePaths.slice(0, scenes.all.length).entries()) {
+    scenes.place(index, 'manual', await copyManualImage(path, assetsPath, index))
+  }
+  if (imageMode === 'auto') await addWebsiteImages(scenes, source.imageUrls, assetsPath)
+  const isGenerating = ['auto', 'generate'].includes(imageMode) && scenes.without.length > 0
+  const imageError = isGenerating ? await addGeneratedImages(scenes, request) : undefined
+  return {
+    storyboard: { ...storyboard, scenes: scenes.all },
+    assets: scenes.assets,
+    ...(imageError && { imageError }),
+  }
+}
+
+class IllustratedScenes {
+  readonly all: StoryboardScene[]
+  readonly assets: SceneImageAsset[] = []
+
+  constructor(scenes: StoryboardScene[]) {
+    this.all = scenes.map((scene) => ({ ...scene }))
+  }
+
+  /** The indexes of those that have no picture yet. */
+  get without(): number[] {
+    return [...this.all.keys()].filter((index) => !this.all[index]?.imagePath)
+  }
+
+  place(sceneIndex: number, source: SceneImageAsset['source'], relativePath?: string, prompt?: string) {
+    const scene = this.all[sceneIndex]
+    if (!scene || !relativePath) return
+    Object.assign(scene, {
+      imagePath: relativePath,
+      imageSource: source,
+      ...(prompt && { imagePrompt: prompt }),
+    })
+    this.assets.push({ sceneIndex, relativePath, source, ...(prompt && { prompt }) })
+  }
+}
+
+/** Each address is tried once; a scene gets the next that works. */
+async function addWebsiteImages(scenes: IllustratedScenes, urls: string[], assetsPath: string) {
+  const images = urls.entries()
+  for (const sceneIndex of scenes.without) {
+    let path: string | undefined
+    while (!path) {
+      const next = images.next()
+      if (next.done) return
+      const [number, url] = next.value
+      path = await downloadWebsiteImage(url, assetsPath, number)
+    }
+    scenes.place(sceneIndex, 'website', path)
+  }
+}
+
+/** Never fails. */
+async function downloadWebsiteImage(
+  url: string,
+  assetsPath: string,
+  index: number,
+): Promise<string | undefined> {
+  try {
+    const image = await downloadImage(url)
+    const name = `source-${twoDigits(index + 1)}${image?.extension}`
+    return image && (await writeProjectAsset(assetsPath, 'source-images', name, image.bytes))
+  } catch (error) {
+    appLogger.warn('Failed to download website image:', error)
+    return undefined
+  }
+}
+
+/** Returns why it ended early. The pictures that were made until then stay. */
+async function addGeneratedImages(
+  scenes: IllustratedScenes,
+  { assetsPath, source, stylePrompt, imageServiceId, imageModelId }: SceneImagesRequest,
+): Promise<string | undefined> {
+  if (!textOf(imageServiceId) || !textOf(imageModelId)) return 'Image generation model is not configured.'
+  try {
+    const choice = resolveImageService(await listAgentServices(), imageServiceId, imageModelId)
+    for (const index of scenes.without) {
+      const prompt = buildSceneImagePrompt(source, scenes.all[index] as StoryboardScene, stylePrompt)
+      const bytes = await generateSceneImage(choice, prompt)
+      const name = `scene-${twoDigits(index + 1)}.png`
+      const path = bytes && (await writeProjectAsset(assetsPath, 'generated-images', name, bytes))
+      scenes.place(index, 'generated', path, prompt)
+    }
+    return undefined
+  } catch (error) {
+    appLogger.warn('Scene image generation failed:', error)
+    return messageOf(error) || 'Scene image generation failed.'
+  }
+}

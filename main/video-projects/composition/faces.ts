@@ -1,0 +1,93 @@
+// The faces of the composition page. For a family without a rule of its own the video tool asks a public font server, or
+// takes another face, and only when it renders: the video would differ from what was checked.
+import type { TemplateId } from './templates'
+
+interface Face {
+  /** The face of the system, where it has one. */
+  local?: string
+  weight: string
+  /** In `node_modules`; "*" stands for the script. */
+  file: string
+  /** Lines would otherwise be higher than in the face that it stands for. */
+  metrics?: string
+}
+
+const inter: Face[] = [
+  { weight: '100 900', file: '@fontsource-variable/inter/files/inter-*-wght-normal.woff2' },
+]
+const charis = (weight: number): string => `@fontsource/charis-sil/files/charis-sil-*-${weight}-normal.woff2`
+const jetbrains = (weight: number): string =>
+  `@fontsource/jetbrains-mono/files/jetbrains-mono-*-${weight}-normal.woff2`
+
+const GEORGIA_METRICS = 'ascent-override: 92%; descent-override: 22%; line-gap-override: 0%;'
+
+const families = {
+  Inter: inter,
+  Helvetica: inter,
+  Georgia: [
+    { local: 'Georgia', weight: '400', file: charis(400), metrics: GEORGIA_METRICS },
+    { local: 'Georgia Bold', weight: '700', file: charis(700), metrics: GEORGIA_METRICS },
+  ],
+  Impact: [
+    {
+      local: 'Impact',
+      weight: '400',
+      file: '@fontsource/anton/files/anton-*-400-normal.woff2',
+      metrics: 'ascent-override: 101%; descent-override: 21%; line-gap-override: 0%;',
+    },
+  ],
+  'SFMono-Regular': [
+    { local: 'SFMono-Regular', weight: '400', file: jetbrains(400) },
+    { local: 'SFMono-Bold', weight: '700', file: jetbrains(700) },
+  ],
+  Consolas: [
+    { local: 'Consolas', weight: '400', file: jetbrains(400) },
+    { local: 'Consolas Bold', weight: '700', file: jetbrains(700) },
+  ],
+} satisfies Record<string, Face[]>
+
+type Family = keyof typeof families
+
+/** Quotation marks are set in Georgia everywhere. */
+const everywhere: Family[] = ['Inter', 'Georgia']
+
+const moreOf: Partial<Record<TemplateId, Family[]>> = {
+  'swiss-grid': ['Helvetica'],
+  zentrice: ['Helvetica'],
+  'kinetic-type': ['Impact'],
+  'play-mode': ['SFMono-Regular', 'Consolas'],
+}
+
+const facesOf = (id: TemplateId) =>
+  [...everywhere, ...(moreOf[id] ?? [])].flatMap((family) =>
+    families[family].map((face: Face) => ({ family, ...face })),
+  )
+
+/** As the packages divide them. */
+const SCRIPTS = {
+  latin: 'U+0000-00FF, U+0131, U+0152-0153, U+02BB-02BC, U+02C6, U+02DA, U+02DC, U+2000-206F, U+20AC, U+2122',
+  'latin-ext': 'U+0100-0130, U+0132-0151, U+0154-02BA, U+1E00-1E9F, U+1EF2-1EFF, U+20A0-20AB, U+20AD-20C0',
+}
+
+const filesOf = ({ file }: Face) => Object.keys(SCRIPTS).map((script) => file.replace('*', script))
+
+/** Files of packages that the page needs. */
+export const fontFiles = (id: TemplateId): string[] => [...new Set(facesOf(id).flatMap(filesOf))]
+
+/** `addressOf` gives a file's address in the page. */
+export const fontFaceRules = (id: TemplateId, addressOf: (file: string) => string): string =>
+  facesOf(id)
+    .flatMap(({ family, local, weight, file, metrics = '' }) =>
+      Object.entries(SCRIPTS).map(([script, range]) => {
+        const address = `url("${addressOf(file.replace('*', script))}") format("woff2")`
+        return `@font-face {
+  font-family: ${family};
+  font-weight: ${weight};
+  font-display: block;
+  ${metrics}
+  src: ${local ? `local("${local}"), ` : ''}${address};
+  unicode-range: ${range};
+}`
+      }),
+    )
+    .join('\n')

@@ -1,0 +1,22 @@
+// Markup of the composition page. Whatever a template literal takes in is escaped, unless it is markup itself.
+
+const REFERENCES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+
+export const escapeCompositionHtml = (text: string): string =>
+  text.replace(/[&<>"]/g, (character) => REFERENCES[character] ?? character)
+
+export class Markup {
+  constructor(readonly text: string) {}
+}
+
+type Value = string | number | Markup | readonly Markup[]
+
+/** Attribute values stand in double quotes. */
+export const html = (parts: TemplateStringsArray, ...values: Value[]): Markup =>
+  new Markup(String.raw({ raw: parts }, ...values.map(textOfValue)))
+
+function textOfValue(value: Value): string {
+  if (value instanceof Markup) return value.text
+  if (typeof value === 'object') return value.map(({ text }) => text).join('')
+  return escapeCompositionHtml(String(value))
+}

@@ -1,0 +1,20 @@
+// Names of new projects, which are also their folders. They carry the time, so that each is used once.
+
+/** The time of the last name. Two projects of one millisecond would share a folder. */
+let lastTime = 0
+
+export function websiteProjectName(url: string): string {
+  const host = URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : ''
+  return withTime(slug(host, /[^a-z0-9]+/gi) || 'website')
+}
+
+export const knowledgeProjectName = (question: string, fallback = 'knowledge'): string =>
+  withTime(slug(question, /[^a-z0-9\u4e00-\u9fa5]+/gi).slice(0, 42) || fallback)
+
+const slug = (text: string, separators: RegExp) =>
+  text.replace(separators, '-').replace(/^-|-$/g, '').toLowerCase()
+
+function withTime(name: string): string {
+  lastTime = Math.max(Date.now(), lastTime + 1)
+  return `${name}-${new Date(lastTime).toISOString().replace(/[:.]/g, '-')}`
+}

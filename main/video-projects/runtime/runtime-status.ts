@@ -1,0 +1,42 @@
+import type { HyperframesRuntimeStatus } from '../../../bridge/video-projects'
+import { installHyperframesRuntime, isInstallingRuntime, patchCliBrowserOpen } from './install'
+import {
+  getRuntimeInstallDir,
+  HYPERFRAMES_VERSION,
+  type InstalledRuntime,
+  resolveInstalledRuntime,
+} from './installed-runtime'
+import { hyperframesRuntimeUrls } from './runtime-package'
+
+export function getHyperframesRuntimeStatus(): HyperframesRuntimeStatus {
+  const installPath = getRuntimeInstallDir()
+  const runtime = resolveInstalledRuntime(installPath)
+  return {
+    installed: runtime !== undefined,
+    installing: isInstallingRuntime(),
+    version: HYPERFRAMES_VERSION,
+    packageUrl: hyperframesRuntimeUrls()[0] ?? '',
+    installPath,
+    ...(runtime && { cliPath: runtime.cliPath, browserPath: runtime.browserPath }),
+  }
+}
+
+let check: Promise<InstalledRuntime> | undefined
+
+/** A success is remembered until the host ends, a failure is not. */
+export function ensureRuntimeReady(): Promise<InstalledRuntime> {
+  check ??= checkRuntime().catch((error) => {
+    check = undefined
+    throw error
+  })
+  return check
+}
+
+async function checkRuntime(): Promise<InstalledRuntime> {
+  const runtime = resolveInstalledRuntime(getRuntimeInstallDir())
+  if (!runtime) throw new Error(`请先安装 Hyperframes CLI 运行时 ${HYPERFRAMES_VERSION}。`)
+  await patchCliBrowserOpen(runtime.cliPath)
+  return runtime
+}
+
+export { installHyperframesRuntime }

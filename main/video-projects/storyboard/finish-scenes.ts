@@ -1,0 +1,23 @@
+import { sceneDurations } from './scene-timing'
+import type { StoryboardScene } from './storyboard'
+
+export type SceneText = Omit<StoryboardScene, 'durationSeconds'>
+
+/** Adds scenes before the last one while there are too few, drops those at the end that are too many, and times all. */
+export function finishScenes(
+  scenes: SceneText[],
+  sceneCount: number,
+  makeMore: (position: number) => SceneText,
+): StoryboardScene[] {
+  const all = [...scenes]
+  while (all.length < sceneCount) all.splice(-1, 0, makeMore(all.length))
+  return timeScenes(all.slice(0, sceneCount))
+}
+
+export function timeScenes(scenes: SceneText[]): StoryboardScene[] {
+  const durations = sceneDurations(scenes.length)
+  return scenes.map(({ id, ...scene }, index) => ({ id, durationSeconds: durations[index] ?? 0, ...scene }))
+}
+
+/** Detail lines, without the missing ones. */
+export const detailLines = (lines: (string | undefined)[]): string => lines.filter(Boolean).join('\n')

@@ -1,0 +1,65 @@
+// What the AI is told of the template for which it writes.
+import { type TemplateId, templateOf } from '../composition/templates'
+
+const descriptions: Record<string, string> = {
+  cover: 'opening hook, 5-8 word title, one compact setup line',
+  media: 'visual demonstration, concrete image direction, 2-3 short bullets',
+  evidence: 'proof matrix, 3-4 short evidence bullets',
+  quote: 'source-backed pull quote, one sentence voiceover, 2-3 citation cues',
+  closing: 'takeaway and next action, 4-7 word title, 2-3 short pills',
+  productHero: 'product launch hook with crisp promise, no more than 7 title words',
+  productShowcase: 'product screen or workflow showcase with image-friendly visual direction',
+  productBenefits: 'benefit stack with 3 compact benefit bullets',
+  productProof: 'proof point or customer/source signal, use citation-style bullets',
+  productCta: 'clear product takeaway and next step',
+  swissIndex: 'index poster with numbered system title, very terse copy',
+  swissModule: 'single module explanation with strict 2-column content',
+  swissGrid: 'grid of 4 short modules, each bullet under 9 words',
+  swissPoster: 'poster-style statement, one bold claim only',
+  swissClose: 'system summary, terse final labels',
+  kineticBlast: 'large impact words, title under 5 words',
+  kineticStack: 'stacked claims, bullets under 6 words',
+  kineticTicker: 'ticker-style sequence, punchy fragments',
+  kineticQuote: 'one high-impact line, no long paragraph',
+  kineticFinal: 'final lockup, title under 4 words',
+  treeQuestion: 'decision question, title as question',
+  treeBranch: 'branch path with if/then bullets',
+  treeCompare: 'compare choices, 2-4 compact options',
+  treeSource: 'source/citation branch, grounded details only',
+  treeDecision: 'final decision and rationale',
+  graphHeadline: 'data-led headline, include one measurable claim when available',
+  graphChart: 'chart-ready bullets, each bullet a metric or trend',
+  graphAnnotations: 'annotation callouts, short labels only',
+  graphSource: 'source note and caveat',
+  graphClose: 'data conclusion',
+  zentricePoster: 'poster headline, title under 6 words',
+  zentriceRail: 'rail layout with one main statement and short side detail',
+  zentriceCatalog: 'catalog entries, short nouns/phrases',
+  zentriceStatement: 'formal statement, one compact paragraph',
+  zentriceClose: 'final mark and summary',
+  playBoot: 'boot screen, title like command/status',
+  playLevel: 'level view, concrete objective',
+  playHud: 'HUD stats, bullets as status chips',
+  playLog: 'event log, terse source-backed entries',
+  playComplete: 'completion screen and reward/takeaway',
+  warmFolio: 'folio opening, editorial title',
+  warmEssay: 'essay spread, calm explanatory copy',
+  warmNotes: 'margin notes, bullets as short annotations',
+  warmPullquote: 'pull quote, one readable sentence',
+  warmColophon: 'colophon closing, source and takeaway',
+}
+
+export function buildTemplateScenePrompt(id: TemplateId): string {
+  const names = templateOf(id).components.map(({ name }) => name)
+  return [
+    `Selected template: ${id}.`,
+    `Use this exact scene profile in order: ${names.join(' -> ')}.`,
+    'For every scene, adapt the content to its profile role instead of returning generic title/body/bullets.',
+    'Hard length limits for visible text: title <= 56 characters, voiceover visible sentence <= 170 characters, each bullet <= 72 characters.',
+    'Prefer fewer stronger words. Avoid long paragraphs, repeated subtitles, and bullets that restate the title.',
+    'Scene role details:',
+    ...names.map(
+      (name, index) => `${index + 1}. ${name}: ${descriptions[name] ?? 'compact source-grounded scene'}`,
+    ),
+  ].join('\n')
+}

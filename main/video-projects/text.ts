@@ -1,0 +1,28 @@
+// How texts from pages, documents and models are brought into shape.
+import { cutText } from '../../base/cut-text'
+import { textOf } from '../../base/values'
+
+const MIN_SENTENCE_CHARS = 24
+const MAX_SENTENCES = 40
+
+/** One line without needless blanks; "" for what is neither text nor number. */
+export const normalizeSourceText = (value: unknown): string => textOf(value).replace(/\s+/g, ' ').trim()
+
+/** At most `limit` characters, the ellipsis included. */
+export function truncateText(value: unknown, limit: number): string {
+  const text = normalizeSourceText(value)
+  return text.length <= limit ? text : `${cutText(text, limit - 1).trimEnd()}…`
+}
+
+export const splitSentences = (text: string): string[] =>
+  normalizeSourceText(text)
+    .split(/(?<=[。！？.!?])\s+/)
+    .filter((sentence) => sentence.length >= MIN_SENTENCE_CHARS)
+    .slice(0, MAX_SENTENCES)
+
+/** The first that isn't empty. */
+export const firstText = (...values: unknown[]): string => values.map(normalizeSourceText).find(Boolean) ?? ''
+
+/** "" when the two make no address. */
+export const resolvePageUrl = (pageUrl: string, link: string): string =>
+  URL.canParse(link, pageUrl) ? new URL(link, pageUrl).href : ''

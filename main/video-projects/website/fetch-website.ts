@@ -1,0 +1,68 @@
+// Fetches a page and takes from it what a video can tell.
+import { promiseWithTimeout } from '../../../base/timeout'
+import { messageOf } from '../../../base/values'
+import { fetchWithAgent, hostProgramPath } from '../../host'
+import { Thread } from '../../library'
+import { decodePage } from './decode-page'
+import { readBody } from './read-body'
+import type { PageContent } from './read-page'
+import type { WebsiteContent } from './website-content'
+
+export const FETCH_TIMEOUT_MS = 30_000
+const MAX_PAGE_BYTES = 5 * 1024 * 1024
+const READ_TIMEOUT_MS = 5000
+
+const HEADERS = {
+  'user-agent': 'Sivu Hyperframes/1.0 Website Video Generator',
+  accept: 'text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8',
+}
+
+const nothing: PageContent = {
+  title: '',
+  description: '',
+  text: '',
+  headings: [],
+  paragraphs: [],
+  bullets: [],
+  quotes: [],
+  imageUrls: [],
+}
+
+/** Never fails: what went wrong is in `fetchError`. */
+export async function fetchWebsiteContent(url: string): Promise<WebsiteContent> {
+  const fetchedAt = new Date().toISOString()
+  try {
+    return { url, ...(await readPageSafely(await fetchPage(url))), fetchedAt }
+  } catch (error) {
+    const title = URL.canParse(url) ? new URL(url).hostname : url
+    const fetchError = messageOf(error) || 'Failed to fetch website content'
+    return { url, ...nothing, title, fetchedAt, fetchError }
+  }
+}
+
+interface Page {
+  html: string
+  address: string
+}
+
+async function fetchPage(url: string): Promise<Page> {
+  const response = await fetchWithAgent(url, {
+    headers: HEADERS,
+    signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
+  })
+  const { body } = await readBody(response, response.ok ? MAX_PAGE_BYTES : 0)
+  if (!response.ok) throw new Error(`HTTP ${response.status}`)
+  return { html: decodePage(body, response.headers.get('content-type') ?? ''), address: response.url || url }
+}
+
+/** In a thread that can be ended, since a page may be made to keep its reader busy for ever. */
+async function readPageSafely(page: Page): Promise<PageContent> {
+  const thread = new Thread(hostProgramPath('page-thread'))
+  const read = (findsArticle: boolean) =>
+    promiseWithTimeout(
+      thread.ask<PageContent>({ ...page, findsArticle }),
+      READ_TIMEOUT_MS,
+      'The page takes too long to read',
+    ).finally(() => thread.terminate())
+  return read(true).catch(() => read(false))
+}

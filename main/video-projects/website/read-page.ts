@@ -1,0 +1,63 @@
+// Takes the texts and pictures out of a page. Nothing that the page names is loaded or run.
+import { Readability } from '@mozilla/readability'
+import { parseHTML } from 'linkedom'
+import { parse, serialize } from 'parse5'
+import { firstText, normalizeSourceText, resolvePageUrl, truncateText } from '../text'
+import type { WebsiteContent } from './website-content'
+
+const MAX_TEXT_CHARS = 12_000
+const MAX_DESCRIPTION_CHARS = 240
+const MAX_IMAGES = 8
+const CLUTTER = 'script, style, noscript, svg, canvas, iframe, nav, footer, aside, form'
+
+export type PageContent = Omit<WebsiteContent, 'url' | 'fetchedAt' | 'fetchError'>
+
+interface PageSource {
+  html: string
+  /** Where the page lies in the end, after redirects. */
+  address: string
+  /** Finding the article takes very long in some pages. Without it the texts come from the whole page. */
+  findsArticle: boolean
+}
+
+export function readPage({ html, address, findsArticle }: PageSource): PageContent {
+  const whole = serialize(parse(html)) // linkedom reads only pages with all their outer tags.
+  const { document } = parseHTML(whole)
+  for (const element of document.querySelectorAll(CLUTTER)) element.remove()
+  const meta = (...selectors: string[]) =>
+    firstText(...selectors.map((selector) => document.querySelector(selector)?.getAttribute('content')))
+
+  const article = findsArticle ? new Readability(parseHTML(whole).document).parse() : null
+  const content = article?.content
+    ? parseHTML(`<html><body>${article.content}</body></html>`).document
+    : document
+  const textsOf = (selector: string, minChars: number, maxCount: number) =>
+    [...content.querySelectorAll(selector)]
+      .map((element) => normalizeSourceText(element.textContent))
+      .filter((text) => text.length >= minChars)
+      .slice(0, maxCount)
+
+  const paragraphs = textsOf('p', 40, 28)
+  const text = firstText(article?.textContent, paragraphs.join(' '), document.body?.textContent)
+  const description = meta('meta[name="description"]', 'meta[property="og:description"]')
+  return {
+    title: firstText(
+      article?.title,
+      meta('meta[property="og:title"]'),
+      document.querySelector('title')?.textContent,
+      new URL(address).hostname,
+    ),
+    description:
+      description || truncateText(firstText(article?.excerpt, paragraphs[0]), MAX_DESCRIPTION_CHARS),
+    text: truncateText(text, MAX_TEXT_CHARS),
+    headings: textsOf('h1, h2, h3', 1, 12),
+    paragraphs,
+    bullets: textsOf('li', 16, 12),
+    quotes: textsOf('blockquote, q', 24, 6),
+    imageUrls: [...document.querySelectorAll('img')]
+      .map((image) => image.getAttribute('src') || image.getAttribute('data-src'))
+      .flatMap((link) => (link ? [resolvePageUrl(address, link)] : []))
+      .filter(Boolean)
+      .slice(0, MAX_IMAGES),
+  }
+}
