@@ -3,6 +3,7 @@
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { hexToRgbaString } from '../../../base/subtitles/colors'
+import { CueTimeline } from '../../../base/subtitles/cue-timeline'
 import {
   buildStyledSubtitleBlocks,
   resolveSubtitleBoxMetrics,
@@ -12,7 +13,6 @@ import { resolveMediaSubtitleMotionStyle } from '../../../base/subtitles/motion'
 import { getMediaSubtitleCssTextShadow, resolveMediaSubtitleStyle } from '../../../base/subtitles/style'
 import type { SubtitleCue } from '../../../base/subtitles/types'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
-import { CueTimeline } from './cue-timeline'
 import { textMeasure } from './measure-text'
 import css from './player.module.css'
 import { useMediaFrames } from './use-media-frames'
