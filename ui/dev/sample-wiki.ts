@@ -1,10 +1,9 @@
-// A learning wiki in the library in memory, with a page of every kind: `?questions=1000` fills its practice.
+// A learning wiki with a page of every kind: for looking at pages (`?questions=1000` fills its practice) and for tests.
 import type { Classify } from '../common/types'
 import { buildLearningDiagnosisAnalysisPages, buildLearningDiagnosisPracticePage } from '../wiki/pages'
 import {
   learningDiagnosisPageBlueprints,
   normalizeWiki,
-  type PracticeType,
   type WikiRecord,
   type WikiSourceStatus,
 } from '../wiki/record'
@@ -12,7 +11,7 @@ import type { FakeLibrary } from './fake-library'
 
 const DAY_MS = 86_400_000
 
-interface SampleSource {
+interface SampleFile {
   fileId: string
   name: string
   classify: Classify
@@ -20,7 +19,7 @@ interface SampleSource {
   error?: string
 }
 
-const files: SampleSource[] = [
+const files: SampleFile[] = [
   { fileId: 'exam', name: '第二次期中试卷（已批改）.pdf', classify: 'pdf', status: 'indexed' },
   {
     ...{ fileId: 'book', classify: 'pdf', status: 'indexed' },
@@ -34,85 +33,89 @@ const files: SampleSource[] = [
 ]
 
 const topics = [
-  ['韦达定理', '已知两根求对称式时，常把 $-2ab$ 的符号写反。', 'careless', 'application'],
-  ['判别式与根的个数', '忘记二次项系数 $a \\ne 0$ 的前提。', 'concept'],
-  ['配方法', '配方后常数项没有乘回系数，例如 $2x^2+8x=2(x+2)^2-8$。', 'application', 'careless'],
-  ['二次函数的图像与性质，以及它在实际问题中的应用和建模', '读图时只看顶点，漏看开口方向。', 'reading'],
-  ['因式分解', '十字相乘时两数之和与积对不上。', 'memory'],
-] as const
-
-const questions: [prompt: string, answer: string, explanation: string, type: PracticeType][] = [
-  [
-    '方程 $x^2 - 5x + 3 = 0$ 的两根为 $a$ 和 $b$。不解方程，求 $a^2 + b^2$。',
-    '$(a+b)^2 - 2ab = 25 - 6 = 19$',
-    '和、积、恒等式各一分。',
-    'worked_solution',
-  ],
-  ['当 $k$ 取何值时，$x^2 + 6x + k = 0$ 恰有一个根？', '$k = 9$', '恰有一个根说明 $36 - 4k = 0$。', 'blank'],
-  [
-    '下列哪个方程没有实数根？\n\nA. $x^2 - 1 = 0$\n\nB. $x^2 + x + 1 = 0$\n\nC. $x^2 = 0$',
-    'B',
-    '$\\Delta = 1 - 4 < 0$。',
-    'choice',
-  ],
+  {
+    title: '韦达定理',
+    description: '求对称式时常把 $-2ab$ 的符号写反。',
+    errors: ['careless', 'application'],
+  },
+  { title: '判别式与根的个数', description: '忘记二次项系数 $a \\ne 0$ 的前提。', errors: ['concept'] },
+  { title: '配方法', description: '常数项没有乘回系数：$2x^2+8x=2(x+2)^2-8$。', errors: ['application'] },
+  {
+    title: '二次函数的图像与性质，以及它在实际问题中的应用和建模',
+    description: '读图时只看顶点，漏看开口方向。',
+    errors: ['reading', 'careless'],
+  },
+  {
+    title: '因式分解（Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft）',
+    description: '十字相乘时两数之和与积对不上。',
+    errors: ['memory'],
+  },
 ]
 
-export function addSampleWiki(library: FakeLibrary, workspaceId: string, questionCount: number) {
+const questions = [
+  {
+    prompt: '方程 $x^2 - 5x + 3 = 0$ 的两根为 $a$ 和 $b$。不解方程，求 $a^2 + b^2$。',
+    answer: '$(a+b)^2 - 2ab = 25 - 6 = 19$',
+    explanation: '和、积、恒等式各一分。',
+    practiceType: 'worked_solution',
+  },
+  {
+    prompt: '当 $k$ 取何值时，$x^2 + 6x + k = 0$ 恰有一个根？',
+    answer: '$k = 9$',
+    explanation: '恰有一个根说明 $36 - 4k = 0$。',
+    practiceType: 'blank',
+  },
+  {
+    prompt: '下列哪个方程没有实数根？\n\nA. $x^2 - 1 = 0$\n\nB. $x^2 + x + 1 = 0$\n\nC. $x^2 = 0$',
+    answer: 'B',
+    explanation: '$\\Delta = 1 - 4 < 0$。',
+    practiceType: 'choice',
+  },
+]
+
+const NOTE = `先记住 $x = \\frac{-b \\pm \\sqrt{b^2-4ac}}{2a}$。
+
+## 易错点
+
+| 情形 | 注意 |
+|---|---|
+| $a<0$ | 开口向下 |
+
+- [x] 判别式
+- [ ] 韦达定理
+
+\`\`\`js
+const d = b * b - 4 * a * c
+\`\`\``
+
+/** The item of a short list that has this place when the list is repeated. */
+const repeated = <Item>(items: Item[], index: number) => items[index % items.length] as Item
+
+interface SampleSize {
+  questionCount: number
+  nodeCount?: number
+  /** Pages beside those of the diagnosis. */
+  noteCount?: number
+}
+
+export function sampleWiki({
+  questionCount,
+  nodeCount = topics.length,
+  noteCount = 1,
+}: SampleSize): WikiRecord {
   const now = Date.now()
   const wiki = normalizeWiki({
     wikiId: 'algebra',
     name: '代数，秋季学期',
-    workspaceId,
     learnerProfile: { gradeLevel: '九年级', goals: '期末冲刺，先补基础' },
-    sources: files.map(({ fileId, name, status, error }) => ({
-      ...{ fileId, fileName: name, status, error, subjectId: 'math', workspaceId, path: `/${name}` },
-      ...(status !== 'failed' && { lastIndexedAt: now - DAY_MS, chunkCount: 42 }),
-    })),
     sourceFileIds: files.map(({ fileId }) => fileId),
-    knowledgeNodes: topics.map(([title, description, ...errors], index) => ({
-      ...{ nodeId: `node-${index}`, title, description, subjectId: 'math', dominantErrorTypes: errors },
-      masteryScore: 0.31 + index * 0.12,
-      evidenceCount: 3,
-      recommendedActions: ['先写公式，再代入数值', '做完后逐项检查符号'],
-      prerequisiteNodeIds: index ? [`node-${index - 1}`] : [],
-      relatedNodeIds: [`node-${(index + 2) % topics.length}`],
-      masteryHistory: [4, 3, 2, 1].map((days) => ({
-        timestamp: now - days * DAY_MS,
-        masteryScore: 0.3 + index * 0.12 - days * 0.05 + (days % 2) * 0.04,
-      })),
+    sources: files.map(({ name, ...file }) => ({
+      ...{ ...file, fileName: name, subjectId: 'math' },
+      ...(file.status !== 'failed' && { lastIndexedAt: now, chunkCount: 42 }),
     })),
-    evidenceItems: topics.flatMap(([title, diagnosis, ...errorTypes], index) =>
-      [1, 2].map((part) => ({
-        ...{
-          evidenceId: `e-${index}-${part}`,
-          sourceFileId: part === 1 ? 'exam' : 'photo',
-          diagnosis,
-          errorTypes,
-        },
-        itemLabel: `第 ${index * 2 + part} 题`,
-        prompt: `${title}：若 $x > -3$，求 $x^2 - ${index + 2}x$ 的最小值。`,
-        knowledgeNodeIds: [`node-${index}`],
-        isCorrect: part === 2 && index === 4,
-        ...{ score: part + 1, maxScore: 6 },
-        teacherFeedback: part === 1 ? '步骤要写完整。' : undefined,
-      })),
-    ),
-    practiceItems: Array.from({ length: questionCount }, (_, index) => {
-      const [prompt, answer, explanation, practiceType] = questions[index % questions.length] ?? []
-      return {
-        ...{ practiceId: `p-${index}`, prompt, answer, explanation, practiceType, subjectId: 'math' },
-        knowledgeNodeIds: [`node-${index % topics.length}`],
-        difficulty: ['standard', 'foundation', 'challenge'][index % 3],
-        ...(index === 0 && {
-          ...{
-            status: 'completed',
-            submittedAnswer: 'a + b = 5，ab = 3\na² + b² = (a + b)² + 2ab\n= 25 + 6 = 31',
-          },
-          ...{ lastScore: 0.4, lastIsCorrect: false, lastReviewedAt: now - DAY_MS },
-          reviewNote: '和与积都对，但应减去 $2ab$，而不是加上。',
-        }),
-      }
-    }),
+    knowledgeNodes: Array.from({ length: nodeCount }, (_, index) => sampleNode(index, nodeCount, now)),
+    evidenceItems: Array.from({ length: 2 * topics.length }, (_, index) => sampleEvidence(index)),
+    practiceItems: Array.from({ length: questionCount }, (_, index) => sampleQuestion(index, nodeCount, now)),
     generationRequests: [
       {
         ...{
@@ -127,36 +130,69 @@ export function addSampleWiki(library: FakeLibrary, workspaceId: string, questio
       },
     ],
   })
-  library.addFiles(
-    workspaceId,
-    ...files.map(({ fileId, name, classify }) => ({
-      fileId,
-      name,
-      classify,
-      path: `/${name}`,
-      cTime: now - 2 * DAY_MS,
-    })),
-  )
-  library.shelf(workspaceId).wikis.set(wiki.wikiId, { ...wiki, pages: pagesOf(wiki, now) })
+  const notes = Array.from({ length: noteCount }, (_, index) => ({
+    ...{ pageId: `note-${index}`, title: index ? `我的笔记 ${index}` : '我的笔记', pageKind: 'manual_note' },
+    ...{ summary: '自己整理的公式。', content: NOTE },
+  }))
+  return normalizeWiki({ ...wiki, pages: [...samplePages(wiki, now), ...notes] })
 }
 
-function pagesOf(wiki: WikiRecord, compiledAt: number) {
-  const { knowledgeNodes, evidenceItems, practiceItems } = wiki
-  const planItems = learningDiagnosisPageBlueprints.map((blueprint) => ({
-    ...{ ...blueprint, enabled: true, reasons: [] },
-  }))
-  const note = {
-    ...{ pageId: 'note', title: '我的笔记', pageKind: 'manual_note', summary: '自己整理的公式。' },
-    content:
-      '先记住 $x = \\frac{-b \\pm \\sqrt{b^2-4ac}}{2a}$。\n\n## 易错点\n\n| 情形 | 注意 |\n|---|---|\n| $a<0$ | 开口向下 |\n\n- [x] 判别式\n- [ ] 韦达定理\n\n```js\nconst d = b * b - 4 * a * c\n```',
+/** The sources are documents of the library. */
+export function addSampleWiki(library: FakeLibrary, workspaceId: string, questionCount: number) {
+  const wiki = sampleWiki({ questionCount })
+  library.addFiles(
+    workspaceId,
+    ...files.map(({ fileId, name, classify }) => ({ fileId, name, classify, path: `/${name}`, cTime: 1 })),
+  )
+  library.shelf(workspaceId).wikis.set(wiki.wikiId, { ...wiki })
+}
+
+function sampleNode(index: number, nodeCount: number, now: number) {
+  const { title, description, errors } = repeated(topics, index)
+  const masteryScore = 0.31 + (0.5 * index) / nodeCount
+  return {
+    ...{ nodeId: `node-${index}`, subjectId: 'math', description, masteryScore, dominantErrorTypes: errors },
+    title: index < topics.length ? title : `${title} ${index}`,
+    recommendedActions: ['先写公式，再代入数值', '做完后逐项检查符号'],
+    prerequisiteNodeIds: index ? [`node-${index - 1}`] : [],
+    relatedNodeIds: [`node-${(index + 2) % nodeCount}`],
+    masteryHistory: [4, 3, 2, 1].map((days) => ({
+      timestamp: now - days * DAY_MS,
+      masteryScore: masteryScore - days * 0.05 + (days % 2) * 0.04,
+    })),
   }
-  return [
-    ...buildLearningDiagnosisAnalysisPages({
-      ...{ wiki, knowledgeNodes, evidenceItems, practiceItems, planItems, compiledAt },
-    }),
-    buildLearningDiagnosisPracticePage({ wiki, knowledgeNodes, practiceItems, compiledAt }),
-    note,
-  ].map((page) =>
-    page.pageId === 'note' ? page : { ...page, pageGroupId: 'run', pageGroupTitle: '我在哪里丢分？' },
+}
+
+function sampleEvidence(index: number) {
+  const { title, description, errors } = repeated(topics, index)
+  return {
+    ...{ evidenceId: `evidence-${index}`, sourceFileId: index % 2 ? 'photo' : 'exam' },
+    ...{ itemLabel: `第 ${index + 1} 题`, diagnosis: description, errorTypes: errors },
+    prompt: `${title}：若 $x > -3$，求 $x^2 - ${index + 2}x$ 的最小值。`,
+    knowledgeNodeIds: [`node-${index % topics.length}`],
+    ...{ isCorrect: false, score: 2, maxScore: 6, teacherFeedback: index % 2 ? '步骤要写完整。' : undefined },
+  }
+}
+
+function sampleQuestion(index: number, nodeCount: number, now: number) {
+  const graded = {
+    ...{ status: 'completed', submittedAnswer: 'a + b = 5，ab = 3\na² + b² = (a + b)² + 2ab = 31' },
+    ...{ lastScore: 0.4, lastIsCorrect: false, lastReviewedAt: now - DAY_MS },
+    reviewNote: '和与积都对，但应减去 $2ab$，而不是加上。',
+  }
+  return {
+    ...{ ...repeated(questions, index), practiceId: `question-${index}`, subjectId: 'math' },
+    knowledgeNodeIds: [`node-${index % nodeCount}`],
+    difficulty: repeated(['standard', 'foundation', 'challenge'], index),
+    ...(index === 0 && graded),
+  }
+}
+
+function samplePages(wiki: WikiRecord, compiledAt: number) {
+  const { knowledgeNodes, evidenceItems, practiceItems } = wiki
+  const planItems = learningDiagnosisPageBlueprints.map((page) => ({ ...page, enabled: true, reasons: [] }))
+  const input = { wiki, knowledgeNodes, evidenceItems, practiceItems, planItems, compiledAt }
+  return [...buildLearningDiagnosisAnalysisPages(input), buildLearningDiagnosisPracticePage(input)].map(
+    (page) => ({ ...page, pageGroupId: 'run', pageGroupTitle: '我在哪里丢分？' }),
   )
 }

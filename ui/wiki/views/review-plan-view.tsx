@@ -127,9 +127,11 @@ function CalendarDay({ day: { label, theme, tasks }, date, isCurrent }: Calendar
       <small>
         <span>{date.toLocaleDateString('zh-CN', { weekday: 'short' })}</span>
         <span>{date.toLocaleDateString('zh-CN', { month: 'numeric', day: 'numeric' })}</span>
-        <span>{doneCount === tasks.length ? '完成' : `${doneCount}/${tasks.length}`}</span>
       </small>
-      <b>{label}</b>
+      <b>
+        {label}
+        <small>{doneCount === tasks.length ? '完成' : `${doneCount}/${tasks.length}`}</small>
+      </b>
       <p title={theme}>
         <FormulaText text={theme} />
       </p>

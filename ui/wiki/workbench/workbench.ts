@@ -118,6 +118,7 @@ export class Workbench {
   enterWiki() {
     const { generationRequests = [], workspaceIntent, learnerProfile } = this.wiki ?? {}
     this.isEditing = false
+    this.narrowPanel = this.page ? 'content' : 'work'
     this.workflowId = getLearningWorkflowDefinition(
       generationRequests[0]?.workflowId ??
         inferLearningWorkflowId(workspaceIntent?.objective || learnerProfile?.goals || ''),

@@ -28,6 +28,8 @@ export const PageBar = observer(function PageBar({ workbench, wiki, page }: Page
         size="xs"
         className={css.choice}
         searchable
+        selectFirstOptionOnChange
+        onFocus={(event) => event.currentTarget.select()} // typing shall search, not continue the title
         nothingFoundMessage="没有这样的页面。"
         allowDeselect={false}
         disabled={isEditing}
