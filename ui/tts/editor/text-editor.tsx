@@ -19,8 +19,10 @@ interface TextEditorProps {
 export const TextEditor = observer(function TextEditor({ document, search }: TextEditorProps) {
   const t = useText()
   const place = useRef<HTMLDivElement>(null)
-  useFindKey(place, () => search.open())
-  usePageKey(place, 'mod+H', () => search.open({ replace: true }))
+  const openSearch = (replace: boolean) =>
+    search.open({ replace, selected: window.getSelection()?.toString() })
+  useFindKey(place, () => openSearch(false))
+  usePageKey(place, 'mod+H', () => openSearch(true))
 
   useLayoutEffect(() => {
     if (place.current) return document.show(place.current, extensionsOf(t, search))

@@ -50,12 +50,13 @@ export class TextSearch {
     return this.#document.text.length > LARGE_TTS_EDITOR_TEXT_THRESHOLD
   }
 
-  open({ replace = false } = {}) {
+  /** Searches for the selected text, unless there is a query already. A field holds no more than a line. */
+  open({ replace = false, selected = '' } = {}) {
     this.isOpen = true
     this.isReplaceOpen = replace
     this.focusRequests++
-    const selected = this.query ? '' : selectedText()
-    if (selected && !selected.includes('\n')) this.setQuery(selected)
+    const text = selected.trim()
+    if (text && !this.query && !text.includes('\n')) this.setQuery(text)
   }
 
   close() {
@@ -120,5 +121,3 @@ export class TextSearch {
     })
   }
 }
-
-const selectedText = () => window.getSelection()?.toString().trim() ?? ''

@@ -1,6 +1,7 @@
 import { Combobox, Input, InputBase, Popover, UnstyledButton } from '@mantine/core'
 import { AudioLines, AudioWaveform, Volume2, VolumeX } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { observer } from 'mobx-react-lite'
+import { type KeyboardEvent, useId, useState } from 'react'
 import { type LookUp, useText } from '../../common/texts'
 import { IconButton, titleWhenCut } from '../../kit'
 import {
@@ -21,8 +22,10 @@ interface VoicePickerProps {
 }
 
 /** Chooses a voice, each of which can be heard first. */
-export function VoicePicker({ labelledBy, voices, selected, onSelect, ...preview }: VoicePickerProps) {
+export const VoicePicker = observer(function VoicePicker(props: VoicePickerProps) {
+  const { labelledBy, voices, selected, onSelect, ...preview } = props
   const t = useText()
+  const triggerId = useId()
   const [isOpen, setOpen] = useState(false)
   if (!voices.length) return <p className={css.none}>{t('sivu1629', '当前插件没有可用声音')}</p>
   return (
@@ -34,12 +37,15 @@ export function VoicePicker({ labelledBy, voices, selected, onSelect, ...preview
       offset={4}
       trapFocus
       returnFocus
+      withRoles={false} // else the button would lose its id
     >
       <Popover.Target>
         <InputBase
           component="button"
           type="button"
-          aria-labelledby={labelledBy}
+          id={triggerId}
+          aria-labelledby={`${labelledBy} ${triggerId}`} // with the chosen voice
+          aria-haspopup="dialog"
           aria-expanded={isOpen}
           pointer
           leftSection={<VoiceIcon voice={selected} />}
@@ -56,7 +62,7 @@ export function VoicePicker({ labelledBy, voices, selected, onSelect, ...preview
           )}
         </InputBase>
       </Popover.Target>
-      <Popover.Dropdown className={css.list} onKeyDown={moveFocus}>
+      <Popover.Dropdown role="dialog" aria-labelledby={labelledBy} className={css.list} onKeyDown={moveFocus}>
         {voices.map((voice) => (
           <div key={voice.value} className={css.row}>
             <IconButton
@@ -84,7 +90,7 @@ export function VoicePicker({ labelledBy, voices, selected, onSelect, ...preview
       </Popover.Dropdown>
     </Popover>
   )
-}
+})
 
 const VoiceIcon = ({ voice }: { voice?: SpeechVoice }) =>
   voice?.sourceType ? <AudioWaveform size={16} /> : <AudioLines size={16} />
