@@ -1,9 +1,10 @@
 // A plugin for tests, with every operation that the host calls. With `hold` in a job's options or in the plugin's
-// settings, the job reports progress and then waits for a cancel or for `release`; with `fail` it throws that text.
+// settings, the job reports progress and then waits for a cancel or for `release`; with `fail` it throws that text. With
+// `only` both concern the job with that text alone, and with `ignoresCancel` a job goes on after its cancel.
 const { spawn } = require('node:child_process')
 const { randomUUID } = require('node:crypto')
 const { once } = require('node:events')
-const { copyFileSync, existsSync, mkdirSync, readdirSync, writeFileSync } = require('node:fs')
+const { appendFileSync, copyFileSync, existsSync, mkdirSync, readdirSync, writeFileSync } = require('node:fs')
 const { createServer } = require('node:net')
 const { basename, dirname, join } = require('node:path')
 const Jobs = require('./jobs.js')
@@ -136,15 +137,19 @@ class Probe {
     return `You asked: ${options.query}`
   }
 
-  /** One second of a sine wave. */
+  /** One second of a sine wave; the voice "sine-300" has 300 hertz. Each text is noted in "spoken.txt". */
   async synthesize(options) {
     options.onProgress?.({ stage: 'processing', message: 50 })
+    mkdirSync(this.#context.pluginDataDir, { recursive: true })
+    appendFileSync(join(this.#context.pluginDataDir, 'spoken.txt'), `${options.text}\n`)
     await this.#run(options.signalId, options)
     const path =
       options.outputPath ??
       join(this.#context.pluginDataDir, `${randomUUID()}.${options.fileFormat ?? 'wav'}`)
     mkdirSync(dirname(path), { recursive: true })
-    await this.#context.ffmpeg.run(['-y', '-f', 'lavfi', '-i', 'sine=duration=1:sample_rate=24000', path])
+    const [, hertz = 440] = /(\d+)$/.exec(options.voice) ?? []
+    const tone = `sine=frequency=${hertz}:duration=1:sample_rate=24000`
+    await this.#context.ffmpeg.run(['-y', '-f', 'lavfi', '-i', tone, path])
     return path
   }
 
@@ -176,6 +181,7 @@ class Probe {
   }
 
   cancelProcess(job) {
+    if (this.#context.ignoresCancel) return false
     return this.#jobs.cancel(job)
   }
 
@@ -193,7 +199,8 @@ class Probe {
   }
 
   async #run(id, options) {
-    const { hold, fail } = { ...this.#context, ...options }
+    const { hold, fail, only } = { ...this.#context, ...options }
+    if (only && only !== options.text) return
     if (hold) await this.#jobs.hold(id)
     if (fail) throw new Error(fail)
   }
