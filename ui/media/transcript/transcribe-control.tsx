@@ -1,21 +1,59 @@
+import { AudioLines } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
-import { storeMessage } from '../../common/texts'
+import { storeMessage, useText } from '../../common/texts'
 import { toast } from '../../kit'
 import type { PluginStore } from '../../plugins'
-import { CancelGauge } from '../../translation'
+import { CancelGauge, PanelButton } from '../../translation'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+import { TranscriptPanel } from '../transcription/transcript-panel'
+import type { TranscriptTaskConfig } from '../transcription/transcription-choice'
 
-/** Shows how far the recognition of the speech is, and cancels it. */
-export const TranscribeControl = observer(({ session }: { session: MediaSubtitleSession }) => {
+interface TranscribeControlProps {
+  session: MediaSubtitleSession
+  /** Stands alone in an empty transcript, as the way to begin. */
+  isMain?: boolean
+}
+
+/** Starts the recognition of the speech, shows how far it is, and cancels it. */
+export const TranscribeControl = observer(({ session, isMain }: TranscribeControlProps) => {
+  const t = useText()
   const { pluginStore } = useStores()
-  const { transcription } = session
-  if (!transcription) return null
+  const { transcription, file, job } = session
+  if (transcription) {
+    return (
+      <CancelGauge
+        progress={transcription.progress}
+        onCancel={() => cancelTranscription(pluginStore, transcription.batchId)}
+      />
+    )
+  }
+  const start = (config: TranscriptTaskConfig) => {
+    try {
+      pluginStore.createBatchTask({ name: file.name, type: 'transcript', files: [file], config })
+      toast({ title: t('sivu725', '转写任务创建成功') })
+    } catch (error) {
+      toast.error(t('sivu726', '转写任务创建失败'), messageOf(error))
+    }
+  }
   return (
-    <CancelGauge
-      progress={transcription.progress}
-      onCancel={() => cancelTranscription(pluginStore, transcription.batchId)}
-    />
+    <PanelButton
+      withLabel
+      isMain={isMain}
+      label={t('sivu325', '转写')}
+      icon={AudioLines}
+      disabled={Boolean(job)}
+    >
+      {(close) => (
+        <TranscriptPanel
+          onTranscribe={(config) => {
+            close()
+            start(config)
+          }}
+        />
+      )}
+    </PanelButton>
   )
 })
 

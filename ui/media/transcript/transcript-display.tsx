@@ -33,12 +33,17 @@ export const TranscriptDisplay = observer(({ session, playback }: TranscriptDisp
 const Content = observer(({ session, playback }: TranscriptDisplayProps) => {
   const { mediaSubtitleStore } = useStores()
   const { status, job, shownLists } = session
-  if (status === 'failed')
+  if (status === 'failed' && !job) {
     return (
-      <LoadFailure error={session.failure} onRetry={() => mediaSubtitleStore.reloadFile(session.fileId)} />
+      <>
+        {/* A new transcript can take the place of one that is damaged. */}
+        <TranscriptActionBar session={session} playback={playback} />
+        <LoadFailure error={session.failure} onRetry={() => mediaSubtitleStore.reloadFile(session.fileId)} />
+      </>
     )
+  }
   if (status !== 'ready' && !job) return <LoadingLines />
-  if (!shownLists.transcript.length && !job) return <TranscriptDefaultState />
+  if (!shownLists.transcript.length && !job) return <TranscriptDefaultState session={session} />
   return (
     <>
       <TranscriptActionBar session={session} playback={playback} />

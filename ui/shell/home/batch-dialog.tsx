@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { collectPdfParsePluginOptions } from '../../plugins'
+import { BatchTranscriptForm } from '../../media/transcription/batch-form'
+import { collectPdfParsePluginOptions, collectPluginServiceOptions, isAsrPluginService } from '../../plugins'
 import { type BatchForm, BatchTaskPanel, type BatchTaskPanelProps } from '../../tasks'
 import { MineruPanel, PdfTranslatePanel } from '../../translation'
 
@@ -21,7 +22,16 @@ export const BatchDialog = observer(function BatchDialog(props: Omit<BatchTaskPa
   const toMd: BatchForm = ({ fileCount, submit }) => (
     <MineruPanel isFlush extraSubmitDisabled={!fileCount} startParse={submit} />
   )
-  const forms = { translate, ...(collectPdfParsePluginOptions(pluginStore).length > 0 && { toMd }) }
+  const transcript: BatchForm = ({ fileCount, submit }) => (
+    <BatchTranscriptForm fileCount={fileCount} submit={submit} />
+  )
+  const forms = {
+    translate,
+    ...(collectPdfParsePluginOptions(pluginStore).length > 0 && { toMd }),
+    ...(collectPluginServiceOptions({ pluginStore, matcher: isAsrPluginService }).length > 0 && {
+      transcript,
+    }),
+  }
   // The folder filter means nothing in another workspace.
   return <BatchTaskPanel key={workspaceStore.curWorkspace?.workspaceId} forms={forms} {...props} />
 })

@@ -32,6 +32,14 @@ export const batchKinds = {
     accepted: ['pdf'],
     refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
   },
+  transcript: {
+    label: ['sivu325', '转写'],
+    batchLabel: ['sivu492', '批量转写'],
+    listHeading: ['sivu556', '要转写的媒体文件'],
+    listed: 'media',
+    accepted: ['media'],
+    refusal: ['sivu2181', '当前转录任务仅支持音视频文件。'],
+  },
 } satisfies Partial<Record<TaskType, BatchKind>>
 
 export type BatchType = keyof typeof batchKinds

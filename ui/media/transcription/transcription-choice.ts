@@ -1,0 +1,123 @@
+// With which plugin, model and language recordings are transcribed. The choice is one setting, shared by all screens.
+import { clamp } from 'es-toolkit'
+import { useEffect, useState } from 'react'
+import { isRecord, textOf } from '../../../base/values'
+import { useStores } from '../../common/inject'
+import type { TextPair } from '../../common/texts'
+import {
+  collectPluginServiceOptions,
+  isAsrPluginService,
+  isInstalledPluginModel,
+  type PluginModelOption,
+  type PluginServiceOption,
+  usePluginModels,
+} from '../../plugins'
+
+const SETTING = 'agentTranscriptCached'
+const DEFAULT_MAX_LENGTH = 120
+const MAX_MAX_LENGTH = 300
+
+/** What a transcription task works with. */
+export interface TranscriptTaskConfig {
+  serviceId: string
+  modelId: string
+  modelValue: string
+  language: string
+  /** Characters of a segment; 0 leaves it to the plugin. */
+  maxLength: number
+}
+
+interface StoredChoice {
+  serviceId: string
+  modelId: string
+  language: string
+  autoSegment: boolean
+  maxLength: number
+}
+
+export interface TranscriptionChoice extends StoredChoice {
+  services: PluginServiceOption[]
+  /** Installed, like the model. */
+  service: PluginServiceOption | undefined
+  models: PluginModelOption[]
+  model: PluginModelOption | undefined
+  isLoading: boolean
+  /** Shown and remembered at once. */
+  change(changes: Partial<StoredChoice>): void
+  /** Why nothing can be transcribed now. */
+  obstacle: TextPair | undefined
+  /** Undefined as long as there is an obstacle. */
+  config: TranscriptTaskConfig | undefined
+}
+
+/** For components inside `observer`. */
+export function useTranscriptionChoice(): TranscriptionChoice {
+  const { pluginStore, settingStore } = useStores()
+  const stored = readStored(settingStore.settings[SETTING])
+  const isLoadingServices = usePluginList()
+  const services = collectPluginServiceOptions({ pluginStore, matcher: isAsrPluginService })
+  const installed = services.filter((option) => option.installed)
+  const service = installed.find(({ id }) => id === stored.serviceId) ?? installed[0]
+
+  const state = usePluginModels(service ? [service.id] : []).get(service?.id ?? '')
+  const models = state?.models ?? []
+  const usable = models.filter(isInstalledPluginModel)
+  const model = usable.find(({ id }) => id === stored.modelId) ?? usable[0]
+  const isLoading = isLoadingServices || (Boolean(service) && !state?.loaded)
+
+  const shown = { ...stored, serviceId: service?.id ?? '', modelId: model?.id ?? '' }
+  const obstacle = findObstacle({ isLoading, services, service, models, model })
+  const { serviceId, modelId, language, autoSegment, maxLength } = shown
+  return {
+    ...shown,
+    ...{ services, service, models, model, isLoading, obstacle },
+    change: (changes) => {
+      const remembered = settingStore.settings[SETTING]
+      settingStore.updateSetting(SETTING, { ...(isRecord(remembered) && remembered), ...shown, ...changes })
+    },
+    config: obstacle
+      ? undefined
+      : { serviceId, modelId, modelValue: modelId, language, maxLength: autoSegment ? 0 : maxLength },
+  }
+}
+
+/** Takes what was typed, too: nothing and zero become 1. */
+export const toMaxLength = (value: unknown): number =>
+  clamp(Math.trunc(Number(value)) || 1, 1, MAX_MAX_LENGTH)
+
+function readStored(value: unknown): StoredChoice {
+  const { serviceId, modelId, language, autoSegment, maxLength } = isRecord(value) ? value : {}
+  return {
+    serviceId: textOf(serviceId),
+    modelId: textOf(modelId),
+    language: textOf(language) || 'auto',
+    autoSegment: autoSegment !== false,
+    maxLength: Number(maxLength) > 0 ? toMaxLength(maxLength) : DEFAULT_MAX_LENGTH,
+  }
+}
+
+/** Plugins that are not installed yet are offered too. Returns whether their list is being loaded. */
+function usePluginList(): boolean {
+  const { pluginStore } = useStores()
+  const [isLoading, setLoading] = useState(() => !pluginStore.onlinePluginList.length)
+  useEffect(() => {
+    if (isLoading) void pluginStore.getOnlinePluginList().finally(() => setLoading(false))
+  }, [isLoading, pluginStore])
+  return isLoading
+}
+
+function findObstacle({
+  isLoading,
+  services,
+  service,
+  models,
+  model,
+}: Pick<TranscriptionChoice, 'isLoading' | 'services' | 'service' | 'models' | 'model'>):
+  | TextPair
+  | undefined {
+  if (isLoading) return ['sivu139', '加载中']
+  if (!services.length) return ['sivu733', '暂无可用转写服务']
+  if (!service) return ['sivu734', '请选择转写服务']
+  if (!models.length) return ['sivu544', '暂无可用模型']
+  return model ? undefined : ['sivu736', '请选择转写模型']
+}
