@@ -22,7 +22,14 @@ export interface StoredRecording extends Omit<StoredDocument, 'pdf'> {
   parts?: Record<string, unknown>
 }
 
-export type AnyStoredDocument = StoredDocument | StoredBook | StoredRecording
+export interface StoredText extends Omit<StoredDocument, 'pdf'> {
+  text: string
+  /** "md" by default. */
+  classify?: 'md' | 'link'
+  parts?: Record<string, unknown>
+}
+
+export type AnyStoredDocument = StoredDocument | StoredBook | StoredRecording | StoredText
 
 /** A PDF of `tests/fixtures`, by its name without the extension. */
 export const fixturePdf = (name: string): StoredDocument => ({
@@ -67,6 +74,10 @@ function contentOf(document: AnyStoredDocument) {
   if ('media' in document) {
     const { media, ext = '.mp4', parts = {} } = document
     return { classify: 'media', ext, bytes: media, parts }
+  }
+  if ('text' in document) {
+    const { text, classify = 'md', parts = {} } = document
+    return { classify, ext: classify === 'md' ? '.md' : '.mhtml', bytes: Buffer.from(text), parts }
   }
   const { epub, translates } = document
   return { classify: 'epub', ext: '.epub', bytes: epub, parts: translates ? { translates } : {} }

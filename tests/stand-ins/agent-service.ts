@@ -61,7 +61,7 @@ export interface AgentRequest {
     model: string
     messages: Message[]
     system?: Block[]
-    tools?: { name: string }[]
+    tools?: { name: string; input_schema?: { properties?: object } }[]
     thinking?: object
   }
   end: 'open' | 'answered' | 'closed'
@@ -69,8 +69,13 @@ export interface AgentRequest {
 
 export type AgentServiceStandIn = Awaited<ReturnType<typeof startAgentService>>
 
-/** `url` is the address to enter as the service's. Who starts the service also stops it. */
-export async function startAgentService() {
+/**
+ * `url` is the address to enter as the service's. Who starts the service also stops it. `respond` is asked first; where
+ * it returns nothing, the scripts count.
+ */
+export async function startAgentService(
+  respond: (body: AgentRequest['body']) => Promise<Step | undefined> = async () => undefined,
+) {
   const scripts: ScriptStep[][] = []
   const requests: AgentRequest[] = []
   let answerCount = 0
@@ -84,7 +89,7 @@ export async function startAgentService() {
     response.on('close', () => {
       entry.end = response.writableEnded ? 'answered' : 'closed'
     })
-    const step = await nextStep(scripts, entry.body.messages)
+    const step = (await respond(entry.body)) ?? (await nextStep(scripts, entry.body.messages))
     if (step.refuseThinking && entry.body.thinking)
       refuse(response, 400, 'adaptive thinking is not supported')
     else if (step.status) refuse(response, step.status, step.message)

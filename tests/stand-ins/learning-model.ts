@@ -44,7 +44,7 @@ const answers = {
     recommendations: [{ pageKind: 'stage_score_review', enabled: true, reason: '有阶段试卷', priority: 1 }],
   }),
   chapterCandidates: (context: string): Answer => {
-    const [, chapter = '未命名'] = /(第\s*\d+\s*章|Chapter \d+)/.exec(afterQuestion(context)) ?? []
+    const chapter = chapterOf(context)
     return {
       chunkSummary: `${chapter}的内容`,
       coverageHint: chapter,
@@ -104,6 +104,12 @@ const answers = {
       ...{ practiceId, isCorrect: true, score: 0.9, feedback: '步骤完整。' },
     })),
   }),
+}
+
+/** The name of a chapter in a fragment, else its first line. */
+export function chapterOf(context: string): string {
+  const [, text = ''] = /"?chunkText"?: ?"((?:[^"\\]|\\.)*)"/.exec(context) ?? []
+  return /第 \d+ 章/.exec(text)?.[0] ?? text.split('\\n', 1).join()
 }
 
 /** The rules before the question name chapters, too. */
