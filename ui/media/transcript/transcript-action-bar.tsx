@@ -2,7 +2,7 @@ import { LocateFixed, WrapText } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
 import { IconButton, ToolRule } from '../../kit'
-import { PanelButton } from '../../translation'
+import { CancelGauge, PanelButton } from '../../translation'
 import type { Playback } from '../player/playback'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import { CueTranslateControl } from '../translating/cue-translate-control'
@@ -47,12 +47,7 @@ export const TranscriptActionBar = observer(({ session, playback }: TranscriptAc
 const SegmentationControl = observer(({ session }: { session: MediaSubtitleSession }) => {
   const t = useText()
   const { job } = session
-  if (job instanceof SegmentationJob)
-    return (
-      <IconButton label={t('sivu17', '取消')} loading onClick={job.cancel}>
-        <WrapText size={16} />
-      </IconButton>
-    )
+  if (job instanceof SegmentationJob) return <CancelGauge progress={job.progress} onCancel={job.cancel} />
   return (
     <PanelButton label={t('sivu2122', '智能重分句')} icon={WrapText} disabled={!session.isEditable}>
       {(close) => <SegmentationForm session={session} onClose={close} />}

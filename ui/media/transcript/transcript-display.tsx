@@ -22,9 +22,10 @@ interface TranscriptDisplayProps {
 
 /** Takes the height that the player leaves. */
 export const TranscriptDisplay = observer(({ session, playback }: TranscriptDisplayProps) => {
+  const t = useText()
   useFailureNotice(session)
   return (
-    <section className={css.panel}>
+    <section className={css.panel} aria-label={t('sivu450', '转录字幕')}>
       <Content session={session} playback={playback} />
     </section>
   )

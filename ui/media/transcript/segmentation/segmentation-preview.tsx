@@ -1,4 +1,3 @@
-import { Progress } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { useLayoutEffect, useRef } from 'react'
 import { useText } from '../../../common/texts'
@@ -11,7 +10,7 @@ const AT_END_PX = 48
 /** What the model writes, in the place of the cues. */
 export const SegmentationPreview = observer(({ job }: { job: SegmentationJob }) => {
   const t = useText()
-  const { text, progress } = job
+  const { text } = job
   const isPlanning = !job.answer
   const scroller = useRef<HTMLDivElement>(null)
   const isAtEnd = useRef(true)
@@ -42,7 +41,6 @@ export const SegmentationPreview = observer(({ job }: { job: SegmentationJob }) 
                 limit,
               )}
         </p>
-        <Progress value={progress} aria-label={t('sivu749', '进度')} />
       </header>
       <div ref={scroller} className={css.text} onScroll={noteScroll}>
         {text.trim() ? (
