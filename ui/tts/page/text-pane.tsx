@@ -17,7 +17,10 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
   const t = useText()
   const resetPicker = useRef<() => void>(null)
   const { document, search, dubbing, speakers, isDubbing, importing } = speech
-  const { isOver, dropProps } = useDropTarget({
+  const {
+    isOver,
+    dropProps: { onDrop, ...dragProps },
+  } = useDropTarget({
     accepts: (types) => hasWorkspaceFileDragData({ types }),
     onDrop(data) {
       const fileId = getWorkspaceFileIdFromDataTransfer(data)
@@ -25,7 +28,17 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
     },
   })
   return (
-    <div className={css.pane} data-over={isOver || undefined} {...dropProps}>
+    <div
+      className={css.pane}
+      data-over={isOver || undefined}
+      {...dragProps}
+      // Ahead of the editor, which would insert the document's id.
+      onDropCapture={(event) => {
+        onDrop(event)
+        event.preventDefault()
+        event.stopPropagation()
+      }}
+    >
       <div className={css.bar}>
         <Switch
           label={t('sivu1274', '配音模式')}
