@@ -1,4 +1,5 @@
 // The fields of a subtitle style that have a row of their own. A new row is an entry in one of the lists.
+import { memo } from 'react'
 import type { MediaSubtitleStyle } from '../../../../base/subtitles/types'
 import { type TextPair, useText } from '../../../common/texts'
 import { ColorField, FontField, SliderField } from './fields'
@@ -77,26 +78,26 @@ interface StyleFieldsProps {
   onChange(changes: Partial<MediaSubtitleStyle>): void
 }
 
-export function StyleFields({ fields, style, onChange }: StyleFieldsProps) {
-  const t = useText()
-  return fields.map((field) => {
-    const { key } = field
+export const StyleFields = ({ fields, ...props }: StyleFieldsProps) =>
+  fields.map((field) => <StyleRow key={field.key} field={field} {...props} />)
+
+interface StyleRowProps extends Omit<StyleFieldsProps, 'fields'> {
+  field: StyleField
+}
+
+/** Only the row whose slider moves is drawn again. */
+const StyleRow = memo(
+  ({ field, style, onChange }: StyleRowProps) => {
+    const t = useText()
     const shared = {
       label: t(...field.label),
-      onChange: (value: string | number) => onChange({ [key]: value }),
+      onChange: (value: string | number) => onChange({ [field.key]: value }),
     }
-    if (field.kind === 'font') return <FontField key={key} value={style[field.key]} {...shared} />
-    if (field.kind === 'color') return <ColorField key={key} value={style[field.key]} {...shared} />
-    const { range, step, suffix, decimals } = field
-    return (
-      <SliderField
-        key={key}
-        value={style[field.key]}
-        min={range[0]}
-        max={range[1]}
-        {...{ step, suffix, decimals }}
-        {...shared}
-      />
-    )
-  })
-}
+    if (field.kind === 'font') return <FontField value={style[field.key]} {...shared} />
+    if (field.kind === 'color') return <ColorField value={style[field.key]} {...shared} />
+    const { key, kind, label, range, ...more } = field
+    return <SliderField value={style[key]} min={range[0]} max={range[1]} {...more} {...shared} />
+  },
+  (before, now) =>
+    before.style[now.field.key] === now.style[now.field.key] && before.onChange === now.onChange,
+)
