@@ -1,11 +1,13 @@
 // The side panel's subtitle tab: cues are corrected, translated, styled and exported.
-import { readFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import { addService, button } from '../books/book-steps'
 import { makeRecording, makeTranscript } from '../media/make-recording'
+import { fixturePdf } from '../pdf-library'
 import { newFolder } from '../plugins/plugin-page'
 import { startChatService } from '../stand-ins/start-chat-service'
 
@@ -86,9 +88,21 @@ test('cues are corrected, split, replaced and translated, and are the same after
       ],
     ])
 
+  await cueOf(page, 2).hover()
+  await cueOf(page, 2).getByRole('button', { name: 'Add to notes' }).click()
+  const quote = panelOf(page).getByRole('button', { name: 'talk · 00:02 - 00:03' })
+  await quote.waitFor()
+  await button(page, 'Close tab').click()
   await app.stop()
+
   const again = await startApp({ userData: app.userData })
-  await openSubtitles(again.page, 'talk', 'List')
+  await again.page.getByRole('link', { name: 'Notes' }).click()
+  await again.page.getByText('Each beam runs home.').first().click()
+  await again.page.getByRole('button', { name: 'talk · 00:02 - 00:03' }).click()
+  const moment = () => again.page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)
+  await expect.poll(moment).toBe(2)
+  await again.page.getByRole('tab', { name: 'Subtitles' }).click()
+  await showTab(again.page, 'List')
   await cueOf(again.page, 3).getByText('明亮的条纹。').waitFor()
 })
 
@@ -119,4 +133,43 @@ test('an audio file is exported from its list, with the words of the last edit',
   await dialog.getByRole('radio', { name: 'LRC' }).click()
   await write()
   await expect.poll(() => readFileSync(lrc, 'utf8')).toContain('[00:02.00]Each beam')
+})
+
+test('a style shows over the picture at once, and an export with it can be left, cancelled and repeated', async () => {
+  const target = join(newFolder(), 'talk.mp4')
+  writeFileSync(target, 'an earlier export')
+  const media = makeRecording({ seconds: 40 })
+  const parts = { transcriptInfo: makeTranscript([...TEXTS, ...TEXTS]) }
+  const documents = [{ name: 'talk', media, parts }, fixturePdf('geometry')]
+  const app = await startApp({ documents, dialogs: [target, target] })
+  const { page } = app
+  const style = () => app.readJson('Sivu.library/media/talk/subtitleStyle.json')
+  await openSubtitles(page, 'talk', 'Configuration')
+  await page.getByRole('radio', { name: 'Gold Emphasis Style' }).click()
+  const size = page.getByRole('textbox', { name: 'Font Size' }).first()
+  await size.fill('18')
+  await size.press('Tab')
+  const line = page.locator('[id^="media-view-"]').getByText('The glas plate splits light.', { exact: true }).first()
+  await expect
+    .poll(() => line.evaluate((element) => getComputedStyle(element).color))
+    .toBe('rgb(255, 215, 106)')
+  await expect.poll(style).toMatchObject({ textColor: '#FFD76A', fontSize: 18 })
+
+  await button(page, 'Export').click()
+  const dialog = page.getByRole('dialog', { name: 'Export' })
+  await dialog.getByRole('button', { name: 'Export Video' }).click()
+  await panelOf(page).getByText('Exporting video...').waitFor()
+  await button(page, 'Close').click()
+  await page.locator('#main-siderbar').getByText('geometry').first().click()
+  await page.locator('#main-siderbar').getByText('talk').first().click()
+  await page.getByRole('tab', { name: 'Subtitles' }).click()
+  await panelOf(page).getByRole('button', { name: 'Cancel', exact: true }).click()
+  await page.getByText('Export cancelled').waitFor()
+  expect(readFileSync(target, 'utf8')).toBe('an earlier export')
+
+  await button(page, 'Export').click()
+  await dialog.getByRole('button', { name: 'Export Video' }).click()
+  await page.getByText('Exported', { exact: true }).waitFor({ timeout: 120_000 })
+  const probe = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', target]
+  expect(Number(execFileSync('ffprobe', probe))).toBeCloseTo(40, 0)
 })
