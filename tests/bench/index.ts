@@ -14,6 +14,7 @@ import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
 import { measureLargeLibrary } from './large-library'
+import { measureMediaEditing } from './media-editing'
 import { measurePdf } from './pdf'
 import { measureMarks } from './pdf-marks'
 import { measureMemory } from './pdf-memory'
@@ -45,6 +46,7 @@ const whenNamed: Record<string, Measure> = {
   backup: measureBackup,
   scan: measureScan,
   marks: measureMarks,
+  media: measureMediaEditing,
   memory: measureMemory,
   plugins: measurePlugins,
   engines: measureEngines,

@@ -149,7 +149,10 @@ test('a style shows over the picture at once, and an export with it can be left,
   const size = page.getByRole('textbox', { name: 'Font Size' }).first()
   await size.fill('18')
   await size.press('Tab')
-  const line = page.locator('[id^="media-view-"]').getByText('The glas plate splits light.', { exact: true }).first()
+  const line = page
+    .locator('[id^="media-view-"]')
+    .getByText('The glas plate splits light.', { exact: true })
+    .first()
   await expect
     .poll(() => line.evaluate((element) => getComputedStyle(element).color))
     .toBe('rgb(255, 215, 106)')

@@ -1,0 +1,54 @@
+// @vitest-environment jsdom
+import '../../dev/test-dom'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Stores } from '../../common/inject'
+import type { TranslateStartParams } from '../../translation'
+import { type ScriptedReply, scriptedService, translated } from '../../translation/testing/scripted-service'
+import { cue, openRecording } from '../testing/open-recording'
+import { Article, getArticleTranslateText } from './article'
+
+const params = {
+  ...{ translateId: 'de-x', signalId: 'signal', pluginId: 'x', serviceId: 'x', modelId: 'm', lang: 'de' },
+  ...{ providerType: 'service', useServiceRuntime: true },
+} as TranslateStartParams
+
+async function openArticle(replyTo: (texts: string[]) => ScriptedReply) {
+  const recording = await openRecording({
+    transcriptInfo: [cue(1, 'Hello,\n world'), cue(2, '你好'), cue(3, '世界')],
+    mediaSubtitleArticleTranslates: [['de-x', [{ text: 'vorher' }]]],
+  })
+  const services = { mediaSubtitleStore: recording.store, translateService: scriptedService(replyTo).service }
+  const article = new Article(recording.session, services as unknown as Stores)
+  return { ...recording, article }
+}
+
+test('the article is translated as one text and shown below the original', async () => {
+  const { article, stored } = await openArticle(translated)
+  await article.translateArticleText(params)
+  expect(article.shownText).toBe('Hello, world你好世界\n\n译Hello, world你好世界')
+  expect(stored('mediaSubtitleArticleTranslates')).toEqual([['de-x', [{ text: '译Hello, world你好世界' }]]])
+  await article.delete('de-x')
+  expect([article.shownText, stored('mediaSubtitleArticleTranslates')]).toEqual(['Hello, world你好世界', []])
+})
+
+test.each<[string, ScriptedReply]>([
+  ['cancelled', undefined],
+  ['failed', new Error('No money left')],
+])('after a %s translation the earlier one is back', async (_, reply) => {
+  onTestFinished(vi.spyOn(console, 'error').mockImplementation(() => {}).mockRestore)
+  const { article, session, stored } = await openArticle(() => reply)
+  article.show({ mode: 'translated', translateId: 'de-x' })
+  const run = article.translateArticleText(params)
+  if (!reply) session.job?.cancel()
+  await run
+  expect([article.shownText, session.job]).toEqual(['vorher', undefined])
+  expect(stored('mediaSubtitleArticleTranslates')).toEqual([['de-x', [{ text: 'vorher' }]]])
+})
+
+test.each([
+  [[{ text: 'One' }, 'two'], 'One two'],
+  [{ text: 'Alone' }, 'Alone'],
+  [undefined, ''],
+])('a stored translation %j reads "%s"', (stored, text) => {
+  expect(getArticleTranslateText(stored)).toBe(text)
+})
