@@ -39,6 +39,8 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
     targetPath: string
     storageMode?: 'in-place'
   }
+  /** The agent has transcribed a recording of the library. */
+  'agent:transcript-stored': { fileId: string; transcriptInfo: unknown[] }
   'records-kept-aside': DamagedRecords
   /** The window saves its lists, answers `library-paused`, and sends none until `library:resume`. */
   'library:pause': LibraryPause

@@ -55,6 +55,7 @@ export class PushRouter {
     'model-download:failed': (failure) => this.#tasks.failModelDownload(failure),
     'ytdlp:progress': (report) => this.#routeVideoProgress(report),
     'plugin-update:progress': (report) => this.#tasks.updateFileProgress(report, 'pluginUpdate'),
+    'agent:transcript-stored': (change) => eventBus.emit(customEvents.mediaTranscriptUpdated, change),
     'from-translate-window': emitTranslateWindowMessage,
   }
 

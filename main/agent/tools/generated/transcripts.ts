@@ -1,12 +1,15 @@
 // Stores the result of speech recognition beside the recording that it was made from.
 import { resolve } from 'node:path'
+import { isEqual } from 'es-toolkit'
+import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
 import { isRecord, textOf } from '../../../../base/values'
 import type { LibraryFileRecord } from '../../../../bridge/records'
-import { pathExists, writeJson } from '../../../host'
+import { notify, pathExists, readJson, removeFile, writeJson } from '../../../host'
 import { copyFileWithProgress, readFileIndexIn, sideFileIn } from '../../../library'
 import { toWorkspacePath } from '../documents/doc-ref'
 import { segmentsOf } from '../documents/text/transcript'
 import { isFileIn } from '../paths'
+import type { ToolContext } from '../tool'
 
 export interface TranscriptAssociation {
   fileId: string
@@ -15,11 +18,17 @@ export interface TranscriptAssociation {
   sidecarPaths: string[]
 }
 
+/** Belong to the cues that they were made from. */
+const DEPENDENT_PARTS = [
+  ...['transcriptInfo.raw', 'transcriptInfo.original'],
+  ...['translates', 'translates.original', 'mediaSubtitleArticleTranslates'],
+]
+
 /** Returns null when the result has no segments or the input, an absolute path, is no document. */
 export async function persistTranscriptForWorkspaceInput(
   inputFile: unknown,
   result: unknown,
-  workspacePath: string,
+  { workspacePath, window }: Pick<ToolContext, 'workspacePath' | 'window'>,
 ): Promise<TranscriptAssociation | null> {
   const library = resolve(workspacePath)
   const layers = layersOf(result)
@@ -29,15 +38,20 @@ export async function persistTranscriptForWorkspaceInput(
   const record = (await readFileIndexIn(library)).find(isInput)
   if (!record) return null
 
-  const transcript = sideFileIn(library, inputFile, 'transcriptInfo.json')
+  const partPath = (name: string) => sideFileIn(library, inputFile, `${name}.json`)
+  const transcript = partPath('transcriptInfo')
+  const stored = await readJson<unknown>(transcript, null).catch(() => null) // a damaged one is put aside by that
+  const isUnchanged = isEqual(normalizeTranscriptList(stored), normalizeTranscriptList(segments))
   await writeJson(transcript, segments, 2)
+  if (!isUnchanged) await Promise.all(DEPENDENT_PARTS.map((name) => removeFile(partPath(name))))
   const sidecarPaths = [transcript]
   const rawOutput = await findRawOutput(layers)
   if (rawOutput) {
-    const copy = sideFileIn(library, inputFile, 'transcriptInfo.raw.json')
+    const copy = partPath('transcriptInfo.raw')
     await copyFileWithProgress(rawOutput, copy, { overwrite: true })
     sidecarPaths.push(copy)
   }
+  notify(window, 'agent:transcript-stored', { fileId: record.fileId, transcriptInfo: segments })
   return { fileId: record.fileId, filePath: record.path, sidecarPaths }
 }
 

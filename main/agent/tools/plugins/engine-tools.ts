@@ -22,17 +22,13 @@ export const pluginTranscript = definePluginTool({
     maxLength: optionalInteger(0),
     options: optionalMap,
   },
-  async run(
-    { pluginId, modelId, modelValue, language, maxLength, options, ...input },
-    files,
-    { workspacePath },
-  ) {
+  async run({ pluginId, modelId, modelValue, language, maxLength, options, ...input }, files, context) {
     const inputFile = (await files.optionalInput('inputFile', input.inputFile)) ?? null
     const choices = { modelId, modelValue: modelValue || modelId, language: language || 'auto', maxLength }
     const payload = await files.checked({ ...choices, ...options, inputFile })
     await files.makeFolders()
     const { method, result } = await callPluginMethod(pluginId, ['transcript', 'transcribe'], payload)
-    const workspaceAssociation = await persistTranscriptForWorkspaceInput(inputFile, result, workspacePath)
+    const workspaceAssociation = await persistTranscriptForWorkspaceInput(inputFile, result, context)
     return { pluginId, method, result, workspaceAssociation }
   },
 })

@@ -90,7 +90,7 @@ async function execute(names: CallNames, given: OpenRecord, files: CallFiles, co
     ...(imports ? await importResult(result, fileName, context) : NOT_IMPORTED),
     ...(registers ? await registerResult(result, output, context) : NOT_REGISTERED),
     workspaceAssociation: kinds.transcript
-      ? await persistTranscriptForWorkspaceInput(options.inputFile, result, context.workspacePath)
+      ? await persistTranscriptForWorkspaceInput(options.inputFile, result, context)
       : null,
   }
 }

@@ -152,8 +152,10 @@ describe('outputs', () => {
 
   test("a transcript is stored beside its recording, and the plugin's own files replace no list", async () => {
     library.add('/file.mp3')
+    const translates = write(library.path, 'file.mp3.translates.json')
+    const transcription = [{ start: 0, end: 1, text: 'Hello' }]
     script('transcribe', ({ outputDir }) => ({
-      result: { transcription: [{ text: 'Hello' }] },
+      result: { transcription },
       generatedFiles: [write(outputDir, 'file.json'), write(outputDir, 'file.raw.json')],
     }))
     const reply = await call('transcript', { inputFile: '/file.mp3', options: { outputDir: '.' } })
@@ -161,7 +163,11 @@ describe('outputs', () => {
     expect(reply).toMatchObject({
       workspaceAssociation: { fileId: 'file', filePath: '/file.mp3', sidecarPaths },
     })
-    expect((await library.call('media.read_transcript', { fileId: 'file' })).text).toBe('Hello')
+    expect((await library.call('media.read_transcript', { fileId: 'file' })).text).toContain('Hello')
+    expect(existsSync(translates)).toBe(false) // they belonged to other cues
+    expect(library.pushes).toMatchObject([
+      { type: 'agent:transcript-stored', data: { fileId: 'file', transcriptInfo: transcription } },
+    ])
   })
 
   test.each([
