@@ -153,6 +153,16 @@ class Probe {
     return path
   }
 
+  /** Hears "One" while it works, and "Two" at its end; nothing with `hearsNothing`. */
+  async transcript(options) {
+    const { uuid } = options
+    const [one, two] = ['One', 'Two'].map((text, start) => ({ start, end: start + 1, text }))
+    this.#context.eventEmitter('transcriptProgress', { uuid, progress: 40 })
+    this.#context.eventEmitter('segment', { uuid, segment: one })
+    await this.#run(uuid, options)
+    return { transcription: this.#context.hearsNothing ? [] : [one, two] }
+  }
+
   analyze(options) {
     return { url: options.url, title: 'A probe video', localFilename: 'A probe video' }
   }

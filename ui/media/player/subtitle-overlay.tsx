@@ -12,6 +12,7 @@ import {
 import { resolveMediaSubtitleMotionStyle } from '../../../base/subtitles/motion'
 import { getMediaSubtitleCssTextShadow, resolveMediaSubtitleStyle } from '../../../base/subtitles/style'
 import type { SubtitleCue } from '../../../base/subtitles/types'
+import { useText } from '../../common/texts'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import { textMeasure } from './measure-text'
 import css from './player.module.css'
@@ -36,6 +37,7 @@ interface OverlayProps {
 }
 
 export const SubtitleOverlay = observer(({ session, element, frame }: OverlayProps) => {
+  const t = useText()
   const { cues, styles, subtitleState } = session
   const { width, height, styleHeight = height, scale } = frame
   const timeline = useMemo(() => new CueTimeline(cues), [cues])
@@ -75,7 +77,7 @@ export const SubtitleOverlay = observer(({ session, element, frame }: OverlayPro
     width: Math.min(width, (width * style.maxWidthPercent) / 100 + 2 * metrics.paddingX),
   }
   return (
-    <div className={css.overlay}>
+    <section aria-label={t('sivu609', '字幕')} className={css.overlay}>
       <div className={css.frame} style={{ width, height, scale }}>
         <div className={css.holder} style={holder}>
           <div
@@ -93,7 +95,7 @@ export const SubtitleOverlay = observer(({ session, element, frame }: OverlayPro
           </div>
         </div>
       </div>
-    </div>
+    </section>
   )
 })
 

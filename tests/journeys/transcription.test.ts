@@ -1,0 +1,125 @@
+// Transcribing recordings: with the built-in engine, and with a plugin that is late, fails or hears nothing.
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+import { makeRecording, makeTranscript } from '../media/make-recording'
+import { installProbe } from '../plugins/pack-probe'
+import { newFolder } from '../plugins/plugin-page'
+import { storesOf } from '../window-stores'
+
+/** The engine starts a process for each job, on a machine that may be busy. */
+const JOB = { timeout: 90_000 }
+const SENTENCE = 'People come here to read books.'
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const transcriptOf = (page: Page) => page.getByRole('region', { name: 'Transcript' })
+const textsOf = (page: Page) =>
+  transcriptOf(page).getByRole('listitem').locator('.sivu-title').allInnerTexts()
+const captionOf = (page: Page) => page.getByRole('region', { name: 'Subtitles' })
+const timeOf = (page: Page) => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)
+
+async function openRecording(page: Page, name: string) {
+  await page.getByRole('treeitem', { name, exact: true }).click()
+  await page.locator('video').waitFor()
+}
+
+async function transcribe(page: Page) {
+  await button(page, 'Transcription').click()
+  await button(page, 'Start transcribing').click()
+}
+
+/** The sentence again and again, so that the first words come back while the engine still works. */
+function writeLecture(): string {
+  const folder = newFolder()
+  const [speech, film] = [join(folder, 'speech.wav'), join(folder, 'lecture.mp4')]
+  execFileSync('flite', ['-voice', 'slt', '-t', SENTENCE, '-o', speech])
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=10:d=60']
+  const sound = ['-stream_loop', '-1', '-i', speech, '-af', 'apad=pad_dur=1']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-t', '60', '-pix_fmt', 'yuv420p', film])
+  return film
+}
+
+test('a lecture is imported and transcribed, corrected, quoted and found again after a restart', async () => {
+  const first = await startApp({ builtinPlugins: 'real', dialogs: [[writeLecture()]] })
+  let { page } = first
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  await openRecording(page, 'lecture')
+  await transcribe(page)
+  await transcriptOf(page).getByText('come here to read books').first().waitFor(JOB)
+  await transcriptOf(page).getByRole('button', { name: '00:00' }).click()
+  await captionOf(page).getByText('come here to read books').waitFor()
+  await button(page, 'Transcription').waitFor(JOB)
+
+  await page.getByRole('tab', { name: 'Subtitles' }).click()
+  await page.locator('#ai-sidebar').getByText('List', { exact: true }).click()
+  await page.locator('#ai-sidebar').getByText('come here to read books').first().click()
+  await page.locator('#ai-sidebar').getByLabel('Subtitle Text').fill(SENTENCE)
+  await button(page, 'Save Subtitle').click()
+  await captionOf(page).getByText(SENTENCE).waitFor()
+  await expect.poll(() => textsOf(page)).toContain(SENTENCE)
+
+  const last = transcriptOf(page).getByRole('listitem').nth(1)
+  await last.hover()
+  await last.getByRole('button', { name: 'Add to notes' }).click()
+  const quote = page.getByRole('button', { name: /^—— lecture/ })
+  await quote.waitFor()
+  await first.stop()
+
+  page = (await startApp({ userData: first.userData, builtinPlugins: 'real' })).page
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await page
+    .getByRole('button', { name: /^—— lecture/ })
+    .first()
+    .click()
+  await expect.poll(() => timeOf(page)).toBeGreaterThan(1)
+  await expect.poll(async () => (await textsOf(page))[0]).toBe(SENTENCE)
+})
+
+test('a transcription that is cancelled, fails or hears nothing costs no correction and no translation', async () => {
+  const userData = newFolder()
+  installProbe(userData, { pluginId: 'FunASR', title: 'Recogniser', category: 'asr' })
+  mkdirSync(join(userData, 'models/whisper'), { recursive: true })
+  writeFileSync(join(userData, 'models/whisper/tiny.bin'), '')
+  const parts = {
+    transcriptInfo: makeTranscript(['Corrected', 'Words']),
+    translates: [['de-x', [{ text: 'Verbessert' }, { text: 'Worte' }]]],
+  }
+  const app = await startApp({ userData, documents: [{ name: 'talk', media: makeRecording(), parts }] })
+  const { page } = app
+  const stores = await storesOf(page)
+  const configure = (config: Record<string, unknown>) =>
+    stores.evaluate(({ pluginStore }, config) => pluginStore.updatePluginConfig('FunASR', config), config)
+  const stored = (name: keyof typeof parts) => app.readJson(`Sivu.library/media/talk/${name}.json`)
+  const expectNothingLost = async () => {
+    await expect.poll(() => textsOf(page)).toEqual(['Corrected', 'Words'])
+    expect({ transcriptInfo: stored('transcriptInfo'), translates: stored('translates') }).toEqual(parts)
+  }
+  await openRecording(page, 'talk')
+
+  await configure({ hold: true })
+  await transcribe(page)
+  await expect.poll(() => textsOf(page)).toEqual(['One'])
+  await captionOf(page).getByText('One').waitFor()
+  await button(page, 'Cancel (40%)').click()
+  await expectNothingLost()
+
+  await configure({ fail: 'The model is damaged' })
+  await transcribe(page)
+  await page.getByText('The model is damaged').waitFor()
+  await expectNothingLost()
+
+  await configure({ hearsNothing: true })
+  await transcribe(page)
+  await expect
+    .poll(() => app.readJson('Sivu.library/batchTasks.json'))
+    .toMatchObject([[expect.any(String), { status: 'completed' }]])
+  await expectNothingLost()
+
+  await configure({})
+  await transcribe(page)
+  await expect.poll(() => textsOf(page)).toEqual(['One', 'Two'])
+  expect(stored('translates')).toEqual([])
+})
