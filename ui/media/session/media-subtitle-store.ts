@@ -53,7 +53,7 @@ export class MediaSubtitleStore {
       flush: () => Promise.all(this.#all.map(({ storage }) => storage.settled())),
       leave: () => this.#cancelJobs(),
       reload: () => this.#reload(),
-      hasJobs: () => this.#all.some(({ session }) => session.windowJob),
+      hasJobs: () => this.#all.some(({ session }) => session.windowJob || session.runningExport),
       cancelJobs: () => this.#cancelJobs(),
     })
     this.#followEvents()
@@ -219,7 +219,10 @@ export class MediaSubtitleStore {
   }
 
   #cancelJobs() {
-    for (const { session } of this.#all) session.windowJob?.cancel()
+    for (const { session } of this.#all) {
+      session.windowJob?.cancel()
+      session.runningExport?.cancel()
+    }
   }
 
   /** The workspace's lists have been loaded anew: another workspace is shown, or a sync has changed this one. */

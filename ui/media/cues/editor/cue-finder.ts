@@ -21,6 +21,7 @@ export class CueFinder {
 
   readonly #session: MediaSubtitleSession
   readonly #editor: CueEditor
+  #isOpening = false
 
   constructor(session: MediaSubtitleSession, editor: CueEditor) {
     this.#session = session
@@ -55,7 +56,18 @@ export class CueFinder {
     return this.matches[this.place]
   }
 
-  toggle = () => this.#set({ isOpen: !this.isOpen })
+  toggle = () => {
+    this.#isOpening = !this.isOpen
+    this.#set({ isOpen: !this.isOpen })
+  }
+
+  /** Once after each opening: a search that comes back into sight must not take the focus from elsewhere. */
+  takeFocus(): boolean {
+    const isOpening = this.#isOpening
+    this.#isOpening = false
+    return isOpening
+  }
+
   setReplacement = (replacement: string) => this.#set({ replacement })
 
   search = (changes: Partial<CueQuery>) => {

@@ -1,5 +1,10 @@
 import { EmptyState } from '@mantine/core'
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import {
+  defaultRangeExtractor,
+  measureElement,
+  useVirtualizer,
+  type Virtualizer,
+} from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
 import { useCallback, useMemo, useRef } from 'react'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
@@ -20,7 +25,6 @@ const OVERSCAN_ROWS = 6
 
 interface CueListProps {
   session: MediaSubtitleSession
-  /** A hidden list stays as it is, since nothing in it can be measured. */
   isVisible: boolean
 }
 
@@ -41,7 +45,7 @@ export const CueList = observer(({ session, isVisible }: CueListProps) => {
     getScrollElement: () => scroller.current,
     estimateSize: () => (selectedTranslateId ? ESTIMATED_BILINGUAL_HEIGHT_PX : ESTIMATED_ROW_HEIGHT_PX),
     overscan: OVERSCAN_ROWS,
-    useCachedMeasurements: !isVisible,
+    measureElement: measureShownRow,
     // The form keeps its caret and its own undo when cues come or go above it, and when it is scrolled out of sight.
     getItemKey: useCallback((index) => (index === formIndex ? 'form' : index), [formIndex]),
     rangeExtractor: useCallback(
@@ -101,3 +105,10 @@ export const CueList = observer(({ session, isVisible }: CueListProps) => {
     </section>
   )
 })
+
+/** Rows behind another tab have no height. With their last one the list stays where it was scrolled to. */
+const measureShownRow = (
+  row: HTMLLIElement,
+  entry: ResizeObserverEntry | undefined,
+  list: Virtualizer<HTMLDivElement, HTMLLIElement>,
+) => measureElement(row, entry, list) || (list.measurementsCache[list.indexFromElement(row)]?.size ?? 0)

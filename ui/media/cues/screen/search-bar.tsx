@@ -1,7 +1,7 @@
 import { Button, TextInput } from '@mantine/core'
 import { CaseSensitive, ChevronDown, ChevronUp, WholeWord } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useText } from '../../../common/texts'
 import { IconButton } from '../../../kit'
 import type { CueFinder } from '../editor/cue-finder'
@@ -18,6 +18,10 @@ interface SearchBarProps {
 export const SearchBar = observer(({ finder, isLocked, onReveal }: SearchBarProps) => {
   const t = useText()
   const { query, matches, place, replacement } = finder
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (finder.takeFocus()) field.current?.focus()
+  }, [finder])
   const search = (changes: Partial<typeof query>) => {
     finder.search(changes)
     onReveal()
@@ -34,8 +38,7 @@ export const SearchBar = observer(({ finder, isLocked, onReveal }: SearchBarProp
   return (
     <search className={css.bar}>
       <TextInput
-        data-autofocus
-        autoFocus
+        ref={field}
         aria-label={t('sivu288', '搜索文本内容...')}
         placeholder={t('sivu288', '搜索文本内容...')}
         value={query.text}
