@@ -1,22 +1,23 @@
 // Learning wikis as an earlier run of the application would have left them.
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { inject } from 'vitest'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { sampleWiki } from '../ui/dev/sample-wiki'
 import type { WikiRecord } from '../ui/wiki/record'
 import { writeLibrary } from './pdf-library'
 
 export const WIKI_FILE = 'Sivu.library/wiki-data/algebra.json'
 
-/** The user data of an application whose library holds the sample wiki, which has a page of every kind. */
-export function userDataWithWiki(size: Parameters<typeof sampleWiki>[0]): string {
-  const userData = mkdtempSync(join(inject('userDataFolders'), 'wiki-'))
-  writeWiki(userData, sampleWiki(size))
-  return userData
-}
+/** As large as a wiki becomes in years: about 3 MB. */
+export const largeWiki = (): WikiRecord => sampleWiki({ questionCount: 1000, nodeCount: 500, noteCount: 183 })
 
-export function writeWiki(userData: string, wiki: WikiRecord) {
+/** Beside it the library lists as many documents as are wanted, without their files. */
+export function writeWiki(userData: string, wiki: WikiRecord, documentCount = 0) {
   writeLibrary(userData, [])
-  mkdirSync(join(userData, WIKI_FILE, '..'), { recursive: true })
+  const records = Array.from({ length: documentCount }, (_, index) => ({
+    ...{ fileId: `document-${index}`, name: `Document ${index}`, path: `/pdf/${index}.pdf`, classify: 'pdf' },
+    ...{ workspaceId: 'bench', folderId: '', tags: [], cTime: index },
+  }))
+  writeFileSync(join(userData, 'Sivu.library/file.json'), JSON.stringify(records))
+  mkdirSync(dirname(join(userData, WIKI_FILE)), { recursive: true })
   writeFileSync(join(userData, WIKI_FILE), JSON.stringify(wiki))
 }

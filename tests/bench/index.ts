@@ -14,6 +14,7 @@ import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
 import { measureLargeLibrary } from './large-library'
+import { measureLearningScreens } from './learning-screens'
 import { measureMediaEditing } from './media-editing'
 import { measurePdf } from './pdf'
 import { measureMarks } from './pdf-marks'
@@ -48,6 +49,7 @@ const whenNamed: Record<string, Measure> = {
   marks: measureMarks,
   media: measureMediaEditing,
   memory: measureMemory,
+  learning: measureLearningScreens,
   plugins: measurePlugins,
   engines: measureEngines,
   translation: measureTranslation,

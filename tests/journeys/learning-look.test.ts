@@ -1,12 +1,21 @@
 // The pages of a learning wiki, as somebody sees and uses them.
+import { mkdtempSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, inject, test } from 'vitest'
+import { sampleWiki } from '../../ui/dev/sample-wiki'
 import type { WikiRecord } from '../../ui/wiki/record'
 import { startApp } from '../app'
-import { userDataWithWiki, WIKI_FILE } from '../wiki-library'
+import { WIKI_FILE, writeWiki } from '../wiki-library'
 import { storesOf } from '../window-stores'
 
 const SMALLEST = { width: 556, height: 639 }
+
+function startWithQuestions(questionCount: number) {
+  const userData = mkdtempSync(join(inject('userDataFolders'), 'wiki-'))
+  writeWiki(userData, sampleWiki({ questionCount }))
+  return startApp({ userData })
+}
 
 const chooser = (page: Page) => page.getByRole('combobox', { name: '页面' })
 
@@ -54,7 +63,7 @@ test('without a wiki the page says how to begin, and creates one', async () => {
 })
 
 test('every kind of page fits its window, also the smallest', async () => {
-  const { page } = await startApp({ userData: userDataWithWiki({ questionCount: 12 }) })
+  const { page } = await startWithQuestions(12)
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))
   await openWiki(page)
@@ -74,7 +83,7 @@ test('every kind of page fits its window, also the smallest', async () => {
 })
 
 test('answers are typed by keyboard alone, and stay as they are whatever is stored meanwhile', async () => {
-  const app = await startApp({ userData: userDataWithWiki({ questionCount: 120 }) })
+  const app = await startWithQuestions(120)
   const { page } = app
   const wikiOnDisk = () => app.readJson(WIKI_FILE) as WikiRecord
   await openWiki(page)
