@@ -13,8 +13,8 @@ import { PlainPage } from './plain-page'
 
 const RUNS = 5
 const DOCUMENTS = 5000
-const KEYS = 60
-const KEY_PAUSE_MS = 100
+const KEYS = 10
+const SAVE_DELAY_MS = 1980
 const SMALL_PACK = '十题'
 
 export async function measureLearningScreens(folder: string): Promise<Figure[]> {
@@ -95,22 +95,16 @@ async function reload(page: PlainPage) {
   while ((await page.evaluate(() => document.title).catch(() => 'old')) === 'old') await wait(50)
 }
 
-/** While the whole wiki is stored again and again. */
+/** The whole wiki is stored two seconds after a key, so the next one comes while that happens. */
 async function measureTyping(page: PlainPage): Promise<Figure> {
   await page.evaluate(steps.focusAnswer)
   await page.evaluate(startWatching)
-  await page.evaluate(steps.startStoring)
   for (let key = 0; key < KEYS; key++) {
-    for (const type of ['keyDown', 'keyUp'])
-      await page.send('Input.dispatchKeyEvent', {
-        type,
-        key: 'a',
-        text: type === 'keyDown' ? 'a' : undefined,
-      })
-    await wait(KEY_PAUSE_MS)
+    await page.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'a', text: 'a' })
+    await page.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'a' })
+    await wait(SAVE_DELAY_MS + 5 * key)
   }
   const { slowestKey, slowFrame } = await page.evaluate(endWatching)
-  await page.evaluate(steps.stopStoring)
   return {
     ...{ what: 'A key in an answer, during saves', value: slowestKey, unit: 'ms', limit: 50 },
     bare: { what: 'a slow frame meanwhile', value: slowFrame },

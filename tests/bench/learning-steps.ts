@@ -4,7 +4,6 @@ declare const bench: {
   find(selector: string, text?: string): Promise<HTMLElement>
   painted(): Promise<void>
 }
-declare let storing: number
 
 export async function openWiki() {
   ;(await bench.find('nav [role="link"]', 'Wiki')).click()
@@ -35,15 +34,6 @@ export async function awaitCharts(): Promise<number> {
 
 export async function focusAnswer() {
   ;(await bench.find('textarea[aria-label$="训练 1"]')).focus()
-}
-
-export async function startStoring() {
-  const button = await bench.find('button', '保存档案')
-  Object.assign(window, { storing: window.setInterval(() => button.click(), 500) })
-}
-
-export function stopStoring() {
-  clearInterval(storing)
 }
 
 export async function useSourcePicker() {

@@ -70,26 +70,36 @@ export function normalizeWiki(value: Draft<WikiRecord>): WikiRecord {
     learnerProfile: normalizeLearnerProfile(value.learnerProfile),
     subjectIds: subjectIds.length > 0 ? subjectIds : [...defaultSubjectIds],
     sourceFileIds: uniqueStrings(value.sourceFileIds),
-    sources: toRecords(value.sources)
-      .map(normalizeSource)
-      .filter(({ fileId }) => fileId),
-    knowledgeNodes: toRecords(value.knowledgeNodes).map(normalizeKnowledgeNode),
-    evidenceItems: toRecords(value.evidenceItems)
-      .map(normalizeEvidence)
-      .filter(({ sourceFileId }) => sourceFileId),
-    practiceItems: toRecords(value.practiceItems)
-      .map(normalizePractice)
-      .filter(({ prompt, answer }) => prompt && answer),
-    artifacts: toRecords(value.artifacts)
-      .map(normalizeArtifact)
-      .filter(({ requestId }) => requestId),
-    generationRequests: toRecords(value.generationRequests).map(normalizeGenerationRequest),
-    pages: sortPages(toRecords(value.pages).map(normalizePage)),
+    sources: normalizeList(value.sources, (sources) =>
+      sources.map(normalizeSource).filter(({ fileId }) => fileId),
+    ),
+    knowledgeNodes: normalizeList(value.knowledgeNodes, (nodes) => nodes.map(normalizeKnowledgeNode)),
+    evidenceItems: normalizeList(value.evidenceItems, (items) =>
+      items.map(normalizeEvidence).filter(({ sourceFileId }) => sourceFileId),
+    ),
+    practiceItems: normalizeList(value.practiceItems, (items) =>
+      items.map(normalizePractice).filter(({ prompt, answer }) => prompt && answer),
+    ),
+    artifacts: normalizeList(value.artifacts, (artifacts) =>
+      artifacts.map(normalizeArtifact).filter(({ requestId }) => requestId),
+    ),
+    generationRequests: normalizeList(value.generationRequests, (requests) =>
+      requests.map(normalizeGenerationRequest),
+    ),
+    pages: normalizeList(value.pages, (pages) => sortPages(pages.map(normalizePage))),
     templatePlan: normalizeTemplatePlan(value.templatePlan),
     lastRun: normalizeRun(value.lastRun),
     createdAt: toTime(value.createdAt),
     updatedAt: toTime(value.updatedAt),
   }
+}
+
+/** Returns the given list when nothing in it had to change. So whoever shows it sees that it is the same. */
+function normalizeList<T extends object>(value: unknown, normalize: (records: Draft<T>[]) => T[]): T[] {
+  const list = normalize(toRecords(value) as Draft<T>[])
+  const isSame =
+    Array.isArray(value) && value.length === list.length && list.every((one, index) => one === value[index])
+  return isSame ? value : list
 }
 
 /** Newest first. Pages of one run, which have the same time, keep their order. */

@@ -22,7 +22,7 @@ export const LearningDiagnosisWikiPage = observer(function LearningDiagnosisWiki
   const page = useRef<HTMLDivElement>(null)
   useAddress(workbench)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another wiki is entered
-  useEffect(() => workbench.enterWiki(), [workbench, workbench.wiki?.wikiId])
+  useEffect(() => workbench.enterWiki(), [workbench, workbench.wikiId])
 
   const resize = ({ direction, x }: { direction: 'left' | 'right'; x: number }) => {
     const share = (direction === 'right' ? x : -x) / (page.current?.offsetWidth ?? 1)

@@ -3,7 +3,7 @@ import { ChevronDown, ChevronRight, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
 import { confirm, IconButton, titleWhenCut } from '../../kit'
-import { DEFAULT_WIKI_NAME, type Workbench } from './workbench'
+import type { Workbench } from './workbench'
 import css from './workbench.module.css'
 
 const panels: { value: Workbench['narrowPanel']; label: string }[] = [
@@ -12,11 +12,8 @@ const panels: { value: Workbench['narrowPanel']; label: string }[] = [
 ]
 
 export const WorkbenchHeader = observer(function WorkbenchHeader({ workbench }: { workbench: Workbench }) {
-  const { wiki, page } = workbench
-  const sources = wiki?.sources ?? []
-  const about = page?.title
-    ? `当前页面：${page.title}`
-    : (wiki?.description ?? '先创建学习档案，再接入资料来源。')
+  const { wikiId, page, pages, sources, description } = workbench
+  const about = page?.title ? `当前页面：${page.title}` : (description ?? '先创建学习档案，再接入资料来源。')
   return (
     <header className={css.head}>
       <div className={css.names}>
@@ -35,8 +32,8 @@ export const WorkbenchHeader = observer(function WorkbenchHeader({ workbench }: 
       />
       <Counter label="资料" count={sources.length} />
       <Counter label="已索引" count={sources.filter(({ status }) => status === 'indexed').length} />
-      <Counter label="页面" count={wiki?.pages.length ?? 0} />
-      {wiki && (
+      <Counter label="页面" count={pages.length} />
+      {wikiId && (
         <IconButton label="删除知识库" onClick={() => askAndDelete(workbench)}>
           <Trash2 size={16} />
         </IconButton>
@@ -55,8 +52,7 @@ const Counter = ({ label, count }: { label: string; count: number }) => (
 /** A sync may bring wikis from other computers; then the name is a menu. */
 const WikiName = observer(function WikiName({ workbench }: { workbench: Workbench }) {
   const { wikiData } = useStores().wikiStore
-  const { wiki } = workbench
-  const name = wiki?.name ?? DEFAULT_WIKI_NAME
+  const { name } = workbench
   if (wikiData.length < 2) return <b {...titleWhenCut}>{name}</b>
   return (
     <Menu position="bottom-start">
@@ -74,7 +70,7 @@ const WikiName = observer(function WikiName({ workbench }: { workbench: Workbenc
         {wikiData.map(({ wikiId, name }) => (
           <Menu.Item
             key={wikiId}
-            aria-current={wikiId === wiki?.wikiId || undefined}
+            aria-current={wikiId === workbench.wikiId || undefined}
             onClick={() => workbench.showWiki(wikiId)}
           >
             {name}
@@ -87,7 +83,7 @@ const WikiName = observer(function WikiName({ workbench }: { workbench: Workbenc
 
 async function askAndDelete(workbench: Workbench) {
   const isSure = await confirm({
-    title: `删除“${workbench.wiki?.name}”？`,
+    title: `删除“${workbench.name}”？`,
     text: '所有页面、练习和作答都会一起删除，无法恢复。',
     action: '删除',
   })

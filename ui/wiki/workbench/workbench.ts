@@ -5,17 +5,22 @@ import type { Stores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import { toast } from '../../kit'
 import {
+  type EvidenceItem,
+  type GenerationRequest,
   getLearningWorkflowDefinition,
   inferLearningTargets,
   inferLearningWorkflowId,
+  type KnowledgeNode,
   type LearnerProfile,
   type LearningTargetId,
   type LearningWorkflowDefinition,
   type LearningWorkflowId,
+  type PracticeItem,
   type SubjectId,
   supportedWikiClassifies,
   type WikiPageRecord,
   type WikiRecord,
+  type WikiSource,
 } from '../record'
 import { STOPPED } from '../store'
 import { buildRequestTitle } from '../views/codes'
@@ -23,6 +28,7 @@ import type { PracticeAnswer } from '../views/view-props'
 
 export const DEFAULT_WIKI_NAME = '个人学习诊断'
 
+const NONE: never[] = []
 const MAX_RECOMMENDED_TARGETS = 4
 const FIRST_PAGE_KINDS = ['review_plan', 'diagnosis_report']
 
@@ -60,12 +66,50 @@ export class Workbench {
     return this.stores.wikiStore.selectedWiki
   }
 
+  // Screens read these, not the whole wiki, and so are drawn anew only when something has changed for them.
+
+  get wikiId(): string {
+    return this.wiki?.wikiId ?? ''
+  }
+
+  get name(): string {
+    return this.wiki?.name || DEFAULT_WIKI_NAME
+  }
+
+  get description(): string | undefined {
+    return this.wiki?.description
+  }
+
+  get sources(): readonly WikiSource[] {
+    return this.wiki?.sources ?? NONE
+  }
+
+  get knowledgeNodes(): readonly KnowledgeNode[] {
+    return this.wiki?.knowledgeNodes ?? NONE
+  }
+
+  get evidenceItems(): readonly EvidenceItem[] {
+    return this.wiki?.evidenceItems ?? NONE
+  }
+
+  get practiceItems(): readonly PracticeItem[] {
+    return this.wiki?.practiceItems ?? NONE
+  }
+
+  get pages(): readonly WikiPageRecord[] {
+    return this.wiki?.pages ?? NONE
+  }
+
+  get requests(): readonly GenerationRequest[] {
+    return this.wiki?.generationRequests ?? NONE
+  }
+
   get subjectId(): SubjectId {
     return this.wiki?.subjectIds[0] ?? 'math'
   }
 
   get page(): WikiPageRecord | undefined {
-    const pages = this.wiki?.pages ?? []
+    const { pages } = this
     const chosen = pages.find(({ pageId }) => pageId === this.pageId)
     return (
       chosen ??

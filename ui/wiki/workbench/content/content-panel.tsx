@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useMemo } from 'react'
 import { formatTimestamp } from '../../../common/formats'
 import { useStores } from '../../../common/inject'
-import type { WikiPageRecord, WikiRecord } from '../../record'
+import type { WikiPageRecord } from '../../record'
 import { getWikiPageKindLabel } from '../../views/codes'
 import { WikiPageRenderer } from '../../views/wiki-page-renderer'
 import type { Workbench } from '../workbench'
@@ -12,23 +12,23 @@ import { PageBar } from './page-bar'
 import { PageForm } from './page-form'
 
 export const ContentPanel = observer(function ContentPanel({ workbench }: { workbench: Workbench }) {
-  const { wiki, page, isEditing } = workbench
-  if (!wiki || !page) {
+  const { page, isEditing } = workbench
+  if (!page) {
     return (
       <main className={css.panel} data-draws-near>
-        <LearningWorkbenchEmpty wiki={wiki} />
+        <LearningWorkbenchEmpty wiki={workbench.wiki} />
       </main>
     )
   }
   return (
     <main className={css.panel}>
-      <PageBar workbench={workbench} wiki={wiki} page={page} />
+      <PageBar workbench={workbench} page={page} />
       {/* Another page is shown from its start. */}
       <div key={page.pageId} className={css.page} data-draws-near>
         {isEditing ? (
           <PageForm workbench={workbench} page={page} />
         ) : (
-          <ShownPage workbench={workbench} wiki={wiki} page={page} />
+          <ShownPage workbench={workbench} page={page} />
         )}
       </div>
     </main>
@@ -37,13 +37,12 @@ export const ContentPanel = observer(function ContentPanel({ workbench }: { work
 
 interface ShownPageProps {
   workbench: Workbench
-  wiki: WikiRecord
   page: WikiPageRecord
 }
 
-const ShownPage = observer(function ShownPage({ workbench, wiki, page }: ShownPageProps) {
+const ShownPage = observer(function ShownPage({ workbench, page }: ShownPageProps) {
   const { wikiStore } = useStores()
-  const { wikiId, knowledgeNodes, evidenceItems, practiceItems, sources } = wiki
+  const { wikiId, knowledgeNodes, evidenceItems, practiceItems, sources } = workbench
   const answers = useMemo(
     () => ({
       textOf: wikiStore.answers.textOf,

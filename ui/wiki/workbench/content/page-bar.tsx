@@ -5,21 +5,20 @@ import { observer } from 'mobx-react-lite'
 import { useMemo } from 'react'
 import { getHistoryTime } from '../../../common/formats'
 import { confirm } from '../../../kit'
-import type { WikiPageRecord, WikiRecord } from '../../record'
+import type { GenerationRequest, WikiPageRecord } from '../../record'
 import type { Workbench } from '../workbench'
 import css from './content.module.css'
 import { PAGE_FORM_ID } from './page-form'
 
 interface PageBarProps {
   workbench: Workbench
-  wiki: WikiRecord
   page: WikiPageRecord
 }
 
 /** Chooses among the pages, and says what can be done with the shown one. */
-export const PageBar = observer(function PageBar({ workbench, wiki, page }: PageBarProps) {
-  const { isEditing } = workbench
-  const choices = useMemo(() => choicesOf(wiki), [wiki])
+export const PageBar = observer(function PageBar({ workbench, page }: PageBarProps) {
+  const { isEditing, name, pages, requests } = workbench
+  const choices = useMemo(() => choicesOf(name, pages, requests), [name, pages, requests])
   return (
     <div className={css.bar} role="toolbar" aria-label="页面操作">
       <small aria-hidden>页面</small>
@@ -70,8 +69,8 @@ export const PageBar = observer(function PageBar({ workbench, wiki, page }: Page
 })
 
 /** Pages of one request stand together; those without one belong to the wiki as a whole. */
-function choicesOf({ name, pages, generationRequests }: WikiRecord) {
-  const startOf = new Map(generationRequests.map(({ requestId, createdAt }) => [requestId, createdAt]))
+function choicesOf(name: string, pages: readonly WikiPageRecord[], requests: readonly GenerationRequest[]) {
+  const startOf = new Map(requests.map(({ requestId, createdAt }) => [requestId, createdAt]))
   const groups = groupBy(pages, ({ pageGroupId = '', pageGroupTitle }) => {
     const start = startOf.get(pageGroupId)
     return pageGroupTitle

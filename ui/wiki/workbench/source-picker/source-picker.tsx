@@ -23,7 +23,7 @@ export const LearningSourcePickerSheet = observer(function LearningSourcePickerS
   isOpen,
   onClose,
 }: LearningSourcePickerSheetProps) {
-  const { wiki, sourceFiles, chosenFiles } = workbench
+  const { wikiId, sourceFiles, chosenFiles } = workbench
   const [transcripts] = useState(() => new TranscriptStates(host))
   useEffect(() => transcripts.followTranscriptions(), [transcripts])
   useEffect(() => {
@@ -64,7 +64,7 @@ export const LearningSourcePickerSheet = observer(function LearningSourcePickerS
       <footer>
         <small>已选 {chosenFiles.length} 个文件</small>
         <Button onClick={onClose}>关闭</Button>
-        <Button variant="filled" disabled={!wiki || !chosenFiles.length} onClick={attach}>
+        <Button variant="filled" disabled={!wikiId || !chosenFiles.length} onClick={attach}>
           添加选中资料
         </Button>
       </footer>
@@ -77,8 +77,8 @@ interface SourceRowsProps extends Pick<LearningSourcePickerSheetProps, 'workbenc
 }
 
 const SourceRows = observer(function SourceRows({ workbench, transcripts, onClose }: SourceRowsProps) {
-  const { wiki, candidateFiles, chosenFileIds } = workbench
-  const attachedIds = new Set(wiki?.sourceFileIds)
+  const { sources, candidateFiles, chosenFileIds } = workbench
+  const attachedIds = new Set(sources.map(({ fileId }) => fileId))
   const chosenIds = new Set(chosenFileIds)
 
   const choose = (file: LibraryFileRecord) => {

@@ -11,10 +11,9 @@ import css from './work-panel.module.css'
 /** The model, the main button, and below them how far the work is or what the last request had to say. */
 export const GenerationFooter = observer(function GenerationFooter({ workbench }: { workbench: Workbench }) {
   const { wikiStore } = useStores()
-  const { wiki, serviceId, modelId } = workbench
-  const wikiId = wiki?.wikiId ?? ''
+  const { wikiId, serviceId, modelId, requests } = workbench
   const job = wikiStore.jobOf(wikiId)
-  const note = wiki?.generationRequests[0]?.note
+  const note = requests[0]?.note
   return (
     <footer className={css.footer}>
       <ServiceSelector
@@ -27,7 +26,7 @@ export const GenerationFooter = observer(function GenerationFooter({ workbench }
       <Button
         variant="filled"
         leftSection={<Sparkles size={16} />}
-        disabled={!wiki || !modelId}
+        disabled={!wikiId || !modelId}
         loading={Boolean(job)}
         onClick={workbench.generate}
       >

@@ -3,18 +3,16 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { subjectLabels } from '../../record'
 import { Fold } from '../../views/blocks/fold'
-import { DEFAULT_WIKI_NAME, type ProfileDraft, type Workbench } from '../workbench'
+import type { ProfileDraft, Workbench } from '../workbench'
 import css from './work-panel.module.css'
 
 /** The wiki's name and its learner. Every wiki gets a form of its own. */
 export const ProfileSection = observer(function ProfileSection({ workbench }: { workbench: Workbench }) {
-  const { wiki, subjectId } = workbench
+  const { wikiId, subjectId } = workbench
   const [isOpen, setOpen] = useState(false)
-  const [draft, setDraft] = useState<ProfileDraft>({
-    name: wiki?.name ?? DEFAULT_WIKI_NAME,
-    gradeLevel: wiki?.learnerProfile.gradeLevel ?? '',
-    examSystem: wiki?.learnerProfile.examSystem ?? '',
-    goals: wiki?.learnerProfile.goals ?? '',
+  const [draft, setDraft] = useState<ProfileDraft>(() => {
+    const { gradeLevel = '', examSystem = '', goals = '' } = workbench.wiki?.learnerProfile ?? {}
+    return { name: workbench.name, gradeLevel, examSystem, goals }
   })
   const field = (name: keyof ProfileDraft, placeholder: string) => ({
     'aria-label': placeholder,
@@ -36,7 +34,7 @@ export const ProfileSection = observer(function ProfileSection({ workbench }: { 
           isOpen={isOpen}
           onToggle={() => setOpen(!isOpen)}
         />
-        {wiki ? (
+        {wikiId ? (
           <Button size="xs" onClick={() => workbench.saveProfile(draft)}>
             保存档案
           </Button>

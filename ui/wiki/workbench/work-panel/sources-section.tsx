@@ -14,8 +14,7 @@ import css from './work-panel.module.css'
 export const SourcesSection = observer(function SourcesSection({ workbench }: { workbench: Workbench }) {
   const { wikiStore } = useStores()
   const [isPickerOpen, setPickerOpen] = useState(false)
-  const { wiki, candidateFiles, chosenFiles } = workbench
-  const { wikiId = '', sources = [] } = wiki ?? {}
+  const { wikiId, sources, candidateFiles, chosenFiles } = workbench
   return (
     <section>
       <h2>
@@ -32,11 +31,11 @@ export const SourcesSection = observer(function SourcesSection({ workbench }: { 
       />
       <div className={css.thirds}>
         <Button onClick={() => setPickerOpen(true)}>选择资料</Button>
-        <Button disabled={!wiki || !chosenFiles.length} onClick={workbench.attachChosenFiles}>
+        <Button disabled={!wikiId || !chosenFiles.length} onClick={workbench.attachChosenFiles}>
           添加选中
         </Button>
         <Button
-          disabled={!wiki || wikiStore.isWikiBusy(wikiId)}
+          disabled={!wikiId || wikiStore.isWikiBusy(wikiId)}
           loading={wikiStore.jobOf(wikiId)?.kind === 'index'}
           onClick={workbench.prepareSources}
         >

@@ -11,7 +11,7 @@ export const WorkPanel = observer(function WorkPanel({ workbench }: { workbench:
   return (
     <aside className={css.panel}>
       <div className={css.steps}>
-        <ProfileSection key={workbench.wiki?.wikiId} workbench={workbench} />
+        <ProfileSection key={workbench.wikiId} workbench={workbench} />
         <SourcesSection workbench={workbench} />
         <WorkflowSection workbench={workbench} />
       </div>
