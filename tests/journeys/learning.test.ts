@@ -1,64 +1,11 @@
-// From textbooks and exam papers to pages and graded practice: the real agent process, a service that answers by the
-// schema it is given, and a real search in the sources.
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { WikiRecord } from '../../ui/wiki/record'
+// From textbooks and exam papers to pages and graded practice, with the real agent process.
+import { expect, test } from 'vitest'
 import { startApp } from '../app'
+import { button, createWiki, generate, openPage, RUN, readWiki, withLearningServices } from '../learning-wiki'
 import { fixturePdf } from '../pdf-library'
-import type { RunningApp } from '../running-app'
 import { chapterOf } from '../stand-ins/learning-model'
-import { type LearningService, startLearningService } from '../stand-ins/learning-service'
-import { startChatService } from '../stand-ins/start-chat-service'
 
-const RUN = { timeout: 240_000 } // Each question starts a process of the agent.
-
-let service: LearningService
-let embeddings: Awaited<ReturnType<typeof startChatService>>
-beforeAll(async () => {
-  ;[service, embeddings] = await Promise.all([startLearningService(), startChatService()])
-})
-beforeEach(() => {
-  service.asked.length = 0
-  service.change = () => undefined
-})
-afterAll(async () => {
-  service.stop()
-  await embeddings.stop()
-})
-
-const addServices = (page: Page) =>
-  page.evaluate(
-    async ([agentUrl, embeddingUrl]) => {
-      const apiKey = 'sk-of-the-user'
-      await SIVU.agent.createService({
-        name: 'Tutor',
-        apiKey,
-        sdkBaseURL: agentUrl,
-        models: [{ id: 'plain' }],
-      })
-      const models = [{ id: 'bow', type: 'embedding' as const }]
-      await SIVU.agent.createService({ name: 'Words', apiKey, sdkBaseURL: embeddingUrl, models })
-    },
-    [service.url, embeddings.url] as const,
-  )
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
-/** As it lies on the disk. */
-async function readWiki({ page }: RunningApp): Promise<WikiRecord> {
-  const [wiki] = await page.evaluate(() => SIVU.file.getWikiData())
-  return wiki as unknown as WikiRecord
-}
-
-async function createWiki(page: Page, ...names: string[]) {
-  await page.getByRole('link', { name: 'Wiki' }).click()
-  await button(page, '创建学习知识库').click()
-  await button(page, '选择资料').click()
-  for (const name of names) await page.getByRole('checkbox', { name }).click()
-  await button(page, '添加选中资料').click()
-  await button(page, '准备资料').click()
-  await page.getByText(`已处理 ${names.length} 个资料，失败 0 个。`).waitFor()
-}
+const services = withLearningServices()
 
 test('a textbook, a note, a saved page and a lecture become pages of one group', async () => {
   const segment = (text: string, from: string, to: string) => ({ text, timestamps: { from, to } })
@@ -66,9 +13,7 @@ test('a textbook, a note, a saved page and a lecture become pages of one group',
     fixturePdf('paper'),
     { name: 'notes', text: '# 第 2 章 方程\n\n未知数和等式。' },
     {
-      name: 'site',
-      text: 'archive',
-      classify: 'link' as const,
+      ...{ name: 'site', text: 'archive', classify: 'link' as const },
       parts: { content: '第 3 章 函数\n\n图像。' },
     },
     {
@@ -78,24 +23,53 @@ test('a textbook, a note, a saved page and a lecture become pages of one group',
   ]
   const app = await startApp({ documents })
   const { page } = app
-  await addServices(page)
+  await services.add(page)
   await createWiki(page, 'paper', 'notes', 'site', 'lecture')
-  await page.getByRole('textbox', { name: '补充目标' }).fill('whale')
-  await button(page, '生成页面').click()
-  await page.getByText('已生成 6 个页面。').waitFor(RUN)
+  await generate(page)
 
-  const { question, context = '' } = service.asked.at(-1) ?? {}
+  const { question, context = '' } = services.tutor.asked.at(-1) ?? {}
   expect(question).toBe('sections')
-  const fragments = service.asked.filter((one) => one.question === 'chapterCandidates')
+  const fragments = services.tutor.asked.filter((one) => one.question === 'chapterCandidates')
   const missing = fragments.filter((one) => !context.includes(`"title":"${chapterOf(one.context)}"`))
   expect([fragments.length, missing.length]).toEqual([6, 0])
   expect(fragments[2]?.context.includes('chunkIndex: 3\ntotalChunks: 3')).toBe(true)
   expect(/lecture \(locator=00:00:01 - 00:00:04.*\n第 4 章 whale/.test(context)).toBe(true)
   const { pages, generationRequests } = await readWiki(app)
   expect(generationRequests).toMatchObject([{ status: 'completed', generatedPageIds: { length: 6 } }])
-  for (const { title } of pages) {
-    await page.getByRole('combobox', { name: '页面' }).click()
-    await page.getByRole('option', { name: title }).click()
-    await page.getByText(`当前页面：${title}`).waitFor()
+  for (const { title } of pages) await openPage(page, title)
+})
+
+test('an exam paper gives a diagnosis and practice, and grades move both without taking anything away', async () => {
+  const app = await startApp({ documents: [{ name: '期中试卷', text: '1/2 + 1/3 = 2/5 whale' }] })
+  const { page } = app
+  await services.add(page)
+  await createWiki(page, '期中试卷')
+  const practise = async (answer: string) => {
+    await page.getByRole('radio', { name: '试卷诊断巩固' }).click()
+    await generate(page)
+    await openPage(page, '分数 · 配套练习')
+    await page.getByRole('textbox', { name: '学生作答：训练 1' }).fill(answer)
+    await button(page, '提交评审').click()
+    await page.getByText('已评审 1 道题，正确 1 道。').last().waitFor(RUN)
+    return readWiki(app)
   }
+  const first = await practise('5/6')
+  const trained = first.practiceItems.find(({ submittedAnswer }) => submittedAnswer === '5/6')
+  const masteryOf = (wiki: typeof first) =>
+    wiki.knowledgeNodes.find(({ nodeId }) => nodeId === trained?.knowledgeNodeIds[0])?.masteryHistory
+  expect(masteryOf(first)?.map(({ masteryScore }) => masteryScore)).toEqual([0.58, expect.closeTo(0.6824)])
+
+  await openPage(page, '期中诊断')
+  await button(page, '编辑页面').click()
+  await page.getByRole('textbox', { name: 'Markdown 正文' }).fill('我自己的总结')
+  await button(page, '保存').click()
+  await page.getByText('页面已保存。').waitFor()
+
+  const second = await practise('第二次')
+  const ids = second.pages.map(({ pageId }) => pageId)
+  expect(first.pages.filter(({ pageId }) => !ids.includes(pageId))).toEqual([])
+  expect(second.pages.find(({ content }) => content === '我自己的总结')?.pageKind).toBe('manual_note')
+  const answers = second.practiceItems.flatMap(({ submittedAnswer }) => submittedAnswer ?? [])
+  expect(answers.sort()).toEqual(['5/6', '第二次'])
+  expect(masteryOf(second)).toHaveLength(2)
 })

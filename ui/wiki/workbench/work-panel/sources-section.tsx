@@ -2,7 +2,7 @@ import { Button } from '@mantine/core'
 import { CircleAlert } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { listSelectableServices } from '../../../common/ai-services'
+import { canUseServiceWithApiKey, getServiceModelsByType } from '../../../common/ai-services'
 import { customEvents, eventBus } from '../../../common/events'
 import { useStores } from '../../../common/inject'
 import { useAgentServices } from '../../../common/service-selector/agent-services'
@@ -65,7 +65,11 @@ export const SourcesSection = observer(function SourcesSection({ workbench }: { 
 /** Without such a model no source can be prepared. */
 function MissingEmbeddingModel() {
   const { services } = useAgentServices()
-  if (!services || listSelectableServices(services, 'embedding').length) return null
+  // A service without chat models counts as unavailable, but it can prepare sources.
+  const canPrepare = services?.some(
+    (service) => canUseServiceWithApiKey(service) && getServiceModelsByType(service, 'embedding').length > 0,
+  )
+  if (!services || canPrepare) return null
   return (
     <div className={css.missing}>
       <span>没有可用的 Embedding 服务，无法准备资料。</span>
