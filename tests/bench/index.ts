@@ -15,7 +15,7 @@ import { measureIdle } from './idle'
 import { measureImport } from './import'
 import { measureLargeLibrary } from './large-library'
 import { measureLearningScreens } from './learning-screens'
-import { measureMediaEditing } from './media-editing'
+import { measureMedia } from './media'
 import { measurePdf } from './pdf'
 import { measureMarks } from './pdf-marks'
 import { measureMemory } from './pdf-memory'
@@ -47,7 +47,7 @@ const whenNamed: Record<string, Measure> = {
   backup: measureBackup,
   scan: measureScan,
   marks: measureMarks,
-  media: measureMediaEditing,
+  media: measureMedia,
   memory: measureMemory,
   learning: measureLearningScreens,
   plugins: measurePlugins,

@@ -29,7 +29,8 @@ export const TranscriptList = observer(({ session, playback }: TranscriptListPro
   const t = useText()
   const scroller = useRef<HTMLDivElement>(null)
   const { transcript } = session.shownLists
-  const { subtitleMode } = session.subtitleState
+  // Texts that are being translated show as they come, whatever was chosen before.
+  const subtitleMode = session.liveTranslation ? 'bilingual' : session.subtitleState.subtitleMode
   const translation = subtitleMode === 'original' ? undefined : shownTranslation(session)
   const currentIndex = useCurrentIndex(transcript, playback)
   const addToNote = useMemo(() => (index: number) => addCueToNote(session, index), [session])

@@ -1,0 +1,7 @@
+import type { Figure } from './figure'
+import { measureMediaEditing } from './media-editing'
+import { measureMediaPieces } from './media-pieces'
+
+export async function measureMedia(folder: string): Promise<Figure[]> {
+  return [...(await measureMediaEditing(folder)), ...(await measureMediaPieces(folder))]
+}
