@@ -7,6 +7,7 @@ export default defineConfig({
   plugins: [bundledScript],
   test: {
     include: ['{base,bridge,engines,main,ui,locales,apps}/**/*.test.{ts,tsx}'],
+    css: { include: /\?raw$/ }, // Vitest empties style sheets, also those that travel as text.
     globalSetup: 'scripts/host-programs.mjs',
     setupFiles: 'tests/wait-timeout.ts',
     expect: { poll: { timeout: 20_000 } },

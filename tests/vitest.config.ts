@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['tests/journeys/**/*.test.ts'],
+    css: { include: /\?raw$/ }, // Vitest empties style sheets, also those that travel as text.
     globalSetup: 'tests/build.ts',
     setupFiles: 'tests/wait-timeout.ts',
     expect: { poll: { timeout: 20_000 } },

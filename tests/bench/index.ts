@@ -26,6 +26,7 @@ import { measureRetrieval, measureTextbook } from './retrieval'
 import { measureStart } from './start'
 import { measureSync } from './sync'
 import { measureTranslation } from './translation'
+import { measureVideo } from './video'
 import { measureWire } from './wire'
 
 type Measure = (folder: string) => Promise<Figure[]>
@@ -57,6 +58,7 @@ const whenNamed: Record<string, Measure> = {
   readers: measureReaders,
   books: measureBooks,
   textbook: measureTextbook,
+  video: measureVideo,
 }
 
 const all = { ...always, ...whenNamed }

@@ -1,4 +1,7 @@
 // Names of new projects, which are also their folders. They carry the time, so that each is used once.
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { projectsRoot } from './project-folder'
 
 /** The time of the last name. Two projects of one millisecond would share a folder. */
 let lastTime = 0
@@ -16,5 +19,6 @@ const slug = (text: string, separators: RegExp) =>
 
 function withTime(name: string): string {
   lastTime = Math.max(Date.now(), lastTime + 1)
-  return `${name}-${new Date(lastTime).toISOString().replace(/[:.]/g, '-')}`
+  const named = `${name}-${new Date(lastTime).toISOString().replace(/[:.]/g, '-')}`
+  return existsSync(join(projectsRoot(), named)) ? withTime(name) : named
 }

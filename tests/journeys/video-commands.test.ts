@@ -1,0 +1,78 @@
+// Renders that are cancelled, previews side by side, and what is left when the host dies.
+import { execFileSync } from 'node:child_process'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+import { commandLineOf, descendantsOf, isRunning } from '../processes'
+import type { RunningApp } from '../running-app'
+import { invoke, request, shortenScenes, watchTasks } from '../video-projects'
+
+const createProject = (app: RunningApp, query: string) =>
+  request(app, 'hyperframes:create-knowledge-brief-project', { query, sceneCount: 3 })
+
+test('a cancelled render leaves no process and no trace, and the next one works', async () => {
+  const app = await startApp()
+  await request(app, 'hyperframes-runtime:install')
+  const project = await createProject(app, 'Why do trees cool streets?')
+  const { projectPath, outputPath } = project
+  shortenScenes(project)
+  writeFileSync(outputPath, 'an earlier video')
+  const files = readdirSync(projectPath)
+  const events = await watchTasks(app)
+  const before = descendantsOf(app.host.pid ?? 0)
+  const toolProcesses = () => descendantsOf(app.host.pid ?? 0).filter((id) => !before.includes(id))
+
+  const command = { projectPath, command: 'render' } as const
+  const render = invoke(app, 'hyperframes:run-project-command', command)
+  await expect
+    .poll(async () => JSON.stringify(await events()), { timeout: 60_000 })
+    .toContain('Capturing frame')
+  const processes = toolProcesses()
+  expect(processes.map(commandLineOf).join()).toContain('chromium-headless-shell')
+  expect(await invoke(app, 'hyperframes:run-project-command', command)).toEqual({
+    success: false,
+    error: 'This command is already running',
+  })
+
+  const taskId = `render:${projectPath}`
+  const canceledAt = Date.now()
+  expect(await invoke(app, 'hyperframes:cancel-task', taskId)).toEqual({ success: true })
+  await expect.poll(() => processes.filter(isRunning), { interval: 20 }).toEqual([])
+  expect(Date.now() - canceledAt).toBeLessThan(2000)
+  const error = 'Hyperframes render failed with code unknown (SIGTERM)'
+  expect(await render).toEqual({ success: false, error })
+  expect((await events()).slice(-2)).toEqual([
+    { type: 'canceled', taskId, message: 'Task canceled' },
+    { type: 'error', taskId, command: 'render', code: null, signal: 'SIGTERM', message: error },
+  ])
+  expect(await invoke(app, 'hyperframes:cancel-task', taskId)).toEqual({ success: false })
+  expect(readdirSync(projectPath)).toEqual(files)
+  expect(readFileSync(outputPath, 'utf8')).toBe('an earlier video')
+
+  await request(app, 'hyperframes:run-project-command', command)
+  expect(readFileSync(outputPath).subarray(4, 8).toString()).toBe('ftyp')
+  expect(readdirSync(projectPath)).toEqual(files)
+})
+
+test('two previews show their own projects to this machine alone, and end with a killed host', async () => {
+  const app = await startApp()
+  await request(app, 'hyperframes-runtime:install')
+  const projects = [await createProject(app, 'First question'), await createProject(app, 'Second question')]
+  const previews = await Promise.all(
+    projects.map(({ projectPath }) => request(app, 'hyperframes:open-preview', projectPath)),
+  )
+  for (const [index, { url }] of previews.entries()) {
+    const served = await (await fetch(new URL('api/projects', url))).text()
+    expect(served).toContain(projects[index]?.name)
+    expect(served).not.toContain(projects[1 - index]?.name)
+  }
+  const ports = previews.map(({ port }) => port)
+  const listeners = execFileSync('ss', ['-ltnH'], { encoding: 'utf8' })
+  for (const port of ports)
+    expect(listeners.match(new RegExp(`\\S+:${port}\\b`, 'g'))).toEqual([`127.0.0.1:${port}`])
+
+  const tools = descendantsOf(app.host.pid ?? 0).filter((id) => commandLineOf(id).includes('hyperframes'))
+  expect(tools).toHaveLength(2)
+  app.host.kill('SIGKILL')
+  await expect.poll(() => tools.filter(isRunning)).toEqual([])
+})

@@ -1,0 +1,67 @@
+// Packages of the video tool that must not be installed.
+import { createHash } from 'node:crypto'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { startApp } from '../app'
+import { startFileServer } from '../plugins/file-server'
+import type { RunningApp } from '../running-app'
+import { invoke, packScriptedTool, request } from '../video-projects'
+
+const folder = mkdtempSync(join(tmpdir(), 'sivu-video-packages-'))
+const server = await startFileServer(folder)
+afterAll(() => {
+  server.stop()
+  rmSync(folder, { recursive: true })
+})
+
+const PACKAGE = 'tool.zip'
+const digestOf = (path: string) => createHash('sha256').update(readFileSync(path)).digest('hex')
+
+/** By the tool that is installed, which says what it was asked. */
+async function expectToCheck(app: RunningApp) {
+  const brief = { query: 'Why?', sceneCount: 3 }
+  const { projectPath } = await request(app, 'hyperframes:create-knowledge-brief-project', brief)
+  await request(app, 'hyperframes:run-project-command', { projectPath, command: 'check' })
+}
+
+const installFolders = ({ userData }: RunningApp) =>
+  readdirSync(join(userData, 'integration/hyperframes-cli'))
+
+test('a package that is cut, another one or without the tool is refused, and the installed one still works', async () => {
+  const path = join(folder, PACKAGE)
+  await packScriptedTool(path, 'node_modules/hyperframes/dist/cli.js')
+  const env = {
+    SIVU_HYPERFRAMES_RUNTIME_URL: `${server.url}/${PACKAGE}`,
+    SIVU_HYPERFRAMES_RUNTIME_SHA256: digestOf(path),
+  }
+  const app = await startApp({ env })
+  const [first, second] = await Promise.all([
+    request(app, 'hyperframes-runtime:install'),
+    request(app, 'hyperframes-runtime:install'),
+  ])
+  expect(second).toEqual(first)
+  expect(server.requests).toHaveLength(1)
+  await expectToCheck(app)
+  const installed = installFolders(app)
+
+  // After a failed download the next source serves: the application's own package, which is not the expected one.
+  const refused = { success: false, error: expect.stringContaining('SHA-256'), data: { installed: true } }
+  server.script(`/${PACKAGE}`, { cutAfter: 100 }, { status: 503 })
+  expect(await invoke(app, 'hyperframes-runtime:install')).toMatchObject(refused)
+  expect(await invoke(app, 'hyperframes-runtime:install')).toMatchObject(refused)
+  await packScriptedTool(path, 'node_modules/other/cli.js')
+  expect(await invoke(app, 'hyperframes-runtime:install')).toMatchObject(refused)
+  expect(installFolders(app)).toEqual(installed)
+  await app.stop()
+
+  const again = await startApp({
+    userData: app.userData,
+    env: { ...env, SIVU_HYPERFRAMES_RUNTIME_SHA256: digestOf(path) },
+  })
+  const error = 'Downloaded Hyperframes runtime zip does not contain a usable CLI.'
+  expect(await invoke(again, 'hyperframes-runtime:install')).toMatchObject({ success: false, error })
+  expect(installFolders(again)).toEqual(installed)
+  await expectToCheck(again)
+})

@@ -1,0 +1,2 @@
+export const HOSTILE: string
+export function drawPicture(): Promise<Buffer>
