@@ -1,23 +1,30 @@
 import { Button, Progress } from '@mantine/core'
 import { Sparkles } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { listSelectableServices } from '../../../common/ai-services'
 import { useStores } from '../../../common/inject'
+import { useAgentServices } from '../../../common/service-selector/agent-services'
 import { ServiceSelector } from '../../../common/service-selector/service-selector'
 import { titleWhenCut } from '../../../kit'
 import type { WikiJob } from '../../store'
 import type { Workbench } from '../workbench'
 import css from './work-panel.module.css'
 
+/** Every step is a turn of the agent. */
+const agentNeeds = { requireAgentSupport: true }
+
 /** The model, the main button, and below them how far the work is or what the last request had to say. */
 export const GenerationFooter = observer(function GenerationFooter({ workbench }: { workbench: Workbench }) {
   const { wikiStore } = useStores()
   const { wikiId, serviceId, modelId, requests } = workbench
   const job = wikiStore.jobOf(wikiId)
-  const note = requests[0]?.note
+  const [latest] = requests
+  const { services } = useAgentServices()
+  const hasService = !services || listSelectableServices(services, 'chat', agentNeeds).length > 0
   return (
     <footer className={css.footer}>
       <ServiceSelector
-        requireAgentSupport
+        {...agentNeeds}
         className={css.service}
         selectedServiceId={serviceId}
         selectedModelId={modelId}
@@ -26,16 +33,18 @@ export const GenerationFooter = observer(function GenerationFooter({ workbench }
       <Button
         variant="filled"
         leftSection={<Sparkles size={16} />}
-        disabled={!wikiId || !modelId}
+        disabled={!wikiId || !modelId || !hasService}
         loading={Boolean(job)}
         onClick={workbench.generate}
       >
         生成页面
       </Button>
-      {job ? (
-        <Job job={job} onStop={() => wikiStore.stopJob(wikiId)} />
-      ) : (
-        note && <small className={css.lastNote}>{note}</small>
+      {!hasService && <small className={css.lastNote}>没有支持 Agent 的 AI 服务，请先配置服务。</small>}
+      {job && <Job job={job} onStop={() => wikiStore.stopJob(wikiId)} />}
+      {!job && latest?.note && (
+        <small className={css.lastNote} data-is-failed={latest.status === 'failed' || undefined}>
+          {latest.note}
+        </small>
       )}
     </footer>
   )

@@ -1,0 +1,73 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { toast } from '../../kit'
+import { openWikis } from '../testing/wiki-window'
+import { Workbench } from './workbench'
+
+vi.mock('../../kit', () => ({ toast: vi.fn() }))
+const lastToast = () => vi.mocked(toast).mock.lastCall?.[0]
+
+async function openWorkbench(answers?: Parameters<typeof openWikis>[1]) {
+  const window = await openWikis(
+    [{ wikiId: 'w', pages: [{ pageId: 'p', title: '旧标题', summary: '摘要' }] }],
+    answers,
+  )
+  const settingStore = { settings: {} } as ConstructorParameters<typeof Workbench>[0]['settingStore']
+  return { ...window, workbench: new Workbench({ ...window, wikiStore: window.store, settingStore }) }
+}
+
+test('the outputs follow workflow and request until the learner ticks his own', async () => {
+  const { workbench } = await openWorkbench()
+  workbench.chooseWorkflow('mixed_score_boost')
+  expect(workbench.targetIds).toEqual(['diagnosis', 'review_plan', 'section_review', 'practice'])
+
+  workbench.chooseWorkflow('key_points_digest')
+  workbench.setPrompt('出题')
+  expect(workbench.targetIds).toEqual(['review_plan', 'section_review', 'key_points', 'practice'])
+
+  workbench.toggleTarget('practice')
+  workbench.setPrompt('错题')
+  expect(workbench.targetIds).toEqual(['review_plan', 'section_review', 'key_points'])
+  for (const id of workbench.targetIds) workbench.toggleTarget(id)
+  expect(workbench.targetIds, 'nothing ticked').toHaveLength(4)
+  workbench.useRecommendedTargets()
+  expect(workbench.targetIds).toEqual(['review_plan', 'section_review', 'key_points', 'diagnosis'])
+})
+
+test('only chosen files that the search shows become sources', async () => {
+  const { workbench, store, library } = await openWorkbench()
+  expect(workbench.candidateFiles.length).toBe(library.shelf('A').files.length)
+  workbench.toggleFile('a')
+  workbench.toggleFile('b')
+  const hidden = workbench.sourceFiles.find(({ fileId }) => fileId === 'b')
+  workbench.setSearch(workbench.sourceFiles.find(({ fileId }) => fileId === 'a')?.name ?? '')
+  expect(workbench.chosenFiles).not.toContain(hidden)
+  await workbench.attachChosenFiles()
+  expect(store.selectedWiki?.sourceFileIds).toEqual(['a'])
+  expect(lastToast()).toEqual({ description: '已添加资料来源。' })
+})
+
+test('an edited page counts as saved only when it is stored; a failure keeps the form', async () => {
+  let isDiskFull = true
+  const { workbench, store } = await openWorkbench({
+    'file.saveWikiDataItem'() {
+      if (isDiskFull) throw new Error('磁盘已满')
+    },
+  })
+  workbench.setEditing(true)
+  const page = store.selectedWiki?.pages[0]
+  if (!page) throw new Error('There is no page')
+  await workbench.savePage(page, { title: ' ', summary: ' ', content: ' 新正文 ' })
+  expect(workbench.isEditing).toBe(true)
+  expect(lastToast()).toMatchObject({ variant: 'destructive', description: '保存失败：磁盘已满' })
+
+  isDiskFull = false
+  await workbench.savePage(page, { title: ' ', summary: ' ', content: ' 新正文 ' })
+  expect(workbench.isEditing).toBe(false)
+  expect(lastToast()).toEqual({ description: '页面已保存。' })
+  expect(store.selectedWiki?.pages[0]).toMatchObject({
+    title: '旧标题',
+    summary: undefined,
+    content: '新正文',
+  })
+})
