@@ -14,6 +14,7 @@ import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
 import { measureLargeLibrary } from './large-library'
+import { measureLearningRuns } from './learning-runs'
 import { measureLearningScreens } from './learning-screens'
 import { measureMedia } from './media'
 import { measurePdf } from './pdf'
@@ -50,7 +51,11 @@ const whenNamed: Record<string, Measure> = {
   marks: measureMarks,
   media: measureMedia,
   memory: measureMemory,
-  learning: measureLearningScreens,
+  learning: async (folder) => [
+    ...(await measureLearningScreens(folder)),
+    ...(await measureLearningRuns(folder)),
+  ],
+  'learning-runs': measureLearningRuns,
   plugins: measurePlugins,
   engines: measureEngines,
   translation: measureTranslation,

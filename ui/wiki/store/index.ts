@@ -1,3 +1,3 @@
 export type * from './types'
-export type { WikiJob, WikiJobKind } from './wiki-job'
-export { STOPPED, WikiStore } from './wiki-store'
+export { STOPPED, type WikiJob, type WikiJobKind } from './wiki-job'
+export { WikiStore } from './wiki-store'

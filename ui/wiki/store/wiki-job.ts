@@ -2,6 +2,9 @@ import { makeObservable, observable, runInAction } from 'mobx'
 import type { WikiRecord } from '../record'
 import type { WikiList } from './wiki-list'
 
+/** What the learner reads of work that he has stopped himself. */
+export const STOPPED = '已停止。'
+
 export type WikiJobKind = 'index' | 'diagnosis' | 'practice' | 'review'
 
 /** Long work on one wiki. Once it is stopped, it neither waits for anything nor changes the wiki any more. */
@@ -45,8 +48,8 @@ export class WikiJob {
     })
   }
 
-  stop(message: string) {
-    this.#controller.abort(new Error(message))
+  stop() {
+    this.#controller.abort(new Error(STOPPED))
   }
 
   unlessStopped<T>(work: Promise<T>): Promise<T> {

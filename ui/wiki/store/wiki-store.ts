@@ -45,13 +45,12 @@ import type {
   ReviewResult,
   WikiDraft,
 } from './types'
-import { WikiJob, type WikiJobKind } from './wiki-job'
+import { STOPPED, WikiJob, type WikiJobKind } from './wiki-job'
 import { WikiList } from './wiki-list'
 
 const NOT_FOUND = { success: false, message: 'Wiki not found' } as const
 const NO_MODEL = { success: false, message: 'Select a chat service and model first' } as const
 /** The message of work that the learner has ended himself. */
-export const STOPPED = '已停止。'
 
 const hasModel = ({ serviceId, modelId }: AskOptions) => Boolean(serviceId && modelId)
 
@@ -111,7 +110,7 @@ export class WikiStore {
   stopJob(wikiId: string) {
     const job = this.#jobs.get(wikiId)
     if (!job) return
-    job.stop(STOPPED)
+    job.stop()
     runInAction(() => this.#jobs.delete(wikiId))
     const now = Date.now()
     // The list keeps what could not be stored, and says so.

@@ -5,7 +5,7 @@ import { type ContextPayload, UNUSABLE_ANSWER } from '../../../../bridge/ai'
 import type { Sivu } from '../../../common/host'
 import { generatepid } from '../../../common/ids'
 import type { AskOptions } from '../../store/types'
-import type { WikiJob } from '../../store/wiki-job'
+import { STOPPED, type WikiJob } from '../../store/wiki-job'
 import { normalizeStructuredOutput, toJsonSchema } from './answer-schema'
 import { fitPayload, type Reduction } from './payload'
 
@@ -80,14 +80,20 @@ export async function ask<Schema extends z.ZodType>(
   }
 }
 
+/** Undefined for an unusable answer. Throws when there is none at all: then the next question would fail as well. */
+export function usableValue<T>(answer: Answer<T>, failedText: string): T | undefined {
+  if (answer.kind === 'stopped') throw new Error(STOPPED)
+  if (answer.kind === 'failed') throw new Error(answer.message || failedText)
+  return answer.kind === 'value' ? answer.value : undefined
+}
+
 /** Throws what the learner is to read when there is no value, or not the part of it that counts. */
 export function requireValue<T>(
   answer: Answer<T>,
   texts: { failed: string; empty: string },
   isEmpty: (value: T) => boolean,
 ): T {
-  if (answer.kind === 'stopped') throw new Error('已停止。')
-  if (answer.kind === 'failed') throw new Error(answer.message || texts.failed)
-  if (answer.kind === 'unusable' || isEmpty(answer.value)) throw new Error(texts.empty)
-  return answer.value
+  const value = usableValue(answer, texts.failed)
+  if (value === undefined || isEmpty(value)) throw new Error(texts.empty)
+  return value
 }

@@ -33,7 +33,7 @@ export const buildWholeBookFramework = (
       '请根据整本书的逐段精读结果，建立完整的章节框架。',
       '保持书本的真实顺序，不要只保留少数模块。',
       '合并重复的章节，补齐靠后的章节，不要遗漏信息较弱的片段。',
-      '不要依赖 PDF 目录，只依据正文片段的结果。',
+      '不要依赖 PDF 自带的大纲，只依据正文片段的结果。',
       '同一章节标题有不同写法时，使用最稳定、最易读的一种。',
     ],
     system: 'You merge whole-book chunk notes into an ordered chapter framework. Return strict JSON only.',

@@ -27,7 +27,7 @@ export const outlineWholeBookChunk = (asker: Asker, chunk: BookChunk): Promise<A
       '如果技能 learning-chapter-deep-review 可用，请严格遵循它。',
       '目标是得到整本书的章节框架，而不是总结这个片段。',
       '请找出片段中出现的章节、模块、单元或主题，并给出稳定的标题。',
-      '不要依赖 PDF 目录；片段没有明显标题时也不要放弃。',
+      '不要依赖 PDF 自带的大纲；片段没有明显标题时也不要放弃。',
     ],
     system:
       'You extract ordered chapter candidates from a chunk of a whole textbook. Return strict JSON only.',

@@ -1,11 +1,12 @@
 import { uniq } from 'es-toolkit'
 import type { ReadyFile } from '../../store/sources'
-import type { Asker } from '../asking'
+import { type Asker, usableValue } from '../asking'
 import { titleKey } from '../learner'
 import { type BookFramework, buildWholeBookFramework, type IndexedOutline } from './ask-framework'
 import { outlineWholeBookChunk } from './ask-outline'
 
 const MAX_SECTIONS = 48
+const FAILED = '学习页面生成失败'
 
 /** A chapter or module of a book. */
 export interface BookSection {
@@ -34,26 +35,18 @@ export async function buildBookSections(
   const outlines: IndexedOutline[] = []
   for (const [chunkIndex, text] of chunks.entries()) {
     job.showStep(`精读 ${file.name}`, chunkIndex + 1, chunks.length)
-    const answer = await outlineWholeBookChunk(asker, {
-      ...{ file, text, index: chunkIndex, total: chunks.length },
-    })
-    throwIfFailed(answer)
-    if (answer.kind === 'value') outlines.push({ ...answer.value, chunkIndex })
+    const chunk = { file, text, index: chunkIndex, total: chunks.length }
+    const outline = usableValue(await outlineWholeBookChunk(asker, chunk), FAILED)
+    if (outline) outlines.push({ ...outline, chunkIndex })
   }
   const unreadCount = chunks.length - outlines.length
   if (outlines.length === 0) return { summary: '', sections: [], unreadCount }
 
   job.showStep(`整理 ${file.name} 的章节`)
-  const answer = await buildWholeBookFramework(asker, file, outlines)
-  throwIfFailed(answer)
-  const { summary, chapters } = answer.kind === 'value' ? answer.value : { summary: '', chapters: [] }
+  const framework = usableValue(await buildWholeBookFramework(asker, file, outlines), FAILED)
+  const { summary = '', chapters = [] } = framework ?? {}
   const sections = normalizeFrameworkSections(chapters)
   return { summary, sections: sections.length > 0 ? sections : sectionsOfOutlines(outlines), unreadCount }
-}
-
-function throwIfFailed(answer: { kind: string; message?: string }) {
-  if (answer.kind === 'stopped') throw new Error('已停止。')
-  if (answer.kind === 'failed') throw new Error(answer.message || '学习页面生成失败')
 }
 
 /** Chapters of one title are merged. */

@@ -2,7 +2,7 @@ import { generatepid } from '../../../common/ids'
 import type { PracticeItem, WikiPageRecord, WikiRecord, WikiRun } from '../../record'
 import { rebuildPages } from '../../store/rebuild-pages'
 import type { ReviewOptions, ReviewResult } from '../../store/types'
-import type { Asker } from '../asking'
+import { type Asker, usableValue } from '../asking'
 import { type AnsweredItem, askReview, partIntoReviews, type ReviewAnswer } from './ask-review'
 import { applyGrades, clamp01, type Grade } from './mastery'
 
@@ -68,11 +68,8 @@ export async function reviewPractice(
 
 /** A grade names a question that was asked about, and has a verdict. */
 function readReviews(answer: ReviewAnswer, answered: AnsweredItem[]): Review[] {
-  if (answer.kind === 'stopped') throw new Error('已停止。')
-  if (answer.kind === 'failed') throw new Error(answer.message || 'Practice review failed')
-  if (answer.kind === 'unusable') return []
   const results = new Map(
-    answer.value.results
+    (usableValue(answer, 'Practice review failed')?.results ?? [])
       .filter(({ isCorrect }) => isCorrect !== undefined)
       .map((result) => [result.practiceId, result]),
   )
