@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { PageFacts } from '../../bridge/wire/messages'
+import { wavHeader } from '../../engines/common/audio/wav'
 import { TestDesktop } from './testing/test-desktop'
 import type { AppWindow } from './types'
 
@@ -36,6 +37,9 @@ let page: Page
 beforeAll(async () => {
   await new Promise<void>((resolve) => outside.listen(0, '127.0.0.1', resolve))
   site = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`
+  const silence = join(desktop.folder, 'silence.wav')
+  writeFileSync(silence, Buffer.concat([wavHeader(16_000, 32_000), Buffer.alloc(32_000)]))
+  vi.stubEnv('SIVU_MICROPHONE', silence)
   await desktop.start(
     {
       'index.html': `<!doctype html><title>Index</title><script src="first.js"></script>
@@ -85,6 +89,21 @@ it('keeps an outside page in a frame from the host, even when it knows the addre
   const frame = page.frame('outside')
   await frame?.goto(`${site}/?${encodeURIComponent(socketAddress)}`)
   await expect.poll(() => frame?.title(), soon).toBe('refused undefinedundefined')
+})
+
+it('opens the microphone for our own pages, and for no outside page in a frame', async () => {
+  const openMicrophone = () =>
+    navigator.mediaDevices.getUserMedia({ audio: true }).then(
+      (stream) => {
+        for (const track of stream.getTracks()) track.stop()
+        return 'open'
+      },
+      (error: Error) => error.name,
+    )
+  const frame = page.frame('outside')
+  await frame?.goto(site)
+  expect(await page.evaluate(openMicrophone)).toBe('open')
+  expect(await frame?.evaluate(openMicrophone)).toBe('NotAllowedError')
 })
 
 it.each([

@@ -78,6 +78,7 @@ export function startPlatform(options: PlatformOptions): Platform {
 async function startBrowser({ profileFolder, useGpu, themeSource }: PlatformOptions): Promise<Browser> {
   askWhereToSaveDownloads(profileFolder)
   const port = process.env.SIVU_DEBUG_PORT
+  const recording = process.env.SIVU_MICROPHONE
   const browser = new Browser({
     profileFolder,
     isHeadless: isHeadlessHere(),
@@ -88,6 +89,10 @@ async function startBrowser({ profileFolder, useGpu, themeSource }: PlatformOpti
       '--class=sivu',
       ...(useGpu ? [] : ['--disable-gpu']),
       ...(port ? [`--remote-debugging-port=${port}`] : []),
+      // The permission is still needed, as for a real microphone.
+      ...(recording
+        ? ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${recording}%noloop`]
+        : []),
     ],
   })
   await browser.started

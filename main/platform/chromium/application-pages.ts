@@ -35,6 +35,10 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
     this.origin = browser
       .send('Extensions.loadUnpacked', { path: folder })
       .then(({ id }) => `chrome-extension://${id}`)
+      .then((origin) => {
+        this.#allowMicrophone(origin)
+        return origin
+      })
     this.origin.catch(() => {}) // whoever opens a window hears of it
   }
 
@@ -49,6 +53,18 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
     const opened = worker.evaluate(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(size)})`)
     await Promise.race([opened, page.then(failWhenClosed)])
     return page
+  }
+
+  /**
+   * The browser would ask in a bubble about "this site", and our windows have no place to take back a "Never allow".
+   * Frames of other origins stay refused. `Browser.grantPermissions` would deny everything that it doesn't name.
+   */
+  #allowMicrophone(origin: string) {
+    this.connection.browser.post('Browser.setPermission', {
+      origin,
+      permission: { name: 'microphone' },
+      setting: 'granted',
+    })
   }
 
   /** One that a page has opened has no address yet; the page's own session tells it. */
