@@ -24,6 +24,7 @@ import { measureScan } from './pdf-scan'
 import { measurePlugins } from './plugins'
 import { measureReaders } from './readers'
 import { measureRetrieval, measureTextbook } from './retrieval'
+import { measureSpeech } from './speech'
 import { measureStart } from './start'
 import { measureSync } from './sync'
 import { measureTranslation } from './translation'
@@ -64,6 +65,7 @@ const whenNamed: Record<string, Measure> = {
   books: measureBooks,
   textbook: measureTextbook,
   video: measureVideo,
+  speech: measureSpeech,
 }
 
 const all = { ...always, ...whenNamed }

@@ -27,8 +27,12 @@ export class TextDocument {
   }
 
   /** One step of undo. */
-  replace(text: string) {
-    this.dispatch({ changes: { from: 0, to: this.text.length, insert: text }, userEvent: 'input.replace' })
+  replace(text: string, caret = 0) {
+    this.dispatch({
+      changes: { from: 0, to: this.text.length, insert: text },
+      selection: { anchor: caret },
+      userEvent: 'input.replace',
+    })
   }
 
   dispatch(change: TransactionSpec) {

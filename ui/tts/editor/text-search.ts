@@ -35,10 +35,12 @@ export class TextSearch {
 
   get matches(): readonly TextMatch[] {
     if (!this.query || !this.#document.text.length) return NO_MATCHES
-    // Lower-casing the text would shift the places behind some letters.
-    const pattern = new RegExp(escapeRegExp(this.query), 'giu')
-    const found = this.#document.text.toString().matchAll(pattern)
-    return Array.from(found, ({ index, 0: { length } }) => ({ from: index, to: index + length }))
+    const pattern = this.#createPattern()
+    const text = this.#document.text.toString()
+    const matches: TextMatch[] = []
+    for (let match = pattern.exec(text); match; match = pattern.exec(text))
+      matches.push({ from: match.index, to: pattern.lastIndex })
+    return matches
   }
 
   /** The index of the match at which the user is. */
@@ -98,17 +100,23 @@ export class TextSearch {
     this.#document.focus()
   }
 
+  /** As one change: thousands of small ones would take a second. */
   replaceAll() {
-    const { matches, replacement } = this
-    this.#document.dispatch({
-      changes: matches.map((match) => ({ ...match, insert: replacement })),
-      userEvent: 'input.replace.all',
-    })
+    const { matches, current, replacement } = this
+    const { from = 0, to = 0 } = matches[current] ?? {}
+    const text = this.#document.text.toString().replace(this.#createPattern(), () => replacement)
+    const caret = from + current * (replacement.length - (to - from))
+    this.#document.replace(text, Math.min(caret, text.length))
     this.close()
     toast.success(
       storeMessage('sivu284', '替换完成'),
       storeMessage('sivu285', '已替换 {{count}} 处匹配项', { count: matches.length }),
     )
+  }
+
+  /** Lower-casing the text instead would shift the places behind some letters. */
+  #createPattern(): RegExp {
+    return new RegExp(escapeRegExp(this.query), 'giu')
   }
 
   private moveTo(index: number) {
