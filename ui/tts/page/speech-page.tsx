@@ -2,7 +2,7 @@ import { Button, EmptyState } from '@mantine/core'
 import { Mic } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { customEvents, eventBus } from '../../common/events'
+import { customEvents, eventBus, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import css from './speech-page.module.css'
@@ -20,6 +20,7 @@ export const TTSPanel = observer(function TTSPanel() {
     if (!pluginStore.onlinePluginList.length) void pluginStore.getOnlinePluginList()
     return () => speakers.player.stop()
   }, [speakers, pluginStore])
+  useBusEvent(customEvents.activeTab, () => speakers.player.stop()) // the page stays mounted behind others
   return (
     <div className={css.page}>
       <div className={css.panes}>
