@@ -1,35 +1,33 @@
 import { EmptyState } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { type ClipboardEvent, useMemo } from 'react'
 import { useText } from '../../common/texts'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import css from './article.module.css'
+import { cutArticle } from './article-pieces'
 import { useArticle } from './use-article'
-
-/** The browser lays out this many characters within a frame or two. Three hours of speech have ten times as many. */
-const PIECE_CHARS = 20_000
 
 export const ArticleView = observer(({ session }: { session: MediaSubtitleSession }) => {
   const t = useText()
   const { shownText } = useArticle(session)
+  const pieces = useMemo(() => cutArticle(shownText), [shownText])
   if (!shownText) return <EmptyState title={t('sivu622', '暂无字幕')} />
   return (
     <div className={css.scroller}>
-      <GrowingText text={shownText} />
+      <article className={css.text} onCopy={copyAsOneText}>
+        {pieces.map((piece, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other identity
+          <div key={index}>{piece}</div>
+        ))}
+      </article>
     </div>
   )
 })
 
-/** Draws the start at once and the rest frame by frame. All pieces run on as one text, also when it is copied. */
-function GrowingText({ text }: { text: string }) {
-  const [drawnChars, setDrawnChars] = useState(PIECE_CHARS)
-  useEffect(() => {
-    if (drawnChars >= text.length) return
-    const frame = requestAnimationFrame(() => setDrawnChars(drawnChars + PIECE_CHARS))
-    return () => cancelAnimationFrame(frame)
-  }, [drawnChars, text])
-  const pieces = []
-  for (let start = 0; start < Math.min(drawnChars, text.length); start += PIECE_CHARS)
-    pieces.push(<span key={start}>{text.slice(start, start + PIECE_CHARS)}</span>)
-  return <p className={css.text}>{pieces}</p>
+/** The browser would put a line break between the pieces. */
+function copyAsOneText(event: ClipboardEvent) {
+  const selection = getSelection()
+  if (!selection?.rangeCount) return
+  event.clipboardData.setData('text/plain', selection.getRangeAt(0).toString())
+  event.preventDefault()
 }

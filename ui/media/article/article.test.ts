@@ -6,6 +6,7 @@ import type { TranslateStartParams } from '../../translation'
 import { type ScriptedReply, scriptedService, translated } from '../../translation/testing/scripted-service'
 import { cue, openRecording } from '../testing/open-recording'
 import { Article, getArticleTranslateText } from './article'
+import { cutArticle } from './article-pieces'
 
 const params = {
   ...{ translateId: 'de-x', signalId: 'signal', pluginId: 'x', serviceId: 'x', modelId: 'm', lang: 'de' },
@@ -51,4 +52,15 @@ test.each([
   [undefined, ''],
 ])('a stored translation %j reads "%s"', (stored, text) => {
   expect(getArticleTranslateText(stored)).toBe(text)
+})
+
+test.each([
+  ['sentences', 'One costs 3.5 euros. '.repeat(500), /euros\. $/],
+  ['words without a full stop', 'one two three '.repeat(500), /\s$/],
+  ['Chinese without any sign', '光'.repeat(9000), /光$/],
+])('%s are cut into pieces that are the same text together', (_, text, end) => {
+  const pieces = cutArticle(text)
+  expect(pieces.join('')).toBe(text)
+  expect(Math.max(...pieces.map(({ length }) => length))).toBeLessThan(2100)
+  for (const piece of pieces) expect(piece).toMatch(end)
 })
