@@ -7,9 +7,10 @@ import { writeLibrary } from '../pdf-library'
 import { RunningApp } from '../running-app'
 import { storesOf, type WindowStores } from '../window-stores'
 import { endWatching, putChatTools, startWatching, type Watched } from './chat-steps'
-import type { Figure } from './figure'
+import { type Figure, median } from './figure'
 
 const CUE_COUNT = 3600
+const RUNS = 5
 const FRAMES = 120
 const MAX_STALL_MS = 100
 const MAX_KEY_MS = 50
@@ -136,30 +137,44 @@ async function flingList(rows: Element, frames: number) {
 }
 
 async function measureEdits(page: Page, stores: JSHandle<WindowStores>): Promise<Figure[]> {
+  await page.locator('video').evaluate((video: HTMLVideoElement) => video.pause())
   const bare = await stores.evaluate(saveBare)
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const field = page.getByLabel('Subtitle Text')
   const openForm = () => page.locator('#ai-sidebar ol').getByText('Number 1:').click()
-  const figures: Figure[] = []
-  const measure = async (what: string, act: () => Promise<unknown>) => {
-    const value = await timeOfSave(stores, act)
-    figures.push({
-      ...{ what, value, unit: 'ms', limit: 1.5 * bare + EXTRA_SAVE_MS },
-      bare: { what: 'saving both lists', value: bare },
-    })
+  const edits: Record<string, () => Promise<() => Promise<void>>> = {
+    async 'Save of a cue'() {
+      await openForm()
+      await field.press('End')
+      await field.pressSequentially(' Yes.')
+      return () => button('Save Subtitle').click()
+    },
+    async 'Split of a cue'() {
+      await openForm()
+      await field.press('End')
+      await field.press('ArrowLeft')
+      return () => field.press('Enter')
+    },
+    async Undo() {
+      await page.keyboard.press('Escape')
+      return () => button('Undo').click()
+    },
+    async 'Replace all'() {
+      const replacement = page.getByLabel('Replace with...')
+      await replacement.fill((await replacement.inputValue()) === 'Mirror' ? 'mirror' : 'Mirror')
+      return () => button('Replace All').click()
+    },
   }
-  await openForm()
-  await field.press('End')
-  await field.pressSequentially(' Yes.')
-  await measure('Save of a cue', () => button('Save Subtitle').click())
-  await openForm()
-  await field.press('Home')
-  for (let letter = 0; letter < 4; letter++) await field.press('ArrowRight')
-  await measure('Split of a cue', () => field.press('Enter'))
-  await page.keyboard.press('Escape')
-  await measure('Undo', () => button('Undo').click())
-  await page.getByLabel('Replace with...').fill('Mirror')
-  await measure('Replace all', () => button('Replace All').click())
+  const times = Object.keys(edits).map((what) => ({ what, runs: [] as number[] }))
+  for (let run = 0; run < RUNS; run++)
+    for (const { what, runs } of times) {
+      const act = await edits[what]?.()
+      if (act) runs.push(await timeOfSave(stores, act))
+    }
+  const figures = times.map(({ what, runs }) => ({
+    ...{ what, value: median(runs), unit: 'ms', limit: 1.5 * bare + EXTRA_SAVE_MS },
+    bare: { what: 'saving both lists', value: bare },
+  }))
   return [...figures, await measureUndoMemory(page, stores)]
 }
 
