@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { CueTimeline } from './cue-timeline'
 import { buildMediaSubtitleCuesFromTranscriptItems } from './cues'
 import { buildStyledSubtitleBlocks, resolveSubtitleBoxMetrics } from './layout'
 import { resolveMediaSubtitleMotionStyle } from './motion'
@@ -158,29 +157,4 @@ test('a fading cue is half there after 130 ms and again 110 ms before its end', 
   const opacityAt = (elapsedMs: number, remainingMs: number) =>
     resolveMediaSubtitleMotionStyle('fade', elapsedMs, remainingMs, 1000).opacity
   expect([opacityAt(130, 5000), opacityAt(5000, 110)]).toEqual([0.5, 0.5])
-})
-
-test.each([
-  [
-    'in order',
-    [
-      [0, 9],
-      [1, 2],
-      [3, 20],
-      [21, 22],
-    ],
-    [0, 0, 2, -1, 3, -1],
-  ],
-  [
-    'in no order',
-    [
-      [21, 22],
-      [3, 20],
-      [0, 9],
-    ],
-    [2, 1, 1, -1, 0, -1],
-  ],
-])('of overlapping cues %s the first of the list is shown', (_, times, indexes) => {
-  const timeline = new CueTimeline(times.map(([start = 0, end = 0]) => ({ start, end, text: 'x' })))
-  expect([0, 8, 9, 20, 21, 22].map((seconds) => timeline.indexAt(seconds))).toEqual(indexes)
 })

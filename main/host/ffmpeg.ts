@@ -18,6 +18,15 @@ export interface EncodingOptions {
   onProgress?(seconds: number): void
 }
 
+/**
+ * By default the C library of Linux returns the memory of each picture to the system and asks for it again, which takes
+ * longer than laying one picture over another.
+ */
+const KEPT_MEMORY = {
+  MALLOC_MMAP_THRESHOLD_: String(32 * 1024 * 1024), // the highest that it accepts
+  MALLOC_TRIM_THRESHOLD_: String(256 * 1024 * 1024),
+}
+
 const MAX_COMPLAINT_CHARS = 4000
 /** ffmpeg counts it as success when the disk is full only at the end of a file. */
 const UNFINISHED_FILE = /^Error (writing trailer|closing file)/m
@@ -35,6 +44,7 @@ export const ffmpeg = {
     const signals = [failure.signal, options.signal].filter((signal) => signal !== undefined)
     const child = startProcess(ffmpegPath, ['-v', 'error', '-nostats', '-progress', 'pipe:1', ...args], {
       cwd: options.cwd,
+      env: { ...process.env, ...KEPT_MEMORY },
       signal: AbortSignal.any(signals),
     })
     let complaint = ''

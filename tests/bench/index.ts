@@ -17,6 +17,7 @@ import { measureLargeLibrary } from './large-library'
 import { measureLearningRuns } from './learning-runs'
 import { measureLearningScreens } from './learning-screens'
 import { measureMedia } from './media'
+import { measureMediaBurning } from './media-burning'
 import { measurePdf } from './pdf'
 import { measureMarks } from './pdf-marks'
 import { measureMemory } from './pdf-memory'
@@ -51,6 +52,7 @@ const whenNamed: Record<string, Measure> = {
   scan: measureScan,
   marks: measureMarks,
   media: measureMedia,
+  'media-burning': measureMediaBurning,
   memory: measureMemory,
   learning: async (folder) => [
     ...(await measureLearningScreens(folder)),

@@ -1,11 +1,13 @@
 // All cards of an export as one transparent video, which ffmpeg lays over the film. It covers only the band of the frame
 // that the cards touch.
+import { setImmediate } from 'node:timers/promises'
 import type { Image } from '@napi-rs/canvas'
 import { CueTimeline } from '../../../base/subtitles/cue-timeline'
 import { clamp } from '../../../base/subtitles/style'
 import type { MediaSubtitleRenderProps, MediaSubtitleStyle } from '../../../base/subtitles/types'
 import { exportMotionAt, MAX_SCALE, slideDistance } from '../motion'
 import type { CardLayout } from './card-layout'
+import { pictureHead, streamHead } from './picture-stream'
 import type { SubtitleCards } from './subtitle-cards'
 
 interface Frame {
@@ -18,7 +20,12 @@ export interface Band extends Frame {
   y: number
 }
 
-/** Endless, so the film decides the length. A picture that stays is the same array. */
+const FRAMES_WITHOUT_PAUSE = 1000 // less than a millisecond of looking up cues
+
+/** A film goes on for at most as long after its last cue. ffmpeg takes a longer gap for an error. */
+const REST_SECONDS = 24 * 60 * 60
+
+/** One picture for each change of what is shown. */
 export async function* drawCardTrack(
   cards: SubtitleCards,
   props: MediaSubtitleRenderProps,
@@ -30,12 +37,20 @@ export async function* drawCardTrack(
   const context = createCanvas(band.width, band.height).getContext('2d')
   const timeline = new CueTimeline(props.transcriptItems)
   const { subtitleStyle: style } = props
+  const lastEnd = props.transcriptItems.reduce((last, { end }) => Math.max(last, end), 0)
   let shown: string | undefined
-  let pixels: Uint8Array = new Uint8Array()
   let loaded: { card: CardLayout; image: Image } | undefined
 
-  for (let number = 0; ; number++) {
-    const time = number / framesPerSecond
+  function* picture(seconds: number) {
+    // ffmpeg expects straight alpha, which `getImageData` gives and `canvas.data()` doesn't.
+    const { data } = context.getImageData(0, 0, band.width, band.height)
+    yield pictureHead(data.length, seconds)
+    yield new Uint8Array(data.buffer)
+  }
+
+  yield streamHead(band)
+  for (let number = 0, time = 0; time <= lastEnd; number++, time = number / framesPerSecond) {
+    if (number % FRAMES_WITHOUT_PAUSE === 0) await setImmediate()
     const cue = timeline.at(time)
     const card = cue && cards.layoutOf(cue.text)
     const { opacity, scale, translateY } = exportMotionAt(
@@ -45,23 +60,24 @@ export async function* drawCardTrack(
       frame.height,
     )
     const look = card ? [cue.start, opacity, scale, translateY].join() : ''
-    if (look !== shown) {
-      context.clearRect(0, 0, band.width, band.height)
-      if (card) {
-        if (loaded?.card !== card) loaded = { card, image: await cards.load(card) }
-        const centre = centreOf(card, style, frame)
-        const [width, height] = [loaded.image.width * scale, loaded.image.height * scale]
-        const x = Math.round(centre.x - width / 2) - band.x
-        const y = Math.round(centre.y - height / 2 + translateY) - band.y
-        context.globalAlpha = opacity
-        context.drawImage(loaded.image, x, y, width, height)
-      }
-      // ffmpeg expects straight alpha, which `getImageData` gives and `canvas.data()` doesn't.
-      pixels = new Uint8Array(context.getImageData(0, 0, band.width, band.height).data.buffer)
-      shown = look
+    if (look === shown) continue
+    shown = look
+    context.clearRect(0, 0, band.width, band.height)
+    if (card) {
+      if (loaded?.card !== card) loaded = { card, image: await cards.load(card) }
+      const centre = centreOf(card, style, frame)
+      const [width, height] = [loaded.image.width * scale, loaded.image.height * scale]
+      const x = Math.round(centre.x - width / 2) - band.x
+      const y = Math.round(centre.y - height / 2 + translateY) - band.y
+      context.globalAlpha = opacity
+      context.drawImage(loaded.image, x, y, width, height)
     }
-    yield pixels
+    yield* picture(time)
   }
+  context.clearRect(0, 0, band.width, band.height)
+  yield* picture(lastEnd + 1 / framesPerSecond)
+  // The track must be longer than the film, which is to end the export.
+  yield* picture(lastEnd + REST_SECONDS)
 }
 
 /** The part of the frame that any card ever touches. All its numbers are even, as the film's colours want them. */

@@ -52,9 +52,10 @@ export class SubtitleCards {
     return (await readCard(cardPath(layout))) ?? this.#draw(layout)
   }
 
-  async dispose(): Promise<void> {
+  /** Doesn't wait for a page that is still drawing. */
+  dispose() {
     this.#isDisposed = true
-    await this.page.close()
+    void this.page.close()
   }
 
   /** While ffmpeg works on the film. It needs a card far less often than one is drawn. */

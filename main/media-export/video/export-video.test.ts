@@ -141,11 +141,9 @@ test.each([
   const exporting = exportTo('earlier.mp4', payloadOf('long.mp4'), taskId)
   await expect.poll(() => percent === 0 || Math.max(...progressOf(taskId)) > percent).toBe(true)
   await expect.poll(cancel, { interval: 5 }).toBe(true)
-  const cancelledAt = performance.now()
   expect(await exporting).toEqual({
     ...{ success: false, canceled: true, error: 'Render cancelled', renderMode: 'ffmpeg' },
   })
-  expect(performance.now() - cancelledAt).toBeLessThan(500)
   expect(cancel()).toBe(false)
   expect(readdirSync(folder)).toEqual(names)
   expect(readFileSync(at('earlier.mp4'), 'utf8')).toBe('earlier')

@@ -2,6 +2,7 @@
 import { stat } from 'node:fs/promises'
 import { clamp } from '../../../base/subtitles/style'
 import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
+import { promiseWithSignal } from '../../../base/timeout'
 import type {
   MediaExportPayload,
   VideoExportMode,
@@ -76,7 +77,10 @@ interface VideoExport {
 
 async function writeVideo(video: VideoExport): Promise<VideoSubtitleExportResult> {
   const { context, source, props, mode, taskId, task } = video
-  const [capabilities, media] = await Promise.all([detectFfmpegCapabilities(), probeMedia(source)])
+  const [capabilities, media] = await promiseWithSignal(
+    Promise.all([detectFfmpegCapabilities(), probeMedia(source)]),
+    task.signal,
+  )
   const { strategy, reasons } = chooseExportStrategy(props, mode, capabilities)
   appLogger.info('Selected subtitle export strategy', { strategy, reasons, taskId })
   if (strategy === 'ffmpeg-unavailable')

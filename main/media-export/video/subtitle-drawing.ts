@@ -5,6 +5,7 @@ import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
 import { createUuid, ensureFolder, getAppPaths } from '../../host'
 import type { HiddenPages } from '../../platform'
 import { drawCardTrack, findBand } from '../cards/card-track'
+import { PICTURE_STREAM_OPTIONS } from '../cards/picture-stream'
 import { SubtitleCards } from '../cards/subtitle-cards'
 import type { Picture } from '../probe'
 import { buildAssScript } from '../subtitle-files/ass-script'
@@ -32,20 +33,17 @@ export async function drawWithCards(
 ): Promise<SubtitleDrawing> {
   const cards = await SubtitleCards.open(hiddenPages, props, picture, signal)
   if (!cards.all.length) {
-    await cards.dispose()
+    cards.dispose()
     throw new Error('未生成可用的字幕贴图资源')
   }
   const band = findBand(cards.all, props.subtitleStyle, picture)
   const framesPerSecond = Math.min(MAX_TRACK_FPS, picture.framesPerSecond)
   return {
-    inputOptions: [
-      ...['-f', 'rawvideo', '-pix_fmt', 'rgba', '-s', `${band.width}x${band.height}`],
-      ...['-r', String(framesPerSecond), '-i', 'pipe:0'],
-    ],
-    // The track is endless: `shortest` ends it with the film, and doesn't touch the sound.
+    inputOptions: [...PICTURE_STREAM_OPTIONS, '-i', 'pipe:0'],
+    // The track outlasts the film: `shortest` ends the picture with the film, and doesn't touch the sound.
     filter: `[film][1:v]overlay=${band.x}:${band.y}:shortest=1[video]`,
     openInput: () => drawCardTrack(cards, props, picture, band, framesPerSecond),
-    dispose: () => cards.dispose(),
+    dispose: async () => cards.dispose(),
   }
 }
 
