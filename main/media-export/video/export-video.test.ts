@@ -118,7 +118,7 @@ test('a damaged card is drawn again', async () => {
 })
 
 async function makeLongFilm(name: string) {
-  await makeFilm(at('short.mp4'), '-vf', 'noise=alls=40:allf=t,scale=1280:720', ...H264_AAC)
+  await makeFilm(at('short.mp4'), '-vf', 'noise=alls=40:allf=t', ...H264_AAC)
   await ffmpeg.run(['-stream_loop', '300', '-i', at('short.mp4'), '-c', 'copy', '-y', at(name)])
 }
 
