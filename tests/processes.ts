@@ -28,6 +28,19 @@ export const memoryOf = (processId: number): number =>
 export const ownMemoryOf = (processId: number): number =>
   Number(/^Pss:\s+(\d+)/m.exec(readProcess(processId, 'smaps_rollup'))?.[1] ?? 0) / 1024
 
+const LISTENING = '0A'
+
+/** The local addresses at which somebody listens on this port, as the kernel writes them. */
+export function listenersOn(port: number): string[] {
+  const sockets = ['tcp', 'tcp6'].flatMap((kind) => readFileSync(`/proc/net/${kind}`, 'utf8').split('\n'))
+  return sockets
+    .map((line) => line.trim().split(/\s+/))
+    .filter(
+      ([, local, , state]) => state === LISTENING && Number.parseInt(local?.split(':')[1] ?? '', 16) === port,
+    )
+    .map(([, local = '']) => local.split(':')[0] ?? '')
+}
+
 /** The state, the parent's id, and so on. */
 const statusOf = (processId: number) => readProcess(processId, 'stat').split(') ')[1]?.split(' ') ?? []
 

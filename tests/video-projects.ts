@@ -70,10 +70,14 @@ ${'<p>Streets with old trees stay six degrees cooler than streets without them, 
   )
 }
 
-/** A package of the video tool whose script ends at once, and which lies at this path in the package. */
-export async function packScriptedTool(archive: string, scriptPath: string) {
+/** A package of the video tool with another script, at its place or elsewhere in the package. */
+export async function packScriptedTool(
+  archive: string,
+  script = '',
+  path = 'node_modules/hyperframes/dist/cli.js',
+) {
   const zip = new ZipFile()
-  zip.addBuffer(Buffer.from('console.log(process.argv.slice(2).join(" "))'), scriptPath)
+  zip.addBuffer(Buffer.from(script), path)
   zip.end()
   await pipeline(zip.outputStream, createWriteStream(archive))
 }

@@ -26,3 +26,5 @@ export const firstText = (...values: unknown[]): string => values.map(normalizeS
 /** "" when the two make no address. */
 export const resolvePageUrl = (pageUrl: string, link: string): string =>
   URL.canParse(link, pageUrl) ? new URL(link, pageUrl).href : ''
+
+export const twoDigits = (number: number): string => String(number).padStart(2, '0')

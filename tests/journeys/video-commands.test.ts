@@ -1,11 +1,12 @@
 // Renders that are cancelled, previews side by side, and what is left when the host dies.
-import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
-import { commandLineOf, descendantsOf, isRunning } from '../processes'
+import { commandLineOf, descendantsOf, isRunning, listenersOn } from '../processes'
 import type { RunningApp } from '../running-app'
 import { invoke, request, shortenScenes, watchTasks } from '../video-projects'
+
+const LOOPBACK = '0100007F' // 127.0.0.1, its last byte first
 
 const createProject = (app: RunningApp, query: string) =>
   request(app, 'hyperframes:create-knowledge-brief-project', { query, sceneCount: 3 })
@@ -66,10 +67,7 @@ test('two previews show their own projects to this machine alone, and end with a
     expect(served).toContain(projects[index]?.name)
     expect(served).not.toContain(projects[1 - index]?.name)
   }
-  const ports = previews.map(({ port }) => port)
-  const listeners = execFileSync('ss', ['-ltnH'], { encoding: 'utf8' })
-  for (const port of ports)
-    expect(listeners.match(new RegExp(`\\S+:${port}\\b`, 'g'))).toEqual([`127.0.0.1:${port}`])
+  for (const { port } of previews) expect(listenersOn(port)).toEqual([LOOPBACK])
 
   const tools = descendantsOf(app.host.pid ?? 0).filter((id) => commandLineOf(id).includes('hyperframes'))
   expect(tools).toHaveLength(2)

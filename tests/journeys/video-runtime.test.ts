@@ -3,9 +3,11 @@ import { createHash } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import { startApp } from '../app'
 import { startFileServer } from '../plugins/file-server'
+import { commandLineOf, descendantsOf, isRunning } from '../processes'
 import type { RunningApp } from '../running-app'
 import { invoke, packScriptedTool, request } from '../video-projects'
 
@@ -19,6 +21,11 @@ afterAll(() => {
 const PACKAGE = 'tool.zip'
 const digestOf = (path: string) => createHash('sha256').update(readFileSync(path)).digest('hex')
 
+const environmentFor = (path: string) => ({
+  SIVU_HYPERFRAMES_RUNTIME_URL: `${server.url}/${PACKAGE}`,
+  SIVU_HYPERFRAMES_RUNTIME_SHA256: digestOf(path),
+})
+
 /** By the tool that is installed, which says what it was asked. */
 async function expectToCheck(app: RunningApp) {
   const brief = { query: 'Why?', sceneCount: 3 }
@@ -31,11 +38,8 @@ const installFolders = ({ userData }: RunningApp) =>
 
 test('a package that is cut, another one or without the tool is refused, and the installed one still works', async () => {
   const path = join(folder, PACKAGE)
-  await packScriptedTool(path, 'node_modules/hyperframes/dist/cli.js')
-  const env = {
-    SIVU_HYPERFRAMES_RUNTIME_URL: `${server.url}/${PACKAGE}`,
-    SIVU_HYPERFRAMES_RUNTIME_SHA256: digestOf(path),
-  }
+  await packScriptedTool(path)
+  const env = environmentFor(path)
   const app = await startApp({ env })
   const [first, second] = await Promise.all([
     request(app, 'hyperframes-runtime:install'),
@@ -51,17 +55,39 @@ test('a package that is cut, another one or without the tool is refused, and the
   server.script(`/${PACKAGE}`, { cutAfter: 100 }, { status: 503 })
   expect(await invoke(app, 'hyperframes-runtime:install')).toMatchObject(refused)
   expect(await invoke(app, 'hyperframes-runtime:install')).toMatchObject(refused)
-  await packScriptedTool(path, 'node_modules/other/cli.js')
+  await packScriptedTool(path, '', 'node_modules/other/cli.js')
   expect(await invoke(app, 'hyperframes-runtime:install')).toMatchObject(refused)
   expect(installFolders(app)).toEqual(installed)
   await app.stop()
 
   const again = await startApp({
     userData: app.userData,
-    env: { ...env, SIVU_HYPERFRAMES_RUNTIME_SHA256: digestOf(path) },
+    env: environmentFor(path),
   })
   const error = 'Downloaded Hyperframes runtime zip does not contain a usable CLI.'
   expect(await invoke(again, 'hyperframes-runtime:install')).toMatchObject({ success: false, error })
   expect(installFolders(again)).toEqual(installed)
   await expectToCheck(again)
+})
+
+/** Starts a process in a group of its own, and then hears nothing more. */
+const BUSY_SCRIPT = `const { spawn } = require('node:child_process')
+spawn('sleep', ['1000'], { detached: true }).once('spawn', () => setTimeout(() => { for (;;); }, 100))`
+
+test('a tool that is too busy to hear of a cancel is killed with all that it has started', async () => {
+  const path = join(folder, PACKAGE)
+  await packScriptedTool(path, BUSY_SCRIPT)
+  const app = await startApp({ env: environmentFor(path) })
+  await request(app, 'hyperframes-runtime:install')
+  const brief = { query: 'Why?', sceneCount: 3 }
+  const { projectPath } = await request(app, 'hyperframes:create-knowledge-brief-project', brief)
+  const before = descendantsOf(app.host.pid ?? 0)
+  const check = invoke(app, 'hyperframes:run-project-command', { projectPath, command: 'check' })
+  const started = () => descendantsOf(app.host.pid ?? 0).filter((id) => !before.includes(id))
+  await expect.poll(() => started().map(commandLineOf).join()).toContain('sleep 1000')
+  const processes = started()
+  await wait(500) // The script is in its loop by then.
+  expect(await invoke(app, 'hyperframes:cancel-task', `check:${projectPath}`)).toEqual({ success: true })
+  expect(await check).toMatchObject({ error: 'Hyperframes check failed with code unknown (SIGKILL)' })
+  await expect.poll(() => processes.filter(isRunning)).toEqual([])
 })

@@ -1,7 +1,6 @@
 // The markup of one scene.
-
 import type { StoryboardScene } from '../storyboard/storyboard'
-import { firstText, truncateText } from '../text'
+import { firstText, truncateText, twoDigits } from '../text'
 import { html, type Markup } from './html'
 import { sceneBulletPoints, sceneCopyLimits } from './scene-component'
 import type { SceneComponent, SceneRole } from './templates'
@@ -94,5 +93,3 @@ function sceneVisualHtml({ imagePath, imageSource, visual, title, stat }: Storyb
     <span>${firstText(stat, points[0], 'Source grounded')}</span>
   </div>`
 }
-
-export const twoDigits = (number: number) => String(number).padStart(2, '0')

@@ -1,5 +1,5 @@
 import type { HyperframesRuntimeStatus } from '../../../bridge/video-projects'
-import { installHyperframesRuntime, isInstallingRuntime, patchCliBrowserOpen } from './install'
+import { isInstallingRuntime, patchCliBrowserOpen } from './install'
 import {
   getRuntimeInstallDir,
   HYPERFRAMES_VERSION,
@@ -38,5 +38,3 @@ async function checkRuntime(): Promise<InstalledRuntime> {
   await patchCliBrowserOpen(runtime.cliPath)
   return runtime
 }
-
-export { installHyperframesRuntime }

@@ -10,6 +10,7 @@ import { omit } from 'es-toolkit'
 import { ffmpegPath, hostProgramPath, readProcessOutput, resolveResourcePath } from '../../host'
 import { type InstalledRuntime, isExecutable } from './installed-runtime'
 import { ensureRuntimeReady } from './runtime-status'
+import type { ChildReport } from './video-tool-preload'
 
 const KILL_AFTER_MS = 2000
 
@@ -37,6 +38,8 @@ export class ToolProcess {
   readonly ended: Promise<ProcessEnd>
   hasEnded = false
   readonly #child: ChildProcess
+  /** Of the tool and of what it has started: each of its browsers leads a process group. */
+  readonly #processIds = new Set<number>()
   #killTimer: NodeJS.Timeout | undefined
 
   /** Each argument reaches the tool unchanged. */
@@ -54,6 +57,12 @@ export class ToolProcess {
     for (const stream of ['stdout', 'stderr'] as const) {
       this.#child[stream]?.setEncoding('utf8').on('data', (text: string) => onOutput(text, stream))
     }
+    if (this.#child.pid) this.#processIds.add(this.#child.pid)
+    this.#child.on('message', (message) => {
+      const { pid, isRunning } = message as ChildReport
+      if (isRunning) this.#processIds.add(pid)
+      else this.#processIds.delete(pid)
+    })
     this.ended = this.#waitForEnd(folder)
   }
 
@@ -62,7 +71,18 @@ export class ToolProcess {
     // Windows runs no handler for SIGTERM; there the closed channel tells the tool to end.
     if (process.platform === 'win32') this.#child.disconnect()
     else this.#child.kill('SIGTERM')
-    this.#killTimer = setTimeout(() => this.#child.kill('SIGKILL'), KILL_AFTER_MS)
+    this.#killTimer = setTimeout(() => this.#kill(), KILL_AFTER_MS)
+  }
+
+  /** For a tool that is too busy to end by itself. */
+  #kill() {
+    for (const pid of this.#processIds) {
+      try {
+        process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL')
+      } catch {
+        // It belongs to the tool's own group, like ffmpeg, or has just ended.
+      }
+    }
   }
 
   async #waitForEnd(folder: string): Promise<ProcessEnd> {

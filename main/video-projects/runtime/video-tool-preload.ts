@@ -14,8 +14,22 @@ Server.prototype.listen = function (this: Server, ...args: unknown[]) {
   return listen.apply(this, namesNoHost ? bound : args)
 } as typeof Server.prototype.listen
 
+/** What the host hears of each process that the tool starts. It ends them itself when the tool has no time to. */
+export interface ChildReport {
+  pid: number
+  isRunning: boolean
+}
+
 const children: ChildProcess[] = []
-subscribe('child_process', (message) => children.push((message as { process: ChildProcess }).process))
+subscribe('child_process', (message) => {
+  const { process: child } = message as { process: ChildProcess }
+  children.push(child)
+  child.once('spawn', () => report(child, true)).once('exit', () => report(child, false))
+})
+
+function report({ pid }: ChildProcess, isRunning: boolean) {
+  if (pid && process.connected) process.send?.({ pid, isRunning } satisfies ChildReport)
+}
 
 /** Left to itself, the tool takes the end of its browsers for a crash, and starts new ones. */
 function end() {
