@@ -1,0 +1,56 @@
+// Playing recordings, and those that the browser cannot play.
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+import { makeRecording, makeTranscript } from '../media/make-recording'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const open = (page: Page, name: string) => page.getByRole('treeitem', { name, exact: true }).click()
+const captionOf = (page: Page) => page.getByRole('region', { name: 'Subtitles' })
+
+test('the keys of the window play only the film that is shown, and closing its tab ends it', async () => {
+  const parts = { transcriptInfo: makeTranscript(['One', 'Two', 'Three', 'Four', 'Five']) }
+  const documents = ['first', 'second'].map((name) => ({ name, media: makeRecording(), parts }))
+  const { page } = await startApp({ documents })
+  await open(page, 'first')
+  await open(page, 'second')
+  const [first, second] = ['first', 'second'].map((id) => page.locator(`#media-view-${id} video`))
+  const stateOf = (film = first) =>
+    film?.evaluate(({ paused, currentTime }: HTMLVideoElement) => ({ paused, time: Math.floor(currentTime) }))
+  await expect.poll(() => second?.evaluate((video: HTMLVideoElement) => video.readyState)).toBeGreaterThan(0)
+
+  await page.keyboard.press('ArrowRight')
+  await captionOf(page).last().getByText('Three').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('ArrowLeft')
+  await page.getByRole('textbox', { name: 'Enter your question...' }).fill('')
+  await page.keyboard.type('a b')
+  expect([await stateOf(), await stateOf(second)]).toEqual([
+    { paused: true, time: 0 },
+    { paused: true, time: 0 },
+  ])
+
+  await page.locator('#media-view-second video').dblclick()
+  await button(page, 'Exit full screen').waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, 'View Fullscreen').last().waitFor()
+  await button(page, 'Play').last().click()
+  await expect.poll(async () => (await stateOf(second))?.paused).toBe(false)
+  const film = await second?.elementHandle()
+  await page.getByRole('button', { name: 'Close tab' }).last().click()
+  await expect
+    .poll(() => film?.evaluate((video) => [(video as HTMLVideoElement).paused, video.getAttribute('src')]))
+    .toEqual([true, null])
+  expect((await stateOf())?.paused).toBe(true)
+})
+
+test('a film that the browser cannot play says so, and keeps its transcript', async () => {
+  const parts = { transcriptInfo: makeTranscript(['One']) }
+  const { page } = await startApp({
+    documents: [{ name: 'old', ext: '.avi', media: makeRecording({ ext: '.avi' }), parts }],
+  })
+  await open(page, 'old')
+  await page.getByRole('alert').getByText("This media format can't be played here").waitFor()
+  expect(await button(page, 'Open Folder').isEnabled()).toBe(true)
+  await page.getByRole('region', { name: 'Transcript' }).getByText('One').waitFor()
+})
