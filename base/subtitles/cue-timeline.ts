@@ -1,12 +1,12 @@
-import type { SubtitleCue } from './types'
+import type { TimeSpan } from './transcript'
 
 /** Finds the cue of a moment without walking the list. Cues may overlap, and may stand in any order. */
-export class CueTimeline {
-  readonly #cues: readonly SubtitleCue[]
+export class CueTimeline<Cue extends TimeSpan> {
+  readonly #cues: readonly Cue[]
   /** The latest end of the cues up to each index; undefined when the list is not in the order of its times. */
   readonly #latestEnds: number[] | undefined
 
-  constructor(cues: readonly SubtitleCue[]) {
+  constructor(cues: readonly Cue[]) {
     this.#cues = cues
     const latestEnds: number[] = []
     let latestEnd = 0
@@ -21,7 +21,7 @@ export class CueTimeline {
   /** The index of the first cue in the list with start ≤ time < end, or -1. */
   indexAt(seconds: number): number {
     const ends = this.#latestEnds
-    const contains = ({ start, end }: SubtitleCue) => start <= seconds && seconds < end
+    const contains = ({ start, end }: TimeSpan) => start <= seconds && seconds < end
     if (!ends) return this.#cues.findIndex(contains)
     // Both `start` and the latest end only grow, so the first cue that has not ended is the first that can fit.
     let low = 0
@@ -34,7 +34,7 @@ export class CueTimeline {
     return first && contains(first) ? low : -1
   }
 
-  at(seconds: number): SubtitleCue | undefined {
+  at(seconds: number): Cue | undefined {
     return this.#cues[this.indexAt(seconds)]
   }
 }

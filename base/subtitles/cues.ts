@@ -1,7 +1,7 @@
 import { isRecord, textOf } from '../values'
 import { toSubtitleMode } from './state'
-import { parseTranscriptTimeToSeconds, timeToSeconds } from './times'
-import { normalizeTranscriptList, textOfSegment, timesOf } from './transcript'
+import { parseTranscriptTimeToSeconds } from './times'
+import { normalizeTranscriptList, spanOf, textOfSegment, timesOf } from './transcript'
 import type { SubtitleCue, SubtitleMode, TranscriptItem, TranslationMap } from './types'
 
 export interface CueOptions {
@@ -17,11 +17,10 @@ export function buildMediaSubtitleCuesFromTranscriptItems(
 ): SubtitleCue[] {
   const mode = toSubtitleMode(subtitleMode)
   const translation = translateId?.trim() ? translateContents?.get(translateId.trim()) : undefined
-  return items.flatMap(({ timestamps, text }, index) => {
-    const start = timeToSeconds(timestamps.from)
-    const end = timeToSeconds(timestamps.to)
+  return items.flatMap((item, index) => {
+    const { start, end } = spanOf(item)
     if (!(Number.isFinite(start) && Number.isFinite(end) && end > start)) return []
-    const cue = { start, end, text: cueText(mode, text.trim(), textOf(translation?.[index]?.text)) }
+    const cue = { start, end, text: cueText(mode, item.text.trim(), textOf(translation?.[index]?.text)) }
     return cue.text ? [cue] : []
   })
 }

@@ -1,5 +1,5 @@
 import { isRecord, textOf } from '../values'
-import { toTimestamp } from './times'
+import { timeToSeconds, toTimestamp } from './times'
 import type { TranscriptItem } from './types'
 
 /** Reads the segments of any recognition plugin. Those without a text or a time are left out. */
@@ -13,6 +13,24 @@ export function normalizeTranscriptList(segments: unknown): TranscriptItem[] {
     }
     return item.text && item.timestamps.from && item.timestamps.to ? [item] : []
   })
+}
+
+/** In seconds; NaN for what is no time. */
+export interface TimeSpan {
+  start: number
+  end: number
+}
+
+const spans = new WeakMap<TranscriptItem, TimeSpan>()
+
+/** Items are never changed in place, so the stamps of each are read only once, however often its list changes. */
+export function spanOf(item: TranscriptItem): TimeSpan {
+  const known = spans.get(item)
+  if (known) return known
+  const { from, to } = item.timestamps
+  const span = { start: timeToSeconds(from), end: timeToSeconds(to) }
+  spans.set(item, span)
+  return span
 }
 
 /** A plain copy for storing. */

@@ -1,44 +1,20 @@
 // The subtitle tab with three hours of bilingual cues.
-import { mkdtempSync } from 'node:fs'
-import { join } from 'node:path'
 import type { CDPSession, JSHandle, Page } from 'playwright-core'
-import { makeRecording, makeTranscript } from '../media/make-recording'
-import { writeLibrary } from '../pdf-library'
-import { RunningApp } from '../running-app'
 import { storesOf, type WindowStores } from '../window-stores'
-import { endWatching, putChatTools, startWatching, type Watched } from './chat-steps'
+import type { Watched } from './chat-steps'
 import { type Figure, median } from './figure'
+import { frameFigures, playBare, playVideo, startLecture, watch } from './media-lecture'
 
-const CUE_COUNT = 3600
 const RUNS = 5
 const FRAMES = 120
-const MAX_STALL_MS = 100
 const MAX_KEY_MS = 50
 const EXTRA_SAVE_MS = 50
 const MAX_UNDO_MB = 30
 
 export async function measureMediaEditing(folder: string): Promise<Figure[]> {
-  const userData = mkdtempSync(join(folder, 'media-editing-'))
-  const media = makeRecording({ seconds: 120, size: '1280x720' })
-  const transcriptInfo = makeTranscript(
-    Array.from(
-      { length: CUE_COUNT },
-      (_, index) => `Number ${index}: each beam runs to its own mirror and comes back.`,
-    ),
-    3,
-  )
-  const translates = [
-    ['zh_cn-x', transcriptInfo.map((_, index) => ({ text: `第${index}束光射向镜子，再沿原路返回。` }))],
-  ]
-  const mediaSubtitleState = { showSubtitle: true, subtitleMode: 'bilingual', translateId: 'zh_cn-x' }
-  const subtitleStyle = { animationPreset: 'pop' }
-  const parts = { transcriptInfo, translates, mediaSubtitleState, subtitleStyle }
-  writeLibrary(userData, [{ name: 'lecture', media, parts }])
-  const app = new RunningApp('dist', userData, { env: { SIVU_BUILTIN_PLUGINS: join(userData, 'none') } })
+  const app = await startLecture(folder)
   try {
-    await app.open()
     const { page } = app
-    await page.evaluate(putChatTools)
     const stores = await storesOf(page)
     const bare = await watch(page, () => stores.evaluate(playBare, FRAMES))
     await page.locator('#main-siderbar').getByText('lecture').click()
@@ -52,46 +28,6 @@ export async function measureMediaEditing(folder: string): Promise<Figure[]> {
   } finally {
     await app.stop()
   }
-}
-
-async function watch(page: Page, work: () => Promise<unknown>): Promise<Watched> {
-  await page.evaluate(startWatching)
-  await work()
-  return page.evaluate(endWatching)
-}
-
-/** The same video without anything around it. */
-async function playBare({ dataStore, workspaceStore }: WindowStores, frames: number) {
-  const { path = '', workspaceId = '' } = dataStore.originFileData[0] ?? {}
-  const video = document.createElement('video')
-  video.muted = true
-  video.src = SIVU.getFileAddress(workspaceStore.getFullPath(workspaceId, path))
-  video.style.cssText = 'position: fixed; inset: 0; z-index: 9999'
-  document.body.append(video)
-  await video.play()
-  for (let frame = 0; frame < frames; frame++) await new Promise(requestAnimationFrame)
-  video.remove()
-}
-
-async function playVideo(page: Page) {
-  await page.locator('video').evaluate(async (video: HTMLVideoElement) => {
-    video.muted = true
-    await video.play()
-  })
-}
-
-function frameFigures(what: string, { slowFrame, stall }: Watched, bare: Watched): Figure[] {
-  return [
-    {
-      ...{ what: `${what}, slowest 5 % of frames`, value: slowFrame, unit: 'ms' },
-      limit: Math.max(32, 1.5 * bare.slowFrame),
-      bare: { what: 'the bare video', value: bare.slowFrame },
-    },
-    {
-      ...{ what: `${what}, longest block`, value: stall, unit: 'ms', limit: MAX_STALL_MS },
-      bare: { what: 'the bare video', value: bare.stall },
-    },
-  ]
 }
 
 async function measureSlider(page: Page, bare: Watched): Promise<Figure[]> {

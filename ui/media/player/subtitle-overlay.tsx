@@ -116,7 +116,10 @@ function CaptionBlock({ block: { lines, style } }: { block: StyledSubtitleBlock 
 }
 
 /** Draws the component again only when the cue changes. */
-function useCurrentCue(element: HTMLMediaElement | null, timeline: CueTimeline): SubtitleCue | undefined {
+function useCurrentCue(
+  element: HTMLMediaElement | null,
+  timeline: CueTimeline<SubtitleCue>,
+): SubtitleCue | undefined {
   const [cue, setCue] = useState<SubtitleCue>()
   const update = () => setCue(timeline.at(element?.currentTime ?? 0))
   useLayoutEffect(update, [element, timeline])

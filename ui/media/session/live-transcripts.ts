@@ -1,26 +1,45 @@
 // What running transcriptions have recognised so far. It is kept here from the first segment on, so that a recording
 // that is opened later shows it at once.
+import { throttle } from 'es-toolkit'
 import { observable, runInAction } from 'mobx'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import { customEvents, eventBus } from '../../common/events'
+
+/** Lists, rows and the player follow each change; nobody reads faster. */
+const SHOW_INTERVAL_MS = 100
 
 export class LiveTranscripts {
   /** By the `batchId` of the task. */
   readonly byTask = observable.map<string, readonly TranscriptItem[]>([], { deep: false })
   /** Each event brings the whole list, whose earlier segments are the same objects. */
   readonly #items = new WeakMap<object, TranscriptItem[]>()
+  /** The newest list of each task that has more than is shown. */
+  readonly #unshown = new Map<string, unknown[]>()
 
   constructor() {
     eventBus.on(customEvents.whisperSegment, ({ batchId, segment }) => {
       if (!Array.isArray(segment)) return
-      const items = segment.flatMap((one) => this.#toItems(one))
-      runInAction(() => this.byTask.set(batchId, items))
+      this.#unshown.set(batchId, segment)
+      this.#show()
     })
     eventBus.on(customEvents.taskStatusChange, ({ batchId, status }) => {
-      if (status !== 'processing') runInAction(() => this.byTask.delete(batchId))
+      if (status === 'processing') return
+      this.#unshown.delete(batchId)
+      runInAction(() => this.byTask.delete(batchId))
     })
   }
+
+  readonly #show = throttle(() => {
+    runInAction(() => {
+      for (const [batchId, segments] of this.#unshown)
+        this.byTask.set(
+          batchId,
+          segments.flatMap((one) => this.#toItems(one)),
+        )
+    })
+    this.#unshown.clear()
+  }, SHOW_INTERVAL_MS)
 
   #toItems(segment: unknown): TranscriptItem[] {
     if (typeof segment !== 'object' || !segment) return []

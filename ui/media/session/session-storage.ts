@@ -33,6 +33,8 @@ export class SessionStorage {
   readonly #translates: TranslatesStore
   /** Go out with the next write of the lists. By name. */
   readonly #otherParts = new Map<string, DataPart>()
+  /** A write has failed, and may have reached one of the lists. */
+  #isDiskUncertain = false
 
   readonly #lists: JoinedSave<Pick<MediaSubtitleSession, 'lists' | 'baseline'>>
   readonly #articles: JoinedSave<MediaSubtitleSession['articleTranslates']>
@@ -147,19 +149,26 @@ export class SessionStorage {
     if (!isEqual(stored, lists)) this.adoptLists(stored) // else the undo steps stay
   }
 
+  /** Writes only the list that has changed: each of thousands of cues takes time on its way to the host. */
   async #writeLists({ transcript, translates }: MediaLists) {
     const { file, fileId } = this.#session
     const before = this.#lists.stored.lists
+    const hasNewCues = this.#isDiskUncertain || transcript !== before.transcript
+    const hasNewTranslations = this.#isDiskUncertain || translates !== before.translates
     const otherParts = [...this.#otherParts.values()]
-    const transcriptInfo = serializeTranscriptList(transcript)
-    const parts = [{ fileName: TRANSCRIPT_PART, contents: transcriptInfo }, ...otherParts]
-    await this.#translates.replace(file, new Map(translates), parts)
+    const transcriptInfo = hasNewCues ? serializeTranscriptList(transcript) : undefined
+    const parts = transcriptInfo
+      ? [{ fileName: TRANSCRIPT_PART, contents: transcriptInfo }, ...otherParts]
+      : otherParts
+    this.#isDiskUncertain = true
+    if (hasNewTranslations) await this.#translates.replace(file, new Map(translates), parts)
+    else if (parts.length) await this.#write(parts)
+    this.#isDiskUncertain = false
     for (const part of otherParts)
       if (this.#otherParts.get(part.fileName) === part) this.#otherParts.delete(part.fileName)
 
-    if (transcript !== before.transcript)
-      this.announce(customEvents.mediaTranscriptUpdated, { fileId, transcriptInfo })
-    if (translates !== before.translates)
+    if (transcriptInfo) this.announce(customEvents.mediaTranscriptUpdated, { fileId, transcriptInfo })
+    if (hasNewTranslations)
       this.announce(customEvents.mediaSubtitleTranslatesUpdated, { fileId, translates: [...translates] })
   }
 

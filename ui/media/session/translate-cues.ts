@@ -10,7 +10,7 @@ import type { MediaLists, MediaSubtitleSession } from './media-subtitle-session'
 type Services = Pick<Stores, 'mediaSubtitleStore' | 'translateService'>
 
 /** Longer than a frame, so that thousands of texts that come at once are not shown one by one. */
-const SHOW_INTERVAL_MS = 50
+const SHOW_INTERVAL_MS = 100
 
 /**
  * Texts show as they arrive, and are stored when all are there. A cancel or a failure leaves what was stored before.

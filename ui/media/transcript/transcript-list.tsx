@@ -4,7 +4,7 @@ import { computed } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo, useRef } from 'react'
 import { CueTimeline } from '../../../base/subtitles/cue-timeline'
-import { timeToSeconds } from '../../../base/subtitles/times'
+import { spanOf } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import { textOf } from '../../../base/values'
 import { useText } from '../../common/texts'
@@ -83,13 +83,7 @@ export const TranscriptList = observer(({ session, playback }: TranscriptListPro
 /** Changes with the cue that is spoken, not with every moment of the recording. */
 function useCurrentIndex(transcript: readonly TranscriptItem[], playback: Playback): number {
   const index = useMemo(() => {
-    const timeline = new CueTimeline(
-      transcript.map(({ timestamps: { from, to }, text }) => ({
-        start: timeToSeconds(from),
-        end: timeToSeconds(to),
-        text,
-      })),
-    )
+    const timeline = new CueTimeline(transcript.map(spanOf))
     return computed(() => timeline.indexAt(playback.currentTime))
   }, [transcript, playback])
   return index.get()
