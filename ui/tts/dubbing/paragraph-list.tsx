@@ -1,7 +1,7 @@
 import { EmptyState } from '@mantine/core'
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { useText } from '../../common/texts'
 import { EmptyShelf } from '../../kit'
 import type { SpeakerKey } from '../speakers'
@@ -23,10 +23,12 @@ export const ParagraphList = observer(function ParagraphList({ dubbing, speakerK
   const t = useText()
   const list = useRef<HTMLDivElement>(null)
   const { paragraphs, selected, currentId, insertedId } = dubbing
+  // The same function at each key, else all places would be computed anew.
+  const getItemKey = useCallback((index: number) => dubbing.paragraphs[index]?.id ?? index, [dubbing])
   const cards = useVirtualizer({
     count: paragraphs.length,
     getScrollElement: () => list.current,
-    getItemKey: (index) => paragraphs[index]?.id ?? index,
+    getItemKey,
     estimateSize: () => CARD_HEIGHT_PX,
     overscan: 4,
     rangeExtractor: (range) => {

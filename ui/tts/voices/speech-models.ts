@@ -18,6 +18,7 @@ type ModelCategory = 'voice-clone' | 'voice-design'
 
 const LOADING: SpeechModelList = { isLoading: true, models: [], missing: [], error: '' }
 
+/** Listens as long as the window lives: make one for each kind of work, not one for each dialog. */
 export class SpeechModels {
   readonly #category: ModelCategory
   readonly #lists = observable.map<string, SpeechModelList>([], { deep: false })
