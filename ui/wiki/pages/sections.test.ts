@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { stripMarkdown } from './plain-text'
-import { parseWikiPageMarkdown } from './sections'
+import { parseWikiPageMarkdown, partLeadingList } from './sections'
 import { buildUsageItems } from './usage-items'
 
 test.each([
@@ -84,6 +84,14 @@ test.each([
   const section = parseWikiPageMarkdown(`## 表\n${text}`).sections[0]
   expect(section).toMatchObject({ hasTable, bodyContent })
   expect(section?.tables).toHaveLength(tableCount)
+})
+
+test.each([
+  ['- 科目：数学\n- 题型：blank\n求 $k$\n- 甲\n- 乙', '- 科目：数学\n- 题型：blank', '求 $k$\n- 甲\n- 乙'],
+  ['- 一\n2. 二', '- 一\n2. 二', ''],
+  ['正文\n- 一', '', '正文\n- 一'],
+])('parts the list at the start of %j from the rest', (text, list, rest) => {
+  expect(partLeadingList(text)).toEqual({ list, rest })
 })
 
 test('says how to use a page with its own section first, then with the summary', () => {

@@ -122,6 +122,20 @@ export const buildChecklistItems = (text: string): WikiChecklistItem[] =>
     return plain ? { checked: mark !== ' ', text: plain } : []
   })
 
+/**
+ * A text that follows its list without an empty line, as the question of a generated practice page does. Markdown would
+ * take it for a part of the last item.
+ */
+export function partLeadingList(text: string): { list: string; rest: string } {
+  const lines = text.split('\n')
+  const end = lines.findIndex((line) => !BULLET.test(line.trim()) && !NUMBERED.test(line.trim()))
+  const isWholeList = end < 0
+  return {
+    list: (isWholeList ? lines : lines.slice(0, end)).join('\n'),
+    rest: isWholeList ? '' : lines.slice(end).join('\n').trim(),
+  }
+}
+
 const trimmedLines = (text: string) =>
   text
     .split('\n')

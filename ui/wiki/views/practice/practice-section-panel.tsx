@@ -1,7 +1,8 @@
 import { cn } from '../../../common/class-names'
 import { FormulaText } from '../../../markdown'
-import type { WikiPageSection } from '../../pages/sections'
+import { partLeadingList, type WikiPageSection } from '../../pages/sections'
 import css from '../blocks/blocks.module.css'
+import { PageText } from '../blocks/page-text'
 import { SectionContent } from '../blocks/section-panel'
 import { FoldedText } from './folded-text'
 
@@ -22,9 +23,21 @@ export function PracticeSectionPanel({ section, index }: { section: WikiPageSect
               <FormulaText text={title} />
             </h2>
           </header>
-          <SectionContent section={section} />
+          <PracticeSectionContent section={section} />
         </div>
       )}
     </section>
+  )
+}
+
+/** First what is listed about the question, then the question. */
+function PracticeSectionContent({ section }: { section: WikiPageSection }) {
+  const { list, rest } = partLeadingList(section.bodyContent)
+  if (!list || !rest) return <SectionContent section={section} />
+  return (
+    <div className={css.body}>
+      <PageText text={list} />
+      <PageText text={rest} />
+    </div>
   )
 }
