@@ -73,7 +73,10 @@ export const SubtitleOverlay = observer(({ session, element, frame }: OverlayPro
   const { style, metrics, blocks } = layout
   const holder: CSSProperties = {
     left: `${style.xPercent}%`,
-    [style.anchor]: `${style.yPercent}%`,
+    // The controls of a small player would cover the last line.
+    ...(style.anchor === 'top'
+      ? { top: `${style.yPercent}%` }
+      : { bottom: `max(${style.yPercent}%, var(--controls-room, 0px) / ${scale || 1})` }),
     width: Math.min(width, (width * style.maxWidthPercent) / 100 + 2 * metrics.paddingX),
   }
   return (

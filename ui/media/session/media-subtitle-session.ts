@@ -129,7 +129,8 @@ export class MediaSubtitleSession {
 
   /** What views list: the stored lists or, while a job runs, what it has brought so far. */
   get shownLists(): MediaLists {
-    if (this.transcription) {
+    // One that still waits for others, perhaps for long, takes nothing away.
+    if (this.transcription?.status === 'processing') {
       const transcript = this.#context.liveTranscripts.get(this.transcription.batchId)
       return { ...EMPTY_LISTS, ...(transcript && { transcript }) }
     }

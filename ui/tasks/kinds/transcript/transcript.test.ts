@@ -24,24 +24,23 @@ const document = {
   fileId: 'talk',
   name: 'talk: part 1/2.mp4',
   path: '/media/talk/talk.mp4',
-  workspaceId: 'A',
+  workspaceId: 'B', // while A is shown
   classify: 'media',
 }
+const PLACE = 'B/media/talk/talk.mp4'
 const outside = { fileId: 'x', name: 'lecture.mp4', path: '/data/lecture.mp4', classify: 'media' }
 
 async function setUp(file: TaskFile, more: Answers = {}) {
-  const library = new FakeLibrary('A')
+  const library = new FakeLibrary('A', 'B')
   const partsOf = () =>
     Object.fromEntries(
       [...library.parts].flatMap(([key, content]) => {
         const [place, name = ''] = key.split(':')
-        return place === 'A/media/talk/talk.mp4' && content !== undefined && content !== null
-          ? [[name, content]]
-          : []
+        return place === PLACE && content !== undefined && content !== null ? [[name, content]] : []
       }),
     )
   for (const [name, content] of Object.entries(OLD_PARTS)) {
-    library.parts.set(`A/media/talk/talk.mp4:${name}`, content)
+    library.parts.set(`${PLACE}:${name}`, content)
   }
   const { host, asked } = fakeHost({
     ...library.answers,
