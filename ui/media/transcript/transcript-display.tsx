@@ -1,5 +1,6 @@
 // The transcript below the player: the cues as they are spoken, and all that makes or remakes them.
 import { observer } from 'mobx-react-lite'
+import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { isTaskCancelled } from '../../common/task-types'
@@ -23,7 +24,7 @@ interface TranscriptDisplayProps {
 /** Takes the height that the player leaves. */
 export const TranscriptDisplay = observer(({ session, playback }: TranscriptDisplayProps) => {
   const t = useText()
-  useFailureNotice(session)
+  useResultNotice(session)
   return (
     <section className={css.panel} aria-label={t('sivu450', '转录字幕')}>
       <Content session={session} playback={playback} />
@@ -58,11 +59,14 @@ const Content = observer(({ session, playback }: TranscriptDisplayProps) => {
 })
 
 /** A transcription runs in the background, and this is where the user waits for it. */
-function useFailureNotice({ fileId }: MediaSubtitleSession) {
+function useResultNotice({ fileId }: MediaSubtitleSession) {
   const t = useText()
   useBusEvent(customEvents.taskStatusChange, (change) => {
-    if (change.fileId !== fileId || change.taskType !== 'transcript' || change.status !== 'failed') return
-    if (!isTaskCancelled(change))
-      toast.error(t('sivu723', '转写失败'), lookUpKey(change.result?.errorMessage ?? ''))
+    const { status, result } = change
+    if (change.fileId !== fileId || change.taskType !== 'transcript') return
+    if (status === 'failed' && !isTaskCancelled(change))
+      toast.error(t('sivu723', '转写失败'), lookUpKey(result?.errorMessage ?? ''))
+    if (status === 'completed' && !normalizeTranscriptList(result?.transcription).length)
+      toast({ title: t('sivu3350', '未识别到语音内容') })
   })
 }

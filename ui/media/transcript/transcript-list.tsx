@@ -14,6 +14,7 @@ import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import { shownTranslation } from '../translating/shown-translation'
 import css from './transcript.module.css'
 import { TranscriptRow } from './transcript-row'
+import { useFollowedEnd } from './use-followed-end'
 
 const ESTIMATED_ROW_HEIGHT_PX = 48
 const ESTIMATED_BILINGUAL_HEIGHT_PX = 60
@@ -41,10 +42,13 @@ export const TranscriptList = observer(({ session, playback }: TranscriptListPro
     estimateSize: () => (translation ? ESTIMATED_BILINGUAL_HEIGHT_PX : ESTIMATED_ROW_HEIGHT_PX),
     overscan: OVERSCAN_ROWS,
   })
-  const { autoScroll } = playback
+  const isTranscribing = session.transcription !== undefined
+  const noteScroll = useFollowedEnd(scroller, transcript.length, isTranscribing)
+  // While cues arrive, a recording that stands still must not draw the list back to its place.
+  const isFollowing = playback.autoScroll && (playback.isPlaying || !isTranscribing)
   useEffect(() => {
-    if (autoScroll && currentIndex >= 0) rows.scrollToIndex(currentIndex, { align: 'center' })
-  }, [autoScroll, currentIndex, rows])
+    if (isFollowing && currentIndex >= 0) rows.scrollToIndex(currentIndex, { align: 'center' })
+  }, [isFollowing, currentIndex, rows])
 
   if (!transcript.length)
     return (
@@ -54,7 +58,7 @@ export const TranscriptList = observer(({ session, playback }: TranscriptListPro
       </p>
     )
   return (
-    <div ref={scroller} className={css.scroller}>
+    <div ref={scroller} className={css.scroller} onScroll={noteScroll}>
       <ol className={css.rows} style={{ height: rows.getTotalSize() }}>
         {rows.getVirtualItems().map(({ index, key, start }) => (
           <li

@@ -1,11 +1,9 @@
 import { observer } from 'mobx-react-lite'
-import { useLayoutEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { useText } from '../../../common/texts'
+import { useFollowedEnd } from '../use-followed-end'
 import css from './segmentation.module.css'
 import type { SegmentationJob } from './segmentation-job'
-
-/** Near enough to the end that the user is reading along. */
-const AT_END_PX = 48
 
 /** What the model writes, in the place of the cues. */
 export const SegmentationPreview = observer(({ job }: { job: SegmentationJob }) => {
@@ -13,17 +11,8 @@ export const SegmentationPreview = observer(({ job }: { job: SegmentationJob }) 
   const { text } = job
   const isPlanning = !job.answer
   const scroller = useRef<HTMLDivElement>(null)
-  const isAtEnd = useRef(true)
+  const noteScroll = useFollowedEnd(scroller, text)
   const limit = { effectiveMaxChars: job.maxCharsPerLine }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: follows the text
-  useLayoutEffect(() => {
-    if (isAtEnd.current) scroller.current?.scrollTo({ top: scroller.current.scrollHeight })
-  }, [text])
-  const noteScroll = () => {
-    if (!scroller.current) return
-    const { scrollHeight, scrollTop, clientHeight } = scroller.current
-    isAtEnd.current = scrollHeight - scrollTop - clientHeight < AT_END_PX
-  }
   return (
     <section className={css.preview} aria-busy>
       <header>
