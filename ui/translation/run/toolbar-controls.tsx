@@ -11,6 +11,8 @@ import css from './run.module.css'
 import type { TranslationRun } from './translation-run'
 
 const PANEL_WIDTH_PX = 400
+/** Below a bar in the middle of the window a high panel has no room, so it moves up over the bar. */
+const middlewares = { flip: false, shift: { crossAxis: true, padding: 8 } }
 
 interface PanelButtonProps {
   label: string
@@ -39,6 +41,7 @@ export function PanelButton({ label, icon: Icon, disabled, withLabel, isMain, ch
       opened={isOpen}
       onChange={setOpen}
       position="bottom-end"
+      middlewares={middlewares}
       width={PANEL_WIDTH_PX}
       closeOnEscape={false}
       trapFocus
