@@ -11,7 +11,7 @@ export const ArticleView = observer(({ session }: { session: MediaSubtitleSessio
   const t = useText()
   const { shownText } = useArticle(session)
   const pieces = useMemo(() => cutArticle(shownText), [shownText])
-  if (!shownText) return <EmptyState title={t('sivu622', '暂无字幕')} />
+  if (!shownText) return <EmptyState className={css.empty} title={t('sivu622', '暂无字幕')} />
   return (
     <div className={css.scroller}>
       <article className={css.text} onCopy={copyAsOneText}>

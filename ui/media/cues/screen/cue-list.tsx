@@ -69,11 +69,12 @@ export const CueList = observer(({ session, isVisible }: CueListProps) => {
       )}
       {!transcript.length && (
         <EmptyState
+          className={css.empty}
           title={t('sivu622', '暂无字幕')}
           description={t('sivu613', '先在视频下方的字幕面板中执行转录，再回来编辑字幕列表。')}
         />
       )}
-      <div ref={scroller} className={css.scroller}>
+      <div ref={scroller} className={css.scroller} hidden={!transcript.length}>
         <ol className={css.rows} style={{ height: rows.getTotalSize() }}>
           {rows.getVirtualItems().map(({ index, key, start }) => (
             <li
