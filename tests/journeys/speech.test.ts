@@ -93,6 +93,9 @@ test('a first text becomes an MP3 in a folder, and the choices are there after a
   await card.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Export Audio' }).click()
   await expect.poll(() => existsSync(exported)).toBe(true)
+  await card.click()
+  const player = page.locator('audio, video')
+  await expect.poll(() => player.evaluate((media: HTMLMediaElement) => media.duration)).toBeGreaterThan(1)
   await app.stop()
 
   const { page: next } = await startApp({ builtinPlugins: 'real', userData: app.userData })
