@@ -2,6 +2,7 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { FormulaText } from '../../markdown'
+import { NumberMark } from './blocks/layout'
 import type { Count } from './page-data'
 import css from './views.module.css'
 
@@ -33,7 +34,7 @@ interface CardProps {
 /** A record of the wiki, parted from the next by a line. */
 export const Card = ({ number, title, note, children }: CardProps) => (
   <article className={css.card} data-is-numbered={number !== undefined || undefined}>
-    {number !== undefined && <i>{number}</i>}
+    {number !== undefined && <NumberMark number={number} />}
     <header>
       <h3>
         <FormulaText text={title} />

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { LEARNING_DIAGNOSIS_TEMPLATE_ID, type WikiRecord } from '../record'
 import { LearningDiagnosisWikiPage } from './learning-diagnosis-wiki-page'
+import { DEFAULT_WIKI_NAME } from './workbench'
 
 export interface WikiTemplateDefinition {
   templateId: string
@@ -14,7 +15,7 @@ const learningDiagnosis: WikiTemplateDefinition = {
   templateId: LEARNING_DIAGNOSIS_TEMPLATE_ID,
   name: '个人学习诊断',
   description: '接入学习资料，生成薄弱点诊断和针对训练。',
-  defaultWikiName: '个人学习诊断',
+  defaultWikiName: DEFAULT_WIKI_NAME,
   component: LearningDiagnosisWikiPage,
 }
 

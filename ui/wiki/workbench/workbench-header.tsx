@@ -1,5 +1,5 @@
 import { Breadcrumbs, Button, Menu, SegmentedControl } from '@mantine/core'
-import { ChevronDown, ChevronRight, Trash2 } from 'lucide-react'
+import { Check, ChevronDown, ChevronRight, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
 import { confirm, IconButton, titleWhenCut } from '../../kit'
@@ -70,6 +70,7 @@ const WikiName = observer(function WikiName({ workbench }: { workbench: Workbenc
         {wikiData.map(({ wikiId, name }) => (
           <Menu.Item
             key={wikiId}
+            rightSection={wikiId === workbench.wikiId && <Check size={16} />}
             aria-current={wikiId === workbench.wikiId || undefined}
             onClick={() => workbench.showWiki(wikiId)}
           >

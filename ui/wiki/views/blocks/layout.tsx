@@ -67,3 +67,6 @@ export const MetricsRow = ({ metrics, children }: { metrics: WikiMetric[]; child
     {children}
   </div>
 )
+
+/** In a circle, before what is counted. */
+export const NumberMark = ({ number }: { number: number }) => <span className={css.number}>{number}</span>

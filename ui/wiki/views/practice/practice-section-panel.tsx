@@ -2,6 +2,7 @@ import { cn } from '../../../common/class-names'
 import { FormulaText } from '../../../markdown'
 import { partLeadingList, type WikiPageSection } from '../../pages/sections'
 import css from '../blocks/blocks.module.css'
+import { NumberMark } from '../blocks/layout'
 import { PageText } from '../blocks/page-text'
 import { SectionContent } from '../blocks/section-panel'
 import { FoldedText } from './folded-text'
@@ -13,7 +14,7 @@ export function PracticeSectionPanel({ section, index }: { section: WikiPageSect
   const { id, title, content } = section
   return (
     <section id={id} className={cn(css.section, css.numbered)}>
-      <span className={css.number}>{index + 1}</span>
+      <NumberMark number={index + 1} />
       {title.includes(ANSWER_TITLE) && content ? (
         <FoldedText label={title} text={content} isOpenAtFirst={false} />
       ) : (

@@ -17,7 +17,7 @@ export function LearningWorkbenchEmpty({ wiki }: { wiki?: WikiRecord }) {
     <div className={css.empty}>
       <div className={css.lead}>
         <div>
-          <small>学习工作台 · {wiki ? '工作台' : '未创建'}</small>
+          <small>{wiki ? '学习工作台' : '学习工作台 · 未创建'}</small>
           <h1>{wiki ? `${wiki.name || DEFAULT_WIKI_NAME} · 待生成` : '先创建知识库'}</h1>
           <p>
             先接入资料，再选择这次的工作流。教材类资料会走长文结构抽取，试卷类资料会优先围绕失分证据和错因组织页面。
