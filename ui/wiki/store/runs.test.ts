@@ -120,6 +120,44 @@ test('an exam paper gives a diagnosis and questions; a second run leaves what th
   expect(onDisk().knowledgeNodes.some(({ requestId }) => requestId === digest?.requestId)).toBe(true)
 })
 
+test('a full disk ends a run before anything is asked, and the failure is stored when there is room', async () => {
+  const { scripted, run, onDisk, session, library, store } = await openLearning()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { wikis } = library.shelf('A')
+  const write = vi.spyOn(wikis, 'set').mockImplementation(() => {
+    throw new Error('No space left')
+  })
+  expect(await run('textbook_deep_review')).toEqual({ success: false, message: 'No space left' })
+  expect([scripted.questions.length, store.isWikiBusy('w'), session.isInDanger]).toEqual([0, false, true])
+  write.mockRestore()
+  await session.flush()
+  expect(onDisk().generationRequests).toMatchObject([{ status: 'failed', note: 'No space left' }])
+})
+
+test('what is missing for a run is said before anything is marked', async () => {
+  const { store, files, onDisk } = await openLearning()
+  const options = { ...model, prompt: '', workflowId: 'exam_diagnosis' as const, workspaceFiles: files() }
+  const messages = [
+    await store.runGeneration('gone', options),
+    await store.runGeneration('w', { ...options, modelId: '' }),
+    await store.runGeneration('w', { ...options, sourceFileIds: ['c'] }),
+    await store.generateDiagnosis('w', { ...options, serviceId: '' }),
+    await store.generatePractice('w', model),
+    await store.reviewPracticePack('w', { ...model, pageId: 'none', answers: [] }),
+    await store.rebuildTemplatePages('w'),
+  ].map((result) => !result.success && result.message)
+  expect(messages).toEqual([
+    'Wiki not found',
+    '请先选择模型。',
+    '请先准备资料来源。',
+    'Select a chat service and model first',
+    '请先生成学习诊断，或选择薄弱点。',
+    'Practice page not found',
+    '请先生成学习诊断。',
+  ])
+  expect(onDisk().lastRun).toBeUndefined()
+})
+
 test.each([
   ['a diagnosis without weak points', 'knowledgeNodes', { knowledgeNodes: [] }, '诊断结果为空。'],
   [
