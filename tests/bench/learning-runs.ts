@@ -5,6 +5,7 @@ import type { WikiRecord } from '../../ui/wiki/record'
 import { writeLibrary } from '../pdf-library'
 import { RunningApp } from '../running-app'
 import { startLearningService } from '../stand-ins/learning-service'
+import { startChatService } from '../stand-ins/start-chat-service'
 import { largeWiki, writeWiki } from '../wiki-library'
 import { storesOf } from '../window-stores'
 import { timeBareResult } from './agent-bare-turn'
@@ -39,11 +40,11 @@ async function measureBook(folder: string): Promise<Figure[]> {
   mkdirSync(join(userData, 'Sivu.library/wiki-data'))
   const wiki = { wikiId: 'w', sources, sourceFileIds: ['book'] }
   writeFileSync(join(userData, 'Sivu.library/wiki-data/w.json'), JSON.stringify(wiki))
-  const service = await startLearningService()
+  const [service, words] = await Promise.all([startLearningService(), startChatService()])
   const app = new RunningApp('dist', userData)
   await app.open()
   try {
-    const run = await prepareRuns(app, service.url)
+    const run = await prepareRuns(app, service.url, words.url)
     const timeBareTurns = async () => {
       const times: number[] = []
       while (times.length < BARE_TURNS / 2) times.push(await timeBareResult(userData, service.url, PLAN))
@@ -74,14 +75,18 @@ async function measureBook(folder: string): Promise<Figure[]> {
     ]
   } finally {
     service.stop()
+    words.stop()
     await app.stop()
   }
 }
 
 /** Returns a function that resolves when the pages are there, and throws when the run has failed. */
-async function prepareRuns({ page }: RunningApp, sdkBaseURL: string) {
-  const service = { name: 'Tutor', apiKey: 'k', sdkBaseURL, models: [{ id: 'lantern' }] }
-  await page.evaluate((record) => SIVU.agent.createService(record), service)
+async function prepareRuns({ page }: RunningApp, tutorUrl: string, wordsUrl: string) {
+  for (const service of [
+    { name: 'Tutor', apiKey: 'k', sdkBaseURL: tutorUrl, models: [{ id: 'lantern' }] },
+    { name: 'Words', apiKey: 'k', sdkBaseURL: wordsUrl, models: [{ id: 'bow', type: 'embedding' as const }] },
+  ])
+    await page.evaluate((record) => SIVU.agent.createService(record), service)
   const stores = await storesOf(page)
   return async () => {
     const failure = await stores.evaluate(async ({ wikiStore, dataStore, workspaceStore }) => {

@@ -147,11 +147,7 @@ async function generateSections(generation: Generation) {
   const { asker, files, workflow, request } = generation
   const { job, options } = asker
   const readsBooks = workflow.sourceStrategy !== 'retrieval'
-  const { briefs, ...reading } = readsBooks
-    ? await buildLearningSourceBriefs(asker, files, workflow.id === 'mixed_score_boost' ? 3 : 4)
-    : { briefs: [], notes: [], unreadCount: 0 }
-
-  job.showStep('检索资料')
+  job.showStep('检索资料') // First, since it costs little and may fail.
   const limits = readsBooks ? BOOK_LIMITS : PASSAGE_LIMITS
   const hits = await retrieveHits(
     asker,
@@ -160,6 +156,9 @@ async function generateSections(generation: Generation) {
     limits,
     '资料检索失败',
   )
+  const { briefs, ...reading } = readsBooks
+    ? await buildLearningSourceBriefs(asker, files, workflow.id === 'mixed_score_boost' ? 3 : 4)
+    : { briefs: [], notes: [], unreadCount: 0 }
   if (hits.length === 0 && briefs.length === 0) throw new Error('没有检索到可用于生成复习内容的资料片段。')
 
   job.showStep('生成学习页面')
