@@ -42,6 +42,19 @@ test('an open form follows its cue and keeps what was typed, whatever is done to
   expect(editor.form).toBeUndefined()
 })
 
+test('what was typed into a form is back after a look into another one, unless it was cancelled', async () => {
+  const { editor } = await openEditor()
+  editor.openForm(0)
+  editor.type({ text: 'half' })
+  editor.openForm(1)
+  expect(editor.draft.text).toBe('two')
+  editor.openForm(0)
+  expect(editor.draft.text).toBe('half')
+  editor.closeForm()
+  editor.openForm(0)
+  expect(editor.draft.text).toBe('one')
+})
+
 test('a form saves into the translation that it showed', async () => {
   const translates = [
     ['de-x', [{ text: 'eins' }]],

@@ -33,6 +33,8 @@ export class CueEditor {
 
   readonly #session: MediaSubtitleSession
   readonly #store: MediaSubtitleStore
+  /** Forms with something typed that were left for another cue. They open again as they were. */
+  readonly #leftForms = new WeakMap<TranscriptItem['timestamps'], CueForm>()
 
   constructor(session: MediaSubtitleSession, store: MediaSubtitleStore) {
     this.#session = session
@@ -81,7 +83,12 @@ export class CueEditor {
 
   openForm = (index: number, caret?: number) => {
     const cue = this.#session.transcript[index]
-    if (cue) this.#setForm(this.#formOf(cue, caret))
+    if (!cue) return
+    this.#keep(this.form)
+    const left = this.#leftForms.get(cue.timestamps)
+    this.#leftForms.delete(cue.timestamps)
+    const form = this.#formOf(cue, caret)
+    this.#setForm(left ? { ...left, caret: form.caret } : form)
   }
 
   closeForm = () => this.#setForm(undefined)
@@ -164,7 +171,8 @@ export class CueEditor {
       await stored
       return true
     } catch (error) {
-      if (!hasTyped(this.form)) this.#setForm(form)
+      if (this.form !== form && hasTyped(this.form)) this.#keep(form)
+      else this.#setForm(form)
       if (error instanceof CueEditError)
         toast.error(storeMessage(...error.title), error.details && storeMessage(...error.details))
       else toast.error(storeMessage(...failure), messageOf(error))
@@ -192,6 +200,10 @@ export class CueEditor {
 
   #formOf({ timestamps, text }: TranscriptItem, caret = text.length): CueForm {
     return { timestamps, caret, translateId: this.selectedTranslateId, typed: {} }
+  }
+
+  #keep(form: CueForm | undefined) {
+    if (form && hasTyped(form)) this.#leftForms.set(form.timestamps, form)
   }
 
   #setForm(form: CueForm | undefined) {
