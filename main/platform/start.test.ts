@@ -100,6 +100,7 @@ it('opens the microphone for our own pages, and for no outside page in a frame',
       },
       (error: Error) => error.name,
     )
+  await expect.poll(() => page.frame('outside'), soon).toBeTruthy() // Playwright learns of frames with a delay
   const frame = page.frame('outside')
   await frame?.goto(site)
   expect(await page.evaluate(openMicrophone)).toBe('open')

@@ -9,7 +9,8 @@ import { readProcessOutput } from '../../main/platform'
 import { shareApp, startApp } from '../app'
 import { callEngine, downloadMedia, jobProcesses, speak } from '../plugins/engine-calls'
 import { startFileServer } from '../plugins/file-server'
-import { newFolder, openPluginPage, openScreen } from '../plugins/plugin-page'
+import { newFolder } from '../plugins/plugin-page'
+import { addModels, showScreen } from '../plugins/service-models'
 import { isRunning } from '../processes'
 import type { RunningApp } from '../running-app'
 import { startChatService } from '../stand-ins/start-chat-service'
@@ -24,24 +25,8 @@ const recording = (seconds: number) => writeRecording(join(newFolder(), 'talk.wa
 const transcribe = (running: RunningApp, options: object) =>
   callEngine<Transcript>(running, 'Whisper', 'transcript', options)
 
-async function showScreen(title: string) {
-  await app().page.reload()
-  await openPluginPage(app().page)
-  await openScreen(app().page, title)
-}
-
 async function addServiceModels(title: string, ...modelIds: string[]) {
-  const { page } = app()
-  await page.evaluate(
-    (sdkBaseURL) => SIVU.agent.createService({ id: 'own', name: 'My server', apiKey: 'sk-4711', sdkBaseURL }),
-    service.url,
-  )
-  await showScreen(title)
-  for (const modelId of modelIds) {
-    await page.getByRole('textbox', { name: 'Model', exact: true }).fill(modelId)
-    await page.keyboard.press('Enter')
-    await page.getByRole('row', { name: `${modelId} My server` }).waitFor()
-  }
+  await addModels(app().page, service.url, title, ...modelIds)
   await service.clearLog()
 }
 
@@ -89,7 +74,7 @@ test('a Whisper model is fetched on the screen, moved, used and deleted', async 
   const row = (name: string) => page.getByRole('row', { name: `Whisper ${name}` })
   const press = (name: string, button: string) => row(name).getByRole('button', { name: button }).click()
 
-  await showScreen('Speech recognition')
+  await showScreen(app().page, 'Speech recognition')
   await page.getByLabel('Download from').fill(server.url)
   await press('small', 'Download') // at once: the click itself ends the editing
   await expect.poll(() => server.requests).toMatchObject([{ isOpen: true }])
@@ -102,7 +87,7 @@ test('a Whisper model is fetched on the screen, moved, used and deleted', async 
   await callEngine(app(), 'Whisper', 'cancel', { uuid: 'agent' })
   await cancelled
 
-  await showScreen('Speech recognition')
+  await showScreen(app().page, 'Speech recognition')
   await press('base', 'Download')
   await row('base').getByText('Downloaded').waitFor()
   await page.getByRole('button', { name: 'Move…' }).click()

@@ -7,6 +7,7 @@ export { type PdfParsePluginSelection, usePdfParsePluginSelection } from './pick
 export { PluginLogo } from './pickers/plugin-logo'
 export { type PluginOptionAction, PluginOptionSelector } from './pickers/plugin-option-selector'
 export * from './pickers/service-options'
+export * from './pickers/transcription-choice'
 export { usePluginModels } from './pickers/use-plugin-models'
 export * from './plugin-records'
 export { PluginStore } from './plugin-store'

@@ -4,11 +4,10 @@ import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
 import { storeMessage, useText } from '../../common/texts'
 import { toast } from '../../kit'
-import type { PluginStore } from '../../plugins'
+import type { PluginStore, TranscriptTaskConfig } from '../../plugins'
 import { CancelGauge, PanelButton } from '../../translation'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import { TranscriptPanel } from '../transcription/transcript-panel'
-import type { TranscriptTaskConfig } from '../transcription/transcription-choice'
 
 interface TranscribeControlProps {
   session: MediaSubtitleSession

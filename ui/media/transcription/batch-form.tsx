@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
+import { type TranscriptTaskConfig, useTranscriptionChoice } from '../../plugins'
 import { TranscriptConfigSection } from './transcript-config-section'
-import { type TranscriptTaskConfig, useTranscriptionChoice } from './transcription-choice'
 
 interface BatchTranscriptFormProps {
   fileCount: number

@@ -3,10 +3,15 @@ import { Download } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { customEvents, eventBus } from '../../common/events'
 import { type TextPair, useText } from '../../common/texts'
-import { isInstalledPluginModel, type PluginModelOption, PluginOptionSelector } from '../../plugins'
+import {
+  isInstalledPluginModel,
+  type PluginModelOption,
+  PluginOptionSelector,
+  type TranscriptionChoice,
+  toMaxLength,
+} from '../../plugins'
 import { factsOf } from './model-facts'
 import css from './transcription.module.css'
-import { type TranscriptionChoice, toMaxLength } from './transcription-choice'
 
 const languages: [code: string, text: TextPair][] = [
   ['auto', ['sivu538', '自动检测']],

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
+import { type TranscriptTaskConfig, useTranscriptionChoice } from '../../plugins'
 import { TranscriptConfigSection } from './transcript-config-section'
 import css from './transcription.module.css'
-import { type TranscriptTaskConfig, useTranscriptionChoice } from './transcription-choice'
 
 /** Sets up the transcription of one recording. */
 export const TranscriptPanel = observer(

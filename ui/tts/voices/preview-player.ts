@@ -41,6 +41,14 @@ export class PreviewPlayer {
     }
   }
 
+  /** For players with controls of their own: ends what plays elsewhere, and calls `onEnd` when something else begins. */
+  claim = (key: string, onEnd: () => void) => {
+    this.stop()
+    this.#current = new AbortController()
+    this.#current.signal.addEventListener('abort', onEnd)
+    this.#setPlaying(key)
+  }
+
   /** For those who close what has started the preview. Without a key, whatever plays ends. */
   stop = (key = this.playing) => {
     if (!key || key !== this.playing) return

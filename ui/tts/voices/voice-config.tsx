@@ -1,12 +1,21 @@
 import { Button, Select, Slider } from '@mantine/core'
 import { Download, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import { customEvents, eventBus } from '../../common/events'
 import { useText } from '../../common/texts'
-import { isInstalledPluginModel, PluginOptionSelector, pluginSupportsTTSModels } from '../../plugins'
+import {
+  isInstalledPluginModel,
+  PluginOptionSelector,
+  pluginSupportsCloneVoice,
+  pluginSupportsTTSModels,
+} from '../../plugins'
 import type { SpeakerStore } from '../speaker-store'
 import type { SpeakerKey } from '../speakers'
+import { AddVoiceDialog } from './adding/add-voice-dialog'
+import { VOICE_DESIGN_PLUGIN_ID } from './adding/voice-draft'
+import { ManageVoicesDialog } from './managing/manage-voices-dialog'
+import { buildVoiceCloneAssetValue, getVoiceCloneAssetIdFromValue } from './voice-assets'
 import css from './voice-config.module.css'
 import { VoicePicker } from './voice-picker'
 
@@ -104,10 +113,12 @@ const VoiceField = observer(function VoiceField({ speakers, speakerKey, previewT
   const labelId = useId()
   const { voice } = speakers.configs[speakerKey]
   const voices = speakers.voicesOf(speakerKey)
+  const canClone = pluginSupportsCloneVoice(speakers.pluginOf(speakerKey)?.manifest)
   return (
     <div>
-      <div className={css.label} id={labelId}>
-        {t('sivu717', '声音')}
+      <div className={css.label}>
+        <span id={labelId}>{t('sivu717', '声音')}</span>
+        {canClone && <CustomVoiceButton speakers={speakers} speakerKey={speakerKey} />}
       </div>
       <VoicePicker
         labelledBy={labelId}
@@ -118,6 +129,37 @@ const VoiceField = observer(function VoiceField({ speakers, speakerKey, previewT
         onPreview={(one) => speakers.togglePreview(speakerKey, one, previewText)}
       />
     </div>
+  )
+})
+
+/** The way to all custom voices, and to new ones. */
+const CustomVoiceButton = observer(function CustomVoiceButton({ speakers, speakerKey }: FieldProps) {
+  const t = useText()
+  const [isManaging, setManaging] = useState(false)
+  const [isAdding, setAdding] = useState(false)
+  const { customVoices, player, plugins, configs } = speakers
+  return (
+    <>
+      <Button size="compact-xs" variant="subtle" onClick={() => setManaging(true)}>
+        {t('sivu200', '管理')}
+      </Button>
+      <ManageVoicesDialog
+        opened={isManaging}
+        customVoices={customVoices}
+        player={player}
+        selectedId={getVoiceCloneAssetIdFromValue(configs[speakerKey].voice)}
+        onClose={() => setManaging(false)}
+        onAdd={() => setAdding(true)}
+      />
+      <AddVoiceDialog
+        opened={isAdding}
+        customVoices={customVoices}
+        player={player}
+        canDesign={plugins.some(({ id }) => id === VOICE_DESIGN_PLUGIN_ID)}
+        onClose={() => setAdding(false)}
+        onSaved={({ id }) => speakers.choose(speakerKey, { voice: buildVoiceCloneAssetValue(id) })}
+      />
+    </>
   )
 })
 

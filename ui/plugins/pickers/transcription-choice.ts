@@ -4,14 +4,10 @@ import { useEffect, useState } from 'react'
 import { isRecord, textOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
 import type { TextPair } from '../../common/texts'
-import {
-  collectPluginServiceOptions,
-  isAsrPluginService,
-  isInstalledPluginModel,
-  type PluginModelOption,
-  type PluginServiceOption,
-  usePluginModels,
-} from '../../plugins'
+import { isInstalledPluginModel, type PluginModelOption } from '../models'
+import { isAsrPluginService } from '../plugin-records'
+import { collectPluginServiceOptions, type PluginServiceOption } from './service-options'
+import { usePluginModels } from './use-plugin-models'
 
 const SETTING = 'agentTranscriptCached'
 const DEFAULT_MAX_LENGTH = 120

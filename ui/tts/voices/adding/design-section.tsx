@@ -1,0 +1,121 @@
+import { Button, Select, Textarea, TextInput } from '@mantine/core'
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { customEvents, eventBus } from '../../../common/events'
+import { useStores } from '../../../common/inject'
+import { useText } from '../../../common/texts'
+import { isInstalledPluginModel } from '../../../plugins'
+import css from './add-voice-dialog.module.css'
+import { VOICE_DESIGN_PRESET_PROMPTS } from './preset-descriptions'
+import { VOICE_DESIGN_PLUGIN_ID, type VoiceDraft } from './voice-draft'
+
+/** Shown as long as nothing here can make voices from a description. */
+export const DesignPluginHint = observer(function DesignPluginHint() {
+  const t = useText()
+  const { pluginStore } = useStores()
+  if (pluginStore.mainConfig.has(VOICE_DESIGN_PLUGIN_ID)) return null
+  return (
+    <div className={css.hint}>
+      <p>
+        <b>{t('sivu1939', '需要先安装 Qwen3TTS 插件')}</b>
+        <br />
+        {t('sivu1940', '自定义声音依赖 Qwen3TTS 提供音色设计能力。安装插件后，还需要继续安装对应模型。')}
+      </p>
+      <Button onClick={openPlugin}>{t('sivu118', '安装')}</Button>
+    </div>
+  )
+})
+
+/** The description from which the voice is made. */
+export const DesignSection = observer(function DesignSection({ draft }: { draft: VoiceDraft }) {
+  const t = useText()
+  const { designModels, designModelId, isBusy } = draft
+  const { pluginStore } = useStores()
+  const isInstalled = pluginStore.mainConfig.has(VOICE_DESIGN_PLUGIN_ID)
+  useEffect(() => {
+    if (isInstalled) void designModels.load(VOICE_DESIGN_PLUGIN_ID)
+  }, [designModels, isInstalled])
+  return (
+    <section className={css.section}>
+      <div className={css.pair}>
+        <ModelField draft={draft} isInstalled={isInstalled} modelId={designModelId} />
+        <TextInput label={t('sivu1478', '生成方式')} value={t('sivu1551', 'Qwen3TTS 音色设计')} readOnly />
+      </div>
+      <Select
+        className={css.wide}
+        label={t('sivu1943', '音色风格')}
+        placeholder={t('sivu1944', '选择音色风格')}
+        inputWrapperOrder={['label', 'input', 'description']}
+        description={t(
+          'sivu1956',
+          '参考 Qwen3-TTS 官方 voice design instruct 示例，可选择后再继续微调描述。',
+        )}
+        data={VOICE_DESIGN_PRESET_PROMPTS.map(({ id, label }) => ({ value: id, label: t(...label) }))}
+        value={draft.presetId || null}
+        disabled={isBusy}
+        allowDeselect={false}
+        onChange={(id) => id && draft.choosePreset(id)}
+      />
+      <Textarea
+        className={css.wide}
+        label={t('sivu1452', '音色描述')}
+        placeholder={t('sivu1453', '描述声音风格、语气、音色特征等')}
+        autosize
+        minRows={4}
+        maxRows={8}
+        value={draft.description}
+        disabled={isBusy}
+        onChange={(event) => draft.setDescription(event.currentTarget.value)}
+      />
+    </section>
+  )
+})
+
+interface ModelFieldProps {
+  draft: VoiceDraft
+  isInstalled: boolean
+  modelId: string
+}
+
+const ModelField = observer(function ModelField({ draft, isInstalled, modelId }: ModelFieldProps) {
+  const t = useText()
+  const {
+    models = [],
+    missing = [],
+    isLoading = false,
+    error = '',
+  } = draft.designModels.get(VOICE_DESIGN_PLUGIN_ID) ?? {}
+  const problem = !isInstalled
+    ? t('sivu1540', '未安装 Qwen3TTS 插件，无法使用音色设计。')
+    : missing.length
+      ? t('sivu1627', '缺少必需模型，请先安装：{{models}}', { models: missing.join('、') })
+      : !isLoading && !models.length && (error || t('sivu1541', '未获取到可用的音色设计模型。'))
+  const canInstall =
+    isInstalled && !isLoading && (missing.length > 0 || !models.every(isInstalledPluginModel))
+  return (
+    <div>
+      <Select
+        label={t('sivu542', '模型')}
+        placeholder={isLoading ? t('sivu1909', '读取中...') : t('sivu1910', '选择可用模型')}
+        data={models.map((model) => ({
+          value: model.id,
+          label: model.name,
+          disabled: !isInstalledPluginModel(model),
+        }))}
+        value={modelId || null}
+        disabled={!models.length || draft.isBusy}
+        allowDeselect={false}
+        error={problem}
+        onChange={(id) => id && draft.chooseDesignModel(id)}
+      />
+      {canInstall && (
+        <Button mt={4} size="compact-xs" variant="subtle" onClick={openPlugin}>
+          {t('sivu118', '安装')}
+        </Button>
+      )}
+    </div>
+  )
+})
+
+const openPlugin = () =>
+  eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin', aiPluginId: VOICE_DESIGN_PLUGIN_ID })
