@@ -15,7 +15,11 @@ const unusedPackages = ['onnxruntime-node', '@google/genai']
 
 /** Prints why when it fails: the tests that need the archive fail then, and all others still run. */
 export function packVideoRuntime() {
-  const mark = () => fingerprint([source, target])
+  // Git may write the lock file again as it was, and packing takes half a minute.
+  const lock = createHash('sha1')
+    .update(readFileSync(join(source, 'package-lock.json')))
+    .digest('hex')
+  const mark = () => lock + fingerprint([target])
   if (isStamped('video-runtime', mark())) return
   const folder = join(cacheFolder, 'video-runtime')
   try {

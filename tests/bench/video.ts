@@ -63,11 +63,15 @@ export async function measureVideo(folder: string): Promise<Figure[]> {
   }
 }
 
+/** Like most pages of this size, it is more markup than text. */
 function writeLargePage(folder: string): string {
   const site = join(folder, 'site')
-  const paragraph = '<p>Streets with old trees stay six degrees cooler than streets without them.</p>\n'
+  const text = '<p>Streets with old trees stay six degrees cooler than streets without them.</p>\n'.repeat(40)
   mkdirSync(site)
-  writeFileSync(join(site, 'index.html'), paragraph.repeat(PAGE_BYTES / paragraph.length))
+  writeFileSync(
+    join(site, 'index.html'),
+    `<script>/*${' '.repeat(PAGE_BYTES - text.length)}*/</script>${text}`,
+  )
   return site
 }
 

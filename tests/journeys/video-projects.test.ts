@@ -68,7 +68,7 @@ test('the example of the documentation runs', async () => {
 
 test("a page can show the plugins' settings", async () => {
   await app().page.evaluate(() => hostChannel.send('hyperframes:open-plugin-panel'))
-  await app().page.getByRole('dialog').getByText('SystemVoices').first().waitFor()
+  await app().page.getByRole('dialog').getByText('Voices of this computer').waitFor()
   await app().page.keyboard.press('Escape')
 })
 
@@ -140,7 +140,7 @@ test('what a hostile site and a hostile model write stays text, and a repeated k
     templateId: 'sivu-website',
     aiUsed: true,
     imageError: expect.stringContaining('Incorrect API key: ***'),
-    narrationError: expect.stringContaining('Missing'),
+    narrationError: 'Plugin not installed',
   })
   expect(readdirSync(app().userData)).toEqual(folders)
   const files = readdirSync(project.projectPath, { recursive: true, withFileTypes: true })
@@ -155,6 +155,20 @@ test('what a hostile site and a hostile model write stays text, and a repeated k
   expect(await composition.title()).toBe('Sivu Hyperframes Website Video')
   expect(await composition.locator('.scene').count()).toBe(4)
   expect(await composition.locator('h2').first().textContent()).toMatch(/^"><script>/)
+})
+
+test('a dead site gives a whole project, too, which says what was wrong', async () => {
+  await request(app(), 'hyperframes-runtime:install')
+  const url = 'http://127.0.0.1:1/'
+  const project = await request(app(), 'hyperframes:create-website-video-project', { url })
+  expect(project).toMatchObject({
+    sourceTitle: '127.0.0.1',
+    fetchError: expect.stringContaining('ECONNREFUSED'),
+    captureError: expect.stringContaining('ERR_'),
+  })
+  const brief = JSON.parse(readFileSync(project.briefPath, 'utf8'))
+  expect(brief).toMatchObject({ fetchError: project.fetchError, captureError: project.captureError })
+  expect(readFileSync(project.previewPath, 'utf8')).toContain('<h2>127.0.0.1</h2>')
 })
 
 /** As a user would: presses "Play" in the tool's own page. */
