@@ -46,7 +46,7 @@ test.runIf(process.platform === 'linux')(
       tray.callIcon(String(item.Menu?.value), `com.canonical.dbusmenu.${method}`, signature, body)
     const [, [, , children]] = (await callMenu('GetLayout', 'iias', [0, -1, []])) as [number, MenuNode]
     const entries = children.map(({ value: [id, { label, type }] }) => ({ id, name: (label ?? type)?.value }))
-    expect(entries.map(({ name }) => name)).toEqual(['显示窗口', 'separator', '重启', '关于', '退出'])
+    expect(entries.map(({ name }) => name)).toEqual(['Show window', 'separator', 'Restart', 'About', 'Quit'])
     expect(await callMenu('GetGroupProperties', 'aias', [[], []])).toMatchObject([{ length: 5 }])
     await callMenu('EventGroup', 'a(isvu)', [[[entries.at(-1)?.id, 'clicked', new Variant('s', ''), 0]]])
     expect(await app.ended).toMatchObject({ code: 0 })

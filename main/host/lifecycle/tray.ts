@@ -3,6 +3,7 @@ import type { Platform } from '../../platform'
 import { appLogger } from '../diagnostics/logger'
 import { application } from '../diagnostics/system'
 import { applicationIcon } from '../paths'
+import { hostText } from '../texts'
 
 export interface TrayActions {
   showWindow(): void
@@ -14,17 +15,19 @@ export interface TrayActions {
 export class Tray {
   #icon: { dispose(): void } | undefined
   #isWanted = false
+  #language: string | undefined
 
   constructor(
     private readonly platform: Pick<Platform, 'tray' | 'dialogs'>,
     private readonly actions: TrayActions,
   ) {}
 
-  follow({ tray }: SettingsRecord) {
+  follow({ tray, language }: SettingsRecord) {
     const isWanted = tray?.enabled !== false
-    if (isWanted === this.#isWanted) return
+    if (isWanted === this.#isWanted && language === this.#language) return
     this.dispose()
     this.#isWanted = isWanted
+    this.#language = language
     if (isWanted) this.#icon = this.#create()
   }
 
@@ -42,11 +45,11 @@ export class Tray {
       onClick: showWindow,
       onError: (error) => appLogger.warn('Error initializing tray:', error),
       menu: [
-        { label: '显示窗口', onClick: showWindow },
+        { label: hostText('showWindow'), onClick: showWindow },
         null,
-        { label: '重启', onClick: relaunch },
-        { label: '关于', onClick: () => this.#showAbout() },
-        { label: '退出', onClick: quit },
+        { label: hostText('restart'), onClick: relaunch },
+        { label: hostText('about'), onClick: () => this.#showAbout() },
+        { label: hostText('quit'), onClick: quit },
       ],
     })
   }

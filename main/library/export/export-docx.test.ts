@@ -39,7 +39,7 @@ test('the host fetches no picture, however its tag is written', async () => {
 
 test('a cancelled dialog and a failed write are told apart', async () => {
   const cancelled = await exportDoc('<p>a</p>', (dialog) => {
-    expect(dialog).toMatchObject({ title: 'export document', defaultPath: 'a-b.docx' })
+    expect(dialog).toMatchObject({ title: 'Export Document', defaultPath: 'a-b.docx' })
     return undefined
   })
   expect(cancelled).toEqual({ success: false, message: 'cancel' })

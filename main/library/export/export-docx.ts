@@ -1,6 +1,6 @@
 // Saves what the reader of Word files shows as a new Word file.
 import { writeFile } from 'node:fs/promises'
-import { appLogger, hostProgramPath, placeFile, type RequestGroup } from '../../host'
+import { appLogger, hostProgramPath, hostText, placeFile, type RequestGroup } from '../../host'
 import { sanitizeFileName } from '../disk/host-files'
 import { Thread } from '../disk/thread'
 
@@ -12,9 +12,9 @@ export const exportDocxRequests: RequestGroup = ({ platform: { dialogs } }) => (
     const bytes = await thread.ask<Uint8Array>({ html })
     try {
       const target = await dialogs.save({
-        title: 'export document',
+        title: hostText('exportDocument'),
         defaultPath: `${sanitizeFileName(name.replace(/\.docx$/i, ''))}.docx`,
-        filters: [{ name: 'Document', extensions: ['docx'] }],
+        filters: [{ name: hostText('documents'), extensions: ['docx'] }],
       })
       if (!target) return { success: false, message: 'cancel' }
       await placeFile(target, (beside) => writeFile(beside, bytes))

@@ -4,7 +4,7 @@ import { join, relative, sep } from 'node:path'
 import { Mutex } from 'es-toolkit'
 import { messageOf } from '../../../base/values'
 import type { ChangedChapter } from '../../../bridge/epub'
-import { appLogger, inside, type RequestGroup } from '../../host'
+import { appLogger, hostText, inside, type RequestGroup } from '../../host'
 import { resolveWorkspaceFilePath, type WorkspaceFilePath } from '../disk/files'
 import { sanitizeFileName } from '../disk/host-files'
 import { EPUB_TYPE, listFiles, unpackEpub } from '../documents/epub-package'
@@ -32,7 +32,7 @@ export const epubRequests: RequestGroup = ({ platform: { dialogs } }) => ({
     try {
       const book = resolveWorkspaceFilePath(path, workspaceId)
       const target = await dialogs.save({
-        title: 'export epub',
+        title: hostText('exportEpub'),
         defaultPath: `${sanitizeFileName(name.replace(/\.epub$/i, ''))}.epub`,
         filters: [{ name: 'EPUB', extensions: ['epub'] }],
       })

@@ -20,8 +20,8 @@ test('a copy of a document goes where the user wants it', async () => {
     success: true,
   })
   expect(dialog.shown).toMatchObject({
-    ...{ title: '导出文件', buttonLabel: '保存', defaultPath: 'Report.pdf' },
-    filters: [{ name: '文档', extensions: ['pdf'] }],
+    ...{ title: 'Export File', buttonLabel: 'Save', defaultPath: 'Report.pdf' },
+    filters: [{ name: 'Document', extensions: ['pdf'] }],
   })
   expect(readFileSync(dialog.chosen, 'utf8')).toBe('text')
 

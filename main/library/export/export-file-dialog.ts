@@ -2,7 +2,7 @@
 import { copyFile, writeFile } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
 import type { ExportResult } from '../../../bridge/records'
-import { appLogger, pathExists, placeFile, type RequestGroup } from '../../host'
+import { appLogger, hostText, pathExists, placeFile, type RequestGroup } from '../../host'
 import type { Dialogs } from '../../platform'
 import { findWorkspaceFilePath } from '../disk/files'
 
@@ -17,8 +17,8 @@ export const exportFileRequests: RequestGroup = ({ platform: { dialogs } }) => (
   },
   'file.exportPdf': async (bytes, defaultPath) => {
     const filePath = await dialogs.save({
-      ...{ title: 'Export PDF', defaultPath },
-      filters: [{ name: 'PDF Files', extensions: ['pdf'] }],
+      ...{ title: hostText('exportPdf'), defaultPath },
+      filters: [{ name: 'PDF', extensions: ['pdf'] }],
     })
     if (!filePath) return { success: false, canceled: true, message: 'Save cancelled' }
     try {
@@ -42,10 +42,10 @@ async function exportFile(
   if (!source || !(await pathExists(source))) return { success: false, error: '源文件不存在' }
   const extension = extname(source).toLowerCase()
   const target = await dialogs.save({
-    title: '导出文件',
-    buttonLabel: '保存',
+    title: hostText('exportFile'),
+    buttonLabel: hostText('save'),
     defaultPath: defaultPath || (name ? name + extension : basename(source)),
-    filters: [{ name: '文档', extensions: [extension.slice(1)] }],
+    filters: [{ name: hostText('documents'), extensions: [extension.slice(1)] }],
   })
   if (!target) return { success: false, canceled: true }
   await placeFile(target, (beside) => copyFile(source, beside))

@@ -8,7 +8,7 @@ import type {
   MarkdownExportBundle,
   WorkspaceFolderZipOptions,
 } from '../../../bridge/records'
-import { appLogger, entryOf, pathExists, type RequestGroup } from '../../host'
+import { appLogger, entryOf, hostText, pathExists, type RequestGroup } from '../../host'
 import type { Dialogs } from '../../platform'
 import { getLibraryPath, resolveInputPath } from '../disk/files'
 import { sanitizeFileName } from '../disk/host-files'
@@ -53,7 +53,7 @@ function saveMarkdownZip(dialogs: Dialogs, bundle: MarkdownExportBundle, picture
   const name = sanitizeFileName(bundle.fileName)
   const extension = bundle.documentExtension?.replace(/\W/g, '') || 'md'
   const text = { name: `${name}.${extension}`, content: bundle.markdown }
-  return saveZip(dialogs, 'Export Markdown as ZIP', name, [text, ...movedInto('images', pictures)])
+  return saveZip(dialogs, hostText('exportMarkdownZip'), name, [text, ...movedInto('images', pictures)])
 }
 
 async function exportFolderZip(dialogs: Dialogs, options: WorkspaceFolderZipOptions): Promise<ExportResult> {
@@ -68,7 +68,7 @@ async function exportFolderZip(dialogs: Dialogs, options: WorkspaceFolderZipOpti
   }
   const result = await saveZip(
     dialogs,
-    '导出文件夹 ZIP',
+    hostText('exportFolderZip'),
     sanitizeFileName(options.zipName || 'folder'),
     entries,
   )
@@ -107,7 +107,7 @@ async function saveZip(
   name: string,
   entries: ZipEntry[],
 ): Promise<ExportResult> {
-  const filters = [{ name: 'ZIP Files', extensions: ['zip'] }]
+  const filters = [{ name: 'ZIP', extensions: ['zip'] }]
   const filePath = await dialogs.save({ title, defaultPath: `${name}.zip`, filters })
   if (!filePath) return { success: false, canceled: true, message: 'Export cancelled' }
   try {

@@ -10,6 +10,7 @@ import {
   entryOf,
   extractArchive,
   getAppPaths,
+  hostText,
   loadJson,
   type RequestGroup,
   updateJson,
@@ -33,10 +34,10 @@ async function exportWorkspace(dialogs: Dialogs, { name, path: library }: Worksp
   requireLibrary(library)
   await requireLibraryFolder(library)
   const path = await dialogs.save({
-    title: 'Export Workspace',
-    buttonLabel: 'Export',
+    title: hostText('exportWorkspace'),
+    buttonLabel: hostText('export'),
     defaultPath: `${name}.zip`,
-    filters: [{ name: 'ZIP Files', extensions: ['zip'] }],
+    filters: [{ name: 'ZIP', extensions: ['zip'] }],
   })
   if (!path) return { success: false }
   await zipFolder(library, path)
@@ -46,11 +47,11 @@ async function exportWorkspace(dialogs: Dialogs, { name, path: library }: Worksp
 async function importWorkspace(dialogs: Dialogs, target: WorkspaceRecord) {
   requireLibrary(target.path)
   const [picked] = await dialogs.open({
-    title: 'Import Workspace',
-    buttonLabel: 'Import',
+    title: hostText('importWorkspace'),
+    buttonLabel: hostText('import'),
     filters: [
-      { name: 'Workspace Files', extensions: ['zip'] },
-      { name: 'All Files', extensions: ['*'] },
+      { name: 'ZIP', extensions: ['zip'] },
+      { name: hostText('allFiles'), extensions: ['*'] },
     ],
   })
   if (!picked) return { success: false }

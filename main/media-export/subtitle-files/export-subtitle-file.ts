@@ -7,7 +7,7 @@ import type {
   SubtitleFileExportResult,
   SubtitleFileFormat,
 } from '../../../bridge/media-export'
-import { appLogger, ensureFolder, pathExists, placeFile } from '../../host'
+import { appLogger, ensureFolder, hostText, pathExists, placeFile } from '../../host'
 import type { Dialogs } from '../../platform'
 import { probeMedia } from '../probe'
 import { prepareExportRenderProps } from '../render-props'
@@ -62,10 +62,10 @@ async function chooseSubtitleFilePath(
   sourceFileName?: string,
 ): Promise<string | undefined> {
   const chosen = await dialogs.save({
-    title: '导出字幕文件',
-    buttonLabel: '导出',
+    title: hostText('exportSubtitles'),
+    buttonLabel: hostText('export'),
     defaultPath: `${resolveExportBaseName(mediaPath, sourceFileName)}.${format}`,
-    filters: [{ name: `${format.toUpperCase()} Subtitle`, extensions: [format] }],
+    filters: [{ name: `${format.toUpperCase()} ${hostText('subtitles')}`, extensions: [format] }],
   })
   if (!chosen) return undefined
   const extension = extname(chosen)

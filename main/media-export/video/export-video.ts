@@ -10,7 +10,7 @@ import type {
   VideoRenderMode,
   VideoSubtitleExportResult,
 } from '../../../bridge/media-export'
-import { appLogger, createUuid, type GroupContext, notify, placeFile } from '../../host'
+import { appLogger, createUuid, type GroupContext, hostText, notify, placeFile } from '../../host'
 import type { Dialogs } from '../../platform'
 import { probeMedia } from '../probe'
 import { prepareExportRenderProps } from '../render-props'
@@ -54,10 +54,10 @@ export async function exportVideoWithSubtitles(
 
 const chooseSubtitledVideoPath = (dialogs: Dialogs, source: string, sourceFileName?: string) =>
   dialogs.save({
-    title: '导出带字幕视频',
-    buttonLabel: '导出',
+    title: hostText('exportSubtitledVideo'),
+    buttonLabel: hostText('export'),
     defaultPath: `${resolveExportBaseName(source, sourceFileName)}_subtitled.mp4`,
-    filters: [{ name: 'Video', extensions: ['mp4'] }],
+    filters: [{ name: hostText('videos'), extensions: ['mp4'] }],
   })
 
 async function isSameFile(source: string, target: string): Promise<boolean> {
