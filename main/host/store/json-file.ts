@@ -127,6 +127,9 @@ export async function putAside(path: string): Promise<void> {
   })
 }
 
+/** Whether this is the name of a copy that `putAside` made. */
+export const isDamagedCopy = (name: string) => /\.damaged-\d+$/.test(name)
+
 export async function ensureFolder(path: string): Promise<void> {
   await mkdir(path, { recursive: true, mode: 0o777 })
 }

@@ -41,7 +41,11 @@ async function search(query: string, fileIds: string[], config: PluginChatConfig
   const found: FileContext[] = []
   for (const fileId of fileIds) {
     if (!(await store.hasVectorsForFile(fileId))) continue
-    const hits = await store.search([fileId], question.embedding, MAX_PASSAGES_PER_FILE, MIN_SIMILARITY)
+    const hits = await store.search(question.embedding, {
+      topK: MAX_PASSAGES_PER_FILE,
+      threshold: MIN_SIMILARITY,
+      fileIds: [fileId],
+    })
     found.push({
       text: hits.map(({ text }) => text).join('\n'),
       fileName: textOf(hits[0]?.metadata.fileName),

@@ -89,7 +89,11 @@ async function findCandidates(
   if (!embedded) throw new Error('Failed to generate query embedding')
 
   const byId = new Map(documents.map((document) => [document.fileId, document]))
-  const found = await store.search([...byId.keys()], embedded.embedding, topKPerFile, similarityThreshold)
+  const found = await store.search(embedded.embedding, {
+    topK: topKPerFile,
+    threshold: similarityThreshold,
+    fileIds: [...byId.keys()],
+  })
   return found
     .flatMap(({ text, metadata, similarity }): RetrievalHit[] => {
       const document = byId.get(textOf(metadata.fileId))

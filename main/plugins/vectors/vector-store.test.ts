@@ -17,9 +17,36 @@ test('each document is searched by itself, and one that cannot be compared has n
   await store.addVectors('d1', [record('same', 3, 0), record('zero', 0, 0)])
   await store.addVectors('d2', [record('near too', 2, 1)])
   await store.addVectors('other', [record('of another length', 1, 0, 0)])
-  const hits = await store.search(['d1', 'missing', 'other', 'd2'], [1, 0], 2, 0.4)
+  const hits = await store.search([1, 0], {
+    topK: 2,
+    threshold: 0.4,
+    fileIds: ['d1', 'missing', 'other', 'd2'],
+  })
   expect(hits.map(({ text }) => text)).toEqual(['same', 'near', 'near too'])
   expect(readdirSync(join(folder, 'service/a/model'))).toEqual(['d1', 'd2', 'other'])
+})
+
+test('without a list all documents of the model are searched, and no others', async () => {
+  const store = await openVectorStore('service/a')
+  const below = await openVectorStore('service/a/b')
+  await below.addVectors('d0', [record('of another model', 1, 0)])
+  await store.addVectors('d1', [record('one', 1, 0), record('two', 0, 1)])
+  await store.addVectors('d2', [record('three', 1, 0)])
+  writeFileSync(join(folder, 'service/a/d3'), '[{"text"')
+  const texts = (await store.search([1, 0])).map(({ text }) => text)
+  expect(texts).toEqual(['one', 'three'])
+  expect(await store.search([])).toEqual([])
+  expect(await store.search([1, 0], { fileIds: [] })).toEqual([])
+
+  expect((await store.getAllDocuments()).map((one) => one.pageContent)).toEqual(['one', 'two', 'three'])
+  const listed = await store.getAllVectorsForFiles(['d2', 'missing', 'd1', 'd2'], 2)
+  expect(listed.map(({ text }) => text)).toEqual(['three', 'one', 'two'])
+
+  expect(await store.removeVectorsByFilePath('d1')).toBe(2)
+  expect(await store.getVectorCountForFile('d1')).toBe(0)
+  await store.clearVectors()
+  expect(readdirSync(join(folder, 'service/a'))).toEqual(['b'])
+  expect(await below.getVectorCountForFile('d0')).toBe(1)
 })
 
 test('a damaged file counts as one without vectors, and is kept aside', async () => {

@@ -1,9 +1,21 @@
 // The passages of documents with their vectors: a folder for each model, since vectors of two models can't be compared,
 // and in it a file for each document.
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
-import { appLogger, ensureFolder, entryOf, getAppPaths, loadJson, updateJson, writeJson } from '../../host'
+import {
+  appLogger,
+  ensureFolder,
+  entryOf,
+  getAppPaths,
+  isDamagedCopy,
+  isUnplacedFile,
+  loadJson,
+  removeFile,
+  updateJson,
+  writeJson,
+} from '../../host'
 import { keepVectors, readVectors } from './kept-vectors'
 import { migrateLegacyVectors } from './legacy-vectors'
 
@@ -19,6 +31,14 @@ export interface VectorHit {
   similarity: number
 }
 
+export interface SearchOptions {
+  /** How many passages of each document. */
+  topK?: number
+  threshold?: number
+  /** All documents of the model when missing. */
+  fileIds?: string[]
+}
+
 export async function openVectorStore(modelKey: string): Promise<VectorStore> {
   const base = getAppPaths().vector.path
   await ensureFolder(base)
@@ -27,6 +47,10 @@ export async function openVectorStore(modelKey: string): Promise<VectorStore> {
   await ensureFolder(folder)
   return new VectorStore(folder)
 }
+
+const DEFAULT_TOP_K = 5
+const DEFAULT_THRESHOLD = 0.7
+const MAX_LISTED_VECTORS = 100
 
 /** Names of models hold characters that no folder may have on some system, and those of others could lead elsewhere. */
 const folderName = (part: string): string => part.replace(/[%<>:"\\|?*\p{Cc}]|[. ]$/gu, escaped) || '%'
@@ -68,10 +92,50 @@ export class VectorStore {
     await keepVectors(path, all)
   }
 
-  /** The best passages of each document, best first; documents that can't be searched have none. */
-  async search(fileIds: string[], vector: number[], topK: number, threshold: number): Promise<VectorHit[]> {
+  /** Returns how many passages the document had. */
+  async removeVectorsByFilePath(fileId: string): Promise<number> {
+    const count = await this.getVectorCountForFile(fileId)
+    await removeFile(this.#pathOf(fileId))
+    return count
+  }
+
+  getVectorCountForFile = async (fileId: string): Promise<number> => (await this.#readAll(fileId)).length
+
+  /** Whole documents only: the last one may lead beyond the limit. */
+  async getAllVectorsForFiles(fileIds: string[], limit = MAX_LISTED_VECTORS): Promise<VectorHit[]> {
     const hits: VectorHit[] = []
-    for (const fileId of fileIds) hits.push(...(await this.#searchFile(fileId, vector, topK, threshold)))
+    for (const fileId of fileIds) {
+      if (hits.length >= limit) break
+      for (const { text, metadata } of await this.#readAll(fileId))
+        hits.push({ text, metadata, similarity: 1 })
+    }
+    return hits
+  }
+
+  async getAllDocuments(): Promise<{ pageContent: string; metadata: OpenRecord }[]> {
+    const documents: { pageContent: string; metadata: OpenRecord }[] = []
+    for (const fileId of await this.#listFileIds()) {
+      for (const { text, metadata } of await this.#readAll(fileId))
+        documents.push({ pageContent: text, metadata: { ...metadata } })
+    }
+    return documents
+  }
+
+  async clearVectors(): Promise<void> {
+    const entries = await readdir(this.folder, { withFileTypes: true })
+    for (const entry of entries) if (entry.isFile()) await removeFile(join(this.folder, entry.name))
+    appLogger.info('Cleared all vectors from the database')
+  }
+
+  /** The best passages of each document, best first; documents that can't be searched have none. */
+  async search(
+    vector: number[],
+    { topK = DEFAULT_TOP_K, threshold = DEFAULT_THRESHOLD, fileIds }: SearchOptions = {},
+  ): Promise<VectorHit[]> {
+    if (vector.length === 0) return []
+    const hits: VectorHit[] = []
+    for (const fileId of fileIds ?? (await this.#listFileIds()))
+      hits.push(...(await this.#searchFile(fileId, vector, topK, threshold)))
     return hits
   }
 
@@ -93,13 +157,24 @@ export class VectorStore {
     }
   }
 
-  async #readFirst(fileId: string): Promise<VectorRecord | undefined> {
+  #readFirst = async (fileId: string): Promise<VectorRecord | undefined> => (await this.#readAll(fileId))[0]
+
+  /** Empty when the document's file can't be read. */
+  async #readAll(fileId: string): Promise<readonly VectorRecord[]> {
     try {
-      return (await readVectors(this.#pathOf(fileId)))[0]
+      return await readVectors(this.#pathOf(fileId))
     } catch (error) {
-      appLogger.error(`Error checking vectors for ${fileId}:`, error)
-      return undefined
+      appLogger.error(`Error reading the vectors of ${fileId}:`, error)
+      return []
     }
+  }
+
+  /** A model's folder also holds the folders of models below it, and copies of damaged files. */
+  async #listFileIds(): Promise<string[]> {
+    const entries = await readdir(this.folder, { withFileTypes: true })
+    return entries
+      .filter((entry) => entry.isFile() && !isUnplacedFile(entry.name) && !isDamagedCopy(entry.name))
+      .map(({ name }) => name)
   }
 
   #pathOf = (fileId: string) => entryOf(this.folder, fileId)
