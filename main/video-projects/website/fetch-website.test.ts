@@ -55,7 +55,7 @@ test('pictures lie beside the page to which a redirect led', async () => {
 })
 
 test.each(['endless', 'nested'])(
-  'an %s page is read in a few seconds, while the host goes on',
+  '%s: the page is read in a few seconds, while the host goes on',
   async (page) => {
     let longestPauseMs = 0
     let last = performance.now()
