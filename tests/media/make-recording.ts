@@ -12,11 +12,17 @@ export function makeRecording({
   size = '640x360',
   ext = '.mp4',
   hasPicture = true,
+  isPlain = false,
 } = {}): Buffer {
   const folder = mkdtempSync(join(tmpdir(), 'recording-'))
   try {
     const path = join(folder, `recording${ext}`)
-    const picture = ['-f', 'lavfi', '-i', `testsrc2=size=${size}:rate=30:duration=${seconds}`]
+    const picture = [
+      '-f',
+      'lavfi',
+      '-i',
+      `${isPlain ? 'color=gray:' : 'testsrc2='}size=${size}:rate=30:duration=${seconds}`,
+    ]
     const tone = ['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds}`]
     const encoders = ['-preset', 'ultrafast', '-pix_fmt', 'yuv420p']
     execFileSync('ffmpeg', [

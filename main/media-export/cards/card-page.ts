@@ -45,7 +45,7 @@ function layOutCards({ texts, frame, language, ...styles }: CardRequest): (CardL
     )
     const textHeight = blocks.reduce((height, block) => height + block.lines.length * block.lineHeight, 0)
     return {
-      boxWidth: Math.round(textWidth + 2 * paddingX),
+      boxWidth: 2 * Math.round(textWidth / 2 + paddingX), // even, so that letters meet the pixels as in the player
       boxHeight: textHeight + 2 * paddingY,
       margin: Math.max(...blocks.map(widthOfGlow)),
       paddingY,

@@ -102,12 +102,13 @@ export const SubtitleOverlay = observer(({ session, element, frame }: OverlayPro
   )
 })
 
-function CaptionBlock({ block: { lines, style } }: { block: StyledSubtitleBlock }) {
+function CaptionBlock({ block: { lines, lineHeightPx, style } }: { block: StyledSubtitleBlock }) {
   return (
     <div
       style={{
         color: style.textColor,
         fontSize: style.renderFontSize,
+        lineHeight: `${lineHeightPx}px`,
         fontFamily: style.fontFamily,
         WebkitTextStroke: `${style.renderStrokeWidth}px ${style.strokeColor}`,
         textShadow: getMediaSubtitleCssTextShadow(style.renderFontSize),
