@@ -1431,6 +1431,13 @@ export const enLocale = {
   sivu3022: 'The setting could not be saved',
   sivu3060:
     "“{{path}}” isn't there, so “{{opened}}” was opened instead. Once the folder is back, restart Sivu and choose “{{missing}}” again.",
+  sivu3100: 'The recording has no file',
+  sivu3101: "The recording's file is missing",
+  sivu3102: 'This recording has no subtitles to export yet',
+  sivu3103: 'This file has no picture to export',
+  sivu3104: 'ffmpeg has no usable video encoder',
+  sivu3105: "The export can't replace the original video. Please choose another name.",
+  sivu3106: 'None of the subtitles could be drawn',
   sivu3150: 'These subtitles are being worked on. Wait until that is done, or cancel it first.',
   sivu3151: "This media format can't be played here",
   sivu3152: "The picture of this file can't be played here",
