@@ -18,6 +18,8 @@ interface Request {
 
 export interface FinalAnswer {
   text: string
+  /** The request was ended before the answer was complete. */
+  isAborted?: boolean
   reasoning?: string
   toolCalls?: ChatToolCall[]
   sdkSessionId?: string

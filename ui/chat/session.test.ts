@@ -252,6 +252,16 @@ test('a stopped answer keeps what has come, and leaves the next question alone',
   expect(toast).not.toHaveBeenCalled()
 })
 
+test('an answer that ends without the user having stopped it says so', async () => {
+  const panel = await window.panel()
+  const sending = panel.sendMessage('One')
+  const question = await window.asked()
+  question.end({ aborted: true, text: 'Once' })
+  await sending
+  expect(toast).toHaveBeenCalledExactlyOnceWith({ title: 'Sending stopped' })
+  expect(contentsOf(panel.messages)).toEqual(['One', 'Once'])
+})
+
 test('a failure is told, never stored as an answer, and what had come stays', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')

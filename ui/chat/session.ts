@@ -349,6 +349,8 @@ export class ConversationSession {
           tellFailure(storeMessage('sivu2339', 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。')),
       })
       await chatRuns.finish(run, answer)
+      // Who stops an answer himself needs no notice.
+      if (answer?.isAborted && !run.isStopped) toast({ title: storeMessage('sivu65', '已停止发送') })
     } catch (error) {
       const failure = describeFailure(error, run.mode)
       await chatRuns.fail(run, failure)

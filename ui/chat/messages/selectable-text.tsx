@@ -3,6 +3,7 @@ import { Copy, Plus, TextSelect } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react'
 import { host } from '../../common/host'
 import { useText } from '../../common/texts'
+import { toast } from '../../kit'
 import css from './messages.module.css'
 
 interface SelectableTextProps {
@@ -33,7 +34,14 @@ export function SelectableText({ onCopy, onNewChat, children }: SelectableTextPr
   return (
     <>
       {/* biome-ignore-start lint/a11y: keys that scroll and select need a place for the focus */}
-      <div ref={area} className={css.column} tabIndex={0} onContextMenu={open} onKeyDown={press}>
+      <div
+        ref={area}
+        className={css.column}
+        tabIndex={0}
+        onContextMenu={open}
+        onKeyDown={press}
+        onCopy={() => toast.success(t('sivu3', '复制成功'))}
+      >
         {children}
       </div>
       {/* biome-ignore-end lint/a11y: see above */}

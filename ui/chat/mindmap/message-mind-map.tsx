@@ -10,6 +10,7 @@ import { partitionMindMapMarkdown } from './outline'
 export const MessageMindMap = memo(function MessageMindMap({ markdown }: { markdown: string }) {
   const t = useText()
   const [isFullscreen, setFullscreen] = useState(false)
+  const closeLabel = t('sivu363', '关闭思维导图')
   return (
     <>
       <Parts markdown={markdown} onOpenFullscreen={() => setFullscreen(true)} />
@@ -19,6 +20,7 @@ export const MessageMindMap = memo(function MessageMindMap({ markdown }: { markd
         height="80vh"
         opened={isFullscreen}
         onClose={() => setFullscreen(false)}
+        closeButtonProps={{ 'aria-label': closeLabel, title: closeLabel }}
       >
         <div className={css.fullscreen}>
           <Parts markdown={markdown} />

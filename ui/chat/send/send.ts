@@ -100,7 +100,7 @@ async function withImages(
 /** Of a stopped request, what had come until then. */
 function toFinalAnswer(result: StreamChatResult, isMindMap: boolean): FinalAnswer {
   const text = result.text || result.message || ''
-  if (result.aborted) return { text }
+  if (result.aborted) return { text, isAborted: true }
   return {
     text: (isMindMap ? text.trim() : removeCodeBlock(text)) || noAnswer(),
     reasoning: result.reasoning,

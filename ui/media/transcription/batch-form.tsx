@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
-import { useText } from '../../common/texts'
-import { type TranscriptTaskConfig, useTranscriptionChoice } from '../../plugins'
+import { type TextPair, useText } from '../../common/texts'
+import { type TranscriptionChoice, type TranscriptTaskConfig, useTranscriptionChoice } from '../../plugins'
 import { TranscriptConfigSection } from './transcript-config-section'
 
 interface BatchTranscriptFormProps {
@@ -16,8 +16,21 @@ export const BatchTranscriptForm = observer(({ fileCount: count, submit }: Batch
     <TranscriptConfigSection
       choice={choice}
       submitLabel={count ? t('sivu552', '开始转写 {{count}} 个文件', { count }) : t('sivu455', '开始转写')}
-      obstacle={count ? undefined : ['sivu330', '请先选择文件']}
+      obstacle={count ? obstacleOf(choice) : ['sivu330', '请先选择文件']}
       onSubmit={submit}
     />
   )
 })
+
+/** Only installed services and models can be chosen, so without one the user must hear what to install. */
+function obstacleOf({
+  isLoading,
+  services,
+  service,
+  models,
+  model,
+}: TranscriptionChoice): TextPair | undefined {
+  if (isLoading) return service && ['sivu543', '加载模型中...']
+  if (services.length && !service) return ['sivu2186', '当前服务尚未安装，请先安装后再使用转录。']
+  return models.length && !model ? ['sivu544', '暂无可用模型'] : undefined
+}

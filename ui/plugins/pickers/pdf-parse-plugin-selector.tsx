@@ -33,8 +33,8 @@ export function PdfParsePluginSelector({
 
   return (
     <PluginOptionSelector
-      label={t('sivu2172', 'PDF 转 Markdown 插件')}
-      placeholder={t('sivu2173', '选择 PDF 转 Markdown 插件')}
+      label={t('sivu2172', '选择插件')}
+      placeholder={t('sivu2173', '请选择插件')}
       options={options}
       selectedOption={selection.selectedPluginOption}
       selectedManifest={selection.selectedPluginManifest}
@@ -43,7 +43,7 @@ export function PdfParsePluginSelector({
       emptyState={
         <Stack align="flex-start" gap="sm" p="sm">
           <Text size="sm" c="dimmed">
-            {t('sivu2174', '请前往插件管理安装并启用 PDF 转 Markdown 插件。')}
+            {t('sivu2174', '请前往插件管理安装插件。')}
           </Text>
           <Button size="xs" onClick={() => onOpenPluginSettings()}>
             {t('sivu2175', '前往插件管理')}

@@ -58,7 +58,7 @@ async function openPicker() {
   return store
 }
 
-const trigger = () => screen.getByRole('combobox', { name: 'PDF to Markdown plugin' })
+const trigger = () => screen.getByRole('combobox', { name: 'Select plugin' })
 const option = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
 const shortcut = (name: string) =>
   within(option(name).parentElement as HTMLElement).getAllByRole('button')[1] as HTMLElement

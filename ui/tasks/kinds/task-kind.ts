@@ -31,6 +31,8 @@ export interface CancelOptions {
   silent?: boolean
   /** The task was stored as unfinished; its work may have ended since. */
   isRestored?: boolean
+  /** A worker that doesn't stop now goes on to its end, so the user must hear of a failure. */
+  isLastTry?: boolean
 }
 
 export interface TaskKind {

@@ -27,6 +27,8 @@ export const BatchButtons = observer(function BatchButtons({
   const [isBusy, setBusy] = useState(false)
   const selected = [...selection.batchIds].flatMap((batchId) => pluginStore.getFileTaskState(batchId) ?? [])
   const active = selected.filter(isTaskActive)
+  // The summary tells of all of them.
+  const cancel = (batchId: string) => pluginStore.cancelFileTask(batchId, { silent: true })
 
   async function runBatchTaskAction(
     action: string,
@@ -64,7 +66,7 @@ export const BatchButtons = observer(function BatchButtons({
           leftSection={<CircleX size={16} />}
           disabled={!active.length}
           loading={isBusy}
-          onClick={() => runBatchTaskAction(t('sivu17', '取消'), active, pluginStore.cancelFileTask)}
+          onClick={() => runBatchTaskAction(t('sivu17', '取消'), active, cancel)}
         >
           {t('sivu340', '批量取消')}
         </Button>

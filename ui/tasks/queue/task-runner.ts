@@ -112,11 +112,12 @@ export class TaskRunner {
   }
 
   async #repeatCancel(task: FileTaskState, ended: Promise<unknown>) {
-    for (const delayMs of CANCEL_REPEAT_DELAYS_MS) {
+    for (const [index, delayMs] of CANCEL_REPEAT_DELAYS_MS.entries()) {
       await Promise.race([ended, delay(delayMs)])
       // A retry works under the same id.
       if (this.#stopping.get(task.batchId) !== ended || this.#working.has(task.batchId)) return
-      await this.#tellWorker(task, { silent: true })
+      const isLastTry = index === CANCEL_REPEAT_DELAYS_MS.length - 1
+      await this.#tellWorker(task, { silent: true, isLastTry })
     }
   }
 

@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import type { TaskFile } from '../../../common/task-types'
+import type { FileTaskState, TaskFile } from '../../../common/task-types'
 import { type Answers, fakeHost } from '../../../dev/fake-host'
 import { FakeLibrary } from '../../../dev/fake-library'
+import { toast } from '../../../kit'
 import { createLibraryStores } from '../../../library'
 import { WorkspaceSession } from '../../../library/session'
 import type { PluginStore } from '../../../plugins'
-import type { TaskAttempt } from '../task-kind'
+import type { CancelOptions, TaskAttempt } from '../task-kind'
 import { LiveSegments } from './live-segments'
 import { transcript } from './transcript'
 
@@ -65,8 +66,12 @@ async function setUp(file: TaskFile, more: Answers = {}) {
     const attempt = { task, signal: stop.signal, update }
     return transcript.run(attempt as unknown as TaskAttempt, services)
   }
+  const cancel = (options: CancelOptions) => {
+    const task = { batchId: 'run', fileId: 'talk', config: { serviceId: 'Whisper' } }
+    return transcript.cancel?.(task as unknown as FileTaskState, services, options)
+  }
   const calls = (name: string) => asked.filter(([asked]) => asked === name).map(([, ...args]) => args)
-  return { start, stop, update, calls, partsOf }
+  return { start, stop, cancel, update, calls, partsOf }
 }
 
 test('a new transcript takes the place of the old one and of all that was made from it', async () => {
@@ -126,6 +131,24 @@ test.each<[string, unknown, number]>([
   await expect(start()).rejects.toThrow()
   expect(calls('plugin.exec')).toHaveLength(pluginCalls)
   expect(partsOf()).toEqual(OLD_PARTS)
+})
+
+test('a cancel tries the names of the method in turn, and tells of a failure only with the last try', async () => {
+  const toasts = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+  const known = new Set(['cancelTranscript'])
+  const { cancel, calls } = await setUp(document, {
+    'plugin.exec': (_id, method) =>
+      known.has(method) ? { success: true, data: {} } : { success: false, error: { message: 'No method' } },
+  })
+  await cancel({})
+  expect(calls('plugin.exec').map(([, method]) => method)).toEqual(['cancelProcess', 'cancelTranscript'])
+  known.clear()
+  await expect(cancel({ silent: true })).rejects.toThrow('No method')
+  await expect(cancel({ silent: true, isLastTry: true })).rejects.toThrow('No method')
+  expect(toasts.map((one) => one.mock.calls)).toEqual([
+    [['Transcription cancelled']],
+    [['Failed to cancel transcription', 'No method']],
+  ])
 })
 
 test('outside files of one name run together, and their converted sound is deleted', async () => {

@@ -4,9 +4,16 @@ import { isRecord, messageOf, textOf } from '../../../../base/values'
 import type { Sivu } from '../../../common/host'
 import type { FileTaskState, TaskFile } from '../../../common/task-types'
 import { storeMessage } from '../../../common/texts'
+import { toast } from '../../../kit'
 import { errorTextOf } from '../../../plugins'
 import { isLibraryDocument, toPluginFile } from '../task-files'
-import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from '../task-kind'
+import {
+  type CancelOptions,
+  numberOf,
+  type TaskAttempt,
+  type TaskKind,
+  type TaskServices,
+} from '../task-kind'
 import { reserveOutputName } from './output-name'
 import { storeTranscript } from './store-transcript'
 
@@ -109,7 +116,11 @@ const generatedFilesIn = (result: Record<string, unknown>): string[] =>
     .map(textOf)
 
 /** Throws when the plugin knows none of the methods, or has not begun yet. */
-async function stopPlugin({ batchId, config, fileId }: FileTaskState, { host }: TaskServices) {
+async function stopPlugin(
+  { batchId, config, fileId }: FileTaskState,
+  { host }: TaskServices,
+  { silent, isLastTry }: CancelOptions,
+) {
   const serviceId = textOf(config.serviceId)
   if (!serviceId) return
   let failure: unknown
@@ -117,8 +128,13 @@ async function stopPlugin({ batchId, config, fileId }: FileTaskState, { host }: 
     const options = { processId: batchId, uuid: batchId, fileId, needAgent: false }
     const reply = await host.plugin.exec(serviceId, method, options)
     const result = reply.success && isRecord(reply.data) ? reply.data : {}
-    if (reply.success && result.success !== false) return
+    if (reply.success && result.success !== false) {
+      if (!silent) toast.success(storeMessage('sivu724', '转写已取消'))
+      return
+    }
     failure = reply.success ? result.error : reply.error
   }
-  throw new Error(errorTextOf(failure) || storeMessage('sivu1352', '取消转写失败'))
+  const title = storeMessage('sivu1352', '取消转写失败')
+  if (isLastTry) toast.error(title, errorTextOf(failure))
+  throw new Error(errorTextOf(failure) || title)
 }
