@@ -940,7 +940,6 @@ export const enLocale = {
   sivu1250: 'File reading error',
   sivu1252: 'Choose a speech plugin and a voice first',
   sivu1256: 'The audio file is damaged or its format is not supported',
-  sivu1259: 'An error occurred while generating speech. Please check the plugin configuration.',
   sivu1259: "Speech could not be generated. Check the plugin's settings.",
   sivu1260: 'No text',
   sivu1261: 'Please enter the text to convert',
