@@ -130,6 +130,25 @@ test('what was deleted returns, but the side that moved a document to or from th
   ])
 })
 
+test('translations of cues that were replaced stay away, while those of both sides stay', async () => {
+  const { a, b } = peers
+  const [oldCues, newCues] = [[{ text: 'old' }], [{ text: 'new' }, { text: 'cues' }]]
+  const pair = (id: string, text: string) => [id, [{ text }]]
+  const [transcript, original] = ['media/m/transcriptInfo.json', 'media/m/transcriptInfo.original.json']
+  const translates = 'media/m/translates.json'
+  await startEqual({ [transcript]: oldCues, [original]: oldCues, [translates]: [pair('de', 'alt')] })
+  a.write({ [transcript]: newCues, [original]: [], [translates]: [] })
+  await syncAround()
+  expect([b.list(transcript), b.list(original), b.list(translates)]).toEqual([newCues, [], []])
+
+  a.write({ [translates]: [pair('de', 'neu')] })
+  b.write({ [translates]: [pair('fr', 'neuf')] })
+  await syncAround()
+  expect(new Map(a.list(translates) as never)).toEqual(
+    new Map([pair('de', 'neu'), pair('fr', 'neuf')] as never),
+  )
+})
+
 test('in doubt a folder stays listed, and nothing that was trashed with it vanishes', async () => {
   const { a, b } = peers
   const folder = { folderId: 'f', pid: '' }

@@ -4,7 +4,7 @@ import { isEqual } from 'es-toolkit'
 import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
 import { isRecord, textOf } from '../../../../base/values'
 import type { LibraryFileRecord } from '../../../../bridge/records'
-import { notify, pathExists, readJson, removeFile, writeJson } from '../../../host'
+import { notify, pathExists, readJson, writeJson } from '../../../host'
 import { copyFileWithProgress, readFileIndexIn, sideFileIn } from '../../../library'
 import { toWorkspacePath } from '../documents/doc-ref'
 import { segmentsOf } from '../documents/text/transcript'
@@ -43,7 +43,7 @@ export async function persistTranscriptForWorkspaceInput(
   const stored = await readJson<unknown>(transcript, null).catch(() => null) // a damaged one is put aside by that
   const isUnchanged = isEqual(normalizeTranscriptList(stored), normalizeTranscriptList(segments))
   await writeJson(transcript, segments, 2)
-  if (!isUnchanged) await Promise.all(DEPENDENT_PARTS.map((name) => removeFile(partPath(name))))
+  if (!isUnchanged) await Promise.all(DEPENDENT_PARTS.map((name) => emptyPart(partPath(name))))
   const sidecarPaths = [transcript]
   const rawOutput = await findRawOutput(layers)
   if (rawOutput) {
@@ -53,6 +53,11 @@ export async function persistTranscriptForWorkspaceInput(
   }
   notify(window, 'agent:transcript-stored', { fileId: record.fileId, transcriptInfo: segments })
   return { fileId: record.fileId, filePath: record.path, sidecarPaths }
+}
+
+/** Not deleted: a sync brings deleted files back. */
+async function emptyPart(path: string): Promise<void> {
+  if (await pathExists(path)) await writeJson(path, [])
 }
 
 /** The result, and what plugins wrap in it. */

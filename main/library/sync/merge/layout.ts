@@ -9,6 +9,8 @@ export interface ListLayout {
   key?: string
   /** Whether each field of a record counts on its own. */
   byField?: boolean
+  /** Whether a record that one side has removed, and the other has left as it was, goes. */
+  keepsRemovals?: boolean
 }
 
 export type Layout = ListLayout | { kind: 'whole' } | { kind: 'settings' }
@@ -18,6 +20,9 @@ const sideLists: Readonly<Record<string, ListLayout>> = {
   'conversations.json': { kind: 'list', key: 'chatId' },
   'translate-history.json': { kind: 'list' },
 }
+
+/** Translations name the cues by their positions, so those of replaced cues must not return. */
+const CUE_TRANSLATIONS = /^media\/.*\/(translates|translates\.original|mediaSubtitleArticleTranslates)\.json$/
 
 const SETTINGS_FILES = ['setting.json', 'agent.json', 'index.json']
 
@@ -43,7 +48,7 @@ export function layoutOf(path: string, contents: unknown[]): Layout {
   if (/(^|[/.])transcriptInfo\.[^/]*$/.test(path) || !contents.every(Array.isArray)) return { kind: 'whole' }
   const entries = contents.flat()
   if (!entries.length) return { kind: 'whole' }
-  if (entries.every(isPair)) return { kind: 'list' }
+  if (entries.every(isPair)) return { kind: 'list', keepsRemovals: CUE_TRANSLATIONS.test(path) }
   return entries.every((entry) => isRecord(entry) && isKey(entry.id))
     ? { kind: 'list', key: 'id' }
     : { kind: 'whole' }

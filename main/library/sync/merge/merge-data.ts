@@ -1,5 +1,5 @@
 // The three-way merge of a JSON file. What only one side has changed since both last agreed is taken from that side;
-// the strategy decides the rest. Lists become unions, so nothing is ever deleted.
+// the strategy decides the rest. Lists become unions, so nothing is deleted but translations of replaced cues.
 import { isRecord } from '../../../../base/values'
 import { type Digests, fieldPart, ORDER, type Version, WHOLE } from './digests'
 import type { Layout, ListLayout } from './layout'
@@ -49,14 +49,21 @@ function mergeLists(sides: Sides, layout: ListLayout, strategy: MergeStrategy): 
   const [local, remote] = [sides.local.records, sides.remote.records]
   const leader = winnerOf(ORDER, sides) ?? (strategy.remoteLeads ? 'remote' : 'local')
   const keys = new Set([...sides[leader].records.keys(), ...local.keys(), ...remote.keys()])
-  return [...keys].map((key) => {
-    if (!remote.has(key)) return local.get(key)
-    if (!local.has(key)) return remote.get(key)
-    if (layout.byField) return mergeFields(key, layout.key ?? '', sides, strategy)
-    const winner = winnerOf(key, sides)
-    return winner ? sides[winner].records.get(key) : strategy.resolve(local.get(key), remote.get(key))
-  })
+  const isRemoved = (key: string) =>
+    layout.keepsRemovals && local.has(key) !== remote.has(key) && isUnchangedWhereLeft(key, sides)
+  return [...keys]
+    .filter((key) => !isRemoved(key))
+    .map((key) => {
+      if (!remote.has(key)) return local.get(key)
+      if (!local.has(key)) return remote.get(key)
+      if (layout.byField) return mergeFields(key, layout.key ?? '', sides, strategy)
+      const winner = winnerOf(key, sides)
+      return winner ? sides[winner].records.get(key) : strategy.resolve(local.get(key), remote.get(key))
+    })
 }
+
+const isUnchangedWhereLeft = (key: string, { local, remote, base }: Sides): boolean =>
+  base.has(key) && (local.digests.get(key) ?? remote.digests.get(key)) === base.get(key)
 
 function mergeFields(key: string, keyField: string, sides: Sides, strategy: MergeStrategy): unknown {
   const [local, remote] = [sides.local.records.get(key), sides.remote.records.get(key)]

@@ -28,8 +28,10 @@ export async function storeTranscript(
   const isUnchanged =
     stored.status === 'fulfilled' &&
     isEqual(normalizeTranscriptList(stored.value[PART]), normalizeTranscriptList(segments))
-  if (!isUnchanged) parts.push(...DEPENDENT_PARTS.map((fileName) => ({ fileName })))
-  if (!isUnchanged || raw) parts.push({ fileName: `${PART}.raw`, contents: raw })
+  const isReplaced = !isUnchanged && (stored.status === 'rejected' || Boolean(stored.value[PART]))
+  // Emptied, not deleted: a sync brings deleted files back.
+  if (isReplaced) parts.push(...DEPENDENT_PARTS.map((fileName) => ({ fileName, contents: [] })))
+  if (isReplaced || raw) parts.push({ fileName: `${PART}.raw`, contents: raw ?? [] })
   const kept = isUnchanged && translates.status === 'fulfilled' ? translates.value : new Map()
   await translatesStore.replace(place, kept, parts)
 

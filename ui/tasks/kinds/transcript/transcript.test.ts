@@ -80,6 +80,9 @@ test('a new transcript takes the place of the old one and of all that was made f
   expect(partsOf()).toEqual({
     transcriptInfo: NEW,
     'transcriptInfo.raw': '{"raw":true}',
+    'transcriptInfo.original': [],
+    'translates.original': [],
+    mediaSubtitleArticleTranslates: [],
     translates: [],
     subtitleStyle: OLD_PARTS.subtitleStyle,
   })
