@@ -90,6 +90,20 @@ test('what was typed stays when the host has not saved it, and success is told o
   )
 })
 
+test('a folded list of models opens again when a model is missing', async () => {
+  await open(new FakeServices())
+  await press('Add Custom Service')
+  type('Service Name', 'Claude')
+  type('API Key', 'secret')
+  await press('Model List')
+  expect([screen.getByText('Model: 0'), screen.queryByRole('button', { name: 'Add Model' })]).toMatchObject([
+    {},
+    null,
+  ])
+  await press('Create Service')
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Add Model' }))
+})
+
 test('a service of the user is deleted after a question, others cannot be', async () => {
   const services = new FakeServices(own, { id: 'openai', name: 'OpenAI' })
   const { chooseAgain } = await open(services)

@@ -1,5 +1,6 @@
-import { Input, Pill, Text } from '@mantine/core'
-import type { RefObject } from 'react'
+import { Badge, Button, Input, Pill, Text } from '@mantine/core'
+import { ChevronDown, ChevronRight } from 'lucide-react'
+import { type RefObject, useId } from 'react'
 import type { AgentServiceModel } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import { AddModel } from './add-model'
@@ -10,12 +11,48 @@ interface ModelListProps {
   models: AgentServiceModel[]
   /** Ollama says itself which models it has. */
   isReadOnly: boolean
+  /** Some services have hundreds of models. */
+  isFolded: boolean
+  onFold(isFolded: boolean): void
   problem?: string
   addButton: RefObject<HTMLButtonElement | null>
   onChange(models: AgentServiceModel[]): void
 }
 
-export function ModelList({ models, isReadOnly, problem, addButton, onChange }: ModelListProps) {
+export function ModelList({ isFolded, onFold, problem, ...list }: ModelListProps) {
+  const t = useText()
+  const listId = useId()
+  const Chevron = isFolded ? ChevronRight : ChevronDown
+  return (
+    <>
+      <div className={css.head}>
+        <Button
+          size="compact-sm"
+          variant="subtle"
+          rightSection={<Chevron size={14} />}
+          aria-expanded={!isFolded}
+          aria-controls={isFolded ? undefined : listId}
+          onClick={() => onFold(!isFolded)}
+        >
+          {t('sivu1126', '模型列表')}
+        </Button>
+        <Badge variant="light">
+          {t('sivu542', '模型')}: {list.models.length}
+        </Badge>
+      </div>
+      {!isFolded && (
+        <div id={listId}>
+          <Models {...list} />
+        </div>
+      )}
+      {problem && <Input.Error mt={8}>{problem}</Input.Error>}
+    </>
+  )
+}
+
+type ModelsProps = Omit<ModelListProps, 'isFolded' | 'onFold' | 'problem'>
+
+function Models({ models, isReadOnly, addButton, onChange }: ModelsProps) {
   const t = useText()
   const remove = (removed: AgentServiceModel) => {
     onChange(models.filter(({ id }) => id !== removed.id))
@@ -23,6 +60,11 @@ export function ModelList({ models, isReadOnly, problem, addButton, onChange }: 
   }
   return (
     <>
+      {!isReadOnly && !models.length && (
+        <Text c="dimmed" size="xs" my={8}>
+          {t('sivu1128', '暂无模型，请在下方添加。')}
+        </Text>
+      )}
       <div className={css.models}>
         {models.map((model) => (
           <Pill
@@ -43,7 +85,6 @@ export function ModelList({ models, isReadOnly, problem, addButton, onChange }: 
           <AddModel buttonRef={addButton} models={models} onAdd={(model) => onChange([...models, model])} />
         )}
       </div>
-      {problem && <Input.Error mt={8}>{problem}</Input.Error>}
       {isReadOnly && (
         <Text c="dimmed" size="xs" mt={8}>
           {models.length

@@ -1,5 +1,6 @@
 import { Button, PasswordInput, Switch, Text, TextInput } from '@mantine/core'
 import { type FormEvent, useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import { FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
@@ -31,6 +32,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
   const addModelButton = useRef<HTMLButtonElement>(null)
   const [form, setForm] = useState(() => createServiceForm(service))
   const [problem, setProblem] = useState<FormProblem>()
+  const [areModelsFolded, setModelsFolded] = useState(false)
   /** All that most services need. */
   const isKeyWanted = Boolean(service?.needApiKey && !service.apiKey)
   const title = service ? t('sivu1114', '服务配置') : t('sivu1108', '添加自定义服务')
@@ -46,6 +48,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
     setProblem(found)
     if (!found) return onSave(toServiceRecord(form, service))
     toast.error(t('sivu243', '保存失败'), t(...found.text))
+    if (found.field === 'models') flushSync(() => setModelsFolded(false)) // its button can have the focus only then
     const control =
       found.field === 'models' ? addModelButton.current : document.getElementById(`${id}-${found.field}`)
     control?.focus()
@@ -126,6 +129,8 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
             problem={problem?.field === 'models' ? t(...problem.text) : undefined}
             models={form.models}
             isReadOnly={isOllama(service)}
+            isFolded={areModelsFolded}
+            onFold={setModelsFolded}
             onChange={(models) => change({ models })}
           />
         </FormRow>
