@@ -110,7 +110,7 @@ test('marks made just before another workspace opens are stored in their own', a
   }
   await choose('SIVU AI', 'Create Workspace')
   await page.getByLabel('Please enter workspace name').fill('Study')
-  await page.getByRole('button', { name: 'Choose Folder' }).click()
+  await page.getByRole('button', { name: 'Select Folder' }).click()
   await page.getByRole('button', { name: 'Create' }).click()
   await choose('Study', 'SIVU AI')
   await page.getByRole('article').click()

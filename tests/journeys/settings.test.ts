@@ -63,8 +63,8 @@ test('a workspace is created, renamed letter by letter, and deleted with its fol
 
   await dialog.getByRole('button', { name: 'New Workspace' }).click()
   const form = page.getByRole('dialog', { name: 'Create Workspace' })
-  await form.getByRole('textbox', { name: 'Please enter workspace name' }).fill('Study')
-  await form.getByRole('button', { name: 'Choose Folder' }).click()
+  await form.getByRole('textbox', { name: 'Enter workspace name' }).fill('Study')
+  await form.getByRole('button', { name: 'Select Folder' }).click()
   await form.getByRole('button', { name: 'Create' }).click()
   await page.getByText('The workspace has been created').waitFor()
 
@@ -77,7 +77,7 @@ test('a workspace is created, renamed letter by letter, and deleted with its fol
 
   expect(existsSync(join(folder, 'Study.library'))).toBe(true)
   await dialog.getByRole('button', { name: 'Remove My own Study' }).click()
-  await page.getByRole('dialog', { name: 'Are you sure?' }).getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog', { name: 'Confirm' }).getByRole('button', { name: 'Delete' }).click()
   await expect.poll(listed).toMatchObject([{ isCurrent: true }])
   expect(existsSync(join(folder, 'Study.library'))).toBe(false)
   await expect.poll(() => name.inputValue()).toBe('SIVU AI')

@@ -28,7 +28,7 @@ test('a workspace is created, filled from a package of the other one, and delete
 
   await openMenu('SIVU AI', 'Create Workspace')
   await page.getByLabel('Please enter workspace name').fill('Study')
-  await page.getByRole('button', { name: 'Choose Folder' }).click()
+  await page.getByRole('button', { name: 'Select Folder' }).click()
   await page.getByRole('button', { name: 'Create' }).click()
   await page.getByRole('button', { name: 'Study', exact: true }).waitFor()
   expect(await documents.count()).toBe(0)

@@ -1,20 +1,39 @@
 import { Button, Group, Text } from '@mantine/core'
 import { type FormEvent, useState } from 'react'
 import { host } from '../../common/host'
-import { useText } from '../../common/texts'
+import { type TextPair, useText } from '../../common/texts'
 import { Dialog } from '../../kit'
 import { FolderIcons } from './icon-tables'
 import { useWorkspaceActions, type WorkspaceDraft } from './workspace-actions'
-import { WorkspaceFields } from './workspace-fields'
+import { usualHints, WorkspaceFields, type WorkspaceHints } from './workspace-fields'
+
+export interface CreationTexts {
+  lead: TextPair
+  hints: WorkspaceHints
+  failure: TextPair
+}
+
+const usualTexts: CreationTexts = {
+  lead: ['sivu201', '创建一个新的工作空间，你的资源都汇总到这里'],
+  hints: usualHints,
+  failure: ['sivu193', '创建工作空间失败'],
+}
 
 interface CreateWorkspaceDialogProps {
   opened: boolean
   onClose(): void
   /** The new workspace is open by then. */
   onCreated?(): void
+  /** For places that ask in words of their own. */
+  texts?: CreationTexts
 }
 
-export function CreateWorkspaceDialog({ opened, onClose, onCreated }: CreateWorkspaceDialogProps) {
+export function CreateWorkspaceDialog({
+  opened,
+  onClose,
+  onCreated,
+  texts = usualTexts,
+}: CreateWorkspaceDialogProps) {
   const t = useText()
   const finish = () => {
     onClose()
@@ -23,23 +42,24 @@ export function CreateWorkspaceDialog({ opened, onClose, onCreated }: CreateWork
   return (
     <Dialog title={t('sivu199', '创建工作空间')} opened={opened} onClose={onClose}>
       <Text c="dimmed" mb={16}>
-        {t('sivu201', '创建一个新的工作空间，你的资源都汇总到这里')}
+        {t(...texts.lead)}
       </Text>
-      <CreationForm onCreated={finish} />
+      <CreationForm texts={texts} onCreated={finish} />
     </Dialog>
   )
 }
 
 const emptyDraft: WorkspaceDraft = { name: '', path: '', icon: FolderIcons[0] ?? '', describe: '' }
 
-function CreationForm({ onCreated }: { onCreated(): void }) {
+function CreationForm({ texts, onCreated }: { texts: CreationTexts; onCreated(): void }) {
   const t = useText()
   const { create } = useWorkspaceActions()
   const [draft, setDraft] = useState(emptyDraft)
   const [isBusy, setBusy] = useState(false)
+  const folderLabel = t('sivu978', '选择文件夹')
 
   const chooseFolder = async () => {
-    const options = { properties: ['openDirectory' as const], buttonLabel: 'select' }
+    const options = { properties: ['openDirectory' as const], buttonLabel: folderLabel }
     const chosen = await host.openDialog('showOpenDialogSync', options)
     const [folder] = [chosen].flat()
     if (folder) setDraft((latest) => ({ ...latest, path: folder.path }))
@@ -47,7 +67,7 @@ function CreationForm({ onCreated }: { onCreated(): void }) {
   const submit = async (event: FormEvent) => {
     event.preventDefault()
     setBusy(true)
-    const isCreated = await create(draft)
+    const isCreated = await create(draft, t(...texts.failure))
     setBusy(false)
     if (isCreated) onCreated()
   }
@@ -56,7 +76,8 @@ function CreationForm({ onCreated }: { onCreated(): void }) {
       <WorkspaceFields
         draft={draft}
         onChange={setDraft}
-        folderLabel={t('sivu2315', '选择文件夹')}
+        folderLabel={folderLabel}
+        hints={texts.hints}
         onFolder={chooseFolder}
       />
       <Group justify="flex-end" mt={16}>

@@ -1,5 +1,5 @@
 // Choosing, creating and managing workspaces.
-export { CreateWorkspaceDialog } from './create-workspace-dialog'
+export { CreateWorkspaceDialog, type CreationTexts } from './create-workspace-dialog'
 export { IconField } from './icon-field'
 export { FolderColorIcons, FolderIcons } from './icon-tables'
 export { NavWorkspace } from './nav-workspace'

@@ -45,15 +45,15 @@ test.each([true, false])(
 test('a new workspace is opened; one whose folder is taken says by whom', async () => {
   const draft = { name: 'Reading', path: '/home/reader', icon: '', describe: '' }
   const { actions, workspaceStore } = await start()
-  expect(await actions.create(draft)).toBe(true)
+  expect(await actions.create(draft, 'Not created')).toBe(true)
   expect(workspaceStore.curWorkspace?.name).toBe('Reading')
 
   const existWorkspace = { name: 'Thesis' }
   const refusal = { success: false, message: 'workspace already exist', existWorkspace }
   const other = await start({ 'workspace.saveWorkspace': () => refusal })
-  expect(await other.actions.create(draft)).toBe(false)
+  expect(await other.actions.create(draft, 'Not created')).toBe(false)
   expect(toast.error).toHaveBeenCalledWith(
-    'Failed to create workspace',
+    'Not created',
     'A workspace library already exists at this path:Thesis',
   )
 })

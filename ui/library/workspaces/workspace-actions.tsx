@@ -34,19 +34,18 @@ export class WorkspaceActions {
     }
   }
 
-  /** Creates a library in the chosen folder and goes there. Returns whether it could be created. */
-  create = async (draft: WorkspaceDraft): Promise<boolean> => {
-    const title = storeMessage('sivu193', '创建工作空间失败')
+  /** Creates a library in the chosen folder and goes there. Returns whether it could be created; a notice titled `failure` says why not. */
+  create = async (draft: WorkspaceDraft, failure: string): Promise<boolean> => {
     const workspaceId = generatepid()
     try {
       const answer = await this.workspaces.createWorkspace({ ...draft, workspaceId, isCurrent: true })
       if (answer && !answer.success) {
         const message = translateWorkspaceBackendMessage(storeMessage, answer.message)
-        toast.error(title, message + (answer.existWorkspace?.name ?? ''))
+        toast.error(failure, message + (answer.existWorkspace?.name ?? ''))
         return false
       }
     } catch (error) {
-      tellFailure(title, error)
+      tellFailure(failure, error)
       return false
     }
     const created = this.workspaces.getWorkspaceFromId(workspaceId)
@@ -66,19 +65,25 @@ export class WorkspaceActions {
   }
 
   /** Deletes the library from the disk, once the user has agreed. */
-  remove = async (workspace: WorkspaceRecord) => {
-    const isSure = await confirm({
+  remove = async (
+    workspace: WorkspaceRecord,
+    question = {
       title: storeMessage('sivu210', '确定要这样操作吗?'),
+      text: storeMessage(
+        'sivu211',
+        '该操作不可撤回，将永久删除你当前工作空间下的所有文件夹及相关的所有文件。',
+      ),
+    },
+  ) => {
+    const isSure = await confirm({
+      title: question.title,
       text: (
         <>
           <Text fw={600}>{workspace.name}</Text>
           <Text size="xs" c="dimmed" mb={12} style={{ overflowWrap: 'anywhere' }}>
             {workspace.path}
           </Text>
-          {storeMessage(
-            'sivu211',
-            '该操作不可撤回，将永久删除你当前工作空间下的所有文件夹及相关的所有文件。',
-          )}
+          {question.text}
         </>
       ),
       action: storeMessage('sivu18', '删除'),

@@ -1,9 +1,21 @@
 import { Group, Stack, Textarea, TextInput } from '@mantine/core'
 import { FolderOpen } from 'lucide-react'
-import { useText } from '../../common/texts'
+import { type TextPair, useText } from '../../common/texts'
 import { IconButton, PageMark } from '../../kit'
 import { IconField } from './icon-field'
 import type { WorkspaceDraft } from './workspace-actions'
+
+export interface WorkspaceHints {
+  name: TextPair
+  path: TextPair
+  describe: TextPair
+}
+
+export const usualHints: WorkspaceHints = {
+  name: ['sivu202', '请输入工作空间名称'],
+  path: ['sivu203', '设置空间所在文件夹'],
+  describe: ['sivu204', '输入描述'],
+}
 
 interface WorkspaceFieldsProps {
   draft: WorkspaceDraft
@@ -11,15 +23,22 @@ interface WorkspaceFieldsProps {
   /** The button beside the path, which cannot be typed. */
   folderLabel: string
   onFolder(): void
+  hints?: WorkspaceHints
 }
 
 /** Name, icon, folder and description of a workspace. */
-export function WorkspaceFields({ draft, onChange, folderLabel, onFolder }: WorkspaceFieldsProps) {
+export function WorkspaceFields({
+  draft,
+  onChange,
+  folderLabel,
+  onFolder,
+  hints = usualHints,
+}: WorkspaceFieldsProps) {
   const t = useText()
   const change = (changes: Partial<WorkspaceDraft>) => onChange({ ...draft, ...changes })
-  const nameLabel = t('sivu202', '请输入工作空间名称')
-  const pathLabel = t('sivu203', '设置空间所在文件夹')
-  const describeLabel = t('sivu204', '输入描述')
+  const nameLabel = t(...hints.name)
+  const pathLabel = t(...hints.path)
+  const describeLabel = t(...hints.describe)
   return (
     <Stack gap={12}>
       <Group gap={8} wrap="nowrap">

@@ -6,10 +6,26 @@ import { useStores } from '../../common/inject'
 import { storeMessage, useText } from '../../common/texts'
 import type { WorkspaceRecord } from '../../common/types'
 import { FormHead, FormRow, FormRows, IconButton, PageMark, SidebarRow, toast } from '../../kit'
-import { CreateWorkspaceDialog, IconField, useWorkspaceActions, WorkspaceSign } from '../../library'
+import {
+  CreateWorkspaceDialog,
+  type CreationTexts,
+  IconField,
+  useWorkspaceActions,
+  WorkspaceSign,
+} from '../../library'
 import css from './settings-page.module.css'
 import { runningSync, syncNow } from './sync-now'
 import { SyncSection } from './sync-section'
+
+const creationTexts: CreationTexts = {
+  lead: ['sivu1054', '创建一个新的工作空间'],
+  hints: {
+    name: ['sivu1055', '输入空间名称'],
+    path: ['sivu1056', '选择空间路径'],
+    describe: ['sivu1037', '空间描述'],
+  },
+  failure: ['sivu1022', '创建失败'],
+}
 
 /** In the settings: all workspaces, and what can be set for the chosen one. */
 export const SettingSpaceList = observer(function SettingSpaceList() {
@@ -19,6 +35,11 @@ export const SettingSpaceList = observer(function SettingSpaceList() {
   const [selectedId, setSelectedId] = useState(workspaceStore.spaceList[0]?.workspaceId)
   const [isCreating, setCreating] = useState(false)
   const selected = workspaceStore.getWorkspaceFromId(selectedId ?? '') ?? workspaceStore.curWorkspace
+  const askToRemove = (workspace: WorkspaceRecord) =>
+    remove(workspace, {
+      title: t('sivu15', '确认删除'),
+      text: t('sivu1057', '确定要删除这个工作空间吗？此操作不可恢复。'),
+    })
   const showCreated = () => {
     setSelectedId(workspaceStore.curWorkspace?.workspaceId)
     toast.success(storeMessage('sivu1020', '创建成功'), storeMessage('sivu1021', '工作空间已创建'))
@@ -40,7 +61,7 @@ export const SettingSpaceList = observer(function SettingSpaceList() {
                 <IconButton
                   size="sm"
                   label={t('sivu2316', '移除“{{name}}”', { name: workspace.name })}
-                  onClick={() => remove(workspace)}
+                  onClick={() => askToRemove(workspace)}
                 >
                   <Trash2 size={16} />
                 </IconButton>
@@ -59,7 +80,12 @@ export const SettingSpaceList = observer(function SettingSpaceList() {
           onSynced={() => setSelectedId(selected.workspaceId)}
         />
       )}
-      <CreateWorkspaceDialog opened={isCreating} onClose={() => setCreating(false)} onCreated={showCreated} />
+      <CreateWorkspaceDialog
+        opened={isCreating}
+        texts={creationTexts}
+        onClose={() => setCreating(false)}
+        onCreated={showCreated}
+      />
     </div>
   )
 })
