@@ -54,7 +54,7 @@ export function CodeActions({ code, language, className }: CodeActionsProps) {
   const [isCopied, copy] = useCopy(code)
   return (
     <span className={cn(css.actions, className)}>
-      <CodeButton label={t('sivu2371', '下载')} onClick={() => saveCode(code, language)}>
+      <CodeButton label={t('sivu897', '下载')} onClick={() => saveCode(code, language)}>
         <Download size={14} />
       </CodeButton>
       <CodeButton label={t('sivu20', '复制')} onClick={copy}>
@@ -99,7 +99,7 @@ async function saveCode(code: string, language: string) {
   const ext = getCodeFileExtension(language)
   try {
     const chosen = await host.openDialog('showSaveDialogSync', {
-      title: storeMessage('sivu2371', '下载'),
+      title: storeMessage('sivu897', '下载'),
       defaultPath: `snippet.${ext}`,
       filters: [
         { name: `${language.toUpperCase()} Files`, extensions: [ext] },

@@ -3,7 +3,7 @@ import { toTime } from '../../common/formats'
 import type { LookUp } from '../../common/texts'
 import type { LibraryFileRecord, Tag } from '../../common/types'
 import { IconButton } from '../../kit'
-import { type DocumentActions, documentDate, favouriteText } from '../documents'
+import { type DocumentActions, documentDate, favouriteText, kindName } from '../documents'
 import { columnsOf, RowTools, useRowTabIndex } from '../table'
 import { TagLabel } from '../tags'
 import css from './document-columns.module.css'
@@ -41,7 +41,11 @@ export const documentColumns = (sources: RowSources) => {
       size: 200,
       cell: ({ row }) => <TagsCell file={row.original} {...sources} />,
     }),
-    accessor('classify', { header: t('sivu228', '文件类型'), size: 100 }),
+    accessor('classify', {
+      header: t('sivu228', '文件类型'),
+      size: 100,
+      cell: ({ row }) => kindName(t, row.original.classify),
+    }),
     accessor((file) => file.folderId ?? '', {
       id: 'folderId',
       header: t('sivu163', '文件夹'),

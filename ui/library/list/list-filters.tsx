@@ -8,6 +8,7 @@ import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
 import { IconButton } from '../../kit'
+import { kindName, type ListedKind } from '../documents'
 import { FolderSearch } from '../folders'
 import { TagPickerBox } from '../tags'
 import css from './list-filters.module.css'
@@ -64,16 +65,17 @@ export const TagFilter = observer(function TagFilter({ value, onChange }: Filter
   )
 })
 
-interface KindFilterProps<Kind extends string> extends FilterProps<Kind | 'all'> {
+interface KindFilterProps<Kind extends ListedKind> extends FilterProps<Kind | 'all'> {
   kinds: Kind[]
 }
 
-export function KindFilter<Kind extends string>({ value, kinds, onChange }: KindFilterProps<Kind>) {
+export function KindFilter<Kind extends ListedKind>({ value, kinds, onChange }: KindFilterProps<Kind>) {
   const t = useText()
+  const nameOf = (kind: Kind | 'all') => (kind === 'all' ? t('sivu895', '全部') : kindName(t, kind))
   return (
     <Menu position="bottom-start" offset={4}>
       <Menu.Target>
-        <FilterButton label={t('sivu228', '文件类型')} chosen={value === 'all' ? '' : value} />
+        <FilterButton label={t('sivu228', '文件类型')} chosen={value === 'all' ? '' : nameOf(value)} />
       </Menu.Target>
       <Menu.Dropdown>
         {(['all', ...kinds] as const).map((kind) => (
@@ -82,7 +84,7 @@ export function KindFilter<Kind extends string>({ value, kinds, onChange }: Kind
             rightSection={kind === value && <Check size={16} />}
             onClick={() => onChange(kind)}
           >
-            {kind}
+            {nameOf(kind)}
           </Menu.Item>
         ))}
       </Menu.Dropdown>

@@ -127,7 +127,7 @@ test('a search that finds nothing can be taken back', async () => {
   show(<Documents />)
   press('Search')
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'OPTICKS' } })
-  expect(rowTexts()).toEqual([['Opticks', 'ab', 'pdf', 'Optics']])
+  expect(rowTexts()).toEqual([['Opticks', 'ab', 'PDF', 'Optics']])
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'nothing' } })
   expect(screen.queryByRole('grid')).toBeNull()
   press('Clear Filters', screen.getByText('No content').parentElement?.parentElement as HTMLElement)

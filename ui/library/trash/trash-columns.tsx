@@ -3,6 +3,7 @@ import { formatTimestamp, toTime } from '../../common/formats'
 import type { LookUp } from '../../common/texts'
 import type { LibraryFileRecord, Tag, TrashEntry } from '../../common/types'
 import { IconButton, KindIcon, titleWhenCut } from '../../kit'
+import { kindName } from '../documents'
 import type { FolderNames } from '../list'
 import { columnsOf, RowTools } from '../table'
 import { TagLabel } from '../tags'
@@ -50,8 +51,7 @@ export const trashColumns = (sources: RowSources) => {
     accessor('classify', {
       header: t('sivu228', '文件类型'),
       size: 100,
-      cell: ({ row: { original } }) =>
-        original.classify === 'folders' ? t('sivu163', '文件夹') : original.classify,
+      cell: ({ row: { original } }) => kindName(t, original.classify),
     }),
     display({
       id: 'folderId',

@@ -39,14 +39,14 @@ export function AddProxy({ onAdd }: { onAdd(entry: ProxyEntry): void }) {
             onChange={(type) => setEntry({ ...entry, type })}
           />
           <TextInput
-            label="Hostname"
+            label={t('sivu3871', '主机名')}
             data-autofocus
             mb={12}
             value={entry.hostname}
             onChange={(event) => setEntry({ ...entry, hostname: event.currentTarget.value })}
           />
           <NumberInput
-            label="Port"
+            label={t('sivu3872', '端口')}
             min={1}
             max={65_535}
             allowDecimal={false}

@@ -37,7 +37,7 @@ export function ProfileDialog({ profile, isNew, onSave, onClose }: ProfileDialog
     <Dialog title={isNew ? t('sivu2541', '添加配置') : t('sivu2542', '编辑配置')} opened onClose={onClose}>
       <form onSubmit={save}>
         <Stack gap={12}>
-          <TextInput label={t('sivu2544', '名称')} data-autofocus {...field('name')} />
+          <TextInput label={t('sivu1476', '名称')} data-autofocus {...field('name')} />
           <TextInput
             label={t('sivu2545', '服务器地址')}
             placeholder="https://example.com/dav"

@@ -28,7 +28,7 @@ export interface AIPane {
 export const aiPanes: AIPane[] = [
   {
     name: 'chat',
-    text: ['sivu2346', '对话'],
+    text: ['sivu758', '对话'],
     icon: MessageCircle,
     component: ChatPane,
     shownOn: [customEvents.addContext],

@@ -27,7 +27,10 @@ export function HelpMenu() {
 
 async function exportLogs() {
   try {
-    const options = { properties: ['openDirectory' as const], buttonLabel: 'select' }
+    const options = {
+      properties: ['openDirectory' as const],
+      buttonLabel: storeMessage('sivu978', '选择文件夹'),
+    }
     const chosen = await host.openDialog('showOpenDialogSync', options)
     if (!chosen || Array.isArray(chosen)) return
     await host.app.exportLogs(chosen.path)

@@ -22,7 +22,7 @@ interface PageTabProps {
 export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps) => {
   const t = useText()
   const { url, isMenu, classify } = tab
-  const title = isMenu ? tabLabel(t, tab) : tab.title
+  const title = isMenu || tab.title ? tabLabel(t, tab) : ''
   const RouteIcon = findRouteByAbsolutePath(url)?.icon
   const close = (event: MouseEvent) => {
     event.stopPropagation()

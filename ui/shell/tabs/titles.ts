@@ -1,5 +1,5 @@
 import { type LookUp, lookUpKey, type TextPair } from '../../common/texts'
-import type { TabPage } from '../../navigation'
+import { BLANK_LINK_ID, type TabPage } from '../../navigation'
 
 /** Menu pages by the kind of their tab. Open tabs keep the key, not the text, and so follow the language. */
 export const MENU_I18N: Record<string, TextPair> = {
@@ -24,5 +24,7 @@ export function translateTabTitle(t: LookUp, title: string | undefined, isMenu: 
 }
 
 /** Folders and subscriptions share the tab of the menu pages, but their names are the user's: "home" stays "home". */
-export const tabLabel = (t: LookUp, { title, isMenu, folderId, subscriptionId }: TabPage) =>
-  translateTabTitle(t, title, Boolean(isMenu && !folderId && !subscriptionId))
+export function tabLabel(t: LookUp, { title, isMenu, folderId, subscriptionId, classify }: TabPage): string {
+  if (classify === 'link' && title === BLANK_LINK_ID) return t('sivu3870', '新网页')
+  return translateTabTitle(t, title, Boolean(isMenu && !folderId && !subscriptionId))
+}

@@ -1,0 +1,25 @@
+import type { LookUp, TextPair } from '../../common/texts'
+import type { Classify } from '../../common/types'
+
+/** What lists tell apart: the kinds of documents, and in the trash whole folders. */
+export type ListedKind = Classify | 'folders'
+
+const names: Record<ListedKind, TextPair | string> = {
+  pdf: 'PDF',
+  epub: 'EPUB',
+  document: 'Word',
+  md: ['sivu156', '文本'],
+  link: ['sivu3873', '网页'],
+  media: ['sivu138', '媒体'],
+  image: ['sivu2379', '图片'],
+  spreadsheet: ['sivu3874', '表格'],
+  presentation: ['sivu3875', '演示文稿'],
+  unknown: ['sivu818', '未知'],
+  folders: ['sivu163', '文件夹'],
+}
+
+/** Records from elsewhere may have a kind that is not known here; it shows as it is stored. */
+export function kindName(t: LookUp, kind: ListedKind): string {
+  const name = names[kind] ?? kind
+  return typeof name === 'string' ? name : t(...name)
+}
