@@ -65,6 +65,8 @@ export interface SettingsRecord {
   qaRetrieval?: RetrievalSetting
   /** Chats are in agent mode unless this is false. */
   chatUseAgentMode?: boolean
+  /** The user's own, as it stands with new annotations. */
+  authorName?: string
   agentSkill?: { userRoot: string; useCodexLibrary: boolean }
   [key: string]: unknown
 }

@@ -37,7 +37,7 @@ export const createState = (options: ReaderOptions, tools: ReaderTools): ReaderS
       currentReadingMode: options.currentReadingMode,
       filter: { query: '', colors: [], tags: [], authors: [] },
       readOnly: options.readOnly ?? false,
-      authorName: options.authorName ?? '',
+      authorName: '',
       useDarkModeForContent: options.useDarkModeForContent ?? true,
       tool: tools.pointer,
       thumbnails: [],

@@ -62,11 +62,13 @@ export class AnnotationManager {
   #filter: AnnotationFilter = { query: '', colors: [], tags: [], authors: [] }
   #shown: ShownFile
   #readOnly: boolean
+  #authorName: string
   #isDisposed = false
   readonly #stopListening: () => void
 
   constructor(private readonly options: ManagerOptions) {
     this.#readOnly = options.readOnly
+    this.#authorName = options.authorName
     this.#shown = options.shown
     this.#stopListening = options.store.listen(() => this.#render())
     this.#render()
@@ -87,6 +89,10 @@ export class AnnotationManager {
 
   setReadOnly(readOnly: boolean) {
     this.#readOnly = readOnly
+  }
+
+  setAuthorName(authorName: string) {
+    this.#authorName = authorName
   }
 
   get(id: string): AnnotationRecord | undefined {
@@ -211,7 +217,7 @@ export class AnnotationManager {
   }
 
   get #signature() {
-    const { authorName } = this.options
+    const authorName = this.#authorName
     return normalizeAuthorName(authorName) ? { authorName, isAuthorNameAuthoritative: true } : {}
   }
 
@@ -220,7 +226,7 @@ export class AnnotationManager {
     return this.#shown ? { translateId: this.#shown.translateId, dualView: this.#shown.type === 'dual' } : {}
   }
 
-  #isMine = (record: AnnotationRecord) => canEditAuthoredItem(record.authorName, this.options.authorName)
+  #isMine = (record: AnnotationRecord) => canEditAuthoredItem(record.authorName, this.#authorName)
 
   /** Text on its way to the translation window or into the open note. */
   #passOn(record: TransientAnnotation & { fileId: string }) {
@@ -241,7 +247,7 @@ export class AnnotationManager {
     if (record.readOnly) throw new Error(READ_ONLY_ANNOTATION)
     if (this.#readOnly) throw new Error(READ_ONLY_FILE)
     if ('comments' in change || 'comment' in change) {
-      if (!canUpdateComments(record, change, this.options.authorName)) {
+      if (!canUpdateComments(record, change, this.#authorName)) {
         throw new Error('Cannot update comments created by another author')
       }
     } else if (!this.#isMine(record)) throw new Error(OTHER_AUTHOR)

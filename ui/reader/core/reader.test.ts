@@ -345,3 +345,11 @@ test('listeners may add to a menu while it is made, not later', async () => {
   expect(menu.itemGroups.at(-1)).toMatchObject([{ label: 'mine' }])
   expect(() => append({})).toThrow('synchronously')
 })
+
+test('a name entered while the document is open stands with what is added from then on', async () => {
+  const reader = await readerOf([])
+  const before = reader.addAnnotation(note)
+  reader.setAuthorName('Ada')
+  expect([before, reader.addAnnotation(note)]).toMatchObject([{ authorName: '' }, { authorName: 'Ada' }])
+  expect(reader.state.authorName).toBe('Ada') // the comments' author
+})

@@ -77,7 +77,6 @@ export interface ReaderOptions extends Partial<ReaderCallbacks> {
   readData: PDFViewOptions['readData']
   location?: ViewLocation
   primaryViewState?: ViewState
-  authorName?: string
   readOnly?: boolean
   useDarkModeForContent?: boolean
   currentReadingMode?: ReadingMode
@@ -368,6 +367,12 @@ export class Reader {
   setReadOnly(readOnly: boolean) {
     this.manager.setReadOnly(readOnly)
     this.update({ readOnly, tool: this.tools.pointer })
+  }
+
+  /** For what is added from now on. */
+  setAuthorName(authorName: string) {
+    this.manager.setAuthorName(authorName)
+    this.update({ authorName })
   }
 
   // Screens

@@ -14,6 +14,7 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import type { AnnotationRecord } from '../../../base/pdf/types'
+import { customEvents, eventBus } from '../../common/events'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { ANNOTATION_COLORS } from '../constants'
@@ -35,13 +36,15 @@ export interface OpenedMenu {
   id: string
   x: number
   y: number
+  /** Opens at the tags instead. */
+  choosesTags?: boolean
 }
 
 interface AnnotationMenuProps {
   menu: OpenedMenu
   /** Missing once it has been deleted. */
   annotation?: AnnotationRecord
-  authorName: string
+  authorName?: string
   curFile: LibraryFileRecord
   onUpdate: ReaderUICallbacks['onUpdateAnnotations']
   onDelete(ids: string[]): void
@@ -54,10 +57,10 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
   const { menu, annotation, curFile, onUpdate, onDelete, onComment, onClose } = props
   const t = useText()
   const name = useReaderText()
-  const [choosesTags, chooseTags] = useState(false)
+  const [choosesTags, chooseTags] = useState(menu.choosesTags ?? false)
   if (!annotation) return null
   const { id, type, text, color } = annotation
-  const author = props.authorName.trim()
+  const author = props.authorName?.trim() ?? ''
   const mayEdit = canEditAuthoredItem(annotation.authorName, author)
 
   if (choosesTags) {
@@ -65,6 +68,12 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
   }
   return (
     <PointMenu x={menu.x} y={menu.y} position="bottom-end" className="annotation-popover" onClose={onClose}>
+      <Menu.Label>{t('sivu230', '操作')}</Menu.Label>
+      {text && (
+        <Menu.Item leftSection={<PenLine size={16} />} onClick={() => addToNote(annotation, curFile)}>
+          {t('sivu125', '笔记')}
+        </Menu.Item>
+      )}
       {text && (
         <Menu.Item
           leftSection={<Languages size={16} />}
@@ -76,11 +85,6 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
       {text && (
         <Menu.Item leftSection={<MessageCircle size={16} />} onClick={() => askAbout(annotation)}>
           {t('sivu777', '问答')}
-        </Menu.Item>
-      )}
-      {text && (
-        <Menu.Item leftSection={<PenLine size={16} />} onClick={() => addToNote(annotation, curFile)}>
-          {t('sivu125', '笔记')}
         </Menu.Item>
       )}
       {text && (
@@ -113,13 +117,15 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
       <Menu.Item leftSection={<MessageSquareText size={16} />} onClick={onComment}>
         {t('sivu842', '评论')}
       </Menu.Item>
-      <Menu.Item
-        leftSection={<UserRoundPlus size={16} />}
-        disabled={!author || !lacksAuthor(annotation)}
-        onClick={() => onUpdate([addAuthor(annotation, author)])}
-      >
-        {t('sivu2204', '添加作者')}
-      </Menu.Item>
+      {props.authorName !== undefined && (
+        <Menu.Item
+          leftSection={<UserRoundPlus size={16} />}
+          disabled={!lacksAuthor(annotation)}
+          onClick={() => (author ? onUpdate([addAuthor(annotation, author)]) : askForName())}
+        >
+          {t('sivu2204', '添加作者')}
+        </Menu.Item>
+      )}
       <Menu.Item
         leftSection={<Tags size={16} />}
         disabled={!mayEdit}
@@ -140,3 +146,6 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
     </PointMenu>
   )
 }
+
+/** The name stands in the settings. */
+const askForName = () => eventBus.emit(customEvents.showSetting, { tab: 'common' })

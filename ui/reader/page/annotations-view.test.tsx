@@ -1,12 +1,16 @@
 // @vitest-environment jsdom
 import '../../dev/test-dom'
-import { act, fireEvent, render, screen } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { customEvents, eventBus } from '../../common/events'
 import { KitProvider } from '../../kit'
 import { annotation } from '../core/testing'
+import { AnnotationMenu } from './annotation-menu'
 import { AnnotationsView } from './annotations-view'
 
 const HEIGHT = 600
+
+afterEach(cleanup)
 
 test('of thousands only the cards near the screen are in the page, and one in which somebody writes', () => {
   // The page has no layout here.
@@ -36,4 +40,21 @@ test('of thousands only the cards near the screen are in the page, and one in wh
   expect(cards()).toContain('mark 1')
   expect(cards()).not.toContain('mark 2')
   expect(field).toHaveProperty('value', 'half a thought')
+})
+
+test('who has no name yet is led to where it can be entered', async () => {
+  const openSettings = vi.fn()
+  const stopListening = eventBus.on(customEvents.showSetting, openSettings)
+  const mark = annotation('mark')
+  render(
+    <KitProvider env="test">
+      <AnnotationMenu
+        {...{ menu: { id: mark.id, x: 0, y: 0 }, annotation: mark, authorName: '', curFile: {} as never }}
+        {...{ onUpdate() {}, onDelete() {}, onComment() {}, onClose() {} }}
+      />
+    </KitProvider>,
+  )
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Add author' }))
+  stopListening()
+  expect(openSettings).toHaveBeenCalledWith({ tab: 'common' })
 })

@@ -26,7 +26,8 @@ interface AnnotationsViewProps
   annotations: ShownAnnotation[]
   selectedIDs: string[]
   filter: AnnotationFilter
-  authorName: string
+  /** Undefined in a document whose annotations bear no names. */
+  authorName?: string
   readOnly: boolean
   curFile: LibraryFileRecord
   onDelete(ids: string[]): void
@@ -124,7 +125,7 @@ export function AnnotationsView(props: AnnotationsViewProps) {
                   annotation={annotation}
                   isSelected={selectedIDs.includes(annotation.id)}
                   readOnly={readOnly || annotation.readOnly === true}
-                  authorName={authorName}
+                  authorName={authorName ?? ''}
                   onSelect={onSelectAnnotations}
                   onUpdate={onUpdateAnnotations}
                   onOpenMenu={setMenu}

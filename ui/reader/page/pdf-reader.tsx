@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useLocation, useParams } from 'react-router'
+import { textOf } from '../../../base/values'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { panelRoom } from '../../common/panel-room'
@@ -71,6 +72,7 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
   const [opened, setOpened] = useState<OpenDocument>()
   const { reader, translation } = opened ?? {}
   const record = stores.dataStore.getFileData(file.fileId)
+  const authorName = textOf(stores.settingStore.settings.authorName)
   const curFile = useMemo(() => ({ ...(record ?? file), workspaceId: file.workspaceId }), [record, file])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a document is opened once; the effects below follow changes
@@ -98,7 +100,7 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
     <div ref={root} className={`reader-container ${css.reader}`}>
       {reader && translation ? (
         <Screens
-          {...{ reader, translation, place, curFile, isDark }}
+          {...{ reader, translation, place, curFile, authorName, isDark }}
           isShown={tabsStore.activeTab?.fileId === file.fileId}
         />
       ) : (
@@ -113,17 +115,19 @@ interface ScreensProps {
   place: HTMLElement
   translation: PageTranslation
   curFile: LibraryFileRecord
+  authorName: string
   isDark: boolean
   isShown: boolean
 }
 
-function Screens({ reader, place, translation, curFile, isDark, isShown }: ScreensProps) {
+function Screens({ reader, place, translation, curFile, authorName, isDark, isShown }: ScreensProps) {
   const callbacks = useMemo(() => createUICallbacks(reader), [reader])
   useLayoutEffect(() => followLayout(reader, place), [reader, place])
   const panels = useMemo(() => new ReaderPanels(reader, panelRoom), [reader])
   useLayoutEffect(() => (isShown ? panels.shareRoom() : undefined), [panels, isShown])
   useEffect(() => (isShown ? skipSlidesOnModeChange(reader) : undefined), [reader, isShown])
   useEffect(() => reader.update({ curFile, useDarkModeForContent: isDark }), [reader, curFile, isDark])
+  useEffect(() => reader.setAuthorName(authorName), [reader, authorName])
   useEffect(() => {
     reader.setShown(isShown)
     if (isShown) loadedReaders.markShown(reader)

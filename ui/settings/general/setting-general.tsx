@@ -1,5 +1,5 @@
-import { SegmentedControl, Select, Switch } from '@mantine/core'
-import { Globe, Moon, PanelTop, Sun } from 'lucide-react'
+import { SegmentedControl, Select, Switch, Text, TextInput } from '@mantine/core'
+import { Globe, Moon, PanelTop, Sun, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { host } from '../../common/host'
@@ -17,7 +17,13 @@ export const SettingGeneral = observer(function SettingGeneral() {
   const { settingStore } = useStores()
   const version = useHostFact(getVersion)
   const hasTray = useHostFact(getHasTray)
-  const { themeSource = 'system', shouldUseDarkColors, language = 'en', tray } = settingStore.settings
+  const {
+    themeSource = 'system',
+    shouldUseDarkColors,
+    language = 'en',
+    tray,
+    authorName = '',
+  } = settingStore.settings
   const Sky = shouldUseDarkColors ? Moon : Sun
   return (
     <>
@@ -64,6 +70,20 @@ export const SettingGeneral = observer(function SettingGeneral() {
               onChange={(chosen) => tellFailure(settingStore.changeLanguage(chosen ?? 'en'))}
             />
           </div>
+        </FormRow>
+        <FormRow label={t('sivu3890', '标注')}>
+          <div className={css.setting}>
+            <UserRound size={16} />
+            <span>{t('sivu3891', '您的署名')}</span>
+            <TextInput
+              aria-label={t('sivu3891', '您的署名')}
+              value={authorName}
+              onChange={(event) => settingStore.updateSetting('authorName', event.currentTarget.value)}
+            />
+          </div>
+          <Text c="dimmed" size="xs" mt={4}>
+            {t('sivu3892', '显示在您新添加的标注和评论中。设置后，您将不能更改他人的标注和评论。')}
+          </Text>
         </FormRow>
         <UpdateRow version={version ?? ''} />
       </FormRows>

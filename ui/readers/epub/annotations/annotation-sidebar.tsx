@@ -68,7 +68,6 @@ export const AnnotationSidebar = observer(
           annotations={shown}
           selectedIDs={selectedIds}
           filter={filter}
-          authorName=""
           readOnly={annotations.isReadOnly}
           curFile={file}
           onSelectAnnotations={([id]) => id && id !== selectedId && onChoose(id)}
