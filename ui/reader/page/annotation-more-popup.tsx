@@ -65,6 +65,11 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
         </BarButton>
       )}
       {text && (
+        <BarButton label={t('sivu125', '笔记')} onClick={() => addToNote(annotation, curFile)}>
+          <PenLine size={16} />
+        </BarButton>
+      )}
+      {text && (
         <BarButton
           label={t('sivu321', '翻译')}
           onClick={(event) => translatePassage(annotation, curFile, event)}
@@ -75,11 +80,6 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
       {text && (
         <BarButton label={t('sivu777', '问答')} onClick={() => askAbout(annotation)}>
           <MessageCircle size={16} />
-        </BarButton>
-      )}
-      {text && (
-        <BarButton label={t('sivu125', '笔记')} onClick={() => addToNote(annotation, curFile)}>
-          <PenLine size={16} />
         </BarButton>
       )}
       <BarButton label={t('sivu158', '复制链接')} onClick={() => copyAnnotationLink(id, curFile)}>

@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronUp, Ellipsis } from 'lucide-react'
+import { ChevronDown, ChevronUp, Ellipsis, Tag } from 'lucide-react'
 import { type CSSProperties, memo, useLayoutEffect, useRef, useState } from 'react'
 import type { ShownAnnotation } from '../../../base/pdf/types'
 import { cn } from '../../common/class-names'
@@ -42,13 +42,7 @@ export const Annotation = memo((props: AnnotationProps) => {
       <Picture image={annotation.image} />
       {annotation.text && !isNoteAlone(annotation) && <Text {...props} />}
       <CommentThread {...props} />
-      {annotation.tags.length > 0 && (
-        <div className={`tags ${css.tags}`}>
-          {annotation.tags.map((tag) => (
-            <TagChip key={tag} tag={tag} />
-          ))}
-        </div>
-      )}
+      <Tags {...props} />
     </div>
   )
 })
@@ -131,5 +125,35 @@ function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {
         </button>
       )}
     </>
+  )
+}
+
+function Tags({ annotation: { id, tags }, isSelected, readOnly, onOpenMenu }: AnnotationProps) {
+  const t = useText()
+  const mayChoose = isSelected && !readOnly
+  if (!tags.length && !mayChoose) return null
+  return (
+    <div className={`tags ${css.tags}`}>
+      {tags.map((tag) => (
+        <TagChip key={tag} tag={tag} />
+      ))}
+      {mayChoose && (
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-haspopup="dialog"
+          aria-label={t('sivu227', '标签')}
+          className={`annotation-popover ${css.tagButton}`}
+          onClick={(event) => {
+            event.stopPropagation()
+            const { left, bottom } = event.currentTarget.getBoundingClientRect()
+            onOpenMenu({ id, x: left, y: bottom, choosesTags: true })
+          }}
+        >
+          <Tag size={14} />
+          {!tags.length && t('sivu227', '标签')}
+        </button>
+      )}
+    </div>
   )
 }

@@ -52,7 +52,7 @@ test('an edit is saved together with a draft', () => {
 test('what was cancelled is not saved', () => {
   const saved = show()
   type('draft')
-  press('button', 'Cancel')
+  press('button', 'Cancel Comment')
   cleanup()
   expect(saved()).toEqual([])
 })

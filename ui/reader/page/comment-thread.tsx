@@ -195,7 +195,7 @@ function CommentField({ text, autoFocus = false, onChange, onCancel, onSave }: C
               onCancel()
             }}
           >
-            {t('sivu17', '取消')}
+            {t('sivu812', '取消评论')}
           </Button>
           <Button size="xs" tabIndex={-1} disabled={!text.trim()} onClick={save}>
             {t('sivu783', '保存')}

@@ -1,4 +1,5 @@
 import { FileDown } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { storeMessage, useText } from '../../common/texts'
 import { toast } from '../../kit'
@@ -6,7 +7,7 @@ import type { ReaderUIProps } from '../core/reader'
 import { BarButton } from './bar-button'
 
 /** Saves a copy of the PDF with its annotations. */
-export function ExportButton({ reader }: { reader: ReaderUIProps }) {
+export const ExportButton = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const [isExporting, setExporting] = useState(false)
   const exportPdf = async () => {
@@ -15,11 +16,16 @@ export function ExportButton({ reader }: { reader: ReaderUIProps }) {
     setExporting(false)
   }
   return (
-    <BarButton label={t('sivu2203', '导出 PDF')} loading={isExporting} onClick={exportPdf}>
+    <BarButton
+      label={t('sivu2203', '导出 PDF')}
+      disabled={!reader.state.primaryViewStats.pagesCount}
+      loading={isExporting}
+      onClick={exportPdf}
+    >
       <FileDown size={16} />
     </BarButton>
   )
-}
+})
 
 async function tellOutcome(exporting: ReturnType<ReaderUIProps['onExportAnnotatedPdf']>) {
   const fail = (reason?: string) =>

@@ -66,14 +66,14 @@ export function SelectionPopup(props: SelectionPopupProps) {
         {canMark && tool('highlight', t('sivu389', '高亮'))}
         {canMark && tool('underline', t('sivu444', '下划线'))}
         {canMark && <ToolRule />}
+        <BarButton label={t('sivu125', '笔记')} onClick={takeNote}>
+          <PenLine size={16} />
+        </BarButton>
         <BarButton label={t('sivu321', '翻译')} onClick={translate}>
           <Languages size={16} />
         </BarButton>
         <BarButton label={t('sivu777', '问答')} onClick={ask}>
           <MessageCircle size={16} />
-        </BarButton>
-        <BarButton label={t('sivu125', '笔记')} onClick={takeNote}>
-          <PenLine size={16} />
         </BarButton>
       </div>
     </ViewPopup>

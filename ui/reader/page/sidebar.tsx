@@ -40,7 +40,7 @@ export const Sidebar = observer(({ reader }: { reader: ReaderUIProps }) => {
         ))}
       </Tabs.List>
       {views.map(([view]) => (
-        <Panel key={view} view={view} isShown={view === sidebarView} fileId={reader.curFile.fileId}>
+        <Panel key={view} view={view} isShown={view === sidebarView}>
           {content[view]}
         </Panel>
       ))}
@@ -51,18 +51,14 @@ export const Sidebar = observer(({ reader }: { reader: ReaderUIProps }) => {
 interface PanelProps {
   view: SidebarView
   isShown: boolean
-  fileId: string
   children: ReactNode
 }
 
-const Panel = ({ view, isShown, fileId, children }: PanelProps) => (
+const Panel = ({ view, isShown, children }: PanelProps) => (
   <Tabs.Panel
     id={isShown ? 'sidebarContent' : undefined}
     value={view}
     className={cn('viewWrapper', isShown ? 'sidebar-content' : 'hidden', css.panel)}
-    onScroll={({ currentTarget }) =>
-      localStorage.setItem(`sidebarScrollTop-${fileId}`, String(currentTarget.scrollTop))
-    }
   >
     {children}
   </Tabs.Panel>
