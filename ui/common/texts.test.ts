@@ -40,7 +40,7 @@ test('four languages are offered under their own names, and only tables of texts
 
 test('the row of the language counts, then the English one, then the default, then the key', async () => {
   await instance.changeLanguage('ja')
-  expect(storeMessage('sivu17', '取消')).toBe('キャンセル')
+  expect(storeMessage('sivu17', '别的')).toBe('キャンセル')
   await instance.changeLanguage('fr')
   expect(storeMessage('sivu17', '取消')).toBe('Cancel')
   expect([lookUpKey('sivu99999', '默认'), lookUpKey('audio.files: all')]).toEqual([

@@ -26,7 +26,7 @@ const translated: DocumentTranslateReply = {
   data: { dual: '/dual.pdf', single: '/mono.pdf', isAbsPath: false },
 }
 const parsed = { success: true, data: { mdPath: '/full.md', isAbsPath: false } }
-const CANCELLED = { status: 'failed', result: { errorMessage: 'sivu1193', errorCode: '已取消' } }
+const CANCELLED = { status: 'failed', result: { errorMessage: 'sivu1193', errorCode: 'canceled' } }
 const storedTask = (batchId: string, fields: object) => [
   batchId,
   { taskType: 'translate', fileData: { name: batchId }, config: { translatePlugin: 'PDF2ZH' }, ...fields },
