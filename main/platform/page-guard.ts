@@ -37,7 +37,9 @@ function guard() {
     const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement)
     if (!link?.href || link.hasAttribute('download') || event.defaultPrevented || event.button === 2) return
     const isWanted = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
-    if (!isWanted && ['', '_self', '_top', '_parent'].includes(link.target)) return
+    // In text that is being edited, the browser itself takes a plain click as one into the text.
+    const isPlain = link.isContentEditable || ['', '_self', '_top', '_parent'].includes(link.target)
+    if (!isWanted && isPlain) return
     event.preventDefault()
     leave(link.href)
   }
