@@ -100,3 +100,31 @@ test('lines typed without a pause keep their order, and each level of heading ha
     .evaluateAll((all) => all.map((one) => getComputedStyle(one).fontSize))
   expect(new Set(sizes).size).toBe(4)
 })
+
+test('a click on a link selects it and leads nowhere unasked, and only pictures are taken for pictures', async () => {
+  const { page } = await startApp({ args: ['sivu://new?title=Reading&content=The site'] })
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const left: string[] = []
+  page.on('request', (request) => {
+    if (request.isNavigationRequest() && request.frame() === page.mainFrame()) left.push(request.url())
+  })
+  await text(page).getByText('The site').click({ clickCount: 3 })
+  await button('Set link').click()
+  await page.getByLabel('Enter a URL').fill(`${service.url}/page`)
+  await page.keyboard.press('Enter')
+
+  await text(page).getByText('Reading').click()
+  await text(page).getByText('The site').click()
+  await button('Set link').click()
+  expect(left).toEqual([])
+  await button('Open in new tab').click()
+  await expect.poll(() => page.getByLabel('URL Address').inputValue()).toBe(`${service.url}/page`)
+
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await text(page).getByText('The site').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('\n/picture\n')
+  const file = { name: 'list.txt', mimeType: 'text/plain', buffer: Buffer.from('No picture') }
+  await text(page).locator('input[type=file]').setInputFiles(file)
+  await page.getByRole('alert').getByText('Invalid file').waitFor()
+})

@@ -1,6 +1,6 @@
 // Where the window is and how it gets elsewhere, for the areas; the shell draws the result.
 export { HOME_PAGE, HOME_PARH } from './home-page'
-export { BLANK_LINK_ID, linkTab, openBlankLinkTab } from './link-tab'
+export { BLANK_LINK_ID, linkTab, openBlankLinkTab, openWebPage } from './link-tab'
 export { hasReader, navigateToReader } from './navigate-to-reader'
 export { useOpenedRecord, useReaderContainer } from './opened-record'
 export { type TabPage, tabsStore } from './tabs-store'

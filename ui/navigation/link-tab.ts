@@ -1,6 +1,8 @@
 // Tabs of the web page reader, which need no record in the library.
 import { readerAddress } from '../common/addresses'
+import { generateUUIDFromString } from '../common/ids'
 import { navigate } from '../common/navigate'
+import type { LibraryFileRecord } from '../common/types'
 import type { TabPage } from './tabs-store'
 
 /** The file id of the tab that shows no address yet. */
@@ -16,5 +18,11 @@ export const linkTab = (fileId: string, title: string): TabPage => ({
 
 export function openBlankLinkTab() {
   const tab = linkTab(BLANK_LINK_ID, 'blank')
+  navigate(tab.url, { state: tab })
+}
+
+/** Shows a web page in a tab of its own. `record` is the one under which the library keeps the page, if it does. */
+export function openWebPage(link: string, record?: LibraryFileRecord) {
+  const tab = { ...linkTab(record?.fileId ?? generateUUIDFromString(link), record?.name ?? link), link }
   navigate(tab.url, { state: tab })
 }

@@ -17,7 +17,7 @@ import {
   Table,
   TableOfContents,
 } from 'lucide-react'
-import { storeMessage } from '../../common/texts'
+import { storeMessage, type TextPair } from '../../common/texts'
 
 type Chain = ReturnType<Editor['chain']>
 
@@ -29,10 +29,16 @@ export interface BlockCommand {
   run(chain: Chain): Chain
 }
 
+const HEADING_NAMES: Record<1 | 2 | 3, TextPair> = {
+  1: ['sivu377', '标题 1'],
+  2: ['sivu378', '标题 2'],
+  3: ['sivu379', '标题 3'],
+}
+
 const heading = (icon: LucideIcon, level: 1 | 2 | 3): BlockCommand => ({
   icon,
   word: `heading${level}`,
-  name: () => storeMessage('sivu2373', '标题 {{level}}', { level }),
+  name: () => storeMessage(...HEADING_NAMES[level]),
   run: (chain) => chain.setNode('heading', { level: level + 1 }), // the title is the only one of the first level
 })
 
@@ -45,23 +51,23 @@ export const blockCommands: BlockCommand[] = [
   heading(Heading2, 2),
   heading(Heading3, 3),
   {
-    ...{ icon: List, word: 'bullet', name: () => storeMessage('sivu2374', '无序列表') },
+    ...{ icon: List, word: 'bullet', name: () => storeMessage('sivu380', '无序列表') },
     run: (chain) => chain.toggleBulletList(),
   },
   {
-    ...{ icon: ListOrdered, word: 'numbered', name: () => storeMessage('sivu2375', '有序列表') },
+    ...{ icon: ListOrdered, word: 'numbered', name: () => storeMessage('sivu381', '有序列表') },
     run: (chain) => chain.toggleOrderedList(),
   },
   {
-    ...{ icon: ListTodo, word: 'task', name: () => storeMessage('sivu2376', '任务列表') },
+    ...{ icon: ListTodo, word: 'task', name: () => storeMessage('sivu382', '任务列表') },
     run: (chain) => chain.toggleTaskList(),
   },
   {
-    ...{ icon: CodeXml, word: 'code', name: () => storeMessage('sivu2377', '代码块') },
+    ...{ icon: CodeXml, word: 'code', name: () => storeMessage('sivu383', '代码块') },
     run: (chain) => chain.toggleCodeBlock(),
   },
   {
-    ...{ icon: Quote, word: 'quote', name: () => storeMessage('sivu2378', '引用') },
+    ...{ icon: Quote, word: 'quote', name: () => storeMessage('sivu384', '引用') },
     run: (chain) => chain.toggleBlockquote(),
   },
   {
@@ -69,7 +75,7 @@ export const blockCommands: BlockCommand[] = [
     run: (chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }),
   },
   {
-    ...{ icon: ImagePlus, word: 'picture', name: () => storeMessage('sivu2379', '图片') },
+    ...{ icon: ImagePlus, word: 'picture', name: () => storeMessage('sivu385', '图片') },
     run: (chain) => chain.setImageUploadNode(),
   },
   {
@@ -81,7 +87,7 @@ export const blockCommands: BlockCommand[] = [
     run: (chain) => chain.insertTableOfContents(),
   },
   {
-    ...{ icon: Minus, word: 'divider', name: () => storeMessage('sivu2380', '分割线') },
+    ...{ icon: Minus, word: 'divider', name: () => storeMessage('sivu386', '分割线') },
     run: (chain) => chain.setHorizontalRule(),
   },
 ]

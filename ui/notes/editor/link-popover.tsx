@@ -1,9 +1,12 @@
 import { Button, TextInput } from '@mantine/core'
-import { ExternalLink, Unlink } from 'lucide-react'
+import { ExternalLink, Globe, Unlink } from 'lucide-react'
 import { useState } from 'react'
+import { isHttpUrl } from '../../common/addresses'
+import { useStores } from '../../common/inject'
 import { isSafeLink, openOutsideLink } from '../../common/outside-links'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
+import { openWebPage } from '../../navigation'
 import css from './link-popover.module.css'
 
 interface LinkPopoverProps {
@@ -14,6 +17,7 @@ interface LinkPopoverProps {
 
 export function LinkPopover({ href = '', onApply, onRemove }: LinkPopoverProps) {
   const t = useText()
+  const { dataStore } = useStores()
   const [address, setAddress] = useState(href)
   const isComplete = /^[a-z][a-z\d+.-]*:/i.test(address.trim())
   return (
@@ -27,7 +31,7 @@ export function LinkPopover({ href = '', onApply, onRemove }: LinkPopoverProps) 
       <TextInput
         data-autofocus
         className={css.address}
-        aria-label={t('sivu397', '粘贴链接…')}
+        aria-label={t('sivu401', '输入网址')}
         placeholder={t('sivu397', '粘贴链接…')}
         value={address}
         onChange={(event) => setAddress(event.currentTarget.value)}
@@ -43,6 +47,18 @@ export function LinkPopover({ href = '', onApply, onRemove }: LinkPopoverProps) 
             onClick={() => openOutsideLink(href)}
           >
             <ExternalLink size={16} />
+          </IconButton>
+          <IconButton
+            label={t('sivu403', '在新标签页打开')}
+            disabled={!isHttpUrl(href)}
+            onClick={() =>
+              openWebPage(
+                href,
+                dataStore.originFileData.find(({ link }) => link === href),
+              )
+            }
+          >
+            <Globe size={16} />
           </IconButton>
           <IconButton label={t('sivu400', '移除链接')} onClick={onRemove}>
             <Unlink size={16} />

@@ -3,10 +3,14 @@ import { Node } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
 import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer } from '@tiptap/react'
 import { ImagePlus, X } from 'lucide-react'
+import { messageOf } from '../../../base/values'
 import { cn } from '../../common/class-names'
 import { storeMessage, useText } from '../../common/texts'
 import { IconButton, OutsidePicture, toast, useDropTarget } from '../../kit'
+import { isPicture } from '../pictures'
 import css from './picture-nodes.module.css'
+
+const BYTES_PER_MB = 1024 * 1024
 
 export interface PictureOptions {
   /** Returns its path in the library. */
@@ -28,7 +32,7 @@ export const ImageUploadNode = Node.create<PictureOptions>({
   draggable: true,
 
   addOptions: () => ({
-    store: () => Promise.reject(new Error('There is no place for pictures')),
+    store: () => Promise.reject(new Error(storeMessage('sivu315', '上传功能未配置'))),
     addressOf: (path) => path,
     onRemove() {},
   }),
@@ -57,6 +61,13 @@ export const ImageUploadNode = Node.create<PictureOptions>({
   addNodeView: () => ReactNodeViewRenderer(UploadedPicture),
 })
 
+interface UploadAttributes {
+  absolutePath: string | null
+  alt: string | null
+  /** In bytes. Shown and not enforced; 0 for no limit. */
+  maxSize: number
+}
+
 function UploadedPicture({
   node,
   extension,
@@ -67,11 +78,12 @@ function UploadedPicture({
 }: ReactNodeViewProps) {
   const t = useText()
   const { store, addressOf, onRemove } = extension.options as PictureOptions
-  const { absolutePath: path, alt } = node.attrs as { absolutePath: string | null; alt: string | null }
+  const { absolutePath: path, alt, maxSize } = node.attrs as UploadAttributes
   if (!path) {
     return (
       <NodeViewWrapper contentEditable={false}>
         <PictureField
+          maxSizeBytes={maxSize}
           onChoose={async (file) => {
             const absolutePath = await store(file)
             if (!editor.isDestroyed) updateAttributes({ absolutePath })
@@ -104,21 +116,27 @@ function UploadedPicture({
   )
 }
 
+interface PictureFieldProps {
+  maxSizeBytes: number
+  onChoose(file: File): Promise<void>
+}
+
 /** Where a picture shall be: pressed, it asks which one; dropped files are taken too. */
-function PictureField({ onChoose }: { onChoose(file: File): Promise<void> }) {
+function PictureField({ maxSizeBytes, onChoose }: PictureFieldProps) {
   const t = useText()
-  const choose = (file?: File) => {
-    if (!file) return
-    onChoose(file).catch((error: Error) => {
+  const choose = async (file: File | undefined) => {
+    try {
+      await onChoose(requirePicture(file))
+    } catch (error) {
       console.error('Upload failed:', error)
-      toast.error(storeMessage('sivu243', '保存失败'), error.message)
-    })
+      toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
+    }
   }
   const { isOver, dropProps } = useDropTarget({
     accepts: (types) => types.includes('Files'),
     onDrop: ({ files }, event) => {
       event.stopPropagation()
-      choose(files[0])
+      void choose(files[0])
     },
   })
   return (
@@ -127,9 +145,27 @@ function PictureField({ onChoose }: { onChoose(file: File): Promise<void> }) {
       <span>
         <b>{t('sivu310', '点击选择')}</b> {t('sivu311', '或拖拽到此处')}
       </span>
-      <input type="file" accept="image/*" onChange={(event) => choose(event.currentTarget.files?.[0])} />
+      {maxSizeBytes > 0 && (
+        <small>{t('sivu312', '单个文件最大 {{maxMb}} MB。', { maxMb: maxSizeBytes / BYTES_PER_MB })}</small>
+      )}
+      <input
+        type="file"
+        accept="image/*"
+        onChange={({ currentTarget }) => {
+          const [file] = currentTarget.files ?? []
+          currentTarget.value = '' // Choosing the same file again, after a failure, would else be no change.
+          void choose(file)
+        }}
+      />
     </label>
   )
+}
+
+/** Anything can be dropped, and the system's dialog offers all files on request. */
+function requirePicture(file: File | undefined): File {
+  if (!file) throw new Error(storeMessage('sivu316', '没有可上传的文件'))
+  if (!isPicture(file)) throw new Error(storeMessage('sivu317', '文件无效'))
+  return file
 }
 
 export const OutsideImage = Image.configure({ allowBase64: true }).extend({

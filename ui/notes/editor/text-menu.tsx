@@ -89,7 +89,12 @@ function MainToolbarContent({ editor, onClose }: { editor: Editor; onClose(): vo
           <Icon size={16} />
         </MenuButton>
       ))}
-      <BoxButton label={t('sivu389', '高亮')} icon={Highlighter} isPressed={isActive('highlight')}>
+      <BoxButton
+        label={t('sivu389', '高亮')}
+        ariaLabel={t('sivu392', '高亮文本')}
+        icon={Highlighter}
+        isPressed={isActive('highlight')}
+      >
         <HighlightPopover
           color={state.highlight}
           onChoose={(color) => {
@@ -166,18 +171,21 @@ const MenuButton = ({ isPressed, ...props }: MenuButtonProps) => (
 
 interface BoxButtonProps {
   label: string
+  /** For assistive technology, where the tooltip says too little. */
+  ariaLabel?: string
   icon: LucideIcon
   isPressed: boolean
   children: ReactNode
 }
 
-function BoxButton({ label, icon: Icon, isPressed, children }: BoxButtonProps) {
+function BoxButton({ label, ariaLabel = label, icon: Icon, isPressed, children }: BoxButtonProps) {
   const [isOpen, setOpen] = useState(false)
   return (
     <Popover opened={isOpen} onChange={setOpen} withinPortal={false} position="bottom" trapFocus>
       <Popover.Target>
         <IconButton
           label={label}
+          aria-label={ariaLabel}
           tooltip="top"
           aria-pressed={isPressed}
           aria-expanded={isOpen}

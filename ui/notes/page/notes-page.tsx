@@ -50,7 +50,7 @@ export const NotesPage = observer(() => {
             h="100%"
             style={{ justifyContent: 'center' }}
             icon={<NotebookPen size={32} />}
-            title={t('sivu238', '暂无笔记')}
+            title={newest ? t('sivu239', '请选择一个笔记') : t('sivu238', '暂无笔记')}
           >
             <EmptyState.Actions>
               <Button variant="filled" onClick={begin}>
