@@ -11,7 +11,7 @@ const names: Record<ListedKind, TextPair | string> = {
   md: ['sivu156', '文本'],
   link: ['sivu3873', '网页'],
   media: ['sivu138', '媒体'],
-  image: ['sivu2379', '图片'],
+  image: ['sivu385', '图片'],
   spreadsheet: ['sivu3874', '表格'],
   presentation: ['sivu3875', '演示文稿'],
   unknown: ['sivu818', '未知'],
