@@ -233,7 +233,12 @@ test('a damaged ledger counts as empty', async () => {
 test('the bundle carries settings and presets, but nothing that is secret or says where the host writes', async () => {
   const { a, remote, pushes } = peers
   const userData = new Folder(userDataFolder())
-  const own = { webdav: [], proxy: { type: 'none' as const }, backup: { targetPath: '/mine' } }
+  const own = {
+    webdav: [],
+    proxy: { type: 'none' as const },
+    backup: { targetPath: '/mine' },
+    ttsVoiceCloneAssets: [{ id: 'mine', filePath: '/mine.wav' }],
+  }
   await storeSettings({ ...own, language: 'en', themeSource: 'light' })
   userData.write({
     'integration/agent.json': [{ id: 'g', agents: [{ id: 'mine' }, { id: 'both', name: 'here' }] }],
@@ -241,7 +246,8 @@ test('the bundle carries settings and presets, but nothing that is secret or say
   remote.write({
     'sivu.json': `{"agent": [{"id": "g", "agents": [{"id": "theirs"}, {"id": "both", "name": "there"}]}], "index": null,
       "setting": {"language": "ja", "themeSource": 5, "__proto__": {"a": 1}, "nested": {"__proto__": {"a": 1}},
-      "proxy": {"type": "custom"}, "backup": {"targetPath": "/etc"}, "whisper": {"path": "/etc"}, "webdav": [{}]}}`,
+      "proxy": {"type": "custom"}, "backup": {"targetPath": "/etc"}, "whisper": {"path": "/etc"}, "webdav": [{}],
+      "ttsVoiceCloneAssets": [{"id": "theirs", "filePath": "/etc/theirs.wav"}]}}`,
   })
   await sync(a, { conflictStrategy: 'remote' })
   const expected = {
@@ -257,7 +263,7 @@ test('the bundle carries settings and presets, but nothing that is secret or say
   const agents = [{ id: 'theirs' }, { id: 'both', name: 'there' }, { id: 'mine' }]
   expect(userData.list('integration/agent.json')).toEqual([{ id: 'g', agents }])
   expect(a.replaced('integration/agent.json')).toEqual([expect.stringContaining('"here"')])
-  expect(remote.text('sivu.json')).not.toMatch(/webdav|proxy|backup|whisper|agentSkill/)
+  expect(remote.text('sivu.json')).not.toMatch(/webdav|proxy|backup|whisper|agentSkill|mine\.wav/)
   expect(JSON.parse(remote.text('sivu.json') ?? '')).toMatchObject({ agent: [{ agents }], index: null })
   expect(a.text('sivu.json')).toBeUndefined()
 

@@ -16,8 +16,11 @@ import { bodyOf } from './webdav/connection'
 
 export const BUNDLE_NAME = 'sivu.json'
 
-/** These hold passwords, or say where the host connects and writes. They neither go to a server nor come from one. */
-const LOCAL_SETTINGS = ['webdav', 'proxy', 'backup', 'whisper', 'agentSkill']
+/**
+ * These hold passwords, say where the host connects, reads and writes, or name recordings that stay on this computer.
+ * They neither go to a server nor come from one.
+ */
+const LOCAL_SETTINGS = ['webdav', 'proxy', 'backup', 'whisper', 'agentSkill', 'ttsVoiceCloneAssets']
 
 /** How a sync's changes outside the library take effect. */
 export interface BundleEffects {
