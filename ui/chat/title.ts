@@ -1,4 +1,5 @@
 // The name that a chat gets from what was asked first.
+import { storeMessage } from '../common/texts'
 import { cleanText } from './clean-text'
 import type { ChatMessage } from './types'
 
@@ -17,6 +18,10 @@ export function generateConversationTitle(messages: readonly ChatMessage[], name
   const answer = messages.findLast(({ role }) => role === 'assistant')
   return titleOf(question?.content) || titleOf(name) || titleOf(answer?.content) || UNTITLED
 }
+
+/** The title of a chat without words is stored in Chinese, and shown in the language of the window. */
+export const shownTitle = (title: string): string =>
+  title === UNTITLED ? storeMessage('sivu3974', UNTITLED) : title
 
 function titleOf(text?: string): string {
   const unquoted = cleanText(text)

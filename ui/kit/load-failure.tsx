@@ -1,5 +1,6 @@
 import { Button, EmptyState } from '@mantine/core'
 import { CircleAlert } from 'lucide-react'
+import { translateHostMessage } from '../common/host-messages'
 import { missingLibraryTexts } from '../common/missing-library-texts'
 import { useText } from '../common/texts'
 
@@ -18,7 +19,7 @@ export function LoadFailure({ title, error, onRetry }: LoadFailureProps) {
       style={{ justifyContent: 'center' }}
       icon={<CircleAlert size={32} />}
       title={title ?? t('sivu1087', '加载失败')}
-      description={missingLibraryTexts(t, error)?.description ?? error?.message}
+      description={missingLibraryTexts(t, error)?.description ?? translateHostMessage(error?.message ?? '')}
     >
       <EmptyState.Actions>
         <Button variant="filled" onClick={onRetry}>

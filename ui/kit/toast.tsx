@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core'
 import { notifications } from '@mantine/notifications'
+import { translateHostMessage } from '../common/host-messages'
 
 interface Toast {
   /** While one with this id is shown, no other comes beside it. */
@@ -25,8 +26,9 @@ const DURATION_MS = 4000
 const FAILURE_DURATION_MS = 10_000
 
 /** A notice for what has no place on the screen. */
-export function toast({ description = '', variant = 'default', duration, action, ...more }: Toast) {
+export function toast({ description: told = '', variant = 'default', duration, action, ...more }: Toast) {
   const time = duration ?? (variant === 'destructive' || action ? FAILURE_DURATION_MS : DURATION_MS)
+  const description = translateHostMessage(told)
   const id = notifications.show({
     ...more,
     color: colors[variant],

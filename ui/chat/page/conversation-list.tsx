@@ -8,6 +8,7 @@ import { ChoiceRow, IconButton, RenameField, SearchField } from '../../kit'
 import { memoryOf } from '../conversations'
 import { confirmDeletion } from '../delete-conversation'
 import type { ConversationSession } from '../session'
+import { shownTitle } from '../title'
 import type { Conversation } from '../types'
 import css from './chat-page.module.css'
 import { groupByTime } from './time-groups'
@@ -84,7 +85,7 @@ function Row({ conversation, isShown, isRenamed, onShow, onRename, onRenamed, on
   const { name } = conversation
   if (isRenamed) return <RenameField name={name} aria-label={t('sivu159', '重命名')} onDone={onRenamed} />
   return (
-    <ChoiceRow name={name} isChosen={isShown} onChoose={onShow}>
+    <ChoiceRow name={shownTitle(name)} isChosen={isShown} onChoose={onShow}>
       <IconButton size="sm" label={t('sivu159', '重命名')} onClick={onRename}>
         <Pencil size={14} />
       </IconButton>

@@ -8,6 +8,7 @@ import { useText } from '../../common/texts'
 import { ChoiceRow, IconButton, SearchField } from '../../kit'
 import { confirmDeletion } from '../delete-conversation'
 import type { ConversationSession } from '../session'
+import { shownTitle } from '../title'
 import type { Conversation } from '../types'
 import css from './chat-panel.module.css'
 
@@ -54,7 +55,7 @@ const HistoryList = observer(({ session, search, onClose }: HistoryListProps) =>
   const wanted = search.trim().toLowerCase()
   const found = conversationStore
     .listConversations(scene, file)
-    .filter(({ name }) => name.toLowerCase().includes(wanted))
+    .filter(({ name }) => shownTitle(name).toLowerCase().includes(wanted))
   const show = (conversation: Conversation) => {
     onClose()
     session.loadConversation(conversation)
@@ -71,7 +72,7 @@ const HistoryList = observer(({ session, search, onClose }: HistoryListProps) =>
       {found.map((conversation) => (
         <ChoiceRow
           key={conversation.chatId}
-          name={conversation.name}
+          name={shownTitle(conversation.name)}
           detail={getHistoryTime(conversation.updateTime)}
           isChosen={conversation.chatId === session.chatId}
           onChoose={() => show(conversation)}

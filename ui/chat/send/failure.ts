@@ -1,5 +1,6 @@
 // What the user reads when a question fails: the service's own words, out of the JSON or the page they came in.
 import { shorten } from '../../../base/cut-text'
+import { translateHostMessage } from '../../common/host-messages'
 import { storeMessage } from '../../common/texts'
 import type { ChatMode } from '../types'
 
@@ -26,7 +27,7 @@ export function describeFailure(error: unknown, mode: ChatMode): ChatFailure {
     const text = storeMessage('sivu2368', '无法连接到服务，请检查服务地址和网络。（{{detail}}）', { detail })
     return { text, isAboutSettings: true }
   }
-  return toFailure(detail || storeMessage('sivu64', '无法获取AI响应'))
+  return toFailure(translateHostMessage(detail) || storeMessage('sivu64', '无法获取AI响应'))
 }
 
 const toFailure = (text: string): ChatFailure => ({ text, isAboutSettings: false })

@@ -1,3 +1,4 @@
+import { translateHostMessage } from '../../common/host-messages'
 import { storeMessage, type TextPair } from '../../common/texts'
 import type { SyncFailureReason, SyncResult } from '../../common/types'
 
@@ -15,5 +16,6 @@ const reasonTexts: Record<SyncFailureReason, TextPair> = {
 
 /** What happened in the user's language, followed by the host's own words. */
 export function describeFailure({ reason, error = '' }: SyncResult): string {
-  return reason ? `${storeMessage(...reasonTexts[reason])} (${error})` : error
+  const told = translateHostMessage(error)
+  return reason ? `${storeMessage(...reasonTexts[reason])} (${told})` : told
 }

@@ -2,6 +2,7 @@ import { Badge, Checkbox, Progress, UnstyledButton } from '@mantine/core'
 import { clamp } from 'es-toolkit'
 import { Clock } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { translateHostMessage } from '../../common/host-messages'
 import { useStores } from '../../common/inject'
 import type { FileTaskState, TaskStatus } from '../../common/task-types'
 import { lookUpKey, type TextPair, useText } from '../../common/texts'
@@ -113,5 +114,5 @@ const TaskOutcome = observer(function TaskOutcome({ task }: { task: FileTaskStat
 /** A stored message may be the key of a text. Older versions wrote "download_canceled" for a cancelled model. */
 function errorTextOf({ result }: FileTaskState): string {
   const message = result?.errorMessage === 'download_canceled' ? 'sivu1193' : (result?.errorMessage ?? '')
-  return /^sivu\d+$/.test(message) ? lookUpKey(message) : message
+  return /^sivu\d+$/.test(message) ? lookUpKey(message) : translateHostMessage(message)
 }

@@ -13,7 +13,6 @@ import { storeMessage, type TextPair } from '../../../common/texts'
 import { toast } from '../../../kit'
 import type { RunningExport } from '../../session/media-job'
 import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
-import { translateHostError } from './host-errors'
 
 type Host = Pick<Sivu, 'file'>
 
@@ -105,7 +104,7 @@ function setRunning(session: MediaSubtitleSession, running: RunningExport | unde
 /** Only what the user has stopped is cancelled. An error can hold the word as well, in the name of the file. */
 function tellFailure({ canceled, error }: { canceled?: boolean; error?: string }) {
   if (canceled) toast({ title: storeMessage('sivu629', '已取消导出') })
-  else toast.error(storeMessage('sivu6', '导出失败'), translateHostError(error))
+  else toast.error(storeMessage('sivu6', '导出失败'), error)
 }
 
 const engineTexts: Record<string, TextPair> = {

@@ -1,0 +1,19 @@
+import { afterEach, expect, test } from 'vitest'
+import { translateHostMessage } from './host-messages'
+import { instance } from './texts'
+
+afterEach(() => instance.changeLanguage('en'))
+
+test.each([
+  ['视频文件不存在', '動画のファイルが見つかりません'],
+  [
+    '代理测试失败: connect ECONNREFUSED 127.0.0.1:9',
+    'プロキシのテストに失敗しました: connect ECONNREFUSED 127.0.0.1:9',
+  ],
+  ['请求失败：超时', 'リクエストに失敗しました：超时'],
+  ['Out of memory: try fewer pages', 'Out of memory: try fewer pages'],
+  ['视频', '视频'],
+])('%s shows as %s', async (message, shown) => {
+  await instance.changeLanguage('ja')
+  expect(translateHostMessage(message)).toBe(shown)
+})

@@ -1,0 +1,57 @@
+import { storeMessage, type TextPair } from './texts'
+
+/** The host says these in Chinese whatever the language, because other callers compare them. */
+const HOST_MESSAGES: TextPair[] = [
+  ['sivu6', '导出失败'],
+  ['sivu596', '翻译失败'],
+  ['sivu1023', '同步失败'],
+  ['sivu1357', '下载失败'],
+  ['sivu1369', '插件更新失败'],
+  ['sivu1379', '文档转 Markdown 失败'],
+  ['sivu2590', '连接测试失败'],
+  ['sivu3100', '缺少视频文件路径'],
+  ['sivu3101', '视频文件不存在'],
+  ['sivu3102', '当前视频暂无可导出的字幕'],
+  ['sivu3103', '当前文件不包含可导出的视频轨道'],
+  ['sivu3104', '当前 ffmpeg 未检测到可用的视频编码器'],
+  ['sivu3105', '不能覆盖原视频，请选择其他文件名'],
+  ['sivu3106', '未生成可用的字幕贴图资源'],
+  ['sivu3950', '源文件不存在'],
+  ['sivu3951', '同步已取消'],
+  ['sivu3952', '请求失败'],
+  ['sivu3953', '代理测试失败'],
+  ['sivu3954', '请求错误'],
+  ['sivu3955', '导出文件失败'],
+  ['sivu3956', '保存链接失败'],
+  ['sivu3957', '导出字幕文件失败'],
+  ['sivu3958', '缺少文件路径'],
+  ['sivu3959', '缺少文件路径，无法提取全文上下文'],
+  ['sivu3960', '未能提取文件正文内容'],
+  ['sivu3961', '未找到可用的 Embedding 服务，请先在服务设置中配置 SDK 地址、API Key 与 Embedding 模型'],
+  ['sivu3962', '无法获取音频时长'],
+  ['sivu3963', '无法获取音频采样率'],
+  ['sivu3964', '模型列表获取失败'],
+  ['sivu3965', '服务启动失败'],
+  ['sivu3966', '服务停止失败'],
+  ['sivu3967', '插件导入失败'],
+  ['sivu3968', '语音生成失败'],
+  ['sivu3969', '下载启动超时'],
+  ['sivu3970', '下载被中断'],
+  ['sivu3971', '向量嵌入处理失败'],
+  ['sivu3972', '检索上下文失败'],
+  ['sivu3973', '提取文档上下文失败'],
+]
+
+const pairs = new Map(HOST_MESSAGES.map((pair) => [pair[1], pair]))
+
+/** What was said, and the reason behind a colon. */
+const WITH_REASON = /^(?<said>[^:：]+)(?<reason>[:：].*)$/s
+
+/** In the language of the window. A reason behind the message, and all texts that are not the host's own, stay. */
+export function translateHostMessage(message: string): string {
+  const whole = pairs.get(message)
+  if (whole) return storeMessage(...whole)
+  const { said = '', reason = '' } = WITH_REASON.exec(message)?.groups ?? {}
+  const pair = pairs.get(said)
+  return pair ? storeMessage(...pair) + reason : message
+}
