@@ -81,7 +81,7 @@ const confirmOverwrite = (note: NoteData) =>
     text: storeMessage('sivu2505', '一个链接要替换“{{title}}”的全部内容，此操作无法撤销。', {
       title: nameOfNote(note),
     }),
-    action: storeMessage('sivu2506', '替换'),
+    action: storeMessage('sivu290', '替换'),
   })
 
 /** The note keeps its title in every mode. */

@@ -91,7 +91,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
         {isBusy ? (
           <ActionIcon
             variant="filled"
-            aria-label={t('sivu2345', '停止')}
+            aria-label={t('sivu1508', '停止')}
             // It stands where the question was sent: the second half of a double click is not meant for it.
             onClick={({ detail }) => detail < 2 && session.stopStreaming()}
           >

@@ -37,7 +37,7 @@ function CodeBlockView({ node, editor, updateAttributes }: ReactNodeViewProps) {
     <NodeViewWrapper className={css.block} onPointerEnter={reach} onFocus={reach}>
       <div className={css.head} contentEditable={false}>
         <select
-          aria-label={t('sivu2372', '语言')}
+          aria-label={t('sivu537', '语言')}
           value={language}
           disabled={!editor.isEditable}
           onChange={(event) => updateAttributes({ language: event.currentTarget.value })}

@@ -27,7 +27,7 @@ export function ContentsMenu({ opened }: { opened: OpenBook }) {
     >
       <Popover.Target>
         <IconButton
-          label={t('sivu2890', '目录')}
+          label={t('sivu308', '目录')}
           disabled={!opened.book.contents.length}
           aria-pressed={isOpen}
           onClick={() => setOpen(!isOpen)}
@@ -64,7 +64,7 @@ function Contents({ opened: { book, view }, close }: { opened: OpenBook; close()
   )
   return (
     <nav className={css.contents}>
-      <h2>{t('sivu2890', '目录')}</h2>
+      <h2>{t('sivu308', '目录')}</h2>
       {book.contents.map((entry) => [
         row(entry, 0),
         ...entry.subitems.map((subitem, at) => row(subitem, at + 1, at + 1)),

@@ -32,7 +32,7 @@ export function UpdateRow({ version }: { version: string }) {
         <Indicator color="red" size={8} disabled={!isUpdateKnown}>
           <Button
             loading={isChecking}
-            title={isUpdateKnown ? t('sivu2784', '有可用更新') : undefined}
+            title={isUpdateKnown ? t('sivu2435', '有可用更新') : undefined}
             onClick={check}
           >
             {t('sivu930', '检查更新')}

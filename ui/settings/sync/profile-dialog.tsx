@@ -93,7 +93,7 @@ function TestResult({ result }: { result: SyncResult }) {
   return (
     <p role="status" className={css.result} data-failed={!result.success || undefined}>
       <Icon size={16} />
-      {result.success ? t('sivu2548', '连接成功') : describeFailure(result) || t('sivu2561', '连接测试失败')}
+      {result.success ? t('sivu2548', '连接成功') : describeFailure(result) || t('sivu2590', '连接测试失败')}
     </p>
   )
 }
