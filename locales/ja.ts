@@ -220,8 +220,6 @@ export const jaLocale: LocaleTable = {
   sivu237: '新規ノート',
   sivu238: 'ノートはありません',
   sivu239: 'ノートを選択してください',
-  sivu240: 'ノートを削除してもよろしいですか？',
-  sivu241: 'ノート「{{noteToDeleteTitle}}」を削除してもよろしいですか？この操作は元に戻せません。',
   sivu240: 'ノートを削除しますか？',
   sivu241: 'ノート「{{noteToDeleteTitle}}」を削除しますか？この操作は元に戻せません。',
   sivu242: '保存しました',
