@@ -6,6 +6,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import { type Answers, fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
 import { FakePlugins, installed, listed } from '../../dev/fake-plugins'
+import { toast } from '../../kit'
 import { createLibraryStores, toTrashEntry } from '../../library'
 import { WorkspaceSession } from '../../library/session'
 import { PluginStore, PushRouter } from '../../plugins'
@@ -260,6 +261,28 @@ describe('links, models and plugins', () => {
     expect(task('tool')).toMatchObject({ status: 'processing', progress: 12, fileData: { name: 'talk.mp4' } })
     notify('ytdlp:progress', { signalId: 'tool', percentage: 100 })
     expect(task('tool')?.status).toBe('completed')
+  })
+
+  test('a transcription that its plugin never stops is told of once', async () => {
+    const { store, dataStore } = await setUp({
+      more: {
+        'file.getTempDir': () => '/temp',
+        'file.mediaToWav': () => '/a.wav',
+        'plugin.exec': (_id, method) =>
+          method === 'transcript'
+            ? new Promise<never>(() => {})
+            : { success: false, error: { message: 'No such method' } },
+      },
+    })
+    const failure = vi.spyOn(toast, 'error').mockImplementation(() => '')
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const files = [dataStore.getFileData('a')].flatMap((file) => file ?? [])
+    store.createBatchTask({ type: 'transcript', files, config: { serviceId: 'Whisper', modelId: 'm' } })
+    await settle()
+    const [task] = store.getAllFileTaskStates()
+    await store.cancelFileTask(task?.batchId ?? '')
+    await settle(60_000)
+    expect(failure.mock.calls).toEqual([['Failed to cancel transcription', 'No such method']])
   })
 
   test('a model keeps its slot until the host tells its end, and an early cancel is sent later', async () => {
