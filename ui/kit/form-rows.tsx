@@ -16,14 +16,23 @@ interface FormRowProps {
   label: ReactNode
   /** The id of the control that the label names. A row of several has names for each. */
   htmlFor?: string
+  /** Marks the label. The control says it to assistive technology. */
+  isRequired?: boolean
   children: ReactNode
 }
 
 /** What can be set stands on the left, its control on the right, a line between the rows. */
-export function FormRow({ label, htmlFor, children }: FormRowProps) {
+export function FormRow({ label, htmlFor, isRequired, children }: FormRowProps) {
+  const className = isRequired ? css.required : undefined
   return (
     <div className={css.row}>
-      {htmlFor ? <label htmlFor={htmlFor}>{label}</label> : <span>{label}</span>}
+      {htmlFor ? (
+        <label className={className} htmlFor={htmlFor}>
+          {label}
+        </label>
+      ) : (
+        <span className={className}>{label}</span>
+      )}
       <div>{children}</div>
     </div>
   )

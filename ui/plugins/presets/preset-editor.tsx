@@ -1,5 +1,5 @@
-import { Button, Text, Textarea, TextInput } from '@mantine/core'
-import { type FormEvent, type ReactNode, useId, useState } from 'react'
+import { Button, Textarea, TextInput } from '@mantine/core'
+import { type FormEvent, useId, useState } from 'react'
 import type { AgentPreset } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import type { InnerViewProps } from '../../kit'
@@ -61,7 +61,7 @@ export function PresetEditor({ preset, library, onSave, onBack, onPathChange }: 
         <FormRow label={t('sivu1139', '提示词图标')}>
           <EmojiChooser value={form.icon} onChange={(icon) => change({ icon })} />
         </FormRow>
-        <FormRow label={<Required>{t('sivu1141', '提示词名称')}</Required>} htmlFor={`${id}-name`}>
+        <FormRow label={t('sivu1141', '提示词名称')} htmlFor={`${id}-name`} isRequired>
           <TextInput
             {...field('name')}
             autoFocus
@@ -69,7 +69,7 @@ export function PresetEditor({ preset, library, onSave, onBack, onPathChange }: 
             onChange={(event) => change({ name: event.currentTarget.value })}
           />
         </FormRow>
-        <FormRow label={<Required>{t('sivu1142', '详细描述')}</Required>} htmlFor={`${id}-description`}>
+        <FormRow label={t('sivu1142', '详细描述')} htmlFor={`${id}-description`} isRequired>
           <Textarea
             {...field('description')}
             className={css.description}
@@ -97,15 +97,6 @@ export function PresetEditor({ preset, library, onSave, onBack, onPathChange }: 
     </form>
   )
 }
-
-const Required = ({ children }: { children: ReactNode }) => (
-  <>
-    {children}{' '}
-    <Text span inherit c="red" aria-hidden>
-      *
-    </Text>
-  </>
-)
 
 const DESCRIPTION_HINT = `请详细描述提示词的功能特点、适用场景、工作方式等信息。建议包含：
 

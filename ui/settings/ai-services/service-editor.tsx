@@ -72,7 +72,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
           : t('sivu1115', '添加自定义 AI 服务并配置模型列表。')}
       </Text>
       <FormRows>
-        <FormRow label={t('sivu1117', '服务名称')} htmlFor={`${id}-name`}>
+        <FormRow label={t('sivu1117', '服务名称')} htmlFor={`${id}-name`} isRequired>
           <TextInput
             {...field('name')}
             aria-required
@@ -83,7 +83,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
           />
         </FormRow>
         {!isOllama(service) && (
-          <FormRow label={t('sivu1961', 'API Key')} htmlFor={`${id}-apiKey`}>
+          <FormRow label={t('sivu1961', 'API Key')} htmlFor={`${id}-apiKey`} isRequired={form.needApiKey}>
             <PasswordInput
               {...field('apiKey')}
               aria-required={form.needApiKey}
@@ -103,7 +103,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
           </FormRow>
         )}
         {hasEditableAddress(service) && (
-          <FormRow label={t('sivu1962', 'API 请求地址')} htmlFor={`${id}-sdkBaseURL`}>
+          <FormRow label={t('sivu1962', 'API 请求地址')} htmlFor={`${id}-sdkBaseURL`} isRequired>
             <TextInput
               {...field('sdkBaseURL')}
               aria-required
