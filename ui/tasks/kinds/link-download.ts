@@ -1,5 +1,6 @@
 import { normalizeRequestError } from '../../../base/request-error'
 import { isRecord, messageOf, textOf } from '../../../base/values'
+import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { errorTextOf } from '../../plugins'
 import { sanitizeYtdlpInfoForTask } from './media-info'
@@ -49,15 +50,25 @@ async function download(attempt: TaskAttempt, { host, dataStore }: TaskServices)
   signal.throwIfAborted()
   if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu1357', '下载失败'))
 
-  await attempt.waitForOwnWorkspace()
   const { path, thumbnail } = reply.data
-  const file = await dataStore.createFile({ path }, '', { fileName, coverUrl: thumbnail, link })
-  if (!file?.path) throw new Error(storeMessage('sivu1377', '创建文件失败'))
-  update({
-    fileData: file,
-    fileId: file.fileId,
-    coverUrl: file.coverUrl,
-    parseType: LINK_STAGE.imported,
-    result: { ...result, ...reply.data },
-  })
+  try {
+    await attempt.waitForOwnWorkspace()
+    const file = await dataStore.createFile({ path }, '', { fileName, coverUrl: thumbnail, link })
+    if (!file?.path) throw new Error(storeMessage('sivu1377', '创建文件失败'))
+    update({
+      fileData: file,
+      fileId: file.fileId,
+      coverUrl: file.coverUrl,
+      parseType: LINK_STAGE.imported,
+      result: { ...result, ...reply.data },
+    })
+  } finally {
+    await deleteDownload(host, path, task.batchId)
+  }
+}
+
+/** The library has a copy of its own. A plugin that ignores the temporary folder may have named any other file. */
+async function deleteDownload({ file }: Pick<Sivu, 'file'>, path: string, batchId: string) {
+  if (!path.split(/[\\/]/).includes(batchId)) return
+  await file.deleteFile(path).catch((error) => console.warn('A downloaded file was not deleted:', error))
 }

@@ -54,6 +54,7 @@ async function setUp({ stored, more = {} }: { stored?: unknown; more?: Answers }
     'plugin.localParsePdf': work,
     'plugin.getYtdlpDownloadInfo': work,
     'plugin.ytdlpDownloadVideo': work,
+    'file.deleteFile': () => undefined,
     'plugin.downloadWhisperModel': work,
     'plugin.stopTranslate': () => undefined,
     'plugin.cancelLocalParsePdf': () => ({ success: true, data: true }),
@@ -234,14 +235,16 @@ describe('links, models and plugins', () => {
   const info = { success: true, data: { title: 'Lecture', description: 'x'.repeat(5000) } }
 
   test('a link becomes a document, and its own progress does not finish it', async () => {
-    const { store, answer, notify, dataStore } = await setUp()
+    const { store, answer, notify, dataStore, calls } = await setUp()
     store.createBatchTask({ type: 'linkParse', links: ['http://localhost/a'] })
     const [task] = store.getAllFileTaskStates()
     await answer(0, info)
     notify('ytdlp:progress', { signalId: task?.batchId, percentage: 100 })
     expect(task).toMatchObject({ status: 'processing', progress: 100, fileData: { name: 'Lecture' } })
-    await answer(1, { success: true, data: { path: '/tmp/video.mp4' } })
+    const path = `/temp/ytdlp/${task?.batchId}/video.mp4`
+    await answer(1, { success: true, data: { path } })
     expect(task).toMatchObject({ status: 'completed', result: { description: `${'x'.repeat(1200)}...` } })
+    expect(calls('file.deleteFile')).toEqual([[path]])
     expect(dataStore.getFileData(task?.fileId)?.link).toBe('http://localhost/a')
   })
 
