@@ -1,10 +1,13 @@
 // The whole text of one document, for questions that no single passage answers.
 import { readFile } from 'node:fs/promises'
 import { cutText, cutTextFromEnd } from '../../../base/cut-text'
-import { textOf } from '../../../base/values'
+import { messageOf, textOf } from '../../../base/values'
 import type { DocumentContext, RetrievalFile } from '../../../bridge/ai'
 import { appLogger } from '../../host'
 import { loadDocuments, requireAbsolute, resolveWorkspaceFilePath } from '../../library'
+import { loadChangingText } from './changing-text'
+import { findLibraryDocuments, type LibraryDocument } from './library-documents'
+import { type DocumentSource, loadSource } from './sources'
 
 const DEFAULT_LENGTH = 900_000 // characters
 const LEAST_LENGTH = 2000
@@ -31,19 +34,41 @@ export async function getDocumentContext(
   }
 }
 
-async function readText({ fileId, classify }: RetrievalFile, filePath: string): Promise<string> {
-  const text = await loadText(filePath).catch((error: Error) => {
-    const { message } = error
+async function readText(file: RetrievalFile, filePath: string): Promise<string> {
+  const [document] = await findLibraryDocuments([file])
+  const stored = document && (await logged(file, filePath, () => readStoredText(document)))
+  if (stored) return stored
+  const text = await logged(file, filePath, () => loadText(filePath))
+  if (text.trim()) return text
+  if (/\.(txt|md|json)$/i.test(filePath)) return await readFile(filePath, 'utf8').catch(() => '')
+  // A scan has no text of its own, but may have been converted.
+  return document?.parseData ? logged(file, filePath, async () => joinPieces(await loadSource(document))) : ''
+}
+
+/** What the user has edited, a saved page or a transcript. The document's own file holds none of it. */
+async function readStoredText(document: LibraryDocument): Promise<string> {
+  const changing = await loadChangingText(document)
+  return changing ? joinPieces(changing) : ''
+}
+
+const joinPieces = ({ pieces }: DocumentSource): string => pieces.map(({ text }) => text).join('\n\n')
+
+async function logged(
+  { fileId, classify }: RetrievalFile,
+  filePath: string,
+  read: () => Promise<string>,
+): Promise<string> {
+  try {
+    return await read()
+  } catch (error) {
     appLogger.warn('[plugin:get-document-context][document-loader][failed]', {
       fileId,
       filePath,
       classify,
-      message,
+      message: messageOf(error),
     })
     return ''
-  })
-  if (text.trim() || !/\.(txt|md|json)$/i.test(filePath)) return text
-  return await readFile(filePath, 'utf8').catch(() => '')
+  }
 }
 
 async function loadText(filePath: string): Promise<string> {

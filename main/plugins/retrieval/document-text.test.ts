@@ -1,8 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { defaultLibraryPath, userDataFolder } from '../../host'
 import { ownUserData } from '../../host/testing/own-user-data'
+import { makePdf } from '../../library/testing/pdf-fixture'
 import { getDocumentContext, truncateHeadTail } from './document-context'
 import type { LibraryDocument } from './library-documents'
 import { contentListPieces, loadSource } from './sources'
@@ -45,6 +46,23 @@ test('what a parser made of a PDF is read beside it, but never outside of the li
   expect(await textOf({ mdPath: '/pdf/1/auto.md' })).toBe('Parsed')
   expect(await textOf({ mdPath: outside })).toBe('Raw')
   expect(await textOf({ mdPath: '../../../secret.md' })).toBe('Raw')
+})
+
+test.each([
+  ['an edited text', 'md/n/n.md', { 'content.json': { content: [{ text: 'new' }] } }, 'new'],
+  ['a recording', 'media/m/m.mp4', { 'transcriptInfo.json': [{ text: 'Hello' }] }, 'Hello'],
+  ['a saved page', 'link/l/page.mhtml', { 'content.json': 'Page' }, 'Page'],
+  ['a converted scan', 'pdf/s/s.pdf', { 'full.md': 'Scanned' }, 'Scanned'],
+])('the whole text of %s is the one that the library holds', async (_, path, parts, text) => {
+  const folder = join(library, dirname(path))
+  mkdirSync(folder, { recursive: true })
+  if (path.endsWith('.pdf')) makePdf(join(library, path), { pages: [''] })
+  else writeFileSync(join(library, path), 'old')
+  for (const [name, part] of Object.entries(parts))
+    writeFileSync(join(folder, name), name.endsWith('.json') ? JSON.stringify(part) : String(part))
+  const [classify = ''] = path.split('/')
+  const file = { fileId: 'f', path: `/${path}`, workspaceId: 'w', classify, parseData: { mdPath: 'full.md' } }
+  expect((await getDocumentContext(file)).text).toBe(text)
 })
 
 test('a long document keeps its head and its tail, and no half character', async () => {

@@ -36,8 +36,6 @@ export const slugifyServiceId = (text: string): string =>
     .replace(/-+/g, '-')
     .replace(/^-|-$/g, '')
 
-/** "" for what is no text. */
-
 const firstText = (...values: unknown[]): string => values.map(textOf).find(Boolean) ?? ''
 
 const listOf = (value: unknown): OpenRecord[] =>
