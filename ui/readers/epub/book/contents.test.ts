@@ -7,6 +7,7 @@ test.each([
   [['Cover', 'Discovery', 'Two'], 'Discovery'],
   [['Protocols', 'Two'], 'Protocols'],
   [['封面', 'Table of Contents', 'One'], 'One'],
+  [['表紙', '目次', '一'], '一'],
   [['目录'], '目录'],
 ])('a book with the entries %j opens at "%s"', (labels, expected) => {
   const items = labels.map((label) => ({ id: label, label, href: label }))

@@ -10,8 +10,8 @@ export interface TocEntry {
   subitems: TocEntry[]
 }
 
-const COVER_LABEL = /\bcover\b|封面/i
-const CONTENTS_LABEL = /\b(contents?|toc)\b|目录/i
+const COVER_LABEL = /\bcover\b|封面|表紙/i
+const CONTENTS_LABEL = /\b(contents?|toc)\b|目[录錄次]/i
 
 export function buildContents(
   items: NavItem[],
