@@ -10,11 +10,13 @@ interface ChoiceRowProps {
   onChoose(): void
   /** Small buttons that appear while the pointer or the focus is on the row. */
   children?: ReactNode
+  /** Keeps those buttons in sight on the chosen row. */
+  showsActions?: boolean
 }
 
 /** One of the things that are opened at the same place, such as chats or notes. */
-export const ChoiceRow = ({ name, detail, isChosen, onChoose, children }: ChoiceRowProps) => (
-  <div className={css.row} data-active={isChosen || undefined}>
+export const ChoiceRow = ({ name, detail, isChosen, onChoose, children, showsActions }: ChoiceRowProps) => (
+  <div className={css.row} data-active={isChosen || undefined} data-shows-actions={showsActions || undefined}>
     <button type="button" className={css.choice} aria-current={isChosen || undefined} onClick={onChoose}>
       <span {...titleWhenCut}>{name}</span>
       {detail && <small>{detail}</small>}

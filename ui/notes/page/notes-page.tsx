@@ -92,6 +92,7 @@ function Row({ note, open, isShown }: { note: NoteData; open: OpenNote; isShown:
       name={title}
       detail={formatTimestamp(note.updateTime, true)}
       isChosen={isShown}
+      showsActions
       onChoose={() => open.open(note)}
     >
       {note.linkedFileId && (
