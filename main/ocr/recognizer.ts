@@ -1,5 +1,7 @@
+#!/usr/bin/env node
 // Reads the text in a picture and prints it line by line. A program of its own, so that neither its models nor its work
-// burden the host. It takes the arguments of RapidOcrOnnx and prints lines of the same form.
+// burden the host. It takes the arguments of RapidOcrOnnx and prints lines of the same form. Its first line lets it be
+// started through the link that earlier versions of the set-up put in that program's place.
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
