@@ -60,7 +60,7 @@ export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbac
     onOpenViewContextMenu: (params) =>
       setTimeout(() => reader.openContextMenu(createViewContextMenu(reader, params))),
     onOpenAnnotationContextMenu: (params) =>
-      reader.openContextMenu(createAnnotationContextMenu(reader, params)),
+      setTimeout(() => reader.openContextMenu(createAnnotationContextMenu(reader, params))),
 
     onKeyDown: (event) => reader.keyboard.handleViewKeyDown(event),
     onKeyUp: (event) => reader.keyboard.handleViewKeyUp(event),

@@ -22,11 +22,12 @@ interface SelectionToolProps {
   size?: number
   range?: readonly [least: number, largest: number]
   setSize?(size: number): void
+  onContextMenu?(event: MouseEvent): void
 }
 
 /** A tool with its colour beneath it, and behind the small arrow its colours and sizes. */
 export function SelectionTool(props: SelectionToolProps) {
-  const { toolType, tooltip, toolColor, selectTool, selected, disabled } = props
+  const { toolType, tooltip, toolColor, selectTool, selected, disabled, onContextMenu } = props
   const t = useText()
   const [isOpen, setOpen] = useState(false)
   // Pressed with the pointer it leaves the focus where it is: popups over a page close when the page gets it back.
@@ -37,7 +38,13 @@ export function SelectionTool(props: SelectionToolProps) {
   }
   const choice = toolColor ? t('sivu843', '颜色') : t('sivu849', '大小')
   return (
-    <span className={css.tool} data-active={selected || undefined} data-disabled={disabled || undefined}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons in it take the focus, and the menu key
+    <span
+      className={css.tool}
+      data-active={selected || undefined}
+      data-disabled={disabled || undefined}
+      onContextMenu={onContextMenu}
+    >
       <Tooltip label={tooltip} disabled={isOpen}>
         <UnstyledButton
           className={css.sign}

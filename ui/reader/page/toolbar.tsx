@@ -1,6 +1,6 @@
 import { MessageSquareText, PanelLeft, Search } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { type MouseEvent, useEffect, useState } from 'react'
 import { cn } from '../../common/class-names'
 import { type TextPair, useText } from '../../common/texts'
 import { ToolRule } from '../../kit'
@@ -81,10 +81,21 @@ const FindButton = observer(({ reader }: { reader: ReaderUIProps }) => {
 })
 
 /** Each tool remembers how it was used last; a tool that is on has what the reader says. */
-const Tools = observer(({ reader: { state, onChangeTool } }: { reader: ReaderUIProps }) => {
+const Tools = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const [memory, setMemory] = useState(startMemory)
-  const { tool, readOnly } = state
+  const { onChangeTool } = reader
+  const { tool, readOnly } = reader.state
+
+  // The menu changes the tool too.
+  useEffect(() => {
+    const { type, color, size } = tool
+    if (type === 'pointer' || type === 'hand') return
+    setMemory((memory) => ({
+      ...memory,
+      [type]: { ...memory[type], ...(color && { color }), ...(size && { size }) },
+    }))
+  }, [tool])
 
   const choose = (type: DrawingTool, change: Partial<Remembered>) => {
     const remembered = { ...memory[type], ...change }
@@ -99,6 +110,13 @@ const Tools = observer(({ reader: { state, onChangeTool } }: { reader: ReaderUIP
   const press = (type: DrawingTool) => {
     if (type === tool.type) onChangeTool({ type: 'pointer' })
     else turnOn(type, memory[type])
+  }
+  /** Here ink and text can also be black, and larger. */
+  const openMenu = (type: DrawingTool, event: MouseEvent) => {
+    event.preventDefault()
+    if (readOnly) return
+    if (type !== tool.type) turnOn(type, memory[type])
+    reader.onOpenColorContextMenu({ x: event.clientX, y: event.clientY })
   }
 
   return tools.map(({ type, text, range, hasNoColor }) => {
@@ -118,6 +136,7 @@ const Tools = observer(({ reader: { state, onChangeTool } }: { reader: ReaderUIP
         size={size}
         range={range}
         setSize={range && ((chosen) => choose(type, { size: chosen }))}
+        onContextMenu={(event) => openMenu(type, event)}
       />,
     ]
   })

@@ -123,15 +123,24 @@ export class PointerInput {
     this.#begin(event, at)
   }
 
+  /** That of the annotation under the pointer, and of all that are selected with it; else that of the page. */
   #openMenu(event: MouseEvent, at: PointPosition) {
-    const { host } = this.layer
-    const { left = 0, top = 0 } = host.window.frameElement?.getBoundingClientRect() ?? {}
-    host.options.onOpenViewContextMenu({
-      x: left + event.clientX,
-      y: top + event.clientY,
-      overlay: overlayAt(this.layer, at),
-      pageIndex: at.pageIndex,
-    })
+    const { layer } = this
+    const { options, window } = layer.host
+    const { left = 0, top = 0 } = window.frameElement?.getBoundingClientRect() ?? {}
+    const point = { x: left + event.clientX, y: top + event.clientY }
+    const annotation = annotationsAt(layer, at).find((one) => layer.canEdit(one))
+    if (!annotation) {
+      options.onOpenViewContextMenu({
+        ...point,
+        overlay: overlayAt(layer, at),
+        pageIndex: at.pageIndex,
+      })
+      return
+    }
+    if (!layer.selectedIds.includes(annotation.id)) layer.select([annotation.id], event)
+    layer.closePopups()
+    options.onOpenAnnotationContextMenu({ ...point, ids: [...layer.selectedIds] })
   }
 
   #begin(event: MouseEvent, at: PointPosition) {
