@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { computed, observe } from 'mobx'
+import { expect, onTestFinished, test } from 'vitest'
 import {
   getI18nResources,
   getSupportedLanguages,
@@ -55,4 +56,13 @@ test('values show as typed, and numbers have no plural', () => {
   expect(text({ name: '<b>&amp;</b> $t(sivu17) {{count}}', count: 1 })).toBe(
     '「<b>&amp;</b> $t(sivu17) {{count}}」 1',
   )
+})
+
+test('texts in computed values follow the language', async () => {
+  await instance.changeLanguage('en')
+  const label = computed(() => storeMessage('sivu17', '取消'))
+  onTestFinished(observe(label, () => {}))
+  expect(label.get()).toBe('Cancel')
+  await instance.changeLanguage('ja')
+  expect(label.get()).toBe('キャンセル')
 })

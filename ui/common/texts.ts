@@ -1,5 +1,6 @@
 // Looks interface texts up. Every call names the row's key and, for readers of the code, its Simplified Chinese text.
 import { createInstance } from 'i18next'
+import { createAtom } from 'mobx'
 import { useCallback } from 'react'
 import { initReactI18next, useTranslation } from 'react-i18next'
 import type { TextKey } from '../../locales/table'
@@ -28,6 +29,15 @@ instance.use(initReactI18next).init({
   nsSeparator: false,
 })
 
+/** Values that MobX has computed from texts would else keep the language of their first reading. */
+const languageAtom = createAtom('language')
+instance.on('languageChanged', () => languageAtom.reportChanged())
+
+export function currentLanguage(): string {
+  languageAtom.reportObserved()
+  return instance.language
+}
+
 /** For components: draws them again when the language changes. */
 export function useText(): LookUp {
   const { t } = useTranslation(undefined, { i18n: instance })
@@ -44,5 +54,7 @@ export const storeMessage: LookUp = (key, defaultText, values) => lookUpKey(key,
 export const tTask = storeMessage
 
 /** For keys that come out of stored records; a text that is no key shows as it is. */
-export const lookUpKey = (key: string, defaultText = key, values?: Values): string =>
-  instance.t(key, { defaultValue: defaultText, ...values })
+export function lookUpKey(key: string, defaultText = key, values?: Values): string {
+  languageAtom.reportObserved()
+  return instance.t(key, { defaultValue: defaultText, ...values })
+}

@@ -3,7 +3,7 @@ import { textOf } from '../../base/values'
 import type { LocalizedText, PluginManifest } from '../../bridge/plugins'
 import { getLocalFileUrl } from '../common/addresses'
 import { host } from '../common/host'
-import { instance as texts } from '../common/texts'
+import { currentLanguage } from '../common/texts'
 
 export type PluginRecord = Partial<PluginManifest>
 
@@ -13,7 +13,7 @@ export const getPluginId = (record: PluginRecord) => textOf(record.pluginId) || 
 
 /** The name in lists of providers. */
 export const getPluginLabel = (record: PluginRecord) =>
-  localized(record.titleLangs, texts.language) ||
+  localized(record.titleLangs, currentLanguage()) ||
   textOf(record.provider?.label) ||
   textOf(record.title) ||
   getPluginId(record)

@@ -38,10 +38,10 @@ export function createNoteEditor(
   const editor = new Editor({
     extensions,
     editorProps: {
-      attributes: {
+      attributes: () => ({
         ...{ autocomplete: 'off', autocorrect: 'off', autocapitalize: 'off' },
         'aria-label': storeMessage('sivu373', '正文编辑区，输入文字开始编辑'),
-      },
+      }),
       transformPastedHTML: withoutLooks,
       handlePaste(_view, { clipboardData: data }) {
         if (!data) return false

@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react'
 import { getLocalFileUrl } from '../../common/addresses'
 import { cn } from '../../common/class-names'
 import { type Stores, useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
 import { openDocument } from '../open-document'
 import { storePicture } from '../pictures'
 import { RemovedPictures } from '../removed-pictures'
@@ -39,6 +40,9 @@ export function TextEditor({ openText, failureText, className, onEditor }: TextE
     if (text.takesFocus) editor?.commands.focus()
     return dispose
   }, [editor, text, dispose])
+  const t = useText()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another language its name and its hints read otherwise
+  useEffect(() => editor?.setOptions(), [editor, t])
   useEffect(() => {
     onEditor?.(editor)
     return () => onEditor?.()
