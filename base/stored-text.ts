@@ -9,12 +9,28 @@ const TEXT_FIELDS = ['content', 'text', 'markdown', 'body', 'mainText', 'fullTex
 export function storedText(value: unknown): string {
   if (Array.isArray(value)) return joinLines(value)
   if (!isRecord(value)) return value ? String(value).trim() : ''
+  if (isTextblock(value)) return textOfTextblock(value)
   for (const field of TEXT_FIELDS) {
     const text = storedText(value[field])
     if (text) return text
   }
   // A node of the editor without text has nothing to read, but it may hold the data of a picture.
   return typeof value.type === 'string' ? '' : joinLines(Object.values(value))
+}
+
+/** A paragraph or the like of the editor, whose words are cut wherever their style changes. */
+export const isTextblock = (node: Record<string, unknown>): node is { content: unknown[] } =>
+  typeof node.type === 'string' && Array.isArray(node.content) && node.content.some(isTextNode)
+
+export const textOfTextblock = ({ content }: { content: unknown[] }): string =>
+  content.map(inlineText).join('').trim()
+
+const isTextNode = (node: unknown): node is { text: string } =>
+  isRecord(node) && node.type === 'text' && typeof node.text === 'string'
+
+function inlineText(node: unknown): string {
+  if (isTextNode(node)) return node.text
+  return isRecord(node) && node.type === 'hardBreak' ? '\n' : storedText(node)
 }
 
 const joinLines = (values: unknown[]): string => values.map(storedText).filter(Boolean).join('\n')

@@ -103,10 +103,14 @@ describe('reading', () => {
   test("edits come before the file, and no document in the root reads as another's", async () => {
     library.add('/edited.md', 'On disk')
     library.add('/other.md', 'Other')
-    const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
-    library.write('edited.md.content.json', { type: 'doc', content: ['First', 'Second'].map(paragraph) })
+    const paragraph = (...words: string[]) => ({
+      type: 'paragraph',
+      content: words.map((text) => ({ type: 'text', text })),
+    })
+    const content = [paragraph('First ', 'bold', ' words'), paragraph('Second')]
+    library.write('edited.md.content.json', { type: 'doc', content })
     library.write('content.json', { content: 'Shared' })
-    expect([await textOf('edited'), await textOf('other')]).toEqual(['First\nSecond', 'Other'])
+    expect([await textOf('edited'), await textOf('other')]).toEqual(['First bold words\nSecond', 'Other'])
   })
 
   test.each([

@@ -1,5 +1,6 @@
 // The text in the JSON that editors, page captures and recognisers store.
 import { readFile } from 'node:fs/promises'
+import { isTextblock, textOfTextblock } from '../../../../../base/stored-text'
 import { isRecord, textOf } from '../../../../../base/values'
 import { parseJson } from '../../../../host'
 
@@ -12,6 +13,7 @@ export function extractTextFromJson(value: unknown): string {
   if (typeof value === 'string') return value.trim()
   if (Array.isArray(value)) return joinLines(value.map(extractTextFromJson))
   if (!isRecord(value)) return ''
+  if (isTextblock(value)) return textOfTextblock(value)
   if (Array.isArray(value.transcription))
     return joinLines(value.transcription.map((entry) => (isRecord(entry) ? textOf(entry.text) : '')))
   for (const member of TEXT_MEMBERS) {
