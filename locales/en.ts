@@ -221,7 +221,7 @@ export const enLocale = {
   sivu236: 'Note exported',
   sivu237: 'New Note',
   sivu238: 'No notes',
-  sivu239: 'Select a note',
+  sivu239: 'Please select a note',
   sivu240: 'Are you sure you want to delete the note?',
   sivu241:
     'Are you sure you want to delete the note 「{{noteToDeleteTitle}}」? This action cannot be undone.',
@@ -970,7 +970,7 @@ export const enLocale = {
   sivu1250: 'File reading error',
   sivu1252: 'Choose a speech plugin and a voice first',
   sivu1256: 'The audio file is damaged or its format is not supported',
-  sivu1259: "Speech could not be generated. Check the plugin's settings.",
+  sivu1259: 'An error occurred while generating speech. Please check the plugin configuration.',
   sivu1260: 'No text',
   sivu1261: 'Please enter the text to convert',
   sivu1262: 'Task created',
