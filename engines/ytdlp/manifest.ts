@@ -6,7 +6,7 @@ export default defineManifest({
     en: 'Media download (yt-dlp)',
     zh: '媒体下载（yt-dlp）',
     zh_tw: '媒體下載（yt-dlp）',
-    ja: 'メディアのダウンロード（yt-dlp）',
+    ja: '動画ダウンロード（yt-dlp）',
   },
   description: {
     en: 'Fetches video, sound and subtitles from a web page. Only that site and its servers are contacted.',
