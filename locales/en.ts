@@ -1373,7 +1373,6 @@ export const enLocale = {
   sivu2368: 'The service cannot be reached. Check its address and your network. ({{detail}})',
   sivu2369: 'The connection broke before the answer was complete.',
   sivu2370: 'no details given',
-  sivu2372: 'Language',
   sivu2373: 'Heading {{level}}',
   sivu2374: 'Bullet list',
   sivu2375: 'Numbered list',

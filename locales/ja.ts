@@ -1365,7 +1365,6 @@ export const jaLocale: LocaleTable = {
   sivu2368: 'サービスに接続できません。アドレスとネットワークを確認してください。（{{detail}}）',
   sivu2369: '回答の途中で接続が切れました。',
   sivu2370: '詳細なし',
-  sivu2372: '言語',
   sivu2373: '見出し {{level}}',
   sivu2374: '箇条書き',
   sivu2375: '番号付きリスト',

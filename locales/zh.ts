@@ -1341,7 +1341,6 @@ export const zhLocale: LocaleTable = {
   sivu2368: '无法连接到服务，请检查服务地址和网络。（{{detail}}）',
   sivu2369: '连接中断，回答不完整。',
   sivu2370: '服务未说明原因',
-  sivu2372: '语言',
   sivu2373: '标题 {{level}}',
   sivu2374: '无序列表',
   sivu2375: '有序列表',
