@@ -1,5 +1,6 @@
 // What goes along when annotations or selected text are dragged out of the reader or copied.
 import type { AnnotationRecord, NewAnnotation } from '../../../base/pdf/types'
+import { getExistingAnnotationComments } from './author-rules'
 
 type Carried = AnnotationRecord | NewAnnotation
 
@@ -14,15 +15,23 @@ export function fillTransfer(transfer: DataTransfer, annotations: Carried[], pla
 
 export function toText(annotations: Carried[], plain = false): string {
   return annotations
-    .map(({ text, comment }) => {
-      const quote = text?.trim() ?? ''
-      const remark = comment?.trim() ?? ''
+    .map((annotation) => {
+      const quote = annotation.text?.trim() ?? ''
+      const remark = commentsOf(annotation)
       const quoted = quote && !plain ? `“${quote}”` : quote
       return [quoted, remark].filter(Boolean).join(remark.includes('\n') ? '\n' : ' ')
     })
     .filter(Boolean)
     .join('\n\n')
 }
+
+const commentsOf = (annotation: Carried) =>
+  'id' in annotation
+    ? getExistingAnnotationComments(annotation)
+        .map(({ text }) => text?.trim())
+        .filter(Boolean)
+        .join('\n')
+    : ''
 
 function emptyPicture(): HTMLElement {
   const id = 'drag-multi'

@@ -232,6 +232,7 @@ test('the filter hides and ranks on the screen only', async () => {
   const manager = await managerOf([
     annotation('exact', { text: 'The luminiferous ether' }),
     annotation('close', { comment: 'luminferous' }),
+    annotation('discussed', { comments: [{ text: 'Which ether?' }, { text: 'The luminferous one' }] }),
     annotation('none', { text: 'light', tags: ['physics'] }),
   ])
   const shown = () =>
@@ -240,12 +241,13 @@ test('the filter hides and ranks on the screen only', async () => {
   expect(shown()).toEqual([
     ['exact', 1],
     ['close', 0],
+    ['discussed', 0],
   ])
   manager.updateAnnotations([{ id: 'none', text: 'dark' }])
   manager.setFilter({ query: '', tags: ['physics'] })
   expect(shown()).toEqual([['none', undefined]])
   manager.setFilter({ tags: [] })
-  expect(manager.annotations).toHaveLength(3)
+  expect(manager.annotations).toHaveLength(4)
   expect(JSON.stringify(store.list)).not.toMatch('_hidden|_score')
 })
 

@@ -359,8 +359,9 @@ function filtered(records: AnnotationRecord[], filter: AnnotationFilter): ShownA
 
 const LETTERS_FOR_ONE_ERROR = 5
 
-function errorsIn({ text, comment }: AnnotationRecord, query: string): number | undefined {
+function errorsIn(record: AnnotationRecord, query: string): number | undefined {
   const most = Math.floor(query.length / LETTERS_FOR_ONE_ERROR)
-  const counts = [text, comment].map((part) => fewestErrors((part ?? '').toLowerCase(), query, most))
+  const parts = [record, ...getExistingAnnotationComments(record)].map(({ text }) => text ?? '')
+  const counts = parts.map((part) => fewestErrors(part.toLowerCase(), query, most))
   return counts.reduce((a, b) => (a === undefined || (b !== undefined && b < a) ? b : a))
 }
