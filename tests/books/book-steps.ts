@@ -15,7 +15,7 @@ export async function openBook(page: Page, name: string) {
 }
 
 export async function goToEntry(page: Page, name: string | RegExp) {
-  await button(page, 'Contents').click()
+  await button(page, 'Table of Contents').click()
   await page.getByRole('dialog').getByRole('button', { name }).click()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
 }

@@ -25,7 +25,7 @@ test('a passage is found, marked, quoted and asked about, and is there after zoo
 
   await goToEntry(page, /Main building script/)
   await expectOnPage(heading())
-  await button(page, 'Contents').click()
+  await button(page, 'Table of Contents').click()
   expect(await page.locator('[aria-current="location"]').textContent()).toContain('Main building script')
   await page.keyboard.press('Escape')
 
