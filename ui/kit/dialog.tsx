@@ -33,4 +33,4 @@ export function Dialog({ title, titleHidden, width = 440, height, children, ...p
   )
 }
 
-const closeLabel = () => storeMessage('sivu2301', '关闭')
+const closeLabel = () => storeMessage('sivu1335', '关闭')

@@ -34,7 +34,7 @@ export function ImportPanel() {
         <header className={css.header}>
           <span role="status">{title}</span>
           <IconButton
-            label={isRunning ? t('sivu17', '取消') : t('sivu2301', '关闭')}
+            label={isRunning ? t('sivu17', '取消') : t('sivu1335', '关闭')}
             onClick={() => (isRunning ? importQueue.cancelAll() : importQueue.clear())}
           >
             <X size={16} />

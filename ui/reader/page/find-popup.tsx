@@ -104,7 +104,7 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
         >
           <ChevronDown size={16} />
         </BarButton>
-        <BarButton label={t('sivu2301', '关闭')} onClick={close}>
+        <BarButton label={t('sivu1335', '关闭')} onClick={close}>
           <X size={16} />
         </BarButton>
       </div>

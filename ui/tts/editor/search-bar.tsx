@@ -55,7 +55,7 @@ export const SearchBar = observer(function SearchBar({ search }: { search: TextS
       <IconButton label={t('sivu475', '下一个匹配项')} disabled={!hasMatches} onClick={() => search.step(1)}>
         <ChevronDown size={16} />
       </IconButton>
-      <IconButton label={t('sivu2301', '关闭')} onClick={search.close}>
+      <IconButton label={t('sivu1335', '关闭')} onClick={search.close}>
         <X size={16} />
       </IconButton>
       {isReplaceOpen && (
