@@ -12,6 +12,10 @@ test.each([
   ],
   ['请求失败：超时', 'リクエストに失敗しました：超时'],
   ['Out of memory: try fewer pages', 'Out of memory: try fewer pages'],
+  [
+    'Model "a & b" is currently unavailable for service "Mine".',
+    'サービス「Mine」では、現在モデル「a & b」を利用できません。',
+  ],
   ['视频', '视频'],
 ])('%s shows as %s', async (message, shown) => {
   await instance.changeLanguage('ja')

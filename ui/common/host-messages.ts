@@ -42,6 +42,33 @@ const HOST_MESSAGES: TextPair[] = [
   ['sivu3973', '提取文档上下文失败'],
 ]
 
+/** The agent's messages for the user are told in English. The names of the groups are the texts' placeholders. */
+const AGENT_MESSAGES: [told: RegExp, text: TextPair][] = [
+  [/^Service "(?<name>.*)" is currently unavailable\.$/, ['sivu3930', '服务「{{name}}」当前不可用。']],
+  [
+    /^Model "(?<model>.*)" is currently unavailable for service "(?<name>.*)"\.$/,
+    ['sivu3931', '服务「{{name}}」当前无法使用模型「{{model}}」。'],
+  ],
+  [
+    /^No available (AI service|service runtime)\. Please configure .* first\.$/,
+    ['sivu3932', '没有可用的 AI 服务，请先在设置中配置。'],
+  ],
+  [/^The workspace folder is missing: (?<path>.*)$/s, ['sivu3933', '工作空间的文件夹不存在：{{path}}']],
+  [
+    /^The agent reached its limit of steps for one question\.$/,
+    ['sivu3934', 'Agent 已达到单个问题的步数上限。'],
+  ],
+  [/^The agent's process ended without an answer\.$/, ['sivu3935', 'Agent 进程已结束，但没有给出回答。']],
+  [/^The model refused to answer\.$/, ['sivu3936', '模型拒绝回答。']],
+  [/^The answer exceeds the model's output limit\.$/, ['sivu3937', '回答超出了模型的输出上限。']],
+  [/^No transcript units were available for segmentation\.$/, ['sivu3938', '没有可重新分句的转写内容。']],
+  [/^Transcript segmentation produced an empty subtitle list\.$/, ['sivu3939', '重新分句没有得到任何字幕。']],
+  [/^Selected folder does not contain SKILL\.md$/, ['sivu3940', '所选文件夹中没有 SKILL.md']],
+  [/^Skill folder already exists: (?<name>.*)$/, ['sivu3941', '技能文件夹已存在：{{name}}']],
+  [/^Invalid source folder name$/, ['sivu3942', '文件夹名称无效']],
+  [/^Skill not found$/, ['sivu3943', '未找到技能']],
+]
+
 const pairs = new Map(HOST_MESSAGES.map((pair) => [pair[1], pair]))
 
 /** What was said, and the reason behind a colon. */
@@ -51,6 +78,10 @@ const WITH_REASON = /^(?<said>[^:：]+)(?<reason>[:：].*)$/s
 export function translateHostMessage(message: string): string {
   const whole = pairs.get(message)
   if (whole) return storeMessage(...whole)
+  for (const [told, text] of AGENT_MESSAGES) {
+    const match = told.exec(message)
+    if (match) return storeMessage(...text, match.groups)
+  }
   const { said = '', reason = '' } = WITH_REASON.exec(message)?.groups ?? {}
   const pair = pairs.get(said)
   return pair ? storeMessage(...pair) + reason : message
