@@ -84,9 +84,12 @@ function begin(content: Content): Unfinished {
   return { content, byteArrays, gaps: byteArrays.flatMap(inPieces) }
 }
 
-/** The value as JSON can hold it: the same object where nothing inside needs a repair, else a copy. */
+/**
+ * The value as JSON can hold it: the same object where nothing inside needs a repair, else a copy. `path` grows and
+ * shrinks with the walk, since a list of its own for each object would cost more than all else.
+ */
 function toPlain(value: unknown, path: Path, parts: Parts): unknown {
-  const repair = (kind: RepairKind, byteArray?: number) => parts.repairs.push([path, kind, byteArray])
+  const repair = (kind: RepairKind, byteArray?: number) => parts.repairs.push([[...path], kind, byteArray])
   switch (typeof value) {
     case 'string':
     case 'boolean':
@@ -146,7 +149,10 @@ function objectToPlain(
 function arrayToPlain(list: unknown[], path: Path, parts: Parts): unknown[] {
   let copy: unknown[] | undefined
   for (let i = 0; i < list.length; i++) {
-    const plain = isPlainLeaf(list[i]) ? list[i] : toPlain(list[i], [...path, i], parts)
+    if (isPlainLeaf(list[i])) continue
+    path.push(i)
+    const plain = toPlain(list[i], path, parts)
+    path.pop()
     if (plain === list[i]) continue
     copy ??= [...list]
     copy[i] = plain
@@ -160,7 +166,9 @@ function recordToPlain(record: Record<string, unknown>, path: Path, parts: Parts
     const value = record[key]
     // JSON leaves out what is undefined, and reading it back gives undefined again.
     if (value === undefined || isPlainLeaf(value)) continue
-    const plain = toPlain(value, [...path, key], parts)
+    path.push(key)
+    const plain = toPlain(value, path, parts)
+    path.pop()
     if (plain === value) continue
     copy ??= { ...record }
     copy[key] = plain
