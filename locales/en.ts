@@ -1541,6 +1541,7 @@ export const enLocale = {
   sivu3941: 'Skill folder already exists: {{name}}',
   sivu3942: "The folder's name can't be used for a skill",
   sivu3943: 'Skill not found',
+  sivu3944: '{{name}} is not a list',
   sivu3950: 'The source file no longer exists',
   sivu3951: 'Sync cancelled',
   sivu3952: 'The request failed',

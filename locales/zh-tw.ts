@@ -1507,6 +1507,7 @@ export const zhTwLocale: LocaleTable = {
   sivu3941: '技能資料夾已存在：{{name}}',
   sivu3942: '資料夾名稱無效',
   sivu3943: '找不到技能',
+  sivu3944: '{{name}} 不是陣列格式',
   sivu3950: '來源檔案不存在',
   sivu3951: '同步已取消',
   sivu3952: '請求失敗',

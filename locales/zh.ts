@@ -1508,6 +1508,7 @@ export const zhLocale: LocaleTable = {
   sivu3941: '技能文件夹已存在：{{name}}',
   sivu3942: '文件夹名称无效',
   sivu3943: '未找到技能',
+  sivu3944: '{{name}} 不是数组格式',
   sivu3950: '源文件不存在',
   sivu3951: '同步已取消',
   sivu3952: '请求失败',

@@ -42,8 +42,8 @@ const HOST_MESSAGES: TextPair[] = [
   ['sivu3973', '提取文档上下文失败'],
 ]
 
-/** The agent's messages for the user are told in English. The names of the groups are the texts' placeholders. */
-const AGENT_MESSAGES: [told: RegExp, text: TextPair][] = [
+/** Told in English, or with a value in them. The names of the groups are the texts' placeholders. */
+const MESSAGE_PATTERNS: [told: RegExp, text: TextPair][] = [
   [/^Service "(?<name>.*)" is currently unavailable\.$/, ['sivu3930', '服务「{{name}}」当前不可用。']],
   [
     /^Model "(?<model>.*)" is currently unavailable for service "(?<name>.*)"\.$/,
@@ -67,6 +67,7 @@ const AGENT_MESSAGES: [told: RegExp, text: TextPair][] = [
   [/^Skill folder already exists: (?<name>.*)$/, ['sivu3941', '技能文件夹已存在：{{name}}']],
   [/^Invalid source folder name$/, ['sivu3942', '文件夹名称无效']],
   [/^Skill not found$/, ['sivu3943', '未找到技能']],
+  [/^(?<name>\S+) 不是数组格式$/, ['sivu3944', '{{name}} 不是数组格式']],
 ]
 
 const pairs = new Map(HOST_MESSAGES.map((pair) => [pair[1], pair]))
@@ -78,7 +79,7 @@ const WITH_REASON = /^(?<said>[^:：]+)(?<reason>[:：].*)$/s
 export function translateHostMessage(message: string): string {
   const whole = pairs.get(message)
   if (whole) return storeMessage(...whole)
-  for (const [told, text] of AGENT_MESSAGES) {
+  for (const [told, text] of MESSAGE_PATTERNS) {
     const match = told.exec(message)
     if (match) return storeMessage(...text, match.groups)
   }
