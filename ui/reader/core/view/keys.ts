@@ -62,6 +62,7 @@ export class KeyInput {
       this.#create(getCodeCombination(event)) ||
       (key === 'Escape' && this.#escape(event)) ||
       this.#moveFocus(key) ||
+      this.#openMenu(key) ||
       this.#open(key, event)
     if (!isDone) return layer.host.options.onKeyDown(event)
     event.preventDefault()
@@ -195,6 +196,16 @@ export class KeyInput {
     const direction = arrows[key]
     if (!direction || !layer.focused || layer.selectedIds.length) return false
     focusNext(layer, direction)
+    return true
+  }
+
+  #openMenu(key: string): boolean {
+    const { layer } = this
+    const annotation = layer.selectedAnnotations.find((one) => layer.canEdit(one))
+    const rect = annotation && layer.places.clientRectOf(annotation.position)
+    if (!rect || (key !== 'ContextMenu' && key !== 'Shift-F10')) return false
+    const [left, , , bottom] = rect
+    layer.openAnnotationMenu([left, bottom])
     return true
   }
 

@@ -8,6 +8,7 @@ import type {
   NewAnnotation,
   PageOverlay,
   PageViewport,
+  Point,
   ReaderTool,
   RectsPosition,
   SelectionRange,
@@ -316,6 +317,13 @@ export class Layer implements PageLayer {
     if (!annotation || others.length) return
     const rect = this.#isBeingTyped(annotation) ? undefined : this.places.clientRectOf(annotation.position)
     this.reportAnnotationPopup(rect ? { rect, annotation } : null)
+  }
+
+  /** For all that are selected, at a place of the frame. */
+  openAnnotationMenu(place: Point) {
+    this.closePopups()
+    const { options } = this.host
+    options.onOpenAnnotationContextMenu({ ...this.places.inWindow(place), ids: [...this.selectedIds] })
   }
 
   #isBeingTyped({ id, type }: AnnotationRecord) {

@@ -1,5 +1,11 @@
 import { getPositionBoundingRect, rectsDist } from '../../../../base/pdf/geometry'
-import type { AnnotationPosition, Rect, RectsPosition, ViewerPageView } from '../../../../base/pdf/types'
+import type {
+  AnnotationPosition,
+  Point,
+  Rect,
+  RectsPosition,
+  ViewerPageView,
+} from '../../../../base/pdf/types'
 import { type PointPosition, pointPosition, toView } from './shapes'
 import type { ClientRect, ViewHost } from './types'
 
@@ -44,6 +50,12 @@ export class Places {
     const { left, top } = view.div.getBoundingClientRect()
     const [x1, y1, x2, y2] = toView(rect, view.viewport)
     return [left + x1, top + y1, left + x2, top + y2]
+  }
+
+  /** The same point in the coordinates of the window around the frame. */
+  inWindow([x, y]: Point): { x: number; y: number } {
+    const { left = 0, top = 0 } = this.host.window.frameElement?.getBoundingClientRect() ?? {}
+    return { x: left + x, y: top + y }
   }
 
   #viewOf(pageIndex: number) {

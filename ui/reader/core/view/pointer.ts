@@ -126,21 +126,17 @@ export class PointerInput {
   /** That of the annotation under the pointer, and of all that are selected with it; else that of the page. */
   #openMenu(event: MouseEvent, at: PointPosition) {
     const { layer } = this
-    const { options, window } = layer.host
-    const { left = 0, top = 0 } = window.frameElement?.getBoundingClientRect() ?? {}
-    const point = { x: left + event.clientX, y: top + event.clientY }
     const annotation = annotationsAt(layer, at).find((one) => layer.canEdit(one))
     if (!annotation) {
-      options.onOpenViewContextMenu({
-        ...point,
+      layer.host.options.onOpenViewContextMenu({
+        ...layer.places.inWindow([event.clientX, event.clientY]),
         overlay: overlayAt(layer, at),
         pageIndex: at.pageIndex,
       })
       return
     }
     if (!layer.selectedIds.includes(annotation.id)) layer.select([annotation.id], event)
-    layer.closePopups()
-    options.onOpenAnnotationContextMenu({ ...point, ids: [...layer.selectedIds] })
+    layer.openAnnotationMenu([event.clientX, event.clientY])
   }
 
   #begin(event: MouseEvent, at: PointPosition) {
