@@ -10,6 +10,10 @@ test.each([
     '代理测试失败: connect ECONNREFUSED 127.0.0.1:9',
     'プロキシのテストに失敗しました: connect ECONNREFUSED 127.0.0.1:9',
   ],
+  [
+    'connect ECONNREFUSED 127.0.0.1:9',
+    'サービスに接続できません。アドレスとネットワークを確認してください。（connect ECONNREFUSED 127.0.0.1:9）',
+  ],
   ['content-list 不是数组格式', 'content-list はリスト形式ではありません'],
   ['请求失败：超时', 'リクエストに失敗しました：超时'],
   ['Out of memory: try fewer pages', 'Out of memory: try fewer pages'],

@@ -68,6 +68,10 @@ const MESSAGE_PATTERNS: [told: RegExp, text: TextPair][] = [
   [/^Invalid source folder name$/, ['sivu3942', '文件夹名称无效']],
   [/^Skill not found$/, ['sivu3943', '未找到技能']],
   [/^(?<name>\S+) 不是数组格式$/, ['sivu3944', '{{name}} 不是数组格式']],
+  [
+    /^(?<detail>(?:connect|getaddrinfo) E[A-Z_]+\b.*)$/,
+    ['sivu2368', '无法连接到服务，请检查服务地址和网络。（{{detail}}）'],
+  ],
 ]
 
 const pairs = new Map(HOST_MESSAGES.map((pair) => [pair[1], pair]))
