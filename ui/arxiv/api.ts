@@ -50,10 +50,10 @@ async function request(url: string, signal: AbortSignal): Promise<ArxivPaper[]> 
     retryAfterMs = parseRetryAfter(response.headers.get('retry-after') ?? '')
     const papers = parseFeed(await response.text())
     if (response.ok && papers) return papers
-    throw new Error(describeRefusal(response))
+    throw new ArxivError(() => describeRefusal(response))
   } catch (cause) {
     if (!timeout.signal.aborted && !(cause instanceof TypeError)) throw cause
-    throw new Error(storeMessage('sivu2730', '无法连接 arXiv，请检查网络后重试。'), { cause })
+    throw new ArxivError(() => storeMessage('sivu2730', '无法连接 arXiv，请检查网络后重试。'), { cause })
   } finally {
     clearTimeout(timer)
     holdRequests(retryAfterMs) // From the end, since nobody knows when the request has arrived.
@@ -68,6 +68,20 @@ function holdRequests(ms: number) {
 /** The header holds seconds or a date. */
 const parseRetryAfter = (header: string): number =>
   /^\d+$/.test(header) ? Number(header) * 1000 : Date.parse(header) - Date.now() || 0
+
+/** Stands on the page until the next search, so its text follows the language. */
+class ArxivError extends Error {
+  constructor(
+    private readonly describe: () => string,
+    options?: ErrorOptions,
+  ) {
+    super(undefined, options)
+  }
+
+  override get message(): string {
+    return this.describe()
+  }
+}
 
 const describeRefusal = ({ status }: Response): string =>
   status === 429 || status === 503
