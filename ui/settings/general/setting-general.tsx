@@ -74,15 +74,15 @@ export const SettingGeneral = observer(function SettingGeneral() {
         <FormRow label={t('sivu3890', '标注')}>
           <div className={css.setting}>
             <UserRound size={16} />
-            <span>{t('sivu3891', '您的署名')}</span>
+            <span>{t('sivu3891', '你的署名')}</span>
             <TextInput
-              aria-label={t('sivu3891', '您的署名')}
+              aria-label={t('sivu3891', '你的署名')}
               value={authorName}
               onChange={(event) => settingStore.updateSetting('authorName', event.currentTarget.value)}
             />
           </div>
           <Text c="dimmed" size="xs" mt={4}>
-            {t('sivu3892', '显示在您新添加的标注和评论中。设置后，您将不能更改他人的标注和评论。')}
+            {t('sivu3892', '显示在你新添加的标注和评论中。设置后，你将不能更改他人的标注和评论。')}
           </Text>
         </FormRow>
         <UpdateRow version={version ?? ''} />
