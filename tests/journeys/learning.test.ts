@@ -24,7 +24,7 @@ test('a textbook, a note, a saved page and a lecture become pages of one group',
   const app = await startApp({ documents })
   const { page } = app
   await services.add(page)
-  await createWiki(page, 'paper', 'notes', 'site', 'lecture')
+  await createWiki(page, 'paper', 'notes', 'site', 'lecture 已转录')
   await generate(page)
 
   const { question, context = '' } = services.tutor.asked.at(-1) ?? {}

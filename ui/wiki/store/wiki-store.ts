@@ -50,7 +50,6 @@ import { WikiList } from './wiki-list'
 
 const NOT_FOUND = { success: false, message: 'Wiki not found' } as const
 const NO_MODEL = { success: false, message: 'Select a chat service and model first' } as const
-/** The message of work that the learner has ended himself. */
 
 const hasModel = ({ serviceId, modelId }: AskOptions) => Boolean(serviceId && modelId)
 

@@ -15,13 +15,13 @@ export const ContentPanel = observer(function ContentPanel({ workbench }: { work
   const { page, isEditing } = workbench
   if (!page) {
     return (
-      <main className={css.panel} data-draws-near>
+      <div className={css.panel} data-draws-near>
         <LearningWorkbenchEmpty wiki={workbench.wiki} />
-      </main>
+      </div>
     )
   }
   return (
-    <main className={css.panel}>
+    <div className={css.panel}>
       <PageBar workbench={workbench} page={page} />
       {/* Another page is shown from its start. */}
       <div key={page.pageId} className={css.page} data-draws-near>
@@ -31,7 +31,7 @@ export const ContentPanel = observer(function ContentPanel({ workbench }: { work
           <ShownPage workbench={workbench} page={page} />
         )}
       </div>
-    </main>
+    </div>
   )
 })
 

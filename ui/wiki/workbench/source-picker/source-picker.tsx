@@ -98,7 +98,7 @@ const SourceRows = observer(function SourceRows({ workbench, transcripts, onClos
             file={file}
             isAttached={attachedIds.has(file.fileId)}
             isChosen={chosenIds.has(file.fileId)}
-            transcript={transcripts.statusOf(file.fileId)}
+            transcripts={transcripts}
             onChoose={choose}
           />
         )}

@@ -1,8 +1,9 @@
 import { Checkbox } from '@mantine/core'
+import { observer } from 'mobx-react-lite'
 import type { LibraryFileRecord } from '../../../common/types'
 import { KindIcon, titleWhenCut } from '../../../kit'
 import css from './source-picker.module.css'
-import type { SourceTranscriptStatus } from './transcript-states'
+import type { SourceTranscriptStatus, TranscriptStates } from './transcript-states'
 
 export const SOURCE_ROW_HEIGHT_PX = 52
 
@@ -10,13 +11,20 @@ interface SourceRowProps {
   file: LibraryFileRecord
   isAttached: boolean
   isChosen: boolean
-  transcript?: SourceTranscriptStatus
+  transcripts: TranscriptStates
   onChoose(file: LibraryFileRecord): void
 }
 
 /** The whole row is the control; its tick only shows the state. */
-export function SourceRow({ file, isAttached, isChosen, transcript, onChoose }: SourceRowProps) {
+export const SourceRow = observer(function SourceRow({
+  file,
+  isAttached,
+  isChosen,
+  transcripts,
+  onChoose,
+}: SourceRowProps) {
   const { fileId, name, classify } = file
+  const transcript = transcripts.statusOf(fileId)
   const needsTranscript = classify === 'media' && transcript !== 'ready'
   return (
     // biome-ignore lint/a11y/useSemanticElements: an input could not hold the texts of the row
@@ -40,7 +48,7 @@ export function SourceRow({ file, isAttached, isChosen, transcript, onChoose }: 
       </small>
     </button>
   )
-}
+})
 
 function stateOf(classify: string, isAttached: boolean, transcript?: SourceTranscriptStatus): string {
   if (isAttached) return '已接入'
