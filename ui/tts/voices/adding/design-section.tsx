@@ -85,13 +85,14 @@ const ModelField = observer(function ModelField({ draft, isInstalled, modelId }:
     isLoading = false,
     error = '',
   } = draft.designModels.get(VOICE_DESIGN_PLUGIN_ID) ?? {}
+  const hasModel = models.some(isInstalledPluginModel)
   const problem = !isInstalled
     ? t('sivu1540', '未安装 Qwen3TTS 插件，无法使用音色设计。')
     : missing.length
       ? t('sivu1627', '缺少必需模型，请先安装：{{models}}', { models: missing.join('、') })
-      : !isLoading && !models.length && (error || t('sivu1541', '未获取到可用的音色设计模型。'))
+      : !isLoading && !hasModel && (error || t('sivu1628', '当前还没有可用模型，请前往插件详情安装模型。'))
   const canInstall =
-    isInstalled && !isLoading && (missing.length > 0 || !models.every(isInstalledPluginModel))
+    isInstalled && !isLoading && (missing.length > 0 || !hasModel || !models.every(isInstalledPluginModel))
   return (
     <div>
       <Select

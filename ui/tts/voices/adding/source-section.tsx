@@ -64,7 +64,7 @@ const Recording = observer(function Recording({ draft, player }: SourceProps) {
       <div className={css.row}>
         {status === 'recording' ? (
           <>
-            <Button color="red" leftSection={<Square size={16} />} onClick={recorder.stop}>
+            <Button variant="filled" color="red" leftSection={<Square size={16} />} onClick={recorder.stop}>
               {t('sivu1482', '停止录音')}
             </Button>
             <small role="timer">
