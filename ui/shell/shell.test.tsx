@@ -58,7 +58,7 @@ test('the start mark stays until the stores have loaded; then the home page come
   expect(fake.asked).toContainEqual(['app.actionTrack', 'App Opened'])
 
   fake.push('renderer-message', { type: 'setting:change', data: { language: 'ja', themeSource: 'light' } })
-  await screen.findByText('ドキュメントがありません')
+  await screen.findByText('文書がありません')
   expect(document.documentElement.className).toBe('light')
   expect(fake.said).toHaveLength(1)
 })
