@@ -1,20 +1,16 @@
-import { Button, Select, Slider } from '@mantine/core'
+import { Button, Slider } from '@mantine/core'
 import { Download, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useId, useState } from 'react'
 import { customEvents, eventBus } from '../../common/events'
 import { useText } from '../../common/texts'
-import {
-  isInstalledPluginModel,
-  PluginOptionSelector,
-  pluginSupportsCloneVoice,
-  pluginSupportsTTSModels,
-} from '../../plugins'
+import { PluginOptionSelector, pluginSupportsCloneVoice, pluginSupportsTTSModels } from '../../plugins'
 import type { SpeakerStore } from '../speaker-store'
 import type { SpeakerKey } from '../speakers'
 import { AddVoiceDialog } from './adding/add-voice-dialog'
 import { VOICE_DESIGN_PLUGIN_ID } from './adding/voice-draft'
 import { ManageVoicesDialog } from './managing/manage-voices-dialog'
+import { PluginModelSelectField } from './plugin-model-select-field'
 import { buildVoiceCloneAssetValue, getVoiceCloneAssetIdFromValue } from './voice-assets'
 import css from './voice-config.module.css'
 import { VoicePicker } from './voice-picker'
@@ -73,38 +69,14 @@ export const VoiceConfig = observer(function VoiceConfig(props: VoiceConfigProps
 type FieldProps = Pick<VoiceConfigProps, 'speakers' | 'speakerKey'>
 
 const ModelField = observer(function ModelField({ speakers, speakerKey }: FieldProps) {
-  const t = useText()
   const { pluginId, modelId } = speakers.configs[speakerKey]
-  const { models = [], missing = [], isLoading = true, error = '' } = speakers.models.get(pluginId) ?? {}
-  const hasModel = models.some(isInstalledPluginModel)
-  const hint = missing.length
-    ? t('sivu1627', '缺少必需模型，请先安装：{{models}}', { models: missing.join('、') })
-    : !hasModel && t('sivu1628', '当前还没有可用模型，请前往插件详情安装模型。')
   return (
-    <div>
-      <Select
-        label={t('sivu542', '模型')}
-        placeholder={isLoading ? t('sivu1909', '读取中...') : t('sivu1910', '选择可用模型')}
-        data={models.map((model) => ({
-          value: model.id,
-          label: model.name,
-          disabled: !isInstalledPluginModel(model),
-        }))}
-        value={modelId || null}
-        disabled={!hasModel}
-        allowDeselect={false}
-        error={!isLoading && error}
-        onChange={(id) => id && speakers.choose(speakerKey, { modelId: id })}
-      />
-      {!isLoading && hint && (
-        <p className={css.hint}>
-          {hint}{' '}
-          <Button size="compact-xs" variant="subtle" onClick={() => openPluginDetail(pluginId)}>
-            {t('sivu118', '安装')}
-          </Button>
-        </p>
-      )}
-    </div>
+    <PluginModelSelectField
+      list={speakers.models.get(pluginId)}
+      value={modelId}
+      onChange={(id) => speakers.choose(speakerKey, { modelId: id })}
+      onInstall={() => openPluginDetail(pluginId)}
+    />
   )
 })
 

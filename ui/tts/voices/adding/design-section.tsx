@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { customEvents, eventBus } from '../../../common/events'
 import { useStores } from '../../../common/inject'
 import { useText } from '../../../common/texts'
-import { isInstalledPluginModel } from '../../../plugins'
+import { PluginModelSelectField } from '../plugin-model-select-field'
 import css from './add-voice-dialog.module.css'
 import { VOICE_DESIGN_PRESET_PROMPTS } from './preset-descriptions'
 import { VOICE_DESIGN_PLUGIN_ID, type VoiceDraft } from './voice-draft'
@@ -38,7 +38,14 @@ export const DesignSection = observer(function DesignSection({ draft }: { draft:
   return (
     <section className={css.section}>
       <div className={css.pair}>
-        <ModelField draft={draft} isInstalled={isInstalled} modelId={designModelId} />
+        <PluginModelSelectField
+          list={designModels.get(VOICE_DESIGN_PLUGIN_ID)}
+          value={designModelId}
+          disabled={isBusy}
+          problem={!isInstalled && t('sivu1540', '未安装 Qwen3TTS 插件，无法使用音色设计。')}
+          onChange={draft.chooseDesignModel}
+          onInstall={openPlugin}
+        />
         <TextInput label={t('sivu1478', '生成方式')} value={t('sivu1551', 'Qwen3TTS 音色设计')} readOnly />
       </div>
       <Select
@@ -68,53 +75,6 @@ export const DesignSection = observer(function DesignSection({ draft }: { draft:
         onChange={(event) => draft.setDescription(event.currentTarget.value)}
       />
     </section>
-  )
-})
-
-interface ModelFieldProps {
-  draft: VoiceDraft
-  isInstalled: boolean
-  modelId: string
-}
-
-const ModelField = observer(function ModelField({ draft, isInstalled, modelId }: ModelFieldProps) {
-  const t = useText()
-  const {
-    models = [],
-    missing = [],
-    isLoading = false,
-    error = '',
-  } = draft.designModels.get(VOICE_DESIGN_PLUGIN_ID) ?? {}
-  const hasModel = models.some(isInstalledPluginModel)
-  const problem = !isInstalled
-    ? t('sivu1540', '未安装 Qwen3TTS 插件，无法使用音色设计。')
-    : missing.length
-      ? t('sivu1627', '缺少必需模型，请先安装：{{models}}', { models: missing.join('、') })
-      : !isLoading && !hasModel && (error || t('sivu1628', '当前还没有可用模型，请前往插件详情安装模型。'))
-  const canInstall =
-    isInstalled && !isLoading && (missing.length > 0 || !hasModel || !models.every(isInstalledPluginModel))
-  return (
-    <div>
-      <Select
-        label={t('sivu542', '模型')}
-        placeholder={isLoading ? t('sivu1909', '读取中...') : t('sivu1910', '选择可用模型')}
-        data={models.map((model) => ({
-          value: model.id,
-          label: model.name,
-          disabled: !isInstalledPluginModel(model),
-        }))}
-        value={modelId || null}
-        disabled={!models.length || draft.isBusy}
-        allowDeselect={false}
-        error={problem}
-        onChange={(id) => id && draft.chooseDesignModel(id)}
-      />
-      {canInstall && (
-        <Button mt={4} size="compact-xs" variant="subtle" onClick={openPlugin}>
-          {t('sivu118', '安装')}
-        </Button>
-      )}
-    </div>
   )
 })
 
