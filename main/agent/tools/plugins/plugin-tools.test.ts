@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { OpenRecord } from '../../../../bridge/records'
@@ -164,7 +164,7 @@ describe('outputs', () => {
       workspaceAssociation: { fileId: 'file', filePath: '/file.mp3', sidecarPaths },
     })
     expect((await library.call('media.read_transcript', { fileId: 'file' })).text).toContain('Hello')
-    expect(existsSync(translates)).toBe(false) // they belonged to other cues
+    expect(JSON.parse(readFileSync(translates, 'utf8'))).toEqual([]) // they belonged to other cues
     expect(library.pushes).toMatchObject([
       { type: 'agent:transcript-stored', data: { fileId: 'file', transcriptInfo: transcription } },
     ])
