@@ -26,7 +26,8 @@ const HEIGHT = 680 // The player has its controls below.
 const CORNER = 16 // The player's are round.
 const GREY = 128
 const MAX_EDGE_DISTANCE = 3
-const MAX_OTHER_PIXELS = 1000 // A line that breaks elsewhere changes tens of thousands.
+/** Letters may lie a pixel beside their place, which changes some 2,000; a line that breaks elsewhere tens of thousands. */
+const MAX_OTHER_PIXELS = 6000
 
 const folder = mkdtempSync(join(tmpdir(), 'burned-'))
 afterAll(() => rmSync(folder, { recursive: true }))
