@@ -34,6 +34,10 @@ async function openVoices(page: Page, models: string[]) {
   await page.getByRole('button', { name: 'Manage' }).click()
 }
 const manager = (page: Page) => page.getByRole('dialog', { name: 'Manage custom voices' })
+async function closeVoices(page: Page) {
+  await page.keyboard.press('Escape')
+  await manager(page).waitFor({ state: 'hidden' })
+}
 const adder = (page: Page) => page.getByRole('dialog', { name: 'Add voice' })
 
 /** What the server was asked to say, and in whose voice. */
@@ -71,7 +75,8 @@ test('a voice is recorded, its words are recognised, and the server gets both, a
   await words.fill('A good voice brings warmth.')
   await dialog.getByRole('button', { name: 'Save and use' }).click()
   await manager(page).getByText('My recording').waitFor()
-  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'hidden' }) // until then, Escape is its own
+  await closeVoices(page)
 
   await generate(app, 'Read to me.')
   const first = (await spoken()).at(-1)
@@ -84,7 +89,7 @@ test('a voice is recorded, its words are recognised, and the server gets both, a
   await editor.getByRole('textbox', { name: /reference text/ }).fill('Other words.')
   await editor.getByRole('button', { name: 'Save Changes' }).click()
   await editor.waitFor({ state: 'hidden' })
-  await page.keyboard.press('Escape')
+  await closeVoices(page)
   await generate(app, 'Once more.')
   expect((await spoken()).at(-1)).toMatchObject({ ref_text: 'Other words.', ref_audio: first?.ref_audio })
 

@@ -177,9 +177,24 @@ async function expectToPlay(url: string) {
   onTestFinished(() => browser.close())
   const page = await browser.newPage()
   await page.goto(url)
-  await page.getByRole('button', { name: 'Play', exact: true }).click()
-  const composition = page.frames().find((frame) => frame.url().includes('/preview'))
-  await composition?.waitForFunction(() => __timelines.main.time() > 0.5)
+  // The tool may load the composition's frame a second time, so each look takes the frame of that moment.
+  const time = () =>
+    page
+      .frames()
+      .find((frame) => frame.url().includes('/preview'))
+      ?.evaluate(() => globalThis.__timelines?.main.time())
+      .catch(() => undefined)
+  const play = page.getByRole('button', { name: 'Play', exact: true })
+  const playOn = async () => {
+    if (await play.isVisible()) await play.click() // a press before that second time is forgotten
+    return time()
+  }
+  await expect.poll(playOn, LOADING).toBeGreaterThan(0.5)
 }
 
-declare const __timelines: { main: { time(): number } }
+/** On a machine that may be busy. */
+const LOADING = { timeout: 60_000, interval: 1500 }
+
+declare global {
+  var __timelines: { main: { time(): number } } | undefined
+}

@@ -100,9 +100,10 @@ export function contentListPieces(blocks: unknown): TextPiece[] {
 }
 
 function blockText(type: string, block: OpenRecord): string {
+  const lines = (...lists: unknown[]) => lists.flat().map(textOf).filter(Boolean).join('\n')
   if (type === 'text') return textOf(block.text)
-  if (type !== 'image') return ''
-  return [block.image_caption, block.image_footnote].flat().map(textOf).filter(Boolean).join('\n')
+  if (type === 'list') return lines(block.list_items) || textOf(block.text)
+  return type === 'image' ? lines(block.image_caption, block.image_footnote) : ''
 }
 
 const PAGE_KEYS = ['pageNumber', 'page_number', 'page_idx', 'page']
