@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { PDFDocument, PDFHexString, PDFName } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import type { ViewerApplication } from '../../base/pdf/viewer-page'
 import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
 
@@ -75,13 +76,17 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await writeForeignBook(book)
   const app = await startApp({ dialogs: [[book], copy, [copy]] })
   const { page } = app
-  // Fitted into the window, the page may be a pixel wider or narrower each time.
-  const zoomOut = async () => {
-    await page.frameLocator(SHOWN).locator('.page canvas').first().waitFor() // it is fitted before
-    await page.getByRole('button', { name: 'Zoom out' }).click()
+  // Fitted into the window, the page may be a pixel wider or narrower each time, also after a step of the zoom.
+  const setZoom = async () => {
+    const pages = page.frameLocator(SHOWN)
+    await pages.locator('.page canvas').first().waitFor() // it is fitted before
+    await pages.locator('body').evaluate(({ ownerDocument: { defaultView } }) => {
+      const { PDFViewerApplication } = defaultView as unknown as { PDFViewerApplication: ViewerApplication }
+      PDFViewerApplication.pdfViewer.currentScale = 0.6
+    })
   }
   await page.getByRole('button', { name: 'Import Document' }).click()
-  await zoomOut()
+  await setZoom()
   await expect.poll(() => storedMarks(app, 'book'), savedSoon).toHaveLength(3)
   expect(storedMarks(app, 'book')[0]).toMatchObject({
     ...{ type: 'highlight', color: '#00ff00', comment: '他人 🎉', isExternal: true },
@@ -106,7 +111,7 @@ test('marks come along with an exported PDF, once and at their place, and stay d
 
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByRole('button', { name: 'Import Document' }).click()
-  await zoomOut()
+  await setZoom()
   await expect.poll(() => pictureOf(page), savedSoon).toBe(marked)
   // The stored order means nothing: the book has its newest mark first, the copy has them as they were exported.
   const placesIn = (name: string) => new Set(storedMarks(app, name).map(placeOf))
