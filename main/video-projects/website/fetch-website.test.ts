@@ -9,6 +9,7 @@ const paragraph = '<p>Trees keep whole streets cool in summer, by day and by nig
 
 const pages: Record<string, (response: ServerResponse) => void> = {
   '/missing': (response) => response.writeHead(404).end('no'),
+  '/paper': (response) => response.setHeader('content-type', 'application/pdf').end(`%PDF ${paragraph}`),
   '/moved': (response) => response.writeHead(302, { location: '/new/place' }).end(),
   '/new/place': (response) => response.end(`<img src="tree.png">${paragraph}`),
   '/endless': async (response) => {
@@ -41,6 +42,10 @@ test('tells why a page gave nothing', async () => {
     ...lists,
     fetchedAt: expect.any(String),
     fetchError: 'HTTP 404',
+  })
+  expect(await fetchWebsiteContent(`${origin}/paper`)).toMatchObject({
+    ...{ title: '127.0.0.1', text: '', ...lists },
+    fetchError: 'The address leads to no page, but to application/pdf',
   })
   expect(await fetchWebsiteContent('http://127.0.0.1:1/')).toMatchObject({
     fetchError: expect.stringContaining('ECONNREFUSED'),

@@ -50,9 +50,12 @@ async function fetchPage(url: string): Promise<Page> {
     headers: HEADERS,
     signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
   })
-  const { body } = await readBody(response, response.ok ? MAX_PAGE_BYTES : 0)
+  const type = response.headers.get('content-type') ?? ''
+  const isPage = !type || /text|xml|json/i.test(type) // The bytes of a PDF or a picture would become sentences.
+  const { body } = await readBody(response, response.ok && isPage ? MAX_PAGE_BYTES : 0)
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
-  return { html: decodePage(body, response.headers.get('content-type') ?? ''), address: response.url || url }
+  if (!isPage) throw new Error(`The address leads to no page, but to ${type}`)
+  return { html: decodePage(body, type), address: response.url || url }
 }
 
 /** In a thread that can be ended, since a page may be made to keep its reader busy for ever. */

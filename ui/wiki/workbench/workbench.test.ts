@@ -71,3 +71,24 @@ test('an edited page counts as saved only when it is stored; a failure keeps the
     content: '新正文',
   })
 })
+
+test('what was typed before a cancel is found again, until the page has another text', async () => {
+  const { workbench, store } = await openWorkbench()
+  const draft = () => {
+    const { page } = workbench
+    return page && workbench.draftOf(page)
+  }
+  const typed = { title: '半个', summary: '', content: '' }
+  if (workbench.page) workbench.keepDraft(workbench.page, typed)
+  workbench.setEditing(false)
+  expect(draft()).toEqual(typed)
+  await store.updatePage('w', 'p', { content: '新正文' })
+  expect(draft()).toEqual({ title: '旧标题', summary: '摘要', content: '新正文' })
+})
+
+test('a wiki without a name gets the usual one', async () => {
+  const { workbench } = await openWorkbench()
+  await workbench.deleteWiki()
+  await workbench.createWiki({ name: ' ', gradeLevel: '', examSystem: '', goals: '' })
+  expect(workbench.wiki?.name).toBe('个人学习诊断')
+})

@@ -32,6 +32,12 @@ const NONE: never[] = []
 const MAX_RECOMMENDED_TARGETS = 4
 const FIRST_PAGE_KINDS = ['review_plan', 'diagnosis_report']
 
+export interface PageDraft {
+  title: string
+  summary: string
+  content: string
+}
+
 export interface ProfileDraft extends Required<LearnerProfile> {
   name: string
 }
@@ -56,6 +62,8 @@ export class Workbench {
   /** Until the learner ticks targets himself, they follow the workflow and the request. */
   private tickedTargets: LearningTargetId[] | undefined
   private readonly stores: WorkbenchStores
+  /** Of the present text of each page. */
+  readonly #drafts = new WeakMap<WikiPageRecord, PageDraft>()
 
   constructor(stores: WorkbenchStores) {
     this.stores = stores
@@ -186,6 +194,16 @@ export class Workbench {
     this.isEditing = isEditing
   }
 
+  /** What the form shows. Who has cancelled finds his words again, until the page gets another text. */
+  draftOf(page: WikiPageRecord): PageDraft {
+    const { title, summary = '', content } = page
+    return this.#drafts.get(page) ?? { title, summary, content }
+  }
+
+  keepDraft(page: WikiPageRecord, draft: PageDraft) {
+    this.#drafts.set(page, draft)
+  }
+
   setSearch(search: string) {
     this.search = search
   }
@@ -222,7 +240,7 @@ export class Workbench {
     const isStored = await tell(
       '已创建学习知识库。',
       wikiStore.createWiki({
-        ...briefOf(profile),
+        ...this.#briefOf(profile),
         workspaceId: workspaceStore.curWorkspace?.workspaceId,
         subjectIds: [this.subjectId],
         files: this.chosenFiles,
@@ -242,12 +260,12 @@ export class Workbench {
   async saveProfile(profile: ProfileDraft) {
     const { wiki } = this
     if (!wiki) return
-    const { name, learnerProfile } = briefOf(profile)
+    const { name, learnerProfile } = this.#briefOf(profile)
     const objective = this.prompt.trim() || learnerProfile.goals || wiki.workspaceIntent?.objective
     await tell(
       '学习档案已更新。',
       this.stores.wikiStore.updateBrief(wiki.wikiId, {
-        ...{ name: name || wiki.name, learnerProfile },
+        ...{ name, learnerProfile },
         subjectIds: [this.subjectId],
         workspaceIntent: { domain: 'learning', objective },
       }),
@@ -301,7 +319,7 @@ export class Workbench {
     toast({ description: `已评审 ${reviewedCount} 道题，正确 ${correctCount} 道。${omission}` })
   }
 
-  async savePage(page: WikiPageRecord, draft: Pick<WikiPageRecord, 'title' | 'summary' | 'content'>) {
+  async savePage(page: WikiPageRecord, draft: PageDraft) {
     const { wiki } = this
     if (!wiki || this.isSaving) return
     this.isSaving = true
@@ -309,7 +327,7 @@ export class Workbench {
       '页面已保存。',
       this.stores.wikiStore.updatePage(wiki.wikiId, page.pageId, {
         title: draft.title.trim() || page.title,
-        summary: draft.summary?.trim() || undefined,
+        summary: draft.summary.trim() || undefined,
         content: draft.content.trim(),
       }),
     )
@@ -332,19 +350,22 @@ export class Workbench {
   async deleteWiki() {
     if (this.wiki) await tell(undefined, this.stores.wikiStore.deleteWiki(this.wiki.wikiId))
   }
+
+  /** A wiki never loses its name: an emptied field stands for the one that it has. */
+  #briefOf({ name, gradeLevel, examSystem, goals }: ProfileDraft) {
+    return {
+      name: name.trim() || this.name,
+      learnerProfile: {
+        gradeLevel: gradeLevel.trim() || undefined,
+        examSystem: examSystem.trim() || undefined,
+        goals: goals.trim() || undefined,
+      },
+    }
+  }
 }
 
 const toggled = <Id>(ids: readonly Id[], id: Id): Id[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]
-
-const briefOf = ({ name, gradeLevel, examSystem, goals }: ProfileDraft) => ({
-  name: name.trim(),
-  learnerProfile: {
-    gradeLevel: gradeLevel.trim() || undefined,
-    examSystem: examSystem.trim() || undefined,
-    goals: goals.trim() || undefined,
-  },
-})
 
 /** Success is told only once the host has stored it. */
 async function tell(success: string | undefined, saving: Promise<unknown>): Promise<boolean> {
