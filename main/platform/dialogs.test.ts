@@ -1,10 +1,11 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createDialogs } from './dialogs'
 import { KDialog } from './dialogs/kdialog'
 import { MacDialogs } from './dialogs/macos'
+import { placeOf } from './dialogs/options'
 import { WindowsDialogs } from './dialogs/windows'
 import { Zenity } from './dialogs/zenity'
 import type { ProgramResult, Run } from './programs'
@@ -204,6 +205,10 @@ it('on Windows texts travel apart from the script', async () => {
     name: 'a.pdf',
     filter: 'Books   more|*.pdf;*.mp3|All|*.*',
   })
+})
+
+it('a title with a slash in it is proposed as one name', () => {
+  expect(placeOf('AC/DC live.srt')).toEqual({ folder: homedir(), name: 'AC-DC live.srt' })
 })
 
 function recorder(...results: Partial<ProgramResult>[]) {

@@ -1,7 +1,7 @@
 // What the system's dialog programs have in common.
 import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, dirname, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import type { MessageDialog } from '../types'
 
 export interface Place {
@@ -11,13 +11,17 @@ export interface Place {
   name: string
 }
 
-/** Where a dialog begins. A bare name means a file in the user's home. */
+/** Where a dialog begins. Anything but a full path is the name of a file in the user's home, often made from a title. */
 export function placeOf(defaultPath: string): Place {
-  const path = resolve(homedir(), defaultPath)
+  const path = isAbsolute(defaultPath)
+    ? resolve(defaultPath)
+    : join(homedir(), defaultPath.replace(FORBIDDEN_IN_NAMES, '-'))
   if (isFolder(path)) return { folder: path, name: '' }
   const folder = dirname(path)
   return { folder: isFolder(folder) ? folder : homedir(), name: basename(path) }
 }
+
+const FORBIDDEN_IN_NAMES = process.platform === 'win32' ? /[<>:"/\\|?*]/g : /\//g
 
 function isFolder(path: string): boolean {
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
