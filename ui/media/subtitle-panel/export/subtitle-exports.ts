@@ -74,11 +74,12 @@ class VideoExport implements RunningExport {
     })
   }
 
-  /** The export's own answer then ends it. */
+  /** The export's own answer then ends it. While the save dialog is open there is nothing to cancel yet. */
   cancel = async () => {
     this.#setCancelling(true)
     try {
-      await this.host.file.cancelVideoWithSubtitlesExport(this.taskId)
+      const isCancelled = await this.host.file.cancelVideoWithSubtitlesExport(this.taskId)
+      if (!isCancelled) this.#setCancelling(false)
     } catch (error) {
       this.#setCancelling(false)
       toast.error(storeMessage('sivu630', '取消导出失败'), messageOf(error))
