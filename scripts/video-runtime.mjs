@@ -54,6 +54,7 @@ function writeArchive(folder) {
   execFileSync(program, ['a', '-mx=5', packed, 'node_modules'], { cwd: folder, stdio: 'ignore' })
   mkdirSync(target, { recursive: true })
   const digest = createHash('sha256').update(readFileSync(packed)).digest('hex')
-  renameSync(packed, archive)
-  writeFileSync(`${archive}.sha256`, `${digest}\n`)
+  writeFileSync(`${packed}.sha256`, `${digest}\n`)
+  // Never written in place: a copy of the project made of hard links would get the digest without the archive.
+  for (const ending of ['', '.sha256']) renameSync(packed + ending, archive + ending)
 }

@@ -20,6 +20,7 @@ test('takes the article, its lists and the pictures of the page, and leaves navi
     imageUrls: ['https://example.org/blog/street.png'],
   })
   expect(page.paragraphs).toHaveLength(8)
+  expect(page.text).toContain('day and night. Trees keep')
   expect(page.text).not.toContain('Menus')
 })
 

@@ -9,6 +9,9 @@ const MAX_TEXT_CHARS = 12_000
 const MAX_DESCRIPTION_CHARS = 240
 const MAX_IMAGES = 8
 const CLUTTER = 'script, style, noscript, svg, canvas, iframe, nav, footer, aside, form'
+/** Many pages have no blank between their paragraphs: the last word of one would be joined to the first of the next. */
+const BLOCK_END =
+  /<[bh]r\b[^>]*>|<\/(?:h[1-6]|p|li|dt|dd|td|th|div|pre|header|section|article|blockquote|figcaption)>/g
 
 export type PageContent = Omit<WebsiteContent, 'url' | 'fetchedAt' | 'fetchError'>
 
@@ -21,7 +24,8 @@ interface PageSource {
 }
 
 export function readPage({ html, address, findsArticle }: PageSource): PageContent {
-  const whole = serialize(parse(html)) // linkedom reads only pages with all their outer tags.
+  // linkedom reads only pages with all their outer tags.
+  const whole = serialize(parse(html)).replace(BLOCK_END, '$&\n')
   const { document } = parseHTML(whole)
   for (const element of document.querySelectorAll(CLUTTER)) element.remove()
   const meta = (...selectors: string[]) =>
