@@ -10,7 +10,7 @@ import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
 
 interface Mark {
-  sortIndex: string
+  sortIndex: string | number
   type: string
   text: string
   comment: string
@@ -124,10 +124,10 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await page.getByRole('article').filter({ hasText: 'copy' }).click()
   await expect.poll(() => pictureOf(page), savedSoon).toBe(withText)
   expect(storedMarks(app, 'copy')).toHaveLength(4)
+  expect(app.output).not.toContain('damaged records')
 })
 
-/** The sort key gives a mark its place in the list. Those of other programs get a new one on the way. */
-const placeOf = ({ type, text, color, position, sortIndex, isExternal }: Mark) => ({
-  ...{ type, text, color, position },
-  ...(!isExternal && { sortIndex }),
+/** The sort key gives a mark its place in the list. */
+const placeOf = ({ type, text, color, position, sortIndex }: Mark) => ({
+  ...{ type, text, color, position, sortIndex },
 })

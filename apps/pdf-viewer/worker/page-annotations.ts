@@ -70,8 +70,7 @@ function readDictionary(dictionary: Dictionary, xref: References, decodeText: De
 const isDictionary = (value: unknown): value is Dictionary =>
   typeof (value as Dictionary | undefined)?.getArray === 'function'
 
-const toNumbers = (value: unknown): number[] =>
-  Array.isArray(value) ? value.filter((number) => typeof number === 'number') : []
+const toNumbers = (value: unknown): number[] => (Array.isArray(value) ? value.filter(Number.isFinite) : [])
 
 // The reader's own annotations
 

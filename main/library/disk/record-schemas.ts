@@ -116,7 +116,8 @@ function buildSchemas({ record, required, optional, list }: Parts) {
       z.looseObject({ pageIndex: number, paths: z.array(z.array(number)) }),
     ]),
     tags: required(list(text), []),
-    sortIndex: required(text, ''),
+    // A number for the annotations of other programs.
+    sortIndex: required(z.union([text, number]), ''),
     color: required(text, ANNOTATION_FALLBACK_COLOR),
     ...optionals(text, 'text', 'comment', 'authorName', 'pageLabel', 'image', 'dateCreated', 'dateModified'),
     comments: optional(list(record({ text, ...optionals(text, 'authorName', 'dateCreated', 'modified') }))),

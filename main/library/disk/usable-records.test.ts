@@ -69,6 +69,13 @@ test('fields without a value are no damage', async () => {
   expect(readdirSync(place.library)).toEqual(['folder.json'])
 })
 
+test('annotations of other programs, which have a number to sort by, are sound', async () => {
+  const foreign = { ...mark, sortIndex: 100_020.5, isExternal: true, readOnly: true }
+  store('pdf/a/annotations.json', [foreign])
+  expect(await ask('file.getAnnotations', document.path)).toEqual([foreign])
+  expect(readdirSync(join(place.library, 'pdf/a'))).toEqual(['annotations.json'])
+})
+
 test('what is no list at all is not taken for an empty one', async () => {
   store('file.json', { a: document })
   await expect(ask('file.getData')).rejects.toThrow('A list was expected')
