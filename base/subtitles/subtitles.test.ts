@@ -124,6 +124,8 @@ test('lines break between words, between Chinese characters, and within words th
     wrapSubtitleText(text, { fontSize: 10, fontFamily: 'x', maxWidthPx, measure: (line) => line.length * 10 })
   expect(wrap('  one   two three', 80)).toEqual(['one two', 'three'])
   expect(wrap('一二三四五', 31)).toEqual(['一二', '三四', '五'])
+  expect(wrap('一二三。', 31), 'a full stop takes its character along').toEqual(['一二', '三。'])
+  expect(wrap('一二（三）四', 41)).toEqual(['一二', '（三）', '四'])
   expect(wrap('abcdefgh', 0)).toEqual(['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'])
   expect(wrap('a\r\n\r\nb', 100)).toEqual(['a', 'b'])
 })

@@ -7,9 +7,16 @@ export interface WrapOptions {
   measure?: MeasureText
 }
 
-const TOKENS = new RegExp(String.raw`\s+|${CJK_CHARACTER.source}|(?:(?!${CJK_CHARACTER.source})\S)+`, 'gu')
+/** Opening marks never end a line, and closing marks never begin one. */
+const OPENING_MARKS = '[“‘（《〈「『【〔［｛([{]*'
+const CLOSING_MARKS = String.raw`[。，、；：！？．…—·～ー々”’）》〉」』】〕］｝,.;:!?)\]}"'%]*`
+const CJK_START = OPENING_MARKS + CJK_CHARACTER.source
+const TOKENS = new RegExp(String.raw`\s+|${CJK_START}${CLOSING_MARKS}|(?:(?!${CJK_START})\S)+`, 'gu')
 
-/** Chinese, Japanese and Korean break anywhere, other scripts between words, and longer words where they must. */
+/**
+ * Chinese, Japanese and Korean break between any two characters, but for their punctuation; other scripts between words,
+ * and longer words where they must.
+ */
 export function wrapSubtitleText(text: string, options: WrapOptions): string[] {
   const maxWidth = Math.max(2 * options.fontSize, options.maxWidthPx)
   const isTooWide = (line: string) =>
@@ -21,7 +28,7 @@ export function wrapSubtitleText(text: string, options: WrapOptions): string[] {
 
 export const normalizeSubtitleText = (text: string): string => text.replace(/\r\n?/g, '\n').trim()
 
-/** Words, single characters of scripts without blanks, and the blanks between them. */
+/** Words, single characters of scripts without blanks with their punctuation, and the blanks between them. */
 export const tokenizeParagraph = (paragraph: string): string[] => paragraph.match(TOKENS) ?? []
 
 function wrapParagraph(paragraph: string, isTooWide: (line: string) => boolean): string[] {
