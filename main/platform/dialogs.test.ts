@@ -57,6 +57,20 @@ describe('answers from a file', () => {
     expect(await dialogs.save({})).toBe('/d')
   })
 
+  it('get the extension that somebody has not typed, and replace no file unasked', async () => {
+    writeFileSync(join(folder, 'taken.pdf'), '')
+    const names = ['book', 'Notes 1.2', 'taken', 'taken.pdf', 'other.txt']
+    answers(...names.map((name) => join(folder, name)), '/any')
+    const saved: (string | undefined)[] = []
+    for (const _ of names) saved.push(await dialogs.save({ filters }))
+    expect(saved).toEqual(
+      ['book.pdf', 'Notes 1.2.pdf', 'taken (2).pdf', 'taken.pdf', 'other.txt'].map((name) =>
+        join(folder, name),
+      ),
+    )
+    expect(await dialogs.save({ filters: filters.slice(1) })).toBe('/any')
+  })
+
   it('must fit their dialog', async () => {
     answers(1, ['/a'], 2)
     await expect(dialogs.open({})).rejects.toThrow("can't be answered with 1")

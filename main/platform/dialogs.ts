@@ -1,3 +1,4 @@
+import { completeFileName } from './dialogs/file-extension'
 import { KDialog } from './dialogs/kdialog'
 import { MacDialogs } from './dialogs/macos'
 import { ScriptedDialogs } from './dialogs/scripted'
@@ -7,6 +8,18 @@ import { isInstalled } from './programs'
 import type { Dialogs } from './types'
 
 export function createDialogs(): Dialogs {
+  const system = createSystemDialogs()
+  return {
+    open: (options) => system.open(options),
+    message: (options) => system.message(options),
+    async save(options) {
+      const path = await system.save(options)
+      return path && completeFileName(path, options)
+    },
+  }
+}
+
+function createSystemDialogs(): Dialogs {
   const answers = process.env.SIVU_DIALOGS
   if (answers) return new ScriptedDialogs(answers)
   if (process.platform === 'darwin') return new MacDialogs()

@@ -2,6 +2,7 @@
 // system's programs shows a dialog.
 
 export * from './child-process'
+export { addExtension } from './dialogs/file-extension'
 export { claimInstance, type Instance } from './instance'
 export { startPlatform } from './start'
 export type { Platform, PlatformOptions } from './types'

@@ -7,8 +7,8 @@ import type {
   SubtitleFileExportResult,
   SubtitleFileFormat,
 } from '../../../bridge/media-export'
-import { appLogger, ensureFolder, hostText, pathExists, placeFile } from '../../host'
-import type { Dialogs } from '../../platform'
+import { appLogger, ensureFolder, hostText, placeFile } from '../../host'
+import { addExtension, type Dialogs } from '../../platform'
 import { probeMedia } from '../probe'
 import { prepareExportRenderProps } from '../render-props'
 import { checkExportPayload, resolveExportBaseName } from '../source'
@@ -70,14 +70,7 @@ async function chooseSubtitleFilePath(
   if (!chosen) return undefined
   const extension = extname(chosen)
   if (extension.toLowerCase() === `.${format}`) return chosen
-  return findFreePath(chosen.slice(0, chosen.length - extension.length), format)
-}
-
-/** The dialog has asked whether to replace the file that was named there, not this one. */
-async function findFreePath(base: string, extension: string): Promise<string> {
-  let path = `${base}.${extension}`
-  for (let number = 2; await pathExists(path); number++) path = `${base} (${number}).${extension}`
-  return path
+  return addExtension(chosen.slice(0, chosen.length - extension.length), format)
 }
 
 /** The page doesn't know it of videos that it can't play. Sound without a picture keeps the page's frame. */
