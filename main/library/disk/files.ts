@@ -184,7 +184,11 @@ export function sideFileIn(library: string, document: string, name: string): str
   return folder === library ? entryOf(folder, `${basename(document)}.${name}`) : plain
 }
 
+/** Beside an audio file that was made of a text: that text. */
+export const SPOKEN_TEXT_FILE = 'original.txt'
+
 export const sideFileNames: readonly string[] = [
+  SPOKEN_TEXT_FILE,
   ...[
     ...['metadata', 'content', 'content-list', 'conversations', 'annotations', 'translates'],
     ...['translates.original', 'translate-history', 'translate-panel', 'pdf-translate-panel'],

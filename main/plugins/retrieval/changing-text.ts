@@ -1,10 +1,11 @@
-// Texts that are written inside the library: edited files, saved pages, transcripts. Unlike a PDF they change.
+// Texts that are written inside the library: edited files, saved pages, transcripts, what was read aloud. Unlike a PDF they
+// change.
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { storedText } from '../../../base/stored-text'
 import { isRecord, messageOf } from '../../../base/values'
-import { appLogger } from '../../host'
-import { readSideFile } from '../../library'
+import { appLogger, pathExists } from '../../host'
+import { readSideFile, SPOKEN_TEXT_FILE, sideFile } from '../../library'
 import type { LibraryDocument } from './library-documents'
 import type { DocumentSource, TextPiece } from './sources'
 
@@ -31,9 +32,15 @@ async function loadPieces(document: LibraryDocument): Promise<TextPiece[]> {
   const content = storedText(await readPart(document, 'content.json'))
   if (content) return [{ text: content, metadata: {} }]
   const transcript = transcriptPieces(await readPart(document, 'transcriptInfo.json'))
-  if (transcript.length > 0 || !CLASSES_WITH_FILE_TEXT.includes(document.classify)) return transcript
-  const text = (await readFile(document.filePath, 'utf8')).trim()
+  if (transcript.length > 0) return transcript
+  const text = (await readPlainText(document)).trim()
   return text ? [{ text, metadata: {} }] : []
+}
+
+async function readPlainText({ classify, filePath, sourcePath, workspaceId }: LibraryDocument) {
+  if (CLASSES_WITH_FILE_TEXT.includes(classify)) return readFile(filePath, 'utf8')
+  const spoken = sideFile(sourcePath, SPOKEN_TEXT_FILE, workspaceId)
+  return classify === 'media' && (await pathExists(spoken)) ? readFile(spoken, 'utf8') : ''
 }
 
 /** A damaged part counts as missing: the file itself may still have a text. */

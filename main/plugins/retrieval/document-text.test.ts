@@ -51,6 +51,7 @@ test('what a parser made of a PDF is read beside it, but never outside of the li
 test.each([
   ['an edited text', 'md/n/n.md', { 'content.json': { content: [{ text: 'new' }] } }, 'new'],
   ['a recording', 'media/m/m.mp4', { 'transcriptInfo.json': [{ text: 'Hello' }] }, 'Hello'],
+  ['spoken audio', 'media/s/s.wav', { 'original.txt': 'Read aloud' }, 'Read aloud'],
   ['a saved page', 'link/l/page.mhtml', { 'content.json': 'Page' }, 'Page'],
   ['a converted scan', 'pdf/s/s.pdf', { 'full.md': 'Scanned' }, 'Scanned'],
 ])('the whole text of %s is the one that the library holds', async (_, path, parts, text) => {

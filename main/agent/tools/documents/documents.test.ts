@@ -199,6 +199,14 @@ describe('transcripts', () => {
     )
   })
 
+  test('audio that was made of a text is read as that text, until it has a transcript', async () => {
+    library.add('/media/talk/talk.wav')
+    library.write('media/talk/original.txt', 'Read aloud')
+    expect(await textOf('talk')).toBe('Read aloud')
+    library.write('media/talk/transcriptInfo.json', [{ text: 'Heard' }])
+    expect(await textOf('talk')).toBe('Heard')
+  })
+
   test.each([
     [3661.5, '01:01:01.500'],
     ['360000.25', '100:00:00.250'],

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { dirname, extname, isAbsolute } from 'node:path'
 import { isRecord, messageOf, textOf } from '../../../../../base/values'
 import { appLogger, inside } from '../../../../host'
-import { canLoadDocuments, loadDocuments, sideFileIn } from '../../../../library'
+import { canLoadDocuments, loadDocuments, SPOKEN_TEXT_FILE, sideFileIn } from '../../../../library'
 import { contentListPieces, parsedMarkdownText } from '../../../../plugins'
 import { isFileIn } from '../../paths'
 import { type DocRef, resolveWorkspaceDocPath } from '../doc-ref'
@@ -77,7 +77,9 @@ async function readContentParts(source: Source): Promise<string> {
     if (transcript) return transcript.text
   }
   const readPart = (name: string) => extract('contentPart', sideFileIn(workspacePath, path, name), source)
-  return (await readPart('content.json')) || readPart('content-list.json')
+  const text = (await readPart('content.json')) || (await readPart('content-list.json'))
+  if (text || file.classify !== 'media') return text
+  return extract('plain', sideFileIn(workspacePath, path, SPOKEN_TEXT_FILE), source)
 }
 
 async function readPlainFile(source: Source): Promise<string> {
