@@ -3,7 +3,7 @@
 import { textOf } from '../../base/values'
 import type { ChatMode, ChatScene, StreamChatResult } from '../../bridge/ai'
 import { createUuid, type GroupContext, type Handlers, notify } from '../host'
-import { AnswerPushes, RunningRequests } from '../plugins'
+import { AnswerPushes, RunningRequests, runningEmbeddings } from '../plugins'
 import { answerWithAgent, type RunningChat } from './agent-chat'
 import { reply } from './reply'
 import { segmentTranscript } from './segmentation'
@@ -20,6 +20,7 @@ export const chatRequests = ({ window }: GroupContext) => {
     window.on(event, () => {
       running.service.stopAll()
       running.agent.stopAll()
+      runningEmbeddings.stopAll()
     })
   }
 
@@ -47,7 +48,8 @@ export const chatRequests = ({ window }: GroupContext) => {
       reply('Failed to cancel chat', async () => {
         const signalId = textOf(chat?.signalId)
         if (!signalId) throw new Error('signalId is required')
-        const stoppedService = chat.mode !== 'agent' && running.service.stop(signalId)
+        const stoppedService =
+          chat.mode !== 'agent' && (running.service.stop(signalId) || runningEmbeddings.stop(signalId))
         return { interrupted: stoppedService || (chat.mode !== 'service' && running.agent.stop(signalId)) }
       }),
   } satisfies Handlers

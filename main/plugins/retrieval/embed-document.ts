@@ -19,7 +19,7 @@ export interface ChunkOptions {
 
 export const defaultChunkOptions: ChunkOptions = { chunkSize: 1400, chunkOverlap: 200, batchSize: 24 }
 
-const running = new Map<string, Promise<number>>()
+const running = new Map<string, { count: Promise<number>; signal?: AbortSignal }>()
 
 /** How many passages were stored: none when the document has vectors, or no text. */
 export async function ensureDocumentEmbedded(
@@ -27,13 +27,21 @@ export async function ensureDocumentEmbedded(
   store: VectorStore,
   document: LibraryDocument,
   options = defaultChunkOptions,
+  signal?: AbortSignal,
 ): Promise<number> {
   const key = `${choice.modelKey}:${document.fileId}`
-  const job = running.get(key)
-  if (job) return job
-  const started = embedDocument(key, choice, store, document, options).finally(() => running.delete(key))
-  running.set(key, started)
-  return started
+  for (let job = running.get(key); job; job = running.get(key)) {
+    try {
+      return await job.count
+    } catch (error) {
+      if (!job.signal?.aborted) throw error // else the other request was stopped, not this one
+    }
+  }
+  const count = embedDocument(key, choice, store, document, options, signal).finally(() =>
+    running.delete(key),
+  )
+  running.set(key, { count, signal })
+  return count
 }
 
 /** Scans without a text layer would be read in vain at every question. By path, the state in which they were. */
@@ -45,6 +53,7 @@ async function embedDocument(
   store: VectorStore,
   document: LibraryDocument,
   { chunkSize, chunkOverlap, batchSize }: ChunkOptions,
+  signal?: AbortSignal,
 ): Promise<number> {
   const changing = await loadChangingText(document)
   if (await isEmbedded(store, document, changing)) return 0
@@ -57,7 +66,7 @@ async function embedDocument(
     return 0
   }
   const texts = passages.map(({ text }) => text)
-  const vectors = await embedTexts(key, choice, texts, batchSize)
+  const vectors = await embedTexts(key, choice, texts, batchSize, signal)
   const records = passages.flatMap((passage): VectorRecord[] => {
     const embedding = vectors.get(passage.text)
     return embedding ? [{ text: passage.text, embedding, metadata: passage.metadata }] : []
@@ -123,6 +132,7 @@ async function embedTexts(
   { service, modelId }: ModelChoice,
   texts: string[],
   batchSize: number,
+  signal?: AbortSignal,
 ): Promise<Vectors> {
   const vectors: Vectors = unfinished.get(key) ?? new Map()
   unfinished.delete(key)
@@ -131,8 +141,9 @@ async function embedTexts(
 
   const missing = [...new Set(texts)].filter((text) => !vectors.has(text))
   for (let start = 0; start < missing.length; start += batchSize) {
+    signal?.throwIfAborted()
     const batch = missing.slice(start, start + batchSize)
-    const embeddings = await requestEmbeddings(service, modelId, batch)
+    const embeddings = await requestEmbeddings(service, modelId, batch, 'document', signal)
     if (embeddings.length === 0) throw new Error(`"${modelId}" of ${service.name} answered without vectors`)
     for (const { index, embedding } of embeddings) {
       const text = batch[index]

@@ -8,6 +8,7 @@ import { resolveEmbeddingService } from './model-choice'
 export async function embedFiles(
   files: RetrievalFile[],
   options: EmbeddingsOptions = {},
+  signal?: AbortSignal,
 ): Promise<EmbeddingsResult> {
   const choice = await resolveEmbeddingService({
     serviceId: options.serviceId || options.embeddingServiceId,
@@ -22,7 +23,7 @@ export async function embedFiles(
   const remaining = documents.filter((document) => !skipped.includes(document))
   let vectorCount = 0
   for (const document of remaining) {
-    vectorCount += await ensureDocumentEmbedded(choice, store, document, readChunkOptions(options))
+    vectorCount += await ensureDocumentEmbedded(choice, store, document, readChunkOptions(options), signal)
   }
   return {
     message: remaining.length

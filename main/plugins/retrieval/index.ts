@@ -1,11 +1,18 @@
 import type { IpcResult } from '../../../bridge/records'
-import { appLogger, type Handlers } from '../../host'
+import { appLogger, createUuid, type Handlers } from '../../host'
+import { RunningRequests } from '../answers'
 import { getDocumentContext } from './document-context'
 import { embedFiles } from './embed-files'
 import { retrieveContexts } from './retrieve-contexts'
 
+/** By their `signalId`. */
+export const runningEmbeddings = new RunningRequests()
+
 export const retrievalRequests = {
-  'plugin.embeddings': (files, options) => reply('向量嵌入处理失败', () => embedFiles(files, options)),
+  'plugin.embeddings': (files, options = {}) =>
+    reply('向量嵌入处理失败', () =>
+      runningEmbeddings.run(options.signalId || createUuid(), (signal) => embedFiles(files, options, signal)),
+    ),
   'plugin.retrieveContexts': (query) =>
     reply('检索上下文失败', async () => {
       try {

@@ -6,7 +6,7 @@ import { startChatService } from '../../../tests/stand-ins/start-chat-service'
 import { defaultLibraryPath, getAppPaths } from '../../host'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { createService, updateService } from '../services'
-import { retrievalRequests } from '.'
+import { retrievalRequests, runningEmbeddings } from '.'
 
 ownUserData()
 const library = defaultLibraryPath()
@@ -152,6 +152,19 @@ test('a service that breaks off is asked only for what is missing', async () => 
       skippedFiles: [{ fileId: 'book' }],
     },
   })
+})
+
+test('a stopped request embeds no further; another that waits for the same document goes on', async () => {
+  await useModels({ id: 'bow', type: 'embedding' })
+  const text = Array.from({ length: 90 }, (_, i) => `Whale ${i}.`).join(' ')
+  const files = [document('long-book.txt', text)]
+  const options = { chunkSize: 12, chunkOverlap: 0, batchSize: 1 }
+  const stopped = retrievalRequests['plugin.embeddings'](files, { ...options, signalId: 'wiki' })
+  while (!(await service.log()).length) await new Promise(setImmediate)
+  const other = retrievalRequests['plugin.embeddings'](files, options)
+  expect(runningEmbeddings.stop('wiki')).toBe(true)
+  expect(await stopped).toMatchObject({ success: false })
+  expect(await other).toMatchObject({ data: { vectorCount: 90 } })
 })
 
 test.each([

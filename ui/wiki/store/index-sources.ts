@@ -84,7 +84,7 @@ async function indexSource(
 }
 
 async function embed(host: Sivu, job: WikiJob, file: LibraryFileRecord): Promise<number> {
-  const reply = await job.unlessStopped(host.plugin.embeddings([file]))
+  const reply = await job.request(host, 'service', (signalId) => host.plugin.embeddings([file], { signalId }))
   if (!reply.success) throw new Error(reply.error.message)
   const { vectorCount, skippedFiles } = reply.data
   // A file that had its passages already adds none either, but it is named as skipped.

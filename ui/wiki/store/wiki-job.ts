@@ -1,4 +1,7 @@
 import { makeObservable, observable, runInAction } from 'mobx'
+import type { ChatMode } from '../../../bridge/ai'
+import type { Sivu } from '../../common/host'
+import { generatepid } from '../../common/ids'
 import type { WikiRecord } from '../record'
 import type { WikiList } from './wiki-list'
 
@@ -50,6 +53,23 @@ export class WikiJob {
 
   stop() {
     this.#controller.abort(new Error(STOPPED))
+  }
+
+  /** Sends a request that the host cancels as well when the job is stopped: it would still be paid. */
+  async request<T>(host: Sivu, mode: ChatMode, send: (signalId: string) => Promise<T>): Promise<T> {
+    const { signal } = this
+    const signalId = generatepid()
+    const cancel = () =>
+      void host.agent
+        .cancelChat({ signalId, mode })
+        .catch((error) => console.error('The request could not be cancelled:', error))
+    signal.throwIfAborted()
+    signal.addEventListener('abort', cancel)
+    try {
+      return await this.unlessStopped(send(signalId))
+    } finally {
+      signal.removeEventListener('abort', cancel)
+    }
   }
 
   unlessStopped<T>(work: Promise<T>): Promise<T> {

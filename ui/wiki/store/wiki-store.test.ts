@@ -59,8 +59,10 @@ test('sources that fail say why, and a file without text is no success', async (
 
 test('a job can be stopped, another one is refused meanwhile, and nothing of it comes late', async () => {
   const held = heldAnswer<ReturnType<typeof embedded>>()
+  const cancelChat = vi.fn(() => ({ success: true as const, data: { interrupted: true } }))
   const { store, files, onDisk, session } = await openWikis([wikiOf({ fileId: 'a' })], {
     'plugin.embeddings': held.ask,
+    'agent.cancelChat': cancelChat,
   })
   const indexing = store.indexSources('w', files())
   expect(store.isWikiBusy('w')).toBe(true)
@@ -70,6 +72,11 @@ test('a job can be stopped, another one is refused meanwhile, and nothing of it 
   store.stopJob('w')
   expect(store.isWikiBusy('w')).toBe(false)
   expect(await indexing).toEqual({ success: false, message: '已停止。' })
+  const [, options] = held.ask.mock.lastCall as unknown[]
+  expect(cancelChat, 'the host embeds no further').toHaveBeenCalledWith({
+    mode: 'service',
+    ...(options as object),
+  })
   held.answer(embedded(3))
   await session.flush()
   expect(onDisk()).toMatchObject({

@@ -3,7 +3,6 @@ import type { z } from 'zod'
 import { messageOf } from '../../../../base/values'
 import { type ContextPayload, UNUSABLE_ANSWER } from '../../../../bridge/ai'
 import type { Sivu } from '../../../common/host'
-import { generatepid } from '../../../common/ids'
 import type { AskOptions } from '../../store/types'
 import { STOPPED, type WikiJob } from '../../store/wiki-job'
 import { normalizeStructuredOutput, toJsonSchema } from './answer-schema'
@@ -40,16 +39,9 @@ export async function ask<Schema extends z.ZodType>(
   { host, job, options }: Asker,
   question: Question<Schema>,
 ): Promise<Answer<z.output<Schema>>> {
-  const signalId = generatepid()
-  const cancel = () =>
-    void host.agent
-      .cancelChat({ signalId, mode: 'agent' })
-      .catch((error) => console.error('The request could not be cancelled:', error))
   const { payload, maxChars } = fitPayload(question.payload, question.maxChars, question.reductions)
   try {
-    job.signal.throwIfAborted()
-    job.signal.addEventListener('abort', cancel)
-    const reply = await job.unlessStopped(
+    const reply = await job.request(host, 'agent', (signalId) =>
       host.agent.streamChat({
         serviceId: options.serviceId,
         modelId: options.modelId,
@@ -75,8 +67,6 @@ export async function ask<Schema extends z.ZodType>(
     return answer ? { kind: 'value', value: question.schema.parse(answer) } : { kind: 'unusable' }
   } catch (error) {
     return job.signal.aborted ? { kind: 'stopped' } : { kind: 'failed', message: messageOf(error) }
-  } finally {
-    job.signal.removeEventListener('abort', cancel)
   }
 }
 
