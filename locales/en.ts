@@ -1568,4 +1568,6 @@ export const enLocale = {
   sivu3972: 'The search for passages failed',
   sivu3973: "The document's text could not be prepared",
   sivu3974: 'New Conversation',
+  sivu4200: '{{speaker}}: {{problem}}',
+  sivu4201: 'This part of the program could not be read. Sivu may have been updated while it was running.',
 }

@@ -1562,4 +1562,6 @@ export const jaLocale: LocaleTable = {
   sivu3972: '関連箇所の検索に失敗しました',
   sivu3973: '文書の内容を取り出せませんでした',
   sivu3974: '新しい会話',
+  sivu4200: '{{speaker}}：{{problem}}',
+  sivu4201: 'プログラムのこの部分を読み込めませんでした。Sivu の実行中に更新された可能性があります。',
 }

@@ -1533,4 +1533,6 @@ export const zhTwLocale: LocaleTable = {
   sivu3972: '檢索上下文失敗',
   sivu3973: '擷取文件內容失敗',
   sivu3974: '新對話',
+  sivu4200: '{{speaker}}：{{problem}}',
+  sivu4201: '無法讀取這部分程式。Sivu 可能在執行期間更新過。',
 }

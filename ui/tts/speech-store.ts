@@ -19,6 +19,7 @@ import { SpeakerStore } from './speaker-store'
 import {
   type AudioFormat,
   buildCachedSpeech,
+  getSpeakerLabel,
   readCachedSpeech,
   type SpeakerKey,
   TTS_CACHED_SETTING_KEY,
@@ -174,7 +175,15 @@ export class SpeechStore {
     if (!dubbing.paragraphs.length) return ''
     const readers = dubbing.spokenBy
     if (!readers.size) return storeMessage('sivu1267', '请确保有配置完整的段落')
-    return [...readers].map(speakers.problemOf).find(Boolean) ?? ''
+    for (const key of readers) {
+      const problem = speakers.problemOf(key)
+      if (problem)
+        return storeMessage('sivu4200', '{{speaker}}：{{problem}}', {
+          speaker: getSpeakerLabel(key),
+          problem,
+        })
+    }
+    return ''
   }
 
   get canGenerate(): boolean {
