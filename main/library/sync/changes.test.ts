@@ -182,11 +182,13 @@ test('JSON documents are copied as they are, and what is hidden, unpacked, linke
     'md/j/j.json': '{ // no JSON',
     'md/s/sivu.json': '{\n  "a": 1\n}',
     'epub/e/e.epub': 'e',
+    'media/m/m.mp3': 'm',
   }
   a.write({ ...documents, 'file.json': [{ fileId: 'mine', path: '/mine.json' }] })
   a.write({
     '.DS_Store': '',
     'epub/e/parse/1.html': '',
+    'media/m/m_16000.wav': '',
     '.replaced/time/a.md': '',
     'tags.json.damaged-12': '',
   })

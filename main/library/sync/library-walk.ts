@@ -126,11 +126,15 @@ const isHiddenFile = (name: string) => name.startsWith('.')
 /** Files in the making, on either side, and damaged files that were put aside. */
 const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged-[0-9a-f]+$/
 
+/** The uncompressed copy of a recording for speech recognition, which is made anew each time and larger than the original. */
+const RECOGNITION_COPY = /(^|\/)([^/]+)\/\2_16000\.wav$/
+
 /** Letter case is ignored, as many disks do. */
 function isOwnFile(path: string, name: string): boolean {
   return (
     [REPLACED_FOLDER, BUNDLE_NAME, LOCK_NAME, DOWNLOAD_NAME].includes(path.toLowerCase()) ||
-    TEMPORARY_NAME.test(name)
+    TEMPORARY_NAME.test(name) ||
+    RECOGNITION_COPY.test(path)
   )
 }
 
