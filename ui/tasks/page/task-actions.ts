@@ -43,7 +43,8 @@ export function menuActionsOf(
     const run = told(t('sivu331', '重试'), pluginStore.retryFileTask)
     actions.push({ icon: RotateCcw, text: t('sivu709', '重试任务'), run })
   } else if (status === 'processing') {
-    const run = told(t('sivu17', '取消'), pluginStore.cancelFileTask)
+    const cancel = (id: string) => pluginStore.cancelFileTask(id, { silent: true }) // one notice is enough
+    const run = told(t('sivu17', '取消'), cancel)
     actions.push({ icon: CircleX, text: t('sivu248', '取消任务'), run })
   } else if (status === 'completed') {
     actions.push(...exportsOf(task).map(({ text, run }) => ({ icon: Download, text: t(...text), run })))
