@@ -22,6 +22,7 @@ import type {
   KnowledgeNode,
   LearnerProfile,
   MasteryEntry,
+  PageDraft,
   PracticeItem,
   TemplatePlan,
   TemplatePlanItem,
@@ -216,8 +217,7 @@ export const normalizePractice = once<PracticeItem>((value) => ({
   explanation: toOptionalText(value.explanation),
   rubric: toOptionalText(value.rubric),
   status: toOption(value.status, ['generated', 'completed']),
-  // Untrimmed: the learner goes on typing where this ends. An emptied field is a draft, too.
-  draftAnswer: typeof value.draftAnswer === 'string' ? value.draftAnswer : undefined,
+  draftAnswer: toTyped(value.draftAnswer),
   submittedAnswer: toOptionalText(value.submittedAnswer),
   lastScore: toNumber(value.lastScore),
   lastIsCorrect: toBoolean(value.lastIsCorrect),
@@ -250,9 +250,16 @@ export const normalizePage = once<WikiPageRecord>((value) => ({
   lastCompiledAt: toNumber(value.lastCompiledAt),
   status: toOption(value.status, ['draft', 'stale', 'reviewed']),
   editedAt: toNumber(value.editedAt),
+  draft: isRecord(value.draft) ? normalizePageDraft(value.draft) : undefined,
   createdAt: toTime(value.createdAt),
   updatedAt: toTime(value.updatedAt),
 }))
+
+const normalizePageDraft = ({ title, summary, content }: Draft<PageDraft>): PageDraft => ({
+  title: toTyped(title) ?? '',
+  summary: toTyped(summary) ?? '',
+  content: toTyped(content) ?? '',
+})
 
 export const normalizeCitation = (value: Draft<WikiCitation>): WikiCitation => ({
   fileId: toText(value.fileId),
@@ -351,6 +358,9 @@ const normalizePageKind = (value: unknown): WikiPageKind =>
 
 const isKeyOf = <T extends object>(labels: T, value: unknown): value is keyof T =>
   typeof value === 'string' && Object.hasOwn(labels, value)
+
+/** Untrimmed: the learner goes on typing where this ends. An emptied field is a draft, too. */
+const toTyped = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
 const toId = (value: unknown) => toText(value) || generatepid()
 

@@ -164,6 +164,13 @@ export type PracticeType = (typeof PRACTICE_TYPES)[number]
 export const PRACTICE_DIFFICULTIES = ['foundation', 'standard', 'challenge'] as const
 export type PracticeDifficulty = (typeof PRACTICE_DIFFICULTIES)[number]
 
+/** The fields of a page's form, character by character. */
+export interface PageDraft {
+  title: string
+  summary: string
+  content: string
+}
+
 export interface WikiPageRecord {
   pageId: string
   requestId?: string
@@ -191,6 +198,8 @@ export interface WikiPageRecord {
   status: 'draft' | 'stale' | 'reviewed'
   /** When the learner last saved a text of his own. Such a page is kept when a new one takes its place. */
   editedAt?: number
+  /** What the learner has typed and not saved yet. */
+  draft?: PageDraft
   createdAt: number
   updatedAt: number
 }

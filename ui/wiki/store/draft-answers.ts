@@ -1,10 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import type { PracticeItem } from '../record'
+import { DelayedSave } from './delayed-save'
 import type { WikiList } from './wiki-list'
-
-const SAVE_DELAY_MS = 2000
-/** Who types without a pause shall not lose more than this. */
-const MAX_SAVE_DELAY_MS = 10_000
 
 /** What the learner types into answer fields, from the first key until it is part of the wiki. */
 export class DraftAnswers {
@@ -12,8 +9,7 @@ export class DraftAnswers {
   readonly #typed = observable.map<string, string>()
   /** By wiki: questions whose text is not part of the record yet. */
   readonly #unsaved = new Map<string, Set<string>>()
-  #timer: ReturnType<typeof setTimeout> | undefined
-  #deadline = 0
+  readonly #saving = new DelayedSave(() => this.flush())
 
   constructor(private readonly wikis: WikiList) {}
 
@@ -25,18 +21,12 @@ export class DraftAnswers {
     runInAction(() => this.#typed.set(practiceId, text))
     const unsaved = this.#unsaved.get(wikiId) ?? new Set()
     this.#unsaved.set(wikiId, unsaved.add(practiceId))
-    const now = Date.now()
-    if (this.#timer === undefined) this.#deadline = now + MAX_SAVE_DELAY_MS
-    clearTimeout(this.#timer)
-    // The list keeps what could not be stored, and says so.
-    const save = () => void this.flush().catch(() => {})
-    this.#timer = setTimeout(save, Math.min(SAVE_DELAY_MS, this.#deadline - now))
+    this.#saving.schedule()
   }
 
   /** Resolves when the host has stored all of it. */
   async flush() {
-    clearTimeout(this.#timer)
-    this.#timer = undefined
+    this.#saving.cancel()
     const changes = [...this.#unsaved].map(([wikiId, practiceIds]) => {
       const texts = new Map([...practiceIds].map((practiceId) => [practiceId, this.#typed.get(practiceId)]))
       return this.wikis.change(wikiId, (wiki) => ({

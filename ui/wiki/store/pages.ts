@@ -14,24 +14,30 @@ export function replaceGeneratedPages(
   newPages: WikiPageRecord[],
   kinds: readonly WikiPageKind[],
 ): WikiPageRecord[] {
+  const joinedIds = new Set(newPages.map(({ pageId }) => pageId))
   const replacedIds = new Set(kinds.map((kind) => buildGeneratedPageId(wikiId, kind)))
   const joined = newPages.map((page) => {
     const old = pages.find(({ pageId }) => pageId === page.pageId)
     return {
       ...page,
+      draft: old?.draft, // its form may be open
       requestId: page.requestId ?? old?.requestId,
       pageGroupId: page.pageGroupId ?? old?.pageGroupId,
       pageGroupTitle: page.pageGroupTitle ?? old?.pageGroupTitle,
     }
   })
-  const kept = pages.flatMap((page) => (replacedIds.has(page.pageId) ? keepEdited(page) : page))
+  const kept = pages.flatMap((page) =>
+    replacedIds.has(page.pageId) ? keepEdited(page, joinedIds.has(page.pageId)) : page,
+  )
   return [...joined, ...kept]
 }
 
 /** What the learner has written himself stays as a note. Its id follows from the page, since this may run twice. */
-function keepEdited(page: WikiPageRecord): WikiPageRecord[] {
-  if (page.editedAt === undefined) return []
-  return [{ ...page, pageId: `${page.pageId}-${page.editedAt}`, pageKind: 'manual_note' }]
+function keepEdited(page: WikiPageRecord, hasSuccessor: boolean): WikiPageRecord[] {
+  const draft = hasSuccessor ? undefined : page.draft
+  if (page.editedAt === undefined && !draft) return []
+  const pageId = `${page.pageId}-${page.editedAt ?? page.updatedAt}`
+  return [{ ...page, pageId, draft, pageKind: 'manual_note' }]
 }
 
 export const addRequestPages = (pages: WikiPageRecord[], newPages: WikiPageRecord[]): WikiPageRecord[] => {

@@ -27,6 +27,7 @@ import {
 } from '../record'
 import { DraftAnswers } from './draft-answers'
 import { findSourcesToIndex, indexSources } from './index-sources'
+import { PageDrafts } from './page-drafts'
 import { rebuildPages } from './rebuild-pages'
 import { endRunningWork } from './running-work'
 import { getReadyFilesByIds, type ReadyFile, refreshSources, withFiles, withoutSource } from './sources'
@@ -59,6 +60,7 @@ export class WikiStore {
   initialized = false
   /** What is typed into answer fields. */
   readonly answers: DraftAnswers
+  readonly pageDrafts: PageDrafts
 
   readonly #host: Sivu
   readonly #wikis: WikiList
@@ -72,9 +74,10 @@ export class WikiStore {
     this.#host = host
     this.#wikis = new WikiList(host, session, this.isWikiBusy)
     this.answers = new DraftAnswers(this.#wikis)
+    this.pageDrafts = new PageDrafts(this.#wikis)
     makeObservable(this, { selectedWikiId: observable, initialized: observable })
     session.register({
-      flush: () => this.answers.flush(),
+      flush: () => Promise.all([this.answers.flush(), this.pageDrafts.flush()]),
       reload: () => this.#reload(),
       leave: () => this.#stopAll(),
       hasJobs: () => this.#jobs.size > 0,
@@ -178,11 +181,17 @@ export class WikiStore {
   updatePage(wikiId: string, pageId: string, patch: Partial<WikiPageRecord>) {
     const now = Date.now()
     const isEdited = 'title' in patch || 'summary' in patch || 'content' in patch
+    if (isEdited) this.pageDrafts.forget(pageId)
     return this.#change(wikiId, (wiki) => ({
       ...wiki,
       pages: wiki.pages.map((page) =>
         page.pageId === pageId
-          ? normalizePage({ ...page, ...(isEdited && { editedAt: now }), ...patch, updatedAt: now })
+          ? normalizePage({
+              ...page,
+              ...(isEdited && { editedAt: now, draft: undefined }),
+              ...patch,
+              updatedAt: now,
+            })
           : page,
       ),
     }))

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { toast } from '../../kit'
+import type { WikiPageRecord } from '../record'
 import { openWikis } from '../testing/wiki-window'
 import { Workbench } from './workbench'
 
@@ -13,7 +14,8 @@ async function openWorkbench(answers?: Parameters<typeof openWikis>[1]) {
     answers,
   )
   const settingStore = { settings: {} } as ConstructorParameters<typeof Workbench>[0]['settingStore']
-  return { ...window, workbench: new Workbench({ ...window, wikiStore: window.store, settingStore }) }
+  const openPage = () => new Workbench({ ...window, wikiStore: window.store, settingStore })
+  return { ...window, openPage, workbench: openPage() }
 }
 
 test('the outputs follow workflow and request until the learner ticks his own', async () => {
@@ -54,7 +56,7 @@ test('an edited page counts as saved only when it is stored; a failure keeps the
       if (isDiskFull) throw new Error('磁盘已满')
     },
   })
-  workbench.setEditing(true)
+  workbench.editPage()
   const page = store.selectedWiki?.pages[0]
   if (!page) throw new Error('There is no page')
   await workbench.savePage(page, { title: ' ', summary: ' ', content: ' 新正文 ' })
@@ -74,13 +76,11 @@ test('an edited page counts as saved only when it is stored; a failure keeps the
 
 test('what was typed before a cancel is found again, until the page has another text', async () => {
   const { workbench, store } = await openWorkbench()
-  const draft = () => {
-    const { page } = workbench
-    return page && workbench.draftOf(page)
-  }
+  const page = () => workbench.page as WikiPageRecord
+  const draft = () => workbench.draftOf(page())
   const typed = { title: '半个', summary: '', content: '' }
-  if (workbench.page) workbench.keepDraft(workbench.page, typed)
-  workbench.setEditing(false)
+  workbench.keepDraft(page(), typed)
+  workbench.cancelEditing(page())
   expect(draft()).toEqual(typed)
   await store.updatePage('w', 'p', { content: '新正文' })
   expect(draft()).toEqual({ title: '旧标题', summary: '摘要', content: '新正文' })
@@ -91,4 +91,22 @@ test('a wiki without a name gets the usual one', async () => {
   await workbench.deleteWiki()
   await workbench.createWiki({ name: ' ', gradeLevel: '', examSystem: '', goals: '' })
   expect(workbench.wiki?.name).toBe('个人学习诊断')
+})
+
+test('what stands in an open form is kept until it is saved or left', async () => {
+  const { workbench, openPage, session, onDisk } = await openWorkbench()
+  const typed = { title: '旧标题', summary: '摘要', content: '还没写完 ' }
+  workbench.editPage()
+  workbench.keepDraft(workbench.page as WikiPageRecord, typed)
+  await session.flush() // as when the window closes
+  await session.reload()
+  expect(onDisk().pages[0]).toMatchObject({ content: '', draft: typed })
+
+  const again = openPage()
+  again.enterWiki()
+  const page = again.page as WikiPageRecord
+  expect([again.isEditing, again.draftOf(page)]).toEqual([true, typed])
+  await again.savePage(page, typed)
+  const [saved] = onDisk().pages
+  expect([saved?.content, saved?.draft, again.isEditing]).toEqual(['还没写完', undefined, false])
 })

@@ -1,4 +1,4 @@
-import { uniq } from 'es-toolkit'
+import { isEqual, uniq } from 'es-toolkit'
 import { makeAutoObservable, runInAction } from 'mobx'
 import { messageOf } from '../../../base/values'
 import type { Stores } from '../../common/inject'
@@ -15,6 +15,7 @@ import {
   type LearningTargetId,
   type LearningWorkflowDefinition,
   type LearningWorkflowId,
+  type PageDraft,
   type PracticeItem,
   type SubjectId,
   supportedWikiClassifies,
@@ -31,12 +32,6 @@ export const DEFAULT_WIKI_NAME = '个人学习诊断'
 const NONE: never[] = []
 const MAX_RECOMMENDED_TARGETS = 4
 const FIRST_PAGE_KINDS = ['review_plan', 'diagnosis_report']
-
-export interface PageDraft {
-  title: string
-  summary: string
-  content: string
-}
 
 export interface ProfileDraft extends Required<LearnerProfile> {
   name: string
@@ -62,8 +57,8 @@ export class Workbench {
   /** Until the learner ticks targets himself, they follow the workflow and the request. */
   private tickedTargets: LearningTargetId[] | undefined
   private readonly stores: WorkbenchStores
-  /** Of the present text of each page. */
-  readonly #drafts = new WeakMap<WikiPageRecord, PageDraft>()
+  /** By page: what was typed before a cancel, and the text that the page had then. */
+  readonly #cancelled = new Map<string, { draft: PageDraft; text: PageDraft }>()
 
   constructor(stores: WorkbenchStores) {
     this.stores = stores
@@ -169,7 +164,9 @@ export class Workbench {
   /** Another wiki is selected: the workflow becomes the one that it was made with last. */
   enterWiki() {
     const { generationRequests = [], workspaceIntent, learnerProfile } = this.wiki ?? {}
-    this.isEditing = false
+    const unsaved = this.pages.find(this.stores.wikiStore.pageDrafts.of)
+    const isChosen = this.pages.some(({ pageId }) => pageId === this.pageId)
+    this.openPage(isChosen ? this.pageId : (unsaved?.pageId ?? ''))
     this.narrowPanel = this.page ? 'content' : 'work'
     this.workflowId = getLearningWorkflowDefinition(
       generationRequests[0]?.workflowId ??
@@ -179,29 +176,45 @@ export class Workbench {
   }
 
   showPage(pageId: string) {
-    this.pageId = pageId
-    this.isEditing = false
+    this.openPage(pageId)
     this.narrowPanel = 'content'
+  }
+
+  /** With its form, if that was left open. */
+  private openPage(pageId: string) {
+    this.pageId = pageId
+    this.isEditing = Boolean(this.page && this.stores.wikiStore.pageDrafts.of(this.page))
   }
 
   setNarrowPanel(panel: Workbench['narrowPanel']) {
     this.narrowPanel = panel
   }
 
-  setEditing(isEditing: boolean) {
+  editPage() {
     // Without this a run that brings newer pages could change the page below the form.
     this.pageId = this.page?.pageId ?? ''
-    this.isEditing = isEditing
+    this.isEditing = true
   }
 
   /** What the form shows. Who has cancelled finds his words again, until the page gets another text. */
   draftOf(page: WikiPageRecord): PageDraft {
-    const { title, summary = '', content } = page
-    return this.#drafts.get(page) ?? { title, summary, content }
+    const text = textOf(page)
+    const cancelled = this.#cancelled.get(page.pageId)
+    const last = isEqual(cancelled?.text, text) ? cancelled?.draft : undefined
+    return this.stores.wikiStore.pageDrafts.of(page) ?? last ?? text
   }
 
-  keepDraft(page: WikiPageRecord, draft: PageDraft) {
-    this.#drafts.set(page, draft)
+  keepDraft({ pageId }: WikiPageRecord, draft: PageDraft) {
+    this.stores.wikiStore.pageDrafts.change(this.wikiId, pageId, draft)
+  }
+
+  cancelEditing(page: WikiPageRecord) {
+    const { pageDrafts } = this.stores.wikiStore
+    const draft = pageDrafts.of(page)
+    this.isEditing = false
+    if (!draft) return
+    this.#cancelled.set(page.pageId, { draft, text: textOf(page) })
+    pageDrafts.change(this.wikiId, page.pageId)
   }
 
   setSearch(search: string) {
@@ -333,8 +346,8 @@ export class Workbench {
     )
     runInAction(() => {
       this.isSaving = false
+      if (isStored) this.openPage(page.pageId)
     })
-    if (isStored) this.setEditing(false)
   }
 
   async deletePage({ pageId }: WikiPageRecord) {
@@ -342,8 +355,7 @@ export class Workbench {
     if (!wiki) return
     const next = wiki.pages.find((page) => page.pageId !== pageId)
     const deletion = this.stores.wikiStore.deletePage(wiki.wikiId, pageId)
-    this.isEditing = false
-    this.pageId = next?.pageId ?? ''
+    this.openPage(next?.pageId ?? '')
     await tell(undefined, deletion)
   }
 
@@ -363,6 +375,8 @@ export class Workbench {
     }
   }
 }
+
+const textOf = ({ title, summary = '', content }: WikiPageRecord): PageDraft => ({ title, summary, content })
 
 const toggled = <Id>(ids: readonly Id[], id: Id): Id[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]

@@ -39,7 +39,7 @@ export const PageBar = observer(function PageBar({ workbench, page }: PageBarPro
       <small className={css.state}>{isEditing ? '正在编辑当前页面。' : '右侧只保留内容区。'}</small>
       {isEditing ? (
         <>
-          <Button size="xs" onClick={() => workbench.setEditing(false)}>
+          <Button size="xs" onClick={() => workbench.cancelEditing(page)}>
             取消
           </Button>
           <Button size="xs" type="submit" form={PAGE_FORM_ID} loading={workbench.isSaving}>
@@ -51,7 +51,7 @@ export const PageBar = observer(function PageBar({ workbench, page }: PageBarPro
           variant="subtle"
           size="compact-sm"
           leftSection={<Pencil size={16} />}
-          onClick={() => workbench.setEditing(true)}
+          onClick={() => workbench.editPage()}
         >
           编辑页面
         </Button>

@@ -1,7 +1,7 @@
 import { Textarea, TextInput } from '@mantine/core'
 import { useState } from 'react'
-import type { WikiPageRecord } from '../../record'
-import type { PageDraft, Workbench } from '../workbench'
+import type { PageDraft, WikiPageRecord } from '../../record'
+import type { Workbench } from '../workbench'
 import css from './content.module.css'
 
 /** The buttons that save it stand in the bar above. */
