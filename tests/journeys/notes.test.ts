@@ -110,7 +110,15 @@ test('a click on a link selects it and leads nowhere unasked, and only pictures 
   })
   await text(page).getByText('The site').click({ clickCount: 3 })
   await button('Set link').click()
-  await page.getByLabel('Enter a URL').fill(`${service.url}/page`)
+  const field = page.getByLabel('Enter a URL')
+  const [fieldBox, textBox] = await Promise.all([
+    field.boundingBox(),
+    text(page).getByText('The site').boundingBox(),
+  ])
+  expect((fieldBox?.y ?? 0) + (fieldBox?.height ?? 0), 'the text stays in sight').toBeLessThan(
+    textBox?.y ?? 0,
+  )
+  await field.fill(`${service.url}/page`)
   await page.keyboard.press('Enter')
 
   await text(page).getByText('Reading').click()

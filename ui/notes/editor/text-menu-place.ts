@@ -7,6 +7,8 @@ import { customEvents, useBusEvent } from '../../common/events'
 interface Place {
   top: number
   left: number
+  /** Of the text. What opens from the menu goes on to that side, or it would cover the text. */
+  side: 'top' | 'bottom'
   /** False while the selection may still change: then the menu is there, but cannot be seen. */
   isSettled: boolean
 }
@@ -25,7 +27,7 @@ export function useTextMenuPlace(editor: Editor, card: RefObject<HTMLElement | n
     const follow = () => {
       clearTimeout(timer)
       if (!isTextSelected(editor)) return close()
-      setPlace({ top: 0, left: 0, isSettled: false })
+      setPlace({ top: 0, left: 0, side: 'top', isSettled: false })
       timer = setTimeout(() => setPlace((now) => now && { ...now, isSettled: true }), SETTLE_MS)
     }
     const leave = (event: PointerEvent) => {
@@ -57,7 +59,7 @@ export function useTextMenuPlace(editor: Editor, card: RefObject<HTMLElement | n
 
 /** The same object when nothing has changed, which ends the drawing. */
 const move = (now: Place, to: Omit<Place, 'isSettled'>): Place =>
-  now.top === to.top && now.left === to.left ? now : { ...now, ...to }
+  now.top === to.top && now.left === to.left && now.side === to.side ? now : { ...now, ...to }
 
 function isTextSelected({ state, view, isEditable }: Editor): boolean {
   const { selection, doc } = state
@@ -68,16 +70,18 @@ function isTextSelected({ state, view, isEditable }: Editor): boolean {
 }
 
 /** Above the selection where there is room, else below its first line. */
-function placeBeside({ state, view }: Editor, card: HTMLElement | null) {
+function placeBeside({ state, view }: Editor, card: HTMLElement | null): Omit<Place, 'isSettled'> {
   const { from, to } = state.selection
   const start = view.coordsAtPos(from)
   const end = view.coordsAtPos(to, -1)
   const right = end.top > start.bottom ? start.left : end.right
   const { offsetWidth: width = 0, offsetHeight: height = 0 } = card ?? {}
-  const top = start.top >= height + 2 * GAP_PX ? start.top - height - GAP_PX : start.bottom + GAP_PX
+  const side = start.top >= height + 2 * GAP_PX ? 'top' : 'bottom'
+  const top = side === 'top' ? start.top - height - GAP_PX : start.bottom + GAP_PX
   const within = (at: number, size: number, room: number) =>
     Math.round(Math.max(MARGIN_PX, Math.min(at, room - size - MARGIN_PX)))
   return {
+    side,
     top: within(top, height, window.innerHeight),
     left: within((start.left + right) / 2 - width / 2, width, window.innerWidth),
   }

@@ -38,7 +38,7 @@ export function TextMenu({ editor }: { editor: Editor }) {
           style={{ top: place.top, left: place.left }}
           data-settled={place.isSettled || undefined}
         >
-          <MainToolbarContent editor={editor} onClose={close} />
+          <MainToolbarContent editor={editor} side={place.side} onClose={close} />
         </div>
       )}
     </Portal>
@@ -59,7 +59,14 @@ const alignments: { name: string; icon: LucideIcon; text: TextPair }[] = [
   { name: 'justify', icon: AlignJustify, text: ['sivu412', '两端对齐'] },
 ]
 
-function MainToolbarContent({ editor, onClose }: { editor: Editor; onClose(): void }) {
+interface MainToolbarProps {
+  editor: Editor
+  /** Where its boxes open. */
+  side: 'top' | 'bottom'
+  onClose(): void
+}
+
+function MainToolbarContent({ editor, side, onClose }: MainToolbarProps) {
   const t = useText()
   const state = useEditorState({
     editor,
@@ -93,6 +100,7 @@ function MainToolbarContent({ editor, onClose }: { editor: Editor; onClose(): vo
         label={t('sivu389', '高亮')}
         ariaLabel={t('sivu392', '高亮文本')}
         icon={Highlighter}
+        side={side}
         isPressed={isActive('highlight')}
       >
         <HighlightPopover
@@ -105,14 +113,14 @@ function MainToolbarContent({ editor, onClose }: { editor: Editor; onClose(): vo
           }}
         />
       </BoxButton>
-      <BoxButton label={t('sivu423', '颜色选择')} icon={Palette} isPressed={Boolean(state.color)}>
+      <BoxButton label={t('sivu423', '颜色选择')} icon={Palette} side={side} isPressed={Boolean(state.color)}>
         <ColorPicker
           color={state.color}
           onChange={(color) => editor.chain().setColor(color).run()}
           onClear={() => editor.chain().focus().unsetColor().run()}
         />
       </BoxButton>
-      <BoxButton label={t('sivu402', '设置链接')} icon={Link2} isPressed={isActive('link')}>
+      <BoxButton label={t('sivu402', '设置链接')} icon={Link2} side={side} isPressed={isActive('link')}>
         <LinkPopover
           href={state.href}
           onApply={(href) => {
@@ -174,14 +182,15 @@ interface BoxButtonProps {
   /** For assistive technology, where the tooltip says too little. */
   ariaLabel?: string
   icon: LucideIcon
+  side: 'top' | 'bottom'
   isPressed: boolean
   children: ReactNode
 }
 
-function BoxButton({ label, ariaLabel = label, icon: Icon, isPressed, children }: BoxButtonProps) {
+function BoxButton({ label, ariaLabel = label, icon: Icon, side, isPressed, children }: BoxButtonProps) {
   const [isOpen, setOpen] = useState(false)
   return (
-    <Popover opened={isOpen} onChange={setOpen} withinPortal={false} position="bottom" trapFocus>
+    <Popover opened={isOpen} onChange={setOpen} withinPortal={false} position={side} trapFocus>
       <Popover.Target>
         <IconButton
           label={label}
