@@ -66,6 +66,10 @@ const MESSAGE_PATTERNS: [told: RegExp, text: TextPair][] = [
   [/^Selected folder does not contain SKILL\.md$/, ['sivu3940', '所选文件夹中没有 SKILL.md']],
   [/^Skill folder already exists: (?<name>.*)$/, ['sivu3941', '技能文件夹已存在：{{name}}']],
   [/^Invalid source folder name$/, ['sivu3942', '文件夹名称无效']],
+  [
+    /^(Failed to fetch dynamically imported module|Unable to preload CSS)/,
+    ['sivu4201', '无法读取这部分程序。Sivu 可能在运行期间被更新了。'],
+  ],
   [/^Skill not found$/, ['sivu3943', '未找到技能']],
   [/^(?<name>\S+) 不是数组格式$/, ['sivu3944', '{{name}} 不是数组格式']],
   [

@@ -9,6 +9,8 @@ import {
   Dialog,
   KitProvider,
   LoadFailure,
+  Page,
+  PageCode,
   RenameField,
   SidebarResizer,
   toast,
@@ -48,6 +50,21 @@ test('a question above a dialog is answered alone, by its button or in any other
     fireEvent.keyDown(window, { key: 'Escape' })
     expect(openDialogs()).toBe(0)
   })
+})
+
+test('a page whose code cannot be loaded fails alone, and loads when it is tried again', async () => {
+  const source = vi.fn(async () => () => <p>The page</p>)
+  source.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module: x.js'))
+  show(
+    <>
+      <p>Another page</p>
+      <Page code={new PageCode(source)} />
+    </>,
+  )
+  await screen.findByText(/This part of the program could not be read/)
+  expect(screen.getByText('Another page')).toBeTruthy()
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  await screen.findByText('The page')
 })
 
 test('a notice offers its action once', async () => {

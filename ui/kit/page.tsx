@@ -1,4 +1,5 @@
-import { type FunctionComponent, useEffect, useState } from 'react'
+import { type FunctionComponent, useCallback, useEffect, useState } from 'react'
+import { LoadFailure } from './load-failure'
 import { LoadingLines } from './loading'
 
 /** A page whose code is loaded when it is first shown, or before. */
@@ -25,19 +26,27 @@ export class PageCode<Props extends object = object> {
 
 /**
  * Draws at once what is already loaded, and the rest as soon as it is there. React's own `lazy` does neither: after a
- * placeholder it holds the page back for 300 ms.
+ * placeholder it holds the page back for 300 ms. A failure is shown in the place of the page, whatever stands around it.
  */
 export function Page<Props extends object>({ code, ...props }: { code: PageCode<Props> } & Props) {
   const [Component, setComponent] = useState(() => code.Component)
+  const [error, setError] = useState<Error>()
+  const load = useCallback(
+    () =>
+      code.load().then((loaded) => {
+        setComponent(() => loaded)
+        setError(undefined)
+      }),
+    [code],
+  )
   useEffect(() => {
-    if (Component) return
-    code.load().then(
-      (loaded) => setComponent(() => loaded),
-      (error) =>
-        setComponent(() => {
-          throw error // for the boundary around the page
-        }),
-    )
-  }, [Component, code])
-  return Component ? <Component {...(props as unknown as Props)} /> : <LoadingLines />
+    if (!Component) load().catch(setError)
+  }, [Component, load])
+  if (Component) return <Component {...(props as unknown as Props)} />
+  // After an update the files have other names, which only a reloaded window knows.
+  return error ? (
+    <LoadFailure error={error} onRetry={() => load().catch(() => location.reload())} />
+  ) : (
+    <LoadingLines />
+  )
 }

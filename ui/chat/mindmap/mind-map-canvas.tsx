@@ -1,6 +1,7 @@
 import { Download, Locate, Maximize } from 'lucide-react'
 import type { Markmap } from 'markmap-view'
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { translateHostMessage } from '../../common/host-messages'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
 import { exportMindMap } from './export-svg'
@@ -52,7 +53,11 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
   return (
     <div className={css.canvas}>
       <svg ref={svg} role="img" aria-label={t('sivu155', '思维导图')} />
-      {error && <p role="alert">{t('sivu353', '思维导图渲染失败：{{error}}', { error: error.message })}</p>}
+      {error && (
+        <p role="alert">
+          {t('sivu353', '思维导图渲染失败：{{error}}', { error: translateHostMessage(error.message) })}
+        </p>
+      )}
       <div className={css.controls}>
         <IconButton label={t('sivu350', '恢复默认居中')} onClick={() => view?.fit(1)}>
           <Locate size={16} />

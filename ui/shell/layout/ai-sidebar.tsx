@@ -9,7 +9,7 @@ import { AISidebarWidth } from '../../common/layout'
 import { panelRoom } from '../../common/panel-room'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
-import { IconButton, SidebarResizer } from '../../kit'
+import { IconButton, PageBoundary, SidebarResizer } from '../../kit'
 import type { AIPane } from './ai-panes'
 import css from './ai-sidebar.module.css'
 import { useCurrentDocument } from './current-document'
@@ -63,7 +63,9 @@ export const AISidebar = observer(({ panes, sidebarOpen, width, onToggle, onResi
         </IconButton>
         {offered.map(({ name, component: Pane }) => (
           <Tabs.Panel key={name} value={name} className={css.pane}>
-            <Pane file={file} />
+            <PageBoundary>
+              <Pane file={file} />
+            </PageBoundary>
           </Tabs.Panel>
         ))}
       </Tabs>

@@ -4,7 +4,7 @@ import { HashRouter, useNavigate } from 'react-router'
 import { refuseBrowserKeys } from '../../common/browser-keys'
 import { StoresProvider } from '../../common/inject'
 import { setNavigate } from '../../common/navigate'
-import { LoadFailure } from '../../kit'
+import { LoadFailure, PageBoundary } from '../../kit'
 import { stores } from '../../stores'
 import { findRouteByAbsolutePath } from '../routes/lookup'
 import { AppRoutes } from '../routes/routes'
@@ -29,7 +29,11 @@ export const App = observer(() => {
         <NavigationProvider />
         {phase === 'loading' && <AppStartupLoading />}
         {phase === 'failed' && <LoadFailure error={error} onRetry={retry} />}
-        {phase === 'ready' && <AppRoutes />}
+        {phase === 'ready' && (
+          <PageBoundary>
+            <AppRoutes />
+          </PageBoundary>
+        )}
       </StoresProvider>
     </HashRouter>
   )

@@ -102,11 +102,11 @@ async function openStartLink(link: DeepLinkNavigation, library: Stores) {
   await handleDeepLink(link, library).catch(reportError)
 }
 
-/** After a reload the window comes back to the page that it showed. */
+/** After a reload the window comes back to the page that it showed. That page itself tells when it can't be loaded. */
 async function loadFirstPage() {
   const address = location.hash.slice(1).replace(/\?.*/, '')
   const route = findRouteByAbsolutePath(address) ?? findRouteByAbsolutePath(HOME_PAGE)
-  await route?.component?.load()
+  await preload(route?.component)
 }
 
 /** So that opening one of them for the first time is fast. One at a time, since all together would block the window. */
