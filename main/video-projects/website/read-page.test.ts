@@ -11,7 +11,7 @@ test('takes the article, its lists and the pictures of the page, and leaves navi
     read(`<html><head><title>Blog</title><meta property="og:description" content=" How trees &amp; people live "></head>
     <body><nav><a>Home</a><img src="/logo.png"><p>${sentence('Menus')}</p></nav>
     <article><h1>Trees</h1>${`<p>${sentence('Trees')}</p>`.repeat(8)}<ul><li>Six degrees cooler</li><li>short</li></ul>
-    <blockquote>A tree is a slow machine.</blockquote><img data-src="street.png"><img alt=""></article></body></html>`)
+    <blockquote>A tree is a slow machine.</blockquote><img src="data:image/gif;base64,R0" data-src="street.png"><img alt=""></article></body></html>`)
   expect(page).toMatchObject({
     title: 'Blog',
     description: 'How trees & people live',

@@ -59,9 +59,13 @@ export function readPage({ html, address, findsArticle }: PageSource): PageConte
     bullets: textsOf('li', 16, 12),
     quotes: textsOf('blockquote, q', 24, 6),
     imageUrls: [...document.querySelectorAll('img')]
-      .map((image) => image.getAttribute('src') || image.getAttribute('data-src'))
+      .map((image) => linkOf(image.getAttribute('src'), image.getAttribute('data-src')))
       .flatMap((link) => (link ? [resolvePageUrl(address, link)] : []))
       .filter(Boolean)
       .slice(0, MAX_IMAGES),
   }
 }
+
+/** Until a picture is scrolled into view, many pages show an empty one in its place. */
+const linkOf = (shown: string | null, later: string | null) =>
+  later && (!shown || shown.startsWith('data:')) ? later : shown
