@@ -65,9 +65,14 @@ export function putTools() {
 /** From the click on a document of the library to its first page, and from when its bytes are in the window. */
 export async function openDocument(name: string) {
   const open = new Set(document.querySelectorAll('iframe'))
+  const cards = () => [...document.querySelectorAll('article')]
+  const card = () => cards().find(({ textContent }) => textContent.startsWith(name))
+  while (!card()) {
+    cards().at(-1)?.scrollIntoView() // A long list draws only what is in sight.
+    await new Promise(requestAnimationFrame)
+  }
   const clicked = performance.now()
-  const cards = [...document.querySelectorAll('article')]
-  cards.find(({ textContent }) => textContent.startsWith(name))?.click()
+  card()?.click()
   for (;;) {
     const frame = [...document.querySelectorAll('iframe')].find((frame) => !open.has(frame))
     const application = (frame?.contentWindow as PagesWindow | undefined)?.PDFViewerApplication
