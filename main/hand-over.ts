@@ -1,4 +1,4 @@
-// Built as a module of its own: the start script asks here first, before it sets up, builds or loads anything.
+// The start script asks here first, before it sets up, builds or loads anything.
 import { pathToFileURL } from 'node:url'
 import { userDataFolder } from './host/paths'
 import { findNewerStartScript } from './host/updater/installed-versions'
@@ -6,13 +6,25 @@ import { claimInstance } from './platform/instance'
 
 /**
  * Whether an application that runs already has taken over the command line, or an installed update has taken over this
- * process. `version` is that of the asking copy's sources, which may be newer than this build.
+ * process. `version` is that of the asking copy's sources, which may be newer than this build. If neither has, the
+ * application's browser starts, while the script looks whether this build is still up to date.
  */
 export async function handOver(argv: string[], version: string): Promise<boolean> {
   const instance = await claimInstance(userDataFolder(), argv)
   if (!instance) return true
-  instance.release()
   const newer = findNewerStartScript(version)
-  if (newer) await import(/* @vite-ignore */ pathToFileURL(newer).href)
-  return newer !== undefined
+  if (newer) {
+    instance.release()
+    await import(/* @vite-ignore */ pathToFileURL(newer).href)
+    return true
+  }
+  const { launch } = await import('./launch')
+  await launch()
+  return false
+}
+
+/** Ends what `handOver` has begun. Needed before a newer build is loaded. */
+export async function cancelStart() {
+  const { cancelLaunch } = await import('./launch')
+  await cancelLaunch()
 }

@@ -22,9 +22,12 @@ const sources = [
 ]
 const dist = join(root, 'dist')
 
-/** In a process of its own, so that the caller keeps none of the memory that building takes. */
 export function buildIfChanged() {
-  if (isBuilt()) return
+  if (!isBuilt()) buildAnew()
+}
+
+/** In a process of its own, so that the caller keeps none of the memory that building takes. */
+export function buildAnew() {
   const { status } = spawnSync(process.execPath, [import.meta.filename], { cwd: root, stdio: 'inherit' })
   if (status !== 0) process.exit(1) // the build has said why
 }
@@ -35,7 +38,7 @@ const mark = () =>
     sources.map((path) => join(root, path)),
     (path) => !path.endsWith('.zevar'),
   )
-const isBuilt = () => existsSync(dist) && isStamped('build', mark())
+export const isBuilt = () => existsSync(dist) && isStamped('build', mark())
 
 async function build() {
   const built = mark() // taken before, so that a change made meanwhile is built next time
@@ -58,8 +61,7 @@ async function build() {
         build: { outDir: join(folder, 'window/pdf-viewer'), emptyOutDir: false },
       }),
       viteBuild({ ...common, ...pageScript(join(folder, 'main')) }),
-      viteBuild({ ...common, ...forNode('main/index.ts', join(folder, 'main')) }),
-      viteBuild({ ...common, ...forNode('main/hand-over.ts', join(folder, 'main')) }),
+      viteBuild({ ...common, ...host(join(folder, 'main')) }),
       buildHostPrograms(),
       packEngines(),
     ])
@@ -88,8 +90,11 @@ const pageScript = (outDir) => ({
   },
 })
 
-/** Flat folders: the host finds its resources from the place of its modules. */
-const forNode = (input, outDir) => ({
+/**
+ * A flat folder: the host finds its resources from the place of its modules. Their names change with their contents,
+ * since the start script may have loaded the ones of an older build.
+ */
+const host = (outDir) => ({
   configFile: false,
   root,
   plugins: [bundledScript],
@@ -109,8 +114,8 @@ const forNode = (input, outDir) => ({
     emptyOutDir: false,
     target: 'node20',
     rolldownOptions: {
-      input: join(root, input),
-      output: { entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+      input: [join(root, 'main/index.ts'), join(root, 'main/hand-over.ts')],
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
     },
   },
 })

@@ -2,22 +2,35 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { buildIfChanged } from './build.mjs'
 import { projectVersion, root } from './project.mjs'
-import { setUp } from './setup.mjs'
-
-const hostModule = (name) => pathToFileURL(join(root, 'dist/main', name)).href
 
 const wasBuilt = existsSync(join(root, 'dist'))
 
 if (!(wasBuilt && (await isHandedOver()))) {
+  // Loaded only now, since a second start needs nothing of it.
+  const [{ setUp }, { buildAnew, isBuilt }] = await Promise.all([
+    import('./setup.mjs'),
+    import('./build.mjs'),
+  ])
   setUp()
-  buildIfChanged()
+  if (!isBuilt()) {
+    if (wasBuilt) await cancelStart()
+    buildAnew()
+  }
   // Before its first build a copy could not ask.
-  if (wasBuilt || !(await isHandedOver())) await import(hostModule('index.js'))
+  if (wasBuilt || !(await isHandedOver())) await hostModule('index.js')
 }
 
 async function isHandedOver() {
-  const { handOver } = await import(hostModule('hand-over.js'))
+  const { handOver } = await hostModule('hand-over.js')
   return handOver(process.argv, projectVersion())
+}
+
+async function cancelStart() {
+  const { cancelStart } = await hostModule('hand-over.js')
+  await cancelStart()
+}
+
+function hostModule(name) {
+  return import(pathToFileURL(join(root, 'dist/main', name)).href)
 }
