@@ -7,7 +7,11 @@ export class PageCode<Props extends object = object> {
   Component: FunctionComponent<Props> | undefined
   #loading: Promise<FunctionComponent<Props>> | undefined
 
-  constructor(private readonly source: () => Promise<FunctionComponent<Props>>) {}
+  constructor(
+    private readonly source: () => Promise<FunctionComponent<Props>>,
+    /** Resolves when what the page shows can come at once. Only a window that begins with the page waits for it. */
+    readonly prepare: () => Promise<unknown> = async () => {},
+  ) {}
 
   load(): Promise<FunctionComponent<Props>> {
     this.#loading ??= this.source().then(

@@ -49,7 +49,8 @@ interface Settings {
 }
 
 const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
-prepareFrame(viewerPage) // This code is loaded before a document is asked for.
+/** This code is loaded before a document is asked for. */
+export const firstFrameLoaded = prepareFrame(viewerPage)
 
 export class OpenDocument {
   /** Null until everything is there that the first page needs. */

@@ -46,7 +46,10 @@ const linkPage = new PageCode(async () => (await import('../../readers/web/link-
 const epubPage = new PageCode(async () => (await import('../../readers/epub/epub-reader')).EpubReader)
 const docPage = new PageCode(async () => (await import('../../readers/docx/doc-reader')).DocReader)
 const mediaPage = new PageCode(async () => (await import('../../media/player/media-reader')).MediaReader)
-const pdfPage = new PageCode(async () => (await import('../../reader/page/pdf-reader')).PDFReader)
+const pdfPage = new PageCode(
+  async () => (await import('../../reader/page/pdf-reader')).PDFReader,
+  async () => (await import('../../reader/page/open-document')).firstFrameLoaded,
+)
 
 /** In this order, which also decides which of two matching routes counts. */
 export const mainRoutes: AppRoute[] = [

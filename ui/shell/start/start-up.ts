@@ -98,6 +98,8 @@ async function openStartLink(link: DeepLinkNavigation, library: Stores) {
     library.dataStore.setDeepLinkData(link)
     return
   }
+  // Drawing the window would hold up the scripts of the viewer, and with them the reading of the document.
+  await findRouteByAbsolutePath(link.route)?.component?.prepare()
   if (!tabsStore.tabPages.length) tabsStore.addTabPage(getTabPage('home'))
   await handleDeepLink(link, library).catch(reportError)
 }

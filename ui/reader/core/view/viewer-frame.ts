@@ -36,11 +36,13 @@ export interface ViewerFrame {
 
 let spare: { address: string; frame: ViewerFrame } | undefined
 
-/** For the next document. Call it when there is time. */
-export function prepareFrame(address: string) {
-  if (spare?.address === address) return
-  spare?.frame.element.remove()
-  spare = { address, frame: loadFrame(address, getSparePlace()) }
+/** For the next document. Call it when there is time. Resolves when the frame has loaded. */
+export function prepareFrame(address: string): Promise<void> {
+  if (spare?.address !== address) {
+    spare?.frame.element.remove()
+    spare = { address, frame: loadFrame(address, getSparePlace()) }
+  }
+  return spare.frame.loaded
 }
 
 export function placeFrame(address: string, container: HTMLElement): ViewerFrame {
