@@ -3,6 +3,7 @@ import { comeBack, forget, leave } from './kept-pictures'
 
 test('the two documents left last keep their pictures, closed ones not counted', () => {
   const createPages = () => ({ setHidden: vi.fn(), releasePictures: vi.fn() })
+  vi.stubGlobal('requestIdleCallback', (work: () => void) => work())
   const [a, b, c, d] = [createPages(), createPages(), createPages(), createPages()]
   for (const document of [a, b]) leave(document)
   comeBack(a)

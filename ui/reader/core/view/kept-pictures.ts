@@ -12,7 +12,12 @@ export function leave(pages: Pages) {
   forget(pages)
   pages.setHidden(true)
   kept.push(pages)
-  if (kept.length > KEPT_DOCUMENTS) kept.shift()?.releasePictures()
+  // The document that has taken its place is drawn first.
+  if (kept.length > KEPT_DOCUMENTS) requestIdleCallback(releaseOldest)
+}
+
+function releaseOldest() {
+  while (kept.length > KEPT_DOCUMENTS) kept.shift()?.releasePictures()
 }
 
 export function comeBack(pages: Pages) {
