@@ -40,6 +40,10 @@ const app = shareApp({
       chapters: ['<p id="sheet">Sheet</p><p id="inline" style="color: #111 !important">Inline</p>'],
       css: 'body { border: 40px solid white } html body #sheet { color: black !important }',
     }),
+    sized: await makeBook({
+      chapters: ['<p id="sheet">Sheet</p><p style="font-size: 15pt">Inline</p>'],
+      css: '#sheet { font-size: 20px }',
+    }),
     'no-contents': await makeBook({ chapters, files: { 'nav.xhtml': '' } }),
   }).map(([name, epub]) => ({ name, epub })),
 })
@@ -122,6 +126,19 @@ test('the dark theme wins over the colours of a book', async () => {
       .locator('p')
       .evaluateAll((all) => all.map((paragraph) => getComputedStyle(paragraph).color))
   await expect.poll(colors).toEqual(['rgb(236, 235, 231)', 'rgb(236, 235, 231)'])
+  await closeTab()
+})
+
+test('texts for which a book gives a fixed size are zoomed too', async () => {
+  const { page } = app()
+  await openBook(page, 'sized')
+  const sizes = () =>
+    chapterOf(page)
+      .locator('p')
+      .evaluateAll((all) => all.map((paragraph) => getComputedStyle(paragraph).fontSize))
+  await expect.poll(sizes).toEqual(['20px', '20px'])
+  await button(page, 'Zoom In').click()
+  await expect.poll(sizes).toEqual(['22px', '22px'])
   await closeTab()
 })
 

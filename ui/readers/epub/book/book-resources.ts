@@ -1,6 +1,7 @@
 // The files of a book. Pictures, fonts and style sheets get `blob:` addresses when a chapter first needs them.
 import { lookup } from 'mrmime'
 import { resolveAddress } from './book-paths'
+import { withRelativeTextSizes } from './text-sizes'
 
 interface ZipFile {
   async(type: 'string'): Promise<string>
@@ -43,7 +44,8 @@ export class BookResources {
     const addresses = [...css.matchAll(CSS_ADDRESS)].map(([, ...forms]) => forms.find(Boolean) ?? '')
     const urls = await Promise.all(addresses.map((address) => this.urlOf(address, basePath, importDepth)))
     let index = 0
-    return css.replace(CSS_ADDRESS, () => `url(${JSON.stringify(urls[index++])})`)
+    const resolved = css.replace(CSS_ADDRESS, () => `url(${JSON.stringify(urls[index++])})`)
+    return withRelativeTextSizes(resolved)
   }
 
   dispose() {

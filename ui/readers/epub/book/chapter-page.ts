@@ -24,6 +24,10 @@ const RESOURCE_ATTRIBUTES: [selector: string, names: string[]][] = [
   ['link, image, use, feImage', ['href', 'xlink:href']],
 ]
 
+/** Text within a drawing belongs to the drawing and keeps its size. */
+const STYLES_WITH_ADDRESS_OR_SIZE =
+  '[style*="url(" i], [style*="font" i]:not(svg *), [style*="line-height" i]:not(svg *)'
+
 /** `path` is the chapter's own, against which its addresses are resolved. */
 export async function prepareChapterPage(markup: string, path: string, resources: BookResources) {
   const source = parseChapter(markup)
@@ -70,7 +74,7 @@ function resolveResources(page: Document, path: string, resources: BookResources
     // A closing tag in the text would end the element when the page is parsed again.
     sheet.textContent = (await resources.resolveCss(sheet.textContent, path)).replaceAll('</', '<\\/')
   })
-  const inlineStyles = [...page.querySelectorAll('[style*="url(" i]')].map(async (element) =>
+  const inlineStyles = [...page.querySelectorAll(STYLES_WITH_ADDRESS_OR_SIZE)].map(async (element) =>
     element.setAttribute('style', await resources.resolveCss(element.getAttribute('style') ?? '', path)),
   )
   return Promise.all([...attributes, ...sheets, ...inlineStyles])
