@@ -104,6 +104,9 @@ test('cues are corrected, split, replaced and translated, and are the same after
   await again.page.getByRole('tab', { name: 'Subtitles' }).click()
   await showTab(again.page, 'List')
   await cueOf(again.page, 3).getByText('明亮的条纹。').waitFor()
+  await again.page.getByRole('link', { name: 'Notes' }).click()
+  await again.page.getByRole('tab', { name: 'talk' }).click()
+  await cueOf(again.page, 3).getByText('明亮的条纹。').waitFor() // the panel is as it was left
 })
 
 test('an audio file is exported from its list, with the words of the last edit', async () => {

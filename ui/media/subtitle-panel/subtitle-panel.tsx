@@ -28,6 +28,9 @@ const tabTexts: Record<PanelTab, TextPair> = {
   article: ['sivu376', '段落'],
 }
 
+/** The panel is made anew after a visit to another document, and shall be found as it was left. */
+const chosenTabs = new WeakMap<MediaSubtitleSession, PanelTab>()
+
 /** Styles the subtitles of a recording, edits its cues, shows them as one text, and exports them. */
 export const MediaSubtitlePanel = observer(({ file }: { file: LibraryFileRecord }) => {
   const { mediaSubtitleStore } = useStores()
@@ -42,7 +45,11 @@ const LoadedPanel = observer(({ session }: { session: MediaSubtitleSession }) =>
   const t = useText()
   const isVideo = isVideoMediaFile(session.file)
   const tabs: PanelTab[] = isVideo ? ['style', 'list', 'article'] : ['list', 'article']
-  const [tab, setTab] = useState<PanelTab>(isVideo ? 'style' : 'list')
+  const [tab, setTab] = useState(() => chosenTabs.get(session) ?? (isVideo ? 'style' : 'list'))
+  const chooseTab = (chosen: PanelTab) => {
+    chosenTabs.set(session, chosen)
+    setTab(chosen)
+  }
   const [isExporting, setExporting] = useState(false)
   const { restoreDefaults } = useStyleChanges(session)
   const hasCues = session.storedCues.length > 0
@@ -67,7 +74,7 @@ const LoadedPanel = observer(({ session }: { session: MediaSubtitleSession }) =>
           className={css.tabs}
           aria-label={t('sivu609', '字幕')}
           value={tab}
-          onChange={(chosen) => setTab(chosen as PanelTab)}
+          onChange={(chosen) => chooseTab(chosen as PanelTab)}
           data={tabs.map((value) => ({ value, label: t(...tabTexts[value]) }))}
         />
         {tab === 'style' && (
