@@ -49,7 +49,8 @@ async function readAllLinks(document: PDFDocumentProxy, pageIndex: number): Prom
 /** With the links that their pages have there. */
 async function readReferences(document: PDFDocumentProxy, { entries }: TextLinks): Promise<PageReference[]> {
   const references = entries.map(({ text, position, characters }) => ({
-    ...{ text, position },
+    text,
+    position,
     chars: unpack(characters, position.pageIndex),
   }))
   for (const pageIndex of new Set(references.map(({ position }) => position.pageIndex))) {

@@ -12,13 +12,16 @@ export function withTextLinks(
     ...own.flatMap((overlay, index) => (overlay && !replaced.includes(index) ? overlay : [])),
     ...parts.map(
       ({ rects, target }): PageOverlay => ({
-        ...{ type: 'internal-link', source: 'matched' },
-        ...{ position: { pageIndex, rects }, destinationPosition: target },
+        type: 'internal-link',
+        source: 'matched',
+        position: { pageIndex, rects },
+        destinationPosition: target,
       }),
     ),
     ...texts.map(
       (text): PageOverlay => ({
-        ...{ type: text.type, position: { pageIndex, rects: text.rects } },
+        type: text.type,
+        position: { pageIndex, rects: text.rects },
         references: text.entries.map((entry) => references[entry] as PageReference),
       }),
     ),

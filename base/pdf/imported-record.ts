@@ -28,9 +28,15 @@ export function toImportedRecord(
     color: normalizePdfColor(entry.color),
     pageLabel: String(pageIndex + 1),
     sortIndex: getImportedSortIndex(pageIndex, normalizePdfRect(entry.rect)?.[1] ?? 0) as unknown as string,
-    ...{ text: entry.contents, comment: entry.contents, tags: [], authorName: entry.author },
-    ...{ dateCreated: now, dateModified: entry.modified || now },
-    ...{ isExternal: true, readOnly: true, fileId },
+    text: entry.contents,
+    comment: entry.contents,
+    tags: [],
+    authorName: entry.author,
+    dateCreated: now,
+    dateModified: entry.modified || now,
+    isExternal: true,
+    readOnly: true,
+    fileId,
   }
 }
 

@@ -38,7 +38,12 @@ export async function answerWithAgent(chat: RunningChat): Promise<StreamChatResu
     const { content: text, reasoning, toolCalls, structuredOutput } = message
     logSkillCalls(signalId, session.id, message)
     return {
-      ...{ ...reply, text, message: text, reasoning, toolCalls, structuredOutput },
+      ...reply,
+      text,
+      message: text,
+      reasoning,
+      toolCalls,
+      structuredOutput,
       sessionId: session.id,
       sdkSessionId: session.sdkSessionId,
     }
@@ -62,7 +67,14 @@ async function runTurn({ window, request, signalId, signal }: RunningChat) {
     try {
       const { systemPrompt, ...prompt } = buildAgentChatPrompt(request, Boolean(sdkSessionId))
       return await agentRunner.sendMessage({
-        ...{ sessionId, signalId, signal, window, workspace, provider, outputFormat, ...prompt },
+        sessionId,
+        signalId,
+        signal,
+        window,
+        workspace,
+        provider,
+        outputFormat,
+        ...prompt,
         systemPrompt: withPromptTemplate(systemPrompt),
         typedPaths: typedPathsOf(request),
       })

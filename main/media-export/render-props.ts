@@ -5,6 +5,10 @@ import type { MediaExportPayload } from '../../bridge/media-export'
 /** Fills in what the page has left out. */
 export const prepareExportRenderProps = (payload: MediaExportPayload): MediaSubtitleRenderProps =>
   buildMediaSubtitleRenderProps({
-    ...{ sourceFileName: '', durationInSeconds: 0, width: 0, height: 0, transcriptItems: [] },
+    sourceFileName: '',
+    durationInSeconds: 0,
+    width: 0,
+    height: 0,
+    transcriptItems: [],
     ...payload,
   })

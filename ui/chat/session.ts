@@ -337,10 +337,14 @@ export class ConversationSession {
 
     try {
       const answer = await sendQuestion(this.#host, run, {
-        ...{ message, earlier, system },
+        message,
+        earlier,
+        system,
         textContexts: contexts.flatMap((context) => (!context.fileId && context.text) || []),
-        ...{ serviceId: choice.serviceId, modelId: choice.modelId },
-        ...{ services: choice.aiServices, retrieval: choice.retrieval },
+        serviceId: choice.serviceId,
+        modelId: choice.modelId,
+        services: choice.aiServices,
+        retrieval: choice.retrieval,
         sdkSessionId: known?.sdkSessionId,
         workspacePathOf: (workspaceId = '') =>
           (workspaceStore.getWorkspaceFromId(workspaceId) ?? workspaceStore.curWorkspace)?.path,

@@ -43,7 +43,8 @@ export function RowTree<Row extends TreeRow>(props: RowTreeProps<Row>) {
     const isDrawn = (index >= sight.first && index <= sight.last) || index === focusIndex
     if (!isDrawn) return []
     const place: TreePlace = {
-      ...{ row, index },
+      row,
+      index,
       isCurrent: row.id === currentId,
       isTabStop: index === focusIndex,
       onChoose: () => onChoose(row),

@@ -22,8 +22,12 @@ export const getDefaultContent = (): RichTextDocument => ({
 
 /** Not stored before somebody has written into it. */
 export const createBlankNoteData = (noteId = generateObjectKey()): NoteData => ({
-  ...{ noteId, title: generateDefaultTitle(), content: getDefaultContent(), quotes: [] },
-  ...{ createTime: Date.now(), updateTime: 0 },
+  noteId,
+  title: generateDefaultTitle(),
+  content: getDefaultContent(),
+  quotes: [],
+  createTime: Date.now(),
+  updateTime: 0,
 })
 
 export class OpenNote {

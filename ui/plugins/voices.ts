@@ -18,7 +18,11 @@ export interface VoiceOption {
 }
 
 const LOCALE_BY_LANGUAGE: Record<string, string> = {
-  ...{ zh: 'zh-CN', en: 'en-US', ja: 'ja-JP', ko: 'ko-KR', yue: 'zh-HK' },
+  zh: 'zh-CN',
+  en: 'en-US',
+  ja: 'ja-JP',
+  ko: 'ko-KR',
+  yue: 'zh-HK',
 }
 const TRADITIONAL_CHINESE = ['zh_tw', 'zh_hk', 'zh_hant']
 const LABEL_LANGUAGES = ['zh', 'ja', 'ko', 'yue', 'en']
@@ -33,7 +37,9 @@ export function mapVoiceOptions(voices: unknown, language: string): VoiceOption[
     const gender = textOf(voice.gender)
     const parts = [label, gender, resolveVoiceLanguageAbbr(voice)]
     return {
-      ...{ value, label, gender },
+      value,
+      label,
+      gender,
       displayLabel: parts.filter(Boolean).join(' · '),
       language: textOf(voice.language),
       locale: resolveVoiceLocale(voice, value),

@@ -49,7 +49,9 @@ export function buildRichTextFileDocument(text: string, title = UNTITLED, format
       return buildCodeBlockNoteDocument(text, title, 'plaintext')
     default:
       return buildMarkdownRichTextDocument(text, {
-        ...{ mode: 'markdown-file', fallbackTitle: title, extractTitle: true },
+        mode: 'markdown-file',
+        fallbackTitle: title,
+        extractTitle: true,
       })
   }
 }

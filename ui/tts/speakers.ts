@@ -39,8 +39,15 @@ export interface TTSSpeakerConfig {
 }
 
 export const createSpeakerConfig = (): TTSSpeakerConfig => ({
-  ...{ pluginId: '', voice: '', voiceLabel: '', speed: 1, sampleRate: DEFAULT_SAMPLE_RATE },
-  ...{ modelId: '', refAudioPath: '', refText: '', language: resolveTTSLanguage({}) },
+  pluginId: '',
+  voice: '',
+  voiceLabel: '',
+  speed: 1,
+  sampleRate: DEFAULT_SAMPLE_RATE,
+  modelId: '',
+  refAudioPath: '',
+  refText: '',
+  language: resolveTTSLanguage({}),
 })
 
 export const getSpeakerKeys = (count: number): SpeakerKey[] =>

@@ -201,7 +201,8 @@ export class SpeechStore {
     const { typedName, sourceName } = this
     const output = {
       fileName: buildAutoTTSFileName({ typedName, sourceName, text }),
-      ...{ fileFormat, outputFolderId },
+      fileFormat,
+      outputFolderId,
     }
     settingStore.updateSetting(TTS_CACHED_SETTING_KEY, buildCachedSpeech(keys, configs, fileFormat))
     pluginStore.createTTSTask(

@@ -63,7 +63,10 @@ function readDictionary(dictionary: Dictionary, xref: References, decodeText: De
     quadPoints: toNumbers(dictionary.getArray('QuadPoints')),
     inkLists: Array.isArray(lists) ? lists.map((list) => toNumbers(xref.fetchIfRef(list))) : [],
     color: toNumbers(dictionary.getArray('C')),
-    ...{ name: text('NM'), contents: text('Contents'), author: text('T'), modified: text('M') },
+    name: text('NM'),
+    contents: text('Contents'),
+    author: text('T'),
+    modified: text('M'),
   }
 }
 

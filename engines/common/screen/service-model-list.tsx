@@ -57,7 +57,12 @@ export function ServiceModelList({ hint, example, hasVoice }: Props) {
       )}
       {services?.length === 0 && <Note tone="caution">{t(texts.noService)}</Note>}
       {services && services.length > 0 && (
-        <AddForm {...{ services, example, hasVoice }} onAdd={(entry) => store([...without(entry), entry])} />
+        <AddForm
+          services={services}
+          example={example}
+          hasVoice={hasVoice}
+          onAdd={(entry) => store([...without(entry), entry])}
+        />
       )}
       {(error || listError) && <Note tone="danger">{error || listError}</Note>}
     </Section>

@@ -144,7 +144,10 @@ function placeLines({ slots, look }: Paragraph, { scale, lines }: Fit, fonts: Fo
       Math.min(usual, pitchWithin(heightOf(slot) + slot.room)),
     )
     return own.map((words, row) => ({
-      ...{ slot, look, scale, words },
+      slot,
+      look,
+      scale,
+      words,
       baseline: slot.top + size * ASCENT_EM + row * pitch,
       indent: row ? slot.otherIndent : slot.firstIndent,
       alignment: slot.alignment === 'justify' && words === lastLine ? 'start' : slot.alignment,

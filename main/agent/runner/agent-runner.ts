@@ -133,7 +133,11 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     const toolContext: ToolContext = { workspacePath, signalId, signal, window, typedPaths, temporaryOutputs }
     const caller = { sessionId: session.id, permissionMode, skills, toolContext }
     return {
-      ...{ request, launch, skills, toolContext, isRestricted },
+      request,
+      launch,
+      skills,
+      toolContext,
+      isRestricted,
       resume: session.sdkSessionId,
       evaluateToolPermission: (toolName, input) =>
         this.#permissions.evaluateToolPermission(caller, toolName, input),

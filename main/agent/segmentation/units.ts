@@ -68,8 +68,12 @@ function toUnit(entry: unknown, index: number): TranscriptUnit | undefined {
   if (!text || startMs === undefined || endMs === undefined) return undefined
   const lastMs = Math.max(startMs, endMs)
   return {
-    ...{ index, text, startMs, endMs: lastMs },
-    ...{ start: toTimestamp(startMs / 1000), end: toTimestamp(lastMs / 1000) },
+    index,
+    text,
+    startMs,
+    endMs: lastMs,
+    start: toTimestamp(startMs / 1000),
+    end: toTimestamp(lastMs / 1000),
   }
 }
 

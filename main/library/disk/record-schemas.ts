@@ -78,8 +78,11 @@ function buildSchemas({ record, required, optional, list }: Parts) {
   }
   const trashEntry = z.union([
     record({
-      ...{ ...trashed, classify: z.literal('folders'), originalData: folder },
-      ...{ folders: optional(list(folder)), files: optional(list(document)) },
+      ...trashed,
+      classify: z.literal('folders'),
+      originalData: folder,
+      folders: optional(list(folder)),
+      files: optional(list(document)),
     }),
     record({ ...trashed, classify: required(text, 'unknown'), originalData: document }),
   ])
@@ -124,7 +127,13 @@ function buildSchemas({ record, required, optional, list }: Parts) {
   })
 
   return {
-    ...{ document, folder, trashEntry, note, tag, conversation, pdfAnnotation },
+    document,
+    folder,
+    trashEntry,
+    note,
+    tag,
+    conversation,
+    pdfAnnotation,
     paper: record(optionals(text, 'arxivId', 'title')),
     pair: z.tuple([id, z.unknown()]),
   }

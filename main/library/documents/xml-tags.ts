@@ -38,8 +38,13 @@ export function readTags(xml: string): XmlTag[] {
       onselfclosingtag: (last) => tags.push({ kind: 'empty', name, attributes, end: last + 1 }),
       onclosetag: (start, end) =>
         tags.push({ kind: 'close', name: xml.slice(start, end), attributes: new Map(), end }),
-      ...{ oncdata: ignore, oncomment: ignore, ondeclaration: ignore, onprocessinginstruction: ignore },
-      ...{ ontext: ignore, ontextentity: ignore, onend: ignore },
+      oncdata: ignore,
+      oncomment: ignore,
+      ondeclaration: ignore,
+      onprocessinginstruction: ignore,
+      ontext: ignore,
+      ontextentity: ignore,
+      onend: ignore,
     },
   )
   tokenizer.write(xml)

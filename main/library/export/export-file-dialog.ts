@@ -17,7 +17,8 @@ export const exportFileRequests: RequestGroup = ({ platform: { dialogs } }) => (
   },
   'file.exportPdf': async (bytes, defaultPath) => {
     const filePath = await dialogs.save({
-      ...{ title: hostText('exportPdf'), defaultPath },
+      title: hostText('exportPdf'),
+      defaultPath,
       filters: [{ name: 'PDF', extensions: ['pdf'] }],
     })
     if (!filePath) return { success: false, canceled: true, message: 'Save cancelled' }

@@ -71,7 +71,12 @@ export class WebdavSync {
     const state = stateFiles(library, `${credentials.username} ${connection.addressOf(remoteRoot)}`)
     const lock = new RemoteLock(client, remoteRoot, state.lockToken, signal)
     const run: SyncRun = {
-      ...{ library, workspaceId, remoteRoot, rule, signal, client },
+      library,
+      workspaceId,
+      remoteRoot,
+      rule,
+      signal,
+      client,
       pulls: strategy === 'pull' || strategy === 'both',
       pushes: strategy === 'push' || strategy === 'both',
       uploader: new Uploader(client, lock, remoteRoot, signal),

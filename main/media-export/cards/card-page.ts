@@ -25,7 +25,11 @@ function layOutCards({ texts, frame, language, ...styles }: CardRequest): (CardL
   })
   return texts.map((text) => {
     const blocks = buildStyledSubtitleBlocks({
-      ...{ text, ...styles, measure, maxTextWidthPx, frameHeight: frame.height },
+      text,
+      ...styles,
+      measure,
+      maxTextWidthPx,
+      frameHeight: frame.height,
     }).map(
       ({ lines, lineHeightPx, style }): CardBlock => ({
         lines,

@@ -96,7 +96,12 @@ async function layOutCards(
   await page.run(`globalThis.cards = ${pageScript}; undefined`)
   const language = documentLanguage()
   const layouts = await callPage(page, 'layOutCards', {
-    ...{ texts, language, frame, subtitleMode, subtitleStyle, translationSubtitleStyle },
+    texts,
+    language,
+    frame,
+    subtitleMode,
+    subtitleStyle,
+    translationSubtitleStyle,
   })
   return new Map(
     layouts.flatMap((layout, index) => (layout ? [[texts[index] as string, layout] as const] : [])),

@@ -40,7 +40,13 @@ export async function exportVideoWithSubtitles(
     registerSubtitleExportTask(taskId, task)
     const mode = options?.mode === 'quality' ? 'quality' : 'fast'
     return await writeVideo({
-      ...{ context, source, target, mode, taskId, task, props: prepareExportRenderProps(payload) },
+      context,
+      source,
+      target,
+      mode,
+      taskId,
+      task,
+      props: prepareExportRenderProps(payload),
     })
   } catch (error) {
     if (task.signal.aborted)
@@ -93,7 +99,10 @@ async function writeVideo(video: VideoExport): Promise<VideoSubtitleExportResult
   const seconds = props.durationInSeconds || media.duration
   const pushProgress = (progress: number) =>
     notify(context.window, 'export-media:progress', {
-      ...{ progress, taskId, signalId: taskId, renderUUID: taskId },
+      progress,
+      taskId,
+      signalId: taskId,
+      renderUUID: taskId,
     })
   const hasCards = strategy === 'sharp-overlay'
   const drawing = hasCards
@@ -104,7 +113,12 @@ async function writeVideo(video: VideoExport): Promise<VideoSubtitleExportResult
   try {
     await placeFile(video.target, async (beside) => {
       await encodeFilm({
-        ...{ source, target: beside, picture, drawing, profiles, signal: task.signal },
+        source,
+        target: beside,
+        picture,
+        drawing,
+        profiles,
+        signal: task.signal,
         audioOptions: chooseAudioEncoding(media.audioCodecs, mode, capabilities),
         onStart: () => pushProgress(1),
         onProgress: (done) => pushProgress(seconds ? clamp((done / seconds) * 100, 0, 99) : 0),

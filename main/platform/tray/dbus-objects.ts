@@ -46,8 +46,15 @@ export class StatusNotifierItem extends DBusObject {
 
 StatusNotifierItem.configureMembers({
   properties: readOnly({
-    ...{ Category: 's', Id: 's', Status: 's', Title: 's', ToolTip: '(sa(iiay)ss)' },
-    ...{ IconThemePath: 's', IconName: 's', Menu: 'o', ItemIsMenu: 'b' },
+    Category: 's',
+    Id: 's',
+    Status: 's',
+    Title: 's',
+    ToolTip: '(sa(iiay)ss)',
+    IconThemePath: 's',
+    IconName: 's',
+    Menu: 'o',
+    ItemIsMenu: 'b',
   }),
   methods: { Activate: { inSignature: 'ii' } },
 })

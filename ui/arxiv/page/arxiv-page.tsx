@@ -89,7 +89,9 @@ export const ArxivPage = observer(function ArxivPage() {
             onDelete={unstar}
           />
         )}
-        {papers.length > 0 && mode === 'card' && <PaperCards {...{ papers, tools }} onScrollEnd={loadMore} />}
+        {papers.length > 0 && mode === 'card' && (
+          <PaperCards papers={papers} tools={tools} onScrollEnd={loadMore} />
+        )}
       </div>
       {picker && (
         <FolderPicker place={picker.place} onSelect={download} onClose={() => setPicker(undefined)} />

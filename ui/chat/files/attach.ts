@@ -37,8 +37,13 @@ function attach({ name, path }: OutsideFile, session: Pick<ConversationSession, 
     return
   }
   session.addFileToContext({
-    ...{ fileId: `external-${generatepid()}`, name, classify, path },
-    ...{ workspaceId: '', folderId: '', cTime: Date.now() },
+    fileId: `external-${generatepid()}`,
+    name,
+    classify,
+    path,
+    workspaceId: '',
+    folderId: '',
+    cTime: Date.now(),
   })
 }
 
@@ -62,8 +67,13 @@ const nameOfPasted = ({ name, type }: File): string =>
   /\.[a-z\d]+$/i.test(name) ? name : `pasted-image${EXTENSIONS[type.toLowerCase()] ?? '.png'}`
 
 const EXTENSIONS: Record<string, string> = {
-  ...{ 'image/jpeg': '.jpg', 'image/jpg': '.jpg', 'image/png': '.png', 'image/gif': '.gif' },
-  ...{ 'image/bmp': '.bmp', 'image/webp': '.webp', 'image/svg+xml': '.svg' },
+  'image/jpeg': '.jpg',
+  'image/jpg': '.jpg',
+  'image/png': '.png',
+  'image/gif': '.gif',
+  'image/bmp': '.bmp',
+  'image/webp': '.webp',
+  'image/svg+xml': '.svg',
 }
 
 const isImage = ({ name, type }: File) =>

@@ -46,7 +46,11 @@ export async function sendQuestion(
   if (run.isStopped) return undefined
   const { payload: contextPayload, omissions } = await gatherContext(host, {
     query: buildRetrievalQuery(message.content, earlier),
-    ...{ documents, textContexts, services, retrieval, mode: run.mode },
+    documents,
+    textContexts,
+    services,
+    retrieval,
+    mode: run.mode,
     isStopped: () => run.isStopped,
   })
   if (run.isStopped) return undefined
@@ -54,7 +58,10 @@ export async function sendQuestion(
 
   trackAction(host, 'Chat', { provider: serviceId, modelName: modelId })
   const answer = await host.agent.streamChat({
-    ...{ serviceId, modelId, messages, contextPayload },
+    serviceId,
+    modelId,
+    messages,
+    contextPayload,
     system: question.system || undefined,
     temperature: 0.7,
     signalId: run.chatId,

@@ -63,7 +63,7 @@ export function ServiceSelector(props: ServiceSelectorProps) {
   if (!services) return null
   return (
     <ServiceMenu
-      {...{ modelType }}
+      modelType={modelType}
       services={usable}
       serviceId={selectedServiceId}
       modelId={selectedModelId}

@@ -14,8 +14,11 @@ export interface DocumentFilters {
 }
 
 export const noFilters: DocumentFilters = {
-  ...{ search: '', kind: 'all', tags: [] },
-  ...{ isFilterRowOpen: false, isSearchOpen: false },
+  search: '',
+  kind: 'all',
+  tags: [],
+  isFilterRowOpen: false,
+  isSearchOpen: false,
 }
 
 /** Those of a folder and of the folders right below it; without a folder all. */

@@ -74,11 +74,15 @@ function documentsByFolder(files: LibraryFileRecord[]) {
 }
 
 const folderRow = (folder: FolderRecord, level = 1): FolderRow => ({
-  ...{ id: folder.folderId, name: folder.name },
-  ...{ level, folder },
+  id: folder.folderId,
+  name: folder.name,
+  level,
+  folder,
 })
 
 const fileRow = (file: LibraryFileRecord, level = 1): FileRow => ({
-  ...{ id: file.fileId, name: file.name ?? '' },
-  ...{ level, file },
+  id: file.fileId,
+  name: file.name ?? '',
+  level,
+  file,
 })

@@ -28,7 +28,13 @@ export function FolderButton({ folder, place, onSave, ref, children, ...props }:
   useImperativeHandle(ref, () => ({ focus: () => setRenaming(true) }), [])
   return (
     <TreeItem place={place} icon={<FolderSign folder={folder} isOpen={place.row.isOpen} />} {...props}>
-      <EditableName {...{ name: folder.name, isRenaming, onSave }} onRenaming={setRenaming} canBeEmpty />
+      <EditableName
+        name={folder.name}
+        isRenaming={isRenaming}
+        onSave={onSave}
+        onRenaming={setRenaming}
+        canBeEmpty
+      />
       {children}
     </TreeItem>
   )

@@ -79,8 +79,10 @@ export const FolderSearch = observer(function FolderSearch(props: FolderSearchPr
 })
 
 const toRow = (folder: FolderChoice): FolderRow => ({
-  ...{ id: folder.folderId, name: folder.name },
-  ...{ level: 1, folder },
+  id: folder.folderId,
+  name: folder.name,
+  level: 1,
+  folder,
 })
 
 /** Down from the search field into the list. */

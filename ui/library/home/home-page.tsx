@@ -28,7 +28,9 @@ export const HomePage = perWorkspace(
       <div className={css.page} data-over={isOver || undefined} {...dropProps}>
         {isList ? (
           <HomeTable
-            {...{ files, folderId, filters }}
+            files={files}
+            folderId={folderId}
+            filters={filters}
             onFilters={setFilters}
             onShowCards={() => setList(false)}
           />

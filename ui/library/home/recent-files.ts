@@ -6,7 +6,11 @@ export type RecentTab = 'documents' | 'media'
 
 /** Documents of other kinds stand in the list view only. */
 const tabOf: Partial<Record<Classify, RecentTab>> = {
-  ...{ pdf: 'documents', epub: 'documents', document: 'documents', md: 'documents', link: 'documents' },
+  pdf: 'documents',
+  epub: 'documents',
+  document: 'documents',
+  md: 'documents',
+  link: 'documents',
   media: 'media',
 }
 

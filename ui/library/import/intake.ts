@@ -37,7 +37,8 @@ export class Intake {
     if (!reply.metadata) throw new Error(storeMessage('sivu1377', '创建文件失败'))
     const record: LibraryFileRecord = {
       ...reply.metadata,
-      ...{ workspaceId, coverUrl: reply.coverUrl || coverUrl || '' },
+      workspaceId,
+      coverUrl: reply.coverUrl || coverUrl || '',
       ...(link && { link }),
       ...(templateId && { templateId }),
     }

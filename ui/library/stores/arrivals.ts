@@ -54,7 +54,9 @@ export function toListed(
   const { size, stat, cTime = Date.now() } = file
   return {
     ...file,
-    ...{ workspaceId, folderId, cTime },
+    workspaceId,
+    folderId,
+    cTime,
     ...(size && { byteSize: bytesToMegabytes(size) }),
     ...(stat && { bTime: stat.birthtimeMs as Time, mTime: stat.mtimeMs as Time }),
   }

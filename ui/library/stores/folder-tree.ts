@@ -42,8 +42,12 @@ export function convertFilesToTree(files: LibraryFileRecord[], folders: FolderSo
   for (const file of files) {
     const { fileId, name, path, workspaceId, folderId } = file
     const item: TreeItem = {
-      ...{ id: fileId, name: name ?? '', type: 'file', path: path ?? '' },
-      ...{ workspaceId, fileData: file },
+      id: fileId,
+      name: name ?? '',
+      type: 'file',
+      path: path ?? '',
+      workspaceId,
+      fileData: file,
     }
     if (!folderId) {
       top.push(item)

@@ -54,7 +54,9 @@ export class SyncStore {
     const { path, ...rest } = settings
     const config = toConfig('test-connection', {
       ...rest,
-      ...{ path, remotePath: path, conflictStrategy: 'remote' },
+      path,
+      remotePath: path,
+      conflictStrategy: 'remote',
     })
     return this.#host.sync.connection(config).catch(failedWith('连接失败:', false as const))
   }
@@ -72,7 +74,11 @@ export class SyncStore {
 function toConfig(id: string, settings: SyncSettings): SyncConfig {
   const { url, username, password, path, remotePath, strategy, conflictStrategy } = settings
   return {
-    ...{ id, type: 'webdav', strategy, localPath: path, remotePath },
+    id,
+    type: 'webdav',
+    strategy,
+    localPath: path,
+    remotePath,
     credentials: { url, username, password },
     options: { conflictStrategy },
   }

@@ -45,8 +45,15 @@ export class LibraryTrash {
     const { folderId: id, name, cTime, workspaceId, icon } = folder
     const files = this.lists.files.value.filter(({ folderId }) => folderId && ids.has(folderId))
     const entry: TrashEntry = {
-      ...{ id, name, classify: 'folders', cTime, workspaceId, icon },
-      ...{ originalData: folder, folders, files },
+      id,
+      name,
+      classify: 'folders',
+      cTime,
+      workspaceId,
+      icon,
+      originalData: folder,
+      folders,
+      files,
     }
     await this.moveIn([entry], ids)
   }
@@ -175,8 +182,14 @@ export class LibraryTrash {
 export function toTrashEntry(file: LibraryFileRecord): TrashEntry {
   const { fileId: id, classify, name, cTime, workspaceId = '', coverUrl: icon, tags } = file
   return {
-    ...{ id, classify, name: name || storeMessage('sivu106', '未命名'), cTime: cTime ?? 0 },
-    ...{ workspaceId, icon, tags, originalData: file },
+    id,
+    classify,
+    name: name || storeMessage('sivu106', '未命名'),
+    cTime: cTime ?? 0,
+    workspaceId,
+    icon,
+    tags,
+    originalData: file,
   }
 }
 

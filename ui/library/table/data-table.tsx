@@ -93,9 +93,13 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
         className={css.table}
         style={measures}
       >
-        <TableHead {...{ table, selection, edges }} rowCount={records.length} />
+        <TableHead table={table} selection={selection} edges={edges} rowCount={records.length} />
         <TableRows
-          {...{ records, rowOf, columns, selection, scroller }}
+          records={records}
+          rowOf={rowOf}
+          columns={columns}
+          selection={selection}
+          scroller={scroller}
           onOpen={props.onOpen}
           onDelete={props.onDelete}
           onDrag={props.onDrag}

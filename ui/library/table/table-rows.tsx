@@ -110,7 +110,8 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
           record && (
             <TableRow
               key={recordId(record)}
-              {...{ columns, index }}
+              columns={columns}
+              index={index}
               row={rowOf(record)}
               top={index * ROW_HEIGHT_PX}
               isSelected={selection.has(record)}

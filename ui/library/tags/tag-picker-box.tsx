@@ -12,7 +12,13 @@ interface TagPickerBoxProps extends Omit<TagPickerProps, 'style'> {
 export function TagPickerBox({ top, left, onClose, ...picker }: TagPickerBoxProps) {
   const t = useText()
   return (
-    <FloatingBox {...{ top, left, onClose }} label={t('sivu227', '标签')} className="table-selected-popover">
+    <FloatingBox
+      top={top}
+      left={left}
+      onClose={onClose}
+      label={t('sivu227', '标签')}
+      className="table-selected-popover"
+    >
       <TagPicker {...picker} />
     </FloatingBox>
   )

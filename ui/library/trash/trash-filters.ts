@@ -10,8 +10,11 @@ export interface TrashFilters {
 }
 
 export const noFilters: TrashFilters = {
-  ...{ search: '', kind: 'all', tags: [] },
-  ...{ isFilterRowOpen: false, isSearchOpen: false },
+  search: '',
+  kind: 'all',
+  tags: [],
+  isFilterRowOpen: false,
+  isSearchOpen: false,
 }
 
 export function filterTrash(entries: TrashEntry[], { search, kind, tags }: TrashFilters): TrashEntry[] {

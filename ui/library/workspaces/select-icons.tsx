@@ -45,8 +45,10 @@ export function SelectIcons({ icon, onSelect }: SelectIconsProps) {
 
 const COLUMNS = 6
 const steps: Record<string, number> = {
-  ...{ ArrowLeft: -1, ArrowRight: 1 },
-  ...{ ArrowUp: -COLUMNS, ArrowDown: COLUMNS },
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -COLUMNS,
+  ArrowDown: COLUMNS,
 }
 
 function moveFocus(event: KeyboardEvent<HTMLElement>) {

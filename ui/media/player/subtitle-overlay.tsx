@@ -63,8 +63,12 @@ export const SubtitleOverlay = observer(({ session, element, frame }: OverlayPro
     const { renderFontSize: fontSize, maxWidthPercent } = style
     const metrics = resolveSubtitleBoxMetrics({ fontSize, frameWidth: width, maxWidthPercent })
     const blocks = buildStyledSubtitleBlocks({
-      ...{ text: cue?.text ?? '', subtitleMode, ...styles },
-      ...{ frameHeight: styleHeight, maxTextWidthPx: metrics.maxTextWidthPx, measure: textMeasure() },
+      text: cue?.text ?? '',
+      subtitleMode,
+      ...styles,
+      frameHeight: styleHeight,
+      maxTextWidthPx: metrics.maxTextWidthPx,
+      measure: textMeasure(),
     })
     return { style, metrics, blocks }
   }, [cue?.text, subtitleMode, styles, width, styleHeight])

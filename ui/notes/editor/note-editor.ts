@@ -39,7 +39,9 @@ export function createNoteEditor(
     extensions,
     editorProps: {
       attributes: () => ({
-        ...{ autocomplete: 'off', autocorrect: 'off', autocapitalize: 'off' },
+        autocomplete: 'off',
+        autocorrect: 'off',
+        autocapitalize: 'off',
         'aria-label': storeMessage('sivu373', '正文编辑区，输入文字开始编辑'),
       }),
       transformPastedHTML: withoutLooks,

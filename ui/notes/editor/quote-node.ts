@@ -40,8 +40,11 @@ export const QuoteNodeExtension = Node.create<QuoteOptions>({
   renderHTML({ node }) {
     const { source, sourceId, fileId, sourceColor } = node.attrs as Record<string, string | null>
     const attributes = {
-      ...{ class: 'note-quote-node', 'data-source': source, 'data-source-id': sourceId },
-      ...{ 'data-file-id': fileId, 'data-source-color': sourceColor },
+      class: 'note-quote-node',
+      'data-source': source,
+      'data-source-id': sourceId,
+      'data-file-id': fileId,
+      'data-source-color': sourceColor,
     }
     return ['div', attributes, ['blockquote', 0], ...(source ? [['cite', source]] : [])]
   },

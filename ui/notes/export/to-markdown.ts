@@ -117,9 +117,14 @@ function convertImage({ attrs = {} }: RichTextNode): string {
 }
 
 const SIGNS: Record<string, [before: string, after: string]> = {
-  ...{ bold: ['**', '**'], italic: ['*', '*'], strike: ['~~', '~~'], code: ['`', '`'] },
-  ...{ underline: ['<u>', '</u>'], highlight: ['==', '=='] },
-  ...{ subscript: ['<sub>', '</sub>'], superscript: ['<sup>', '</sup>'] },
+  bold: ['**', '**'],
+  italic: ['*', '*'],
+  strike: ['~~', '~~'],
+  code: ['`', '`'],
+  underline: ['<u>', '</u>'],
+  highlight: ['==', '=='],
+  subscript: ['<sub>', '</sub>'],
+  superscript: ['<sup>', '</sup>'],
 }
 
 /** Only the first that a text has is written. */

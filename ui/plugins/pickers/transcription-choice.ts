@@ -66,7 +66,12 @@ export function useTranscriptionChoice(): TranscriptionChoice {
   const { serviceId, modelId, language, autoSegment, maxLength } = shown
   return {
     ...shown,
-    ...{ services, service, models, model, isLoading, obstacle },
+    services,
+    service,
+    models,
+    model,
+    isLoading,
+    obstacle,
     change: (changes) => {
       const remembered = settingStore.settings[SETTING]
       settingStore.updateSetting(SETTING, { ...(isRecord(remembered) && remembered), ...shown, ...changes })

@@ -106,10 +106,16 @@ export class AnnotationManager {
     if (!annotation.sortIndex) throw new Error("Missing 'sortIndex' property")
     const now = new Date().toISOString()
     const record = {
-      ...{ pageLabel: '', text: '', comment: '', tags: [] },
+      pageLabel: '',
+      text: '',
+      comment: '',
+      tags: [],
       ...annotation,
-      ...{ id: generateObjectKey(), dateCreated: now, dateModified: now },
-      ...{ authorName: '', ...this.#signature },
+      id: generateObjectKey(),
+      dateCreated: now,
+      dateModified: now,
+      authorName: '',
+      ...this.#signature,
       fileId: this.options.curFile.fileId,
       position: rounded(annotation.position),
     }
@@ -177,8 +183,16 @@ export class AnnotationManager {
     }
     const { fileId, color, pageLabel } = first
     const merged: AnnotationRecord = {
-      ...{ type: 'ink', fileId, color, pageLabel, position, text: '', comment: '' },
-      ...{ authorName: '', ...this.#signature, ...this.#owner },
+      type: 'ink',
+      fileId,
+      color,
+      pageLabel,
+      position,
+      text: '',
+      comment: '',
+      authorName: '',
+      ...this.#signature,
+      ...this.#owner,
       id: generateObjectKey(),
       sortIndex: smallest(records.map(({ sortIndex }) => sortIndex)),
       dateCreated: smallest(records.map(({ dateCreated }) => dateCreated)),

@@ -26,7 +26,9 @@ export function createViewContextMenu(reader: Reader, params: ViewMenuParams): C
   return createMenu('createViewContextMenu', reader, params, [
     [
       reader.options.onOcr && {
-        ...{ label: 'sivu861', disabled: state.readOnly, persistent: true },
+        label: 'sivu861',
+        disabled: state.readOnly,
+        persistent: true,
         onCommand: () => reader.ocr(params),
       },
     ],
@@ -53,11 +55,15 @@ export function createViewContextMenu(reader: Reader, params: ViewMenuParams): C
     ],
     [
       {
-        ...{ label: 'sivu868', disabled: !stats.canNavigateToNextPage, persistent: true },
+        label: 'sivu868',
+        disabled: !stats.canNavigateToNextPage,
+        persistent: true,
         onCommand: () => reader.view.navigateToNextPage(),
       },
       {
-        ...{ label: 'sivu869', disabled: !stats.canNavigateToPreviousPage, persistent: true },
+        label: 'sivu869',
+        disabled: !stats.canNavigateToPreviousPage,
+        persistent: true,
         onCommand: () => reader.view.navigateToPreviousPage(),
       },
     ],
@@ -76,7 +82,10 @@ export function createAnnotationContextMenu(reader: Reader, params: AnnotationMe
 
   const menu = createMenu('createAnnotationContextMenu', reader, params, [
     colorsFor(areAll('text', 'ink')).map(([label, value]) => ({
-      ...{ label, color: value, checked: value === color, ...always },
+      label,
+      color: value,
+      checked: value === color,
+      ...always,
       onCommand: () => reader.updateAnnotations(ids.map((id) => ({ id, color: value }))),
     })),
     [
@@ -86,12 +95,14 @@ export function createAnnotationContextMenu(reader: Reader, params: AnnotationMe
     [
       isMarkup &&
         has('underline') && {
-          ...{ label: 'sivu870', ...always },
+          label: 'sivu870',
+          ...always,
           onCommand: () => reader.convertAnnotations(ids, 'highlight'),
         },
       isMarkup &&
         has('highlight') && {
-          ...{ label: 'sivu871', ...always },
+          label: 'sivu871',
+          ...always,
           onCommand: () => reader.convertAnnotations(ids, 'underline'),
         },
     ],
@@ -108,18 +119,26 @@ export function createColorContextMenu(reader: Reader, params: Point): ContextMe
 
   const menu = createMenu('createColorContextMenu', reader, params, [
     colorsFor(isInkOrEraser || tool.type === 'text').map(([label, color]) => ({
-      ...{ label, color, checked: color === tool.color, disabled },
+      label,
+      color,
+      checked: color === tool.color,
+      disabled,
       onCommand: () => reader.setTool(isEraser ? { type: 'ink', color } : { color }),
     })),
     [
       isInkOrEraser && {
-        ...{ label: 'sivu840', eraser: true, checked: isEraser, disabled },
+        label: 'sivu840',
+        eraser: true,
+        checked: isEraser,
+        disabled,
         onCommand: () => reader.setTool({ type: isEraser ? 'ink' : 'eraser' }),
       },
     ],
     [
       (isInkOrEraser || tool.type === 'text') && {
-        ...{ slider: true, size: tool.size, steps },
+        slider: true,
+        size: tool.size,
+        steps,
         onCommand: (size) => reader.setTool({ size }),
       },
     ],
@@ -132,7 +151,9 @@ export function createThumbnailContextMenu(
   params: Point & { pageIndexes: number[] },
 ): ContextMenuModel {
   const rotate = (label: string, degrees: number): ContextMenuItem => ({
-    ...{ label, disabled: reader.state.readOnly, persistent: true },
+    label,
+    disabled: reader.state.readOnly,
+    persistent: true,
     onCommand: () => reader.rotatePages(params.pageIndexes, degrees),
   })
   return createMenu('createThumbnailContextMenu', reader, params, [
@@ -147,7 +168,9 @@ export function createSelectorContextMenu(
   return createMenu('createSelectorContextMenu', reader, params, [
     [
       {
-        ...{ label: 'sivu233', disabled: !params.enableClearSelection, persistent: true },
+        label: 'sivu233',
+        disabled: !params.enableClearSelection,
+        persistent: true,
         onCommand: () => reader.manager.setFilter({ colors: [], tags: [], authors: [] }),
       },
     ],
@@ -160,7 +183,8 @@ const colorsFor = (hasExtraColors: boolean): readonly ColorPair[] =>
 function inkWidthSlider(reader: Reader, annotations: AnnotationRecord[]): ContextMenuItem {
   const position = annotations[0]?.position
   return {
-    ...{ slider: true, size: position && hasPaths(position) ? position.width : undefined },
+    slider: true,
+    size: position && hasPaths(position) ? position.width : undefined,
     steps: INK_ANNOTATION_WIDTH_STEPS,
     onCommand: (width) =>
       reader.updateAnnotations(
@@ -177,7 +201,8 @@ function fontSizeSlider(reader: Reader, annotations: AnnotationRecord[]): Contex
       position: { ...(annotation.position as RectsPosition), fontSize },
     })
   return {
-    ...{ slider: true, size: (annotations[0]?.position as RectsPosition | undefined)?.fontSize },
+    slider: true,
+    size: (annotations[0]?.position as RectsPosition | undefined)?.fontSize,
     steps: TEXT_ANNOTATION_FONT_SIZE_STEPS,
     onCommand: (fontSize) =>
       reader.updateAnnotations(

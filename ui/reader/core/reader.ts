@@ -138,8 +138,11 @@ export class Reader {
     this.state = createState(options, this.tools)
     this.#readData = options.readData
     this.manager = new AnnotationManager({
-      ...{ store: options.store, curFile: options.curFile, measureText: options.parts.measureText },
-      ...{ readOnly: this.state.readOnly, authorName: this.state.authorName },
+      store: options.store,
+      curFile: options.curFile,
+      measureText: options.parts.measureText,
+      readOnly: this.state.readOnly,
+      authorName: this.state.authorName,
       shown: null,
       onRender: (annotations) => this.update({ annotations }),
       onChangeFilter: (filter) => this.update({ filter }),
@@ -186,8 +189,11 @@ export class Reader {
       scale: 'page-width',
     }
     this.update({
-      ...{ selectedAnnotationIDs: [], ...noPopups, ...this.#stateWithoutView() },
-      ...{ outline: null, pageLabels: [] },
+      selectedAnnotationIDs: [],
+      ...noPopups,
+      ...this.#stateWithoutView(),
+      outline: null,
+      pageLabels: [],
       primaryViewState: this.#place.switchTo(shown, place),
     })
     this.manager.show(shown)
@@ -301,7 +307,10 @@ export class Reader {
     this.#removeEmptyTextBoxes(ids)
     const { shift, mod, pointerDown } = this.keyboard
     const selection = nextSelection({
-      ...{ ids, fromView, pointerDown, isByItself: !event },
+      ids,
+      fromView,
+      pointerDown,
+      isByItself: !event,
       all: this.state.annotations.filter(({ _hidden }) => !_hidden).map(({ id }) => id),
       selected: this.state.selectedAnnotationIDs,
       shift: event ? event.shiftKey : shift,
@@ -461,7 +470,10 @@ export class Reader {
 
   #stateWithoutView(): Partial<ReaderState> {
     return {
-      ...{ application: null, passwordPopup: null, failure: null, thumbnails: [] },
+      application: null,
+      passwordPopup: null,
+      failure: null,
+      thumbnails: [],
       // A search that went on by itself would lead away from the passage.
       primaryViewFindState: { ...this.state.primaryViewFindState, active: false, result: null },
     }
@@ -485,7 +497,11 @@ export class Reader {
     this.#stopReports = stop
     this.#viewJobs = new Set() // Those of a closed document may never end.
     const view = options.parts.createView({
-      ...{ container, realPath, curFile, tools, location },
+      container,
+      realPath,
+      curFile,
+      tools,
+      location,
       isShown: this.isShown,
       readData: this.#readData,
       password: this.#password,

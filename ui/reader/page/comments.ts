@@ -12,8 +12,12 @@ export function getAnnotationComments(annotation: AnnotationRecord): AnnotationC
   const text = annotation.comment?.trim()
   if (!text || thread.some((comment) => comment.text?.trim() === text)) return thread
   const legacy: AnnotationComment = {
-    ...{ id: getLegacyCommentId(annotation), text, authorName: authorName || '', isAuthorNameAuthoritative },
-    ...{ dateCreated, modified: dateModified || dateCreated },
+    id: getLegacyCommentId(annotation),
+    text,
+    authorName: authorName || '',
+    isAuthorNameAuthoritative,
+    dateCreated,
+    modified: dateModified || dateCreated,
   }
   return [legacy, ...thread]
 }
@@ -21,9 +25,12 @@ export function getAnnotationComments(annotation: AnnotationRecord): AnnotationC
 export function addComment(annotation: AnnotationRecord, text: string, author: string): AnnotationChange {
   const now = new Date().toISOString()
   const added: AnnotationComment = {
-    ...{ id: md5(`${now}:${author}:${text}`), text },
-    ...{ authorName: author, isAuthorNameAuthoritative: author !== '' },
-    ...{ dateCreated: now, modified: now },
+    id: md5(`${now}:${author}:${text}`),
+    text,
+    authorName: author,
+    isAuthorNameAuthoritative: author !== '',
+    dateCreated: now,
+    modified: now,
   }
   return changeThread(annotation, '', [...getAnnotationComments(annotation), added])
 }
@@ -38,7 +45,10 @@ export function editComment(
   if (!canEditAuthoredItem(edited.authorName, author)) return undefined
   const authorName = edited.authorName || author
   const changed: AnnotationComment = {
-    ...{ ...edited, text, authorName, modified: new Date().toISOString() },
+    ...edited,
+    text,
+    authorName,
+    modified: new Date().toISOString(),
     isAuthorNameAuthoritative: edited.isAuthorNameAuthoritative ?? authorName !== '',
   }
   const thread = getAnnotationComments(annotation).map((one) => (isSame(one, edited) ? changed : one))

@@ -159,8 +159,14 @@ export class OpenDocument {
     const { file } = this
     const { fileId } = file
     const reader: Reader = new Reader({
-      ...{ ...place, parts: readerParts, realPath: viewerPage, curFile: file, store, readData },
-      ...{ useDarkModeForContent, readOnly: Boolean(store.failure) },
+      ...place,
+      parts: readerParts,
+      realPath: viewerPage,
+      curFile: file,
+      store,
+      readData,
+      useDarkModeForContent,
+      readOnly: Boolean(store.failure),
       ...storedPlace(fileId),
       onChangeViewState: (state) => storePlace(fileId, state),
       onOcr: ({ pageIndex }) => copyPageContent(pageContent, reader, pageIndex),

@@ -65,7 +65,14 @@ export const OutlineView = observer(({ reader }: { reader: ReaderUIProps }) => {
     >
       {rows.map((row, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: titles may repeat, and rows keep nothing of their own
-        <Item key={index} {...{ ...row, index, toggle, follow }} onOpenLink={reader.onOpenLink} />
+        <Item
+          key={index}
+          {...row}
+          index={index}
+          toggle={toggle}
+          follow={follow}
+          onOpenLink={reader.onOpenLink}
+        />
       ))}
     </div>
   )

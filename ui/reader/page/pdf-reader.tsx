@@ -100,7 +100,12 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
     <div ref={root} className={`reader-container ${css.reader}`}>
       {reader && translation ? (
         <Screens
-          {...{ reader, translation, place, curFile, authorName, isDark }}
+          reader={reader}
+          translation={translation}
+          place={place}
+          curFile={curFile}
+          authorName={authorName}
+          isDark={isDark}
           isShown={tabsStore.activeTab?.fileId === file.fileId}
         />
       ) : (
@@ -142,7 +147,9 @@ function Screens({ reader, place, translation, curFile, authorName, isDark, isSh
         reader.ui = ui
       }}
       type="pdf"
-      {...{ curFile, state: reader.state, tools: reader.tools }}
+      curFile={curFile}
+      state={reader.state}
+      tools={reader.tools}
       documentTools={
         <>
           <ConvertControl file={curFile} />

@@ -36,7 +36,10 @@ export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) =
     getScrollElement: () => list.current?.closest('.viewWrapper') ?? null,
     estimateSize: (index) => heightOf(thumbnails[index]) + LABEL_HEIGHT_PX,
     gap: GAP_PX,
-    ...{ paddingStart: GAP_PX, paddingEnd: GAP_PX, scrollPaddingStart: GAP_PX, scrollPaddingEnd: GAP_PX },
+    paddingStart: GAP_PX,
+    paddingEnd: GAP_PX,
+    scrollPaddingStart: GAP_PX,
+    scrollPaddingEnd: GAP_PX,
     overscan: PAGES_BEYOND_SIGHT,
   })
   const placed = rows.getVirtualItems()

@@ -34,7 +34,8 @@ export async function writeAnnotatedPdf({
   looks,
 }: AnnotatedPdf): Promise<Uint8Array> {
   const pdf = await PDFDocument.load(bytes, {
-    ...{ updateMetadata: false, parseSpeed: ParseSpeeds.Fastest },
+    updateMetadata: false,
+    parseSpeed: ParseSpeeds.Fastest,
     forIncrementalUpdate: true, // keeps every byte of the document, and so its signatures
   })
   const pages = pdf.getPages().map((page, pageIndex): PageOfPdf => {

@@ -86,7 +86,9 @@ export function createInkAppearance(
 const addForm = (pdf: PDFDocument, box: Rect, content: string[], resources: Resources) =>
   pdf.context.register(
     pdf.context.flateStream(content.join('\n'), {
-      ...{ Type: 'XObject', Subtype: 'Form', BBox: box },
+      Type: 'XObject',
+      Subtype: 'Form',
+      BBox: box,
       Resources: resources,
     }),
   )

@@ -85,10 +85,16 @@ function addMarkupAnnotation(
   const look = createMarkupAppearance(page.pdf, { type: record.type, rects, rect, color, textRotation })
   addAnnotationDict(page, {
     Subtype: record.type === 'highlight' ? 'Highlight' : 'Underline',
-    ...{ Rect: rect, QuadPoints: rects.flatMap(rectToQuadPoints), C: color, CA: 1, ca: 1 },
+    Rect: rect,
+    QuadPoints: rects.flatMap(rectToQuadPoints),
+    C: color,
+    CA: 1,
+    ca: 1,
     AP: look && normalAppearance(page.pdf, look),
-    ...{ NM: nameOf(record, page), Contents: textString(getAnnotationContents(record)) },
-    ...{ T: textString(record.authorName), M: dateOf(record) },
+    NM: nameOf(record, page),
+    Contents: textString(getAnnotationContents(record)),
+    T: textString(record.authorName),
+    M: dateOf(record),
   })
 }
 
@@ -96,9 +102,15 @@ function addTextNoteAnnotation(page: PageOfPdf, record: AnnotationRecord, { rect
   const rect = normalizeNoteRect(normalizeRect(rects?.[0], page.box), page.box)
   if (!rect) return
   addAnnotationDict(page, {
-    ...{ Subtype: 'Text', Rect: rect, C: getAnnotationExportColor(record) },
-    ...{ Contents: textString(getAnnotationContents(record)), T: textString(record.authorName) },
-    ...{ NM: nameOf(record, page), Name: 'Comment', Open: false, M: dateOf(record) },
+    Subtype: 'Text',
+    Rect: rect,
+    C: getAnnotationExportColor(record),
+    Contents: textString(getAnnotationContents(record)),
+    T: textString(record.authorName),
+    NM: nameOf(record, page),
+    Name: 'Comment',
+    Open: false,
+    M: dateOf(record),
   })
 }
 
@@ -127,10 +139,15 @@ async function addFreeTextAnnotation(
   const image = picture && (await page.pdf.embedPng(picture)).ref
   const look = image && createPictureAppearance(page.pdf, { picture: image, box, rotation, rect })
   addAnnotationDict(page, {
-    ...{ Subtype: 'FreeText', Rect: rect, Contents: textString(record.text || record.comment) },
+    Subtype: 'FreeText',
+    Rect: rect,
+    Contents: textString(record.text || record.comment),
     DA: literalString(`/Helv ${Number(fontSize) || FONT_SIZE} Tf ${color.join(' ')} rg`),
-    ...{ Border: [0, 0, 0], Q: 0, T: textString(record.authorName) },
-    ...{ NM: nameOf(record, page), M: dateOf(record) },
+    Border: [0, 0, 0],
+    Q: 0,
+    T: textString(record.authorName),
+    NM: nameOf(record, page),
+    M: dateOf(record),
     AP: look && normalAppearance(page.pdf, look),
   })
 }
@@ -139,9 +156,14 @@ function addSquareAnnotation(page: PageOfPdf, record: AnnotationRecord, { rects 
   const rect = normalizeRect(rects?.[0], page.box)
   if (!rect) return
   addAnnotationDict(page, {
-    ...{ Subtype: 'Square', Rect: rect, C: hexToRgbArray(record.color), Border: [0, 0, 2] },
-    ...{ Contents: textString(getAnnotationContents(record)), T: textString(record.authorName) },
-    ...{ NM: nameOf(record, page), M: dateOf(record) },
+    Subtype: 'Square',
+    Rect: rect,
+    C: hexToRgbArray(record.color),
+    Border: [0, 0, 2],
+    Contents: textString(getAnnotationContents(record)),
+    T: textString(record.authorName),
+    NM: nameOf(record, page),
+    M: dateOf(record),
   })
 }
 
@@ -157,9 +179,15 @@ function addInkAnnotation(page: PageOfPdf, record: AnnotationRecord, position: P
   if (!rect) return
   const color = hexToRgbArray(record.color)
   addAnnotationDict(page, {
-    ...{ Subtype: 'Ink', Rect: rect, InkList: strokes, C: color, Border: [0, 0, width] },
-    ...{ Contents: textString(getAnnotationContents(record)), T: textString(record.authorName) },
-    ...{ NM: nameOf(record, page), M: dateOf(record) },
+    Subtype: 'Ink',
+    Rect: rect,
+    InkList: strokes,
+    C: color,
+    Border: [0, 0, width],
+    Contents: textString(getAnnotationContents(record)),
+    T: textString(record.authorName),
+    NM: nameOf(record, page),
+    M: dateOf(record),
     AP: normalAppearance(page.pdf, createInkAppearance(page.pdf, { strokes, width, color, rect })),
   })
 }

@@ -47,7 +47,9 @@ interface Line {
 function layOut(text: string, width: number, fontSize: number): Line[] {
   const field = document.createElement('div')
   Object.assign(field.style, fieldStyle, {
-    ...{ width: `${width}px`, fontSize: `${fontSize}px`, fontFamily: getTextFont() },
+    width: `${width}px`,
+    fontSize: `${fontSize}px`,
+    fontFamily: getTextFont(),
   })
   field.textContent = text
   document.body.append(field)
@@ -57,8 +59,15 @@ function layOut(text: string, width: number, fontSize: number): Line[] {
 }
 
 const fieldStyle: Partial<CSSStyleDeclaration> = {
-  ...{ position: 'fixed', left: '0', top: '0', visibility: 'hidden', pointerEvents: 'none' },
-  ...{ lineHeight: '1.2', whiteSpace: 'pre-wrap', overflowWrap: 'break-word', unicodeBidi: 'plaintext' },
+  position: 'fixed',
+  left: '0',
+  top: '0',
+  visibility: 'hidden',
+  pointerEvents: 'none',
+  lineHeight: '1.2',
+  whiteSpace: 'pre-wrap',
+  overflowWrap: 'break-word',
+  unicodeBidi: 'plaintext',
 }
 
 function readLines(field: HTMLElement): Line[] {

@@ -72,7 +72,11 @@ const BookScreen = observer(({ openedFile }: { openedFile: LibraryFileRecord }) 
   const mode = opened?.translation.mode
   return (
     <div ref={root} className={css.reader}>
-      {opened ? <BookToolbar {...{ opened, file, sidebar, scale }} onScale={setScale} /> : <ReaderBar />}
+      {opened ? (
+        <BookToolbar opened={opened} file={file} sidebar={sidebar} scale={scale} onScale={setScale} />
+      ) : (
+        <ReaderBar />
+      )}
       <div className={css.body}>
         <div className={css.area}>
           {mode && <ReadingModeTabsComponent currentMode={mode} onModeChange={opened.translation.setMode} />}
@@ -95,7 +99,9 @@ const BookScreen = observer(({ openedFile }: { openedFile: LibraryFileRecord }) 
         </div>
         {opened && sidebar.isOpen && (
           <AnnotationSidebar
-            {...{ file, sidebar, list }}
+            file={file}
+            sidebar={sidebar}
+            list={list}
             annotations={opened.annotations}
             onChoose={(annotationId) => void opened.show({ annotationId })}
           />

@@ -30,7 +30,10 @@ async function syncAndTell(stores: SyncStores, workspace: WorkspaceRecord, profi
   const { workspaceId, path, webdavConfig } = workspace
   const { url, username, password } = profile
   const settings = {
-    ...{ url, username, password, path },
+    url,
+    username,
+    password,
+    path,
     remotePath: webdavConfig?.remotePath || '',
     strategy: webdavConfig?.syncStrategy || 'both',
     conflictStrategy: conflictStrategyOf(webdavConfig),

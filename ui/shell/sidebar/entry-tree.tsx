@@ -44,7 +44,9 @@ export const EntryTree = observer(function EntryTree(props: EntryTreeProps) {
   const more = {
     id: MORE_ID,
     name: isExpanded ? t('sivu85', '收起') : t('sivu161', '更多'),
-    ...{ level: 1, folder: undefined, file: undefined },
+    level: 1,
+    folder: undefined,
+    file: undefined,
   }
   const choose = ({ folder, file }: EntryRow | typeof more) => {
     if (folder) folders.open(folder, list)
@@ -71,13 +73,16 @@ export const EntryTree = observer(function EntryTree(props: EntryTreeProps) {
             return (
               <NavFolder
                 key={id}
-                {...{ folder, place, list, isOver }}
+                folder={folder}
+                place={place}
+                list={list}
+                isOver={isOver}
                 onAddSubfolder={() => onAddSubfolder?.(id)}
                 onEdit={() => edit(folder)}
               />
             )
           }
-          if (file) return <NavFiles key={id} {...{ file, place, isOver }} />
+          if (file) return <NavFiles key={id} file={file} place={place} isOver={isOver} />
           return (
             <TreeItem key={id} place={place} icon={<Ellipsis size={16} />}>
               {more.name}

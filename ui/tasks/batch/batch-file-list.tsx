@@ -21,7 +21,8 @@ export const BatchFileList = observer(function BatchFileList({ files }: { files:
     accepts: (types) => types.includes('Files'),
     async onDrop(data) {
       const dropped = [...data.files].map(async (file) => ({
-        ...{ name: file.name, size: file.size },
+        name: file.name,
+        size: file.size,
         path: await host.getPathForFile(file),
       }))
       if (!files.addDropped(await Promise.all(dropped)))

@@ -6,8 +6,18 @@ import type { OpenRecord } from '../../common/types'
 import { numberOf } from './task-kind'
 
 const MAX_TEXT_CHARS = {
-  ...{ title: 200, filename: 240, description: 1200, thumbnail: 2000, quality: 80, url: 2000 },
-  ...{ ext: 32, video_ext: 32, audio_ext: 32, format: 120, format_id: 64, format_note: 120 },
+  title: 200,
+  filename: 240,
+  description: 1200,
+  thumbnail: 2000,
+  quality: 80,
+  url: 2000,
+  ext: 32,
+  video_ext: 32,
+  audio_ext: 32,
+  format: 120,
+  format_id: 64,
+  format_note: 120,
 }
 const MAX_LANGUAGES = 20
 const MAX_FORMATS = 3

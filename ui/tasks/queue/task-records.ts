@@ -29,7 +29,16 @@ export function changeTask(task: FileTaskState, changes: Partial<FileTaskState>)
 export function announceTask(task: FileTaskState, status: TaskStatusChange['status'] = task.status) {
   const { batchId, taskType, progress, parseType, parseStage, speed, result, createdAt, updatedAt } = task
   eventBus.emit(customEvents.taskStatusChange, {
-    ...{ fileId: task.fileData.fileId, taskType, status, batchId },
-    ...{ progress, parseType, parseStage, speed, result, createdAt, updatedAt },
+    fileId: task.fileData.fileId,
+    taskType,
+    status,
+    batchId,
+    progress,
+    parseType,
+    parseStage,
+    speed,
+    result,
+    createdAt,
+    updatedAt,
   })
 }

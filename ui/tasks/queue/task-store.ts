@@ -26,8 +26,13 @@ import { type TaskRun, TaskRunner } from './task-runner'
 
 /** What a finished run has left on its record. */
 const RESET: Partial<FileTaskState> = {
-  ...{ status: 'pending', progress: 0, result: undefined },
-  ...{ parseType: undefined, parseStage: undefined, speed: undefined, taskId: undefined },
+  status: 'pending',
+  progress: 0,
+  result: undefined,
+  parseType: undefined,
+  parseStage: undefined,
+  speed: undefined,
+  taskId: undefined,
 }
 
 export class TaskStore implements BackgroundTasks {
@@ -141,7 +146,9 @@ export class TaskStore implements BackgroundTasks {
     live.add(segment)
     if (progress !== undefined) this.#runner.update(run, kindOf(run.task).readProgress?.({ progress }) ?? {})
     eventBus.emit(customEvents.whisperSegment, {
-      ...{ fileId: run.task.fileId, batchId, segment: live.list },
+      fileId: run.task.fileId,
+      batchId,
+      segment: live.list,
       progress: isRecord(progress) ? progress : { progress: run.task.progress },
     })
   }

@@ -66,7 +66,7 @@ export function NestedServiceSelector(props: NestedServiceSelectorProps) {
         <Menu.Dropdown miw={220}>
           <Menu.Label>{title}</Menu.Label>
           {services.map((entry) => (
-            <ServiceItem key={entry.id} service={entry} {...{ selected, onSelect }} />
+            <ServiceItem key={entry.id} service={entry} selected={selected} onSelect={onSelect} />
           ))}
         </Menu.Dropdown>
       </Menu>

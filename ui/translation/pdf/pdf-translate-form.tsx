@@ -118,7 +118,8 @@ export const PdfTranslateConfigSection = observer(
               file={curFile}
               draft={glossary}
               disabled={!supportsGlossary}
-              {...{ languages, allServices }}
+              languages={languages}
+              allServices={allServices}
             />
           )}
         </GlossaryField>

@@ -9,7 +9,9 @@ import { buildSpeakerVoiceFields, type TTSSpeakerConfig } from '../speakers'
 export async function previewTTSVoice(host: Sivu, speaker: TTSSpeakerConfig, text: string): Promise<string> {
   const { voice, ...fields } = buildSpeakerVoiceFields(speaker)
   const reply = await host.plugin.exec(speaker.pluginId, 'getPreviewAudio', {
-    ...{ text, speed: speaker.speed, language: speaker.language },
+    text,
+    speed: speaker.speed,
+    language: speaker.language,
     ...fields,
     ...(voice && { voice }),
     needAgent: false,

@@ -46,7 +46,10 @@ export function normalizeVoiceCloneAssets(stored: unknown): VoiceCloneAsset[] {
     const [language, gender] = [entry.language, entry.gender].map(textOf)
     return [
       {
-        ...{ id, name, fileName: textOf(entry.fileName) || `${id}.webm`, filePath },
+        id,
+        name,
+        fileName: textOf(entry.fileName) || `${id}.webm`,
+        filePath,
         refText: textOf(entry.refText),
         ...(language && { language }),
         ...(gender && { gender }),
@@ -81,8 +84,13 @@ const LANGUAGES: Record<string, TextPair> = {
   yue: ['sivu569', '粤语'],
 }
 const LANGUAGE_ALIASES: Record<string, string> = {
-  ...{ 'zh-cn': 'zh', 'zh-tw': 'zh-TW', 'zh-hk': 'zh-TW', 'en-us': 'en' },
-  ...{ 'yue-hk': 'yue', 'ja-jp': 'ja', 'ko-kr': 'ko' },
+  'zh-cn': 'zh',
+  'zh-tw': 'zh-TW',
+  'zh-hk': 'zh-TW',
+  'en-us': 'en',
+  'yue-hk': 'yue',
+  'ja-jp': 'ja',
+  'ko-kr': 'ko',
 }
 
 const GENDERS: Record<string, TextPair> = {

@@ -84,12 +84,18 @@ export function buildLearningDiagnosisTemplateContext({
   practiceItems = [],
 }: TemplatePlanInput): LearningTemplateContext {
   return {
-    ...{ wiki, knowledgeNodes, evidenceItems, practiceItems },
+    wiki,
+    knowledgeNodes,
+    evidenceItems,
+    practiceItems,
     weakNodes: getSortedWeakNodes(knowledgeNodes).slice(0, MAX_WEAK_NODES),
     goalText: wiki.learnerProfile.goals?.trim() ?? '',
     sourceCount: wiki.sources.length,
     sourceTypeCounts: {
-      ...{ exam: 0, notes: 0, homework: 0, other: 0 },
+      exam: 0,
+      notes: 0,
+      homework: 0,
+      other: 0,
       ...countBy(wiki.sources, ({ fileName }) => detectSourceType(fileName)),
     },
     subjectSet: new Set(wiki.subjectIds),

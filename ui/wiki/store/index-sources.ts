@@ -70,7 +70,11 @@ async function indexSource(
     const chunkCount = await embed(host, job, file)
     const { name: fileName, workspaceId, path, classify } = file
     return {
-      ...{ fileName, workspaceId, path, classify, chunkCount },
+      fileName,
+      workspaceId,
+      path,
+      classify,
+      chunkCount,
       status: 'indexed',
       lastIndexedAt: Date.now(),
       lastModifiedAt: getFileModifiedAt(file),

@@ -58,7 +58,8 @@ function buildPages(input: LearningPageInput & { planItems: TemplatePlanEntry[] 
   const practicePages = practiceItems.length
     ? [
         buildLearningDiagnosisPracticePage({
-          ...{ ...input, practiceItems },
+          ...input,
+          practiceItems,
           serviceId: pack?.compileServiceId,
           modelId: pack?.compileModelId,
         }),

@@ -125,7 +125,9 @@ export class WikiStore {
     const subjectIds = given.length > 0 ? given : defaultSubjectIds
     const sources = buildSources(draft.files ?? [], subjectIds)
     const wiki = normalizeWiki({
-      ...{ name: draft.name, workspaceId: draft.workspaceId, workspaceIntent: draft.workspaceIntent },
+      name: draft.name,
+      workspaceId: draft.workspaceId,
+      workspaceIntent: draft.workspaceIntent,
       description: draft.description || '上传试卷、作业、笔记和批改反馈，诊断薄弱点并生成针对训练。',
       learnerProfile: draft.learnerProfile,
       subjectIds,

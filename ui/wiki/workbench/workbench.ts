@@ -278,7 +278,8 @@ export class Workbench {
     await tell(
       '学习档案已更新。',
       this.stores.wikiStore.updateBrief(wiki.wikiId, {
-        ...{ name, learnerProfile },
+          name,
+          learnerProfile,
         subjectIds: [this.subjectId],
         workspaceIntent: { domain: 'learning', objective },
       }),
@@ -308,7 +309,12 @@ export class Workbench {
     const { dataStore, wikiStore, workspaceStore, settingStore } = this.stores
     const prompt = this.prompt.trim() || this.workflow.defaultPrompt
     const result = await wikiStore.runGeneration(wiki.wikiId, {
-      ...{ title: buildRequestTitle(prompt), prompt, workflowId, targetIds, serviceId, modelId },
+      title: buildRequestTitle(prompt),
+      prompt,
+      workflowId,
+      targetIds,
+      serviceId,
+      modelId,
       workspaceFiles: dataStore.originFileData,
       workspacePath: workspaceStore.curWorkspace?.path,
       retrieval: settingStore.settings.qaRetrieval,
@@ -323,7 +329,10 @@ export class Workbench {
     if (!wiki) return
     const { wikiStore, workspaceStore } = this.stores
     const result = await wikiStore.reviewPracticePack(wiki.wikiId, {
-      ...{ pageId, answers, serviceId, modelId },
+      pageId,
+      answers,
+      serviceId,
+      modelId,
       workspacePath: workspaceStore.curWorkspace?.path,
     })
     if (!result.success) return tellFailure(result.message || '练习评审失败。')

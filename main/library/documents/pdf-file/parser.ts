@@ -38,8 +38,15 @@ const WORD = /[^\0\t\n\f\r ()<>[\]{}/%]*/y
 const REST_OF_REFERENCE = /[\0\t\n\f\r ]+(\d+)[\0\t\n\f\r ]+R(?=[\0\t\n\f\r ()<>[\]{}/%])/y
 const ESCAPED = /\\(\r\n|[0-3]?[0-7]{1,2}|.)/gs
 const ESCAPES: Record<string, string> = {
-  ...{ n: '\n', r: '\r', t: '\t', b: '\b', f: '\f' },
-  ...{ '\r\n': '', '\r': '', '\n': '' }, // the text goes on in the next line
+  n: '\n',
+  r: '\r',
+  t: '\t',
+  b: '\b',
+  f: '\f',
+  // After a backslash the text goes on in the next line.
+  '\r\n': '',
+  '\r': '',
+  '\n': '',
 }
 
 export class PdfParser {

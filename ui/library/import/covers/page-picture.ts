@@ -47,8 +47,13 @@ export async function capture(element: HTMLElement): Promise<string> {
   const isOnPage = (node: Node) =>
     node.nodeType !== Node.ELEMENT_NODE || (node as Element).getBoundingClientRect().top - top < height
   const picture = await domToBlob(element, {
-    ...{ type: 'image/png', scale: 2, height, filter: isOnPage },
-    ...{ font: false, includeStyleProperties: COPIED_STYLES, fetchFn: refuseOutsidePicture },
+    type: 'image/png',
+    scale: 2,
+    height,
+    filter: isOnPage,
+    font: false,
+    includeStyleProperties: COPIED_STYLES,
+    fetchFn: refuseOutsidePicture,
     width: Math.min(element.offsetWidth, MAX_PAGE_WIDTH_PX),
   })
   return toDataUrl(picture)

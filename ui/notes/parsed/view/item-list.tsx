@@ -60,7 +60,7 @@ export const ItemList = memo(({ document, items }: { document: ParsedDocument; i
     >
       {groups.map((rows) => (
         <Group key={rows[0]?.position} rows={rows} isStart={rows.some(({ position }) => position === start)}>
-          {() => rows.map((row) => <ItemRow key={row.position} {...{ row, document }} />)}
+          {() => rows.map((row) => <ItemRow key={row.position} row={row} document={document} />)}
         </Group>
       ))}
     </section>
@@ -158,7 +158,7 @@ function ItemRow({ row, document }: { row: Row; document: ParsedDocument }) {
           if (key === 'Enter' && target === currentTarget) document.locate(item)
         }}
       >
-        <MarkdownBlock {...{ item, position, document }} />
+        <MarkdownBlock item={item} position={position} document={document} />
       </div>
     </>
   )

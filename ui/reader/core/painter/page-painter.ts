@@ -57,7 +57,10 @@ export class PagePainter {
     const pixels = canvas.width / viewport.width // while it is zoomed, the old picture is stretched
     context.scale(pixels, pixels)
     const sheet = {
-      ...{ context, viewport, pageIndex: this.pageIndex, isDark: scene.isDark },
+      context,
+      viewport,
+      pageIndex: this.pageIndex,
+      isDark: scene.isDark,
       chars: scene.pages.get(this.pageIndex)?.chars,
     }
     for (const mark of marks) mark(sheet)

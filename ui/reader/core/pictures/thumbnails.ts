@@ -37,7 +37,9 @@ export class Thumbnails {
     if (!pdfDocument || !first) return
     const height = heightFor(first)
     this.#list = Array.from({ length: pdfDocument.numPages }, (_, pageIndex) => ({
-      ...{ pageIndex, width: THUMBNAIL_WIDTH, height },
+      pageIndex,
+      width: THUMBNAIL_WIDTH,
+      height,
     }))
     this.#tell()
     this.#draw()

@@ -53,7 +53,10 @@ export function getSelectionRanges(
     const chars = pages.get(pageIndex)?.chars
     if (!chars) continue
     const range = extractRange({
-      ...{ chars, pageIndex, reverse, isolated },
+      chars,
+      pageIndex,
+      reverse,
+      isolated,
       anchor: pageIndex === anchor.pageIndex ? endOf(anchor) : undefined,
       head: pageIndex === head.pageIndex ? endOf(head) : undefined,
     })

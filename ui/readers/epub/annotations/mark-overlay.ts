@@ -99,8 +99,10 @@ function union(a: DOMRect, b: DOMRect) {
 const toBorder = ({ x, y, width, height }: DOMRect) =>
   svgElement('rect', {
     class: `border-rect ${css.border}`,
-    ...{ x: x - BORDER_GAP_PX, y: y - BORDER_GAP_PX },
-    ...{ width: width + 2 * BORDER_GAP_PX, height: height + 2 * BORDER_GAP_PX },
+    x: x - BORDER_GAP_PX,
+    y: y - BORDER_GAP_PX,
+    width: width + 2 * BORDER_GAP_PX,
+    height: height + 2 * BORDER_GAP_PX,
   })
 
 function svgElement(tag: string, attributes: Record<string, string | number | undefined>): SVGElement {

@@ -170,8 +170,13 @@ export class VoiceDraft {
         signal.throwIfAborted()
         const reply = await host.plugin.exec(serviceId, 'transcript', {
           ...config,
-          ...{ inputFile: wav, outputDir, outputFormats: ['json', 'txt'], outputFileName: uuid, uuid },
-          ...{ autoDetect: maxLength === 0, needAgent: false },
+          inputFile: wav,
+          outputDir,
+          outputFormats: ['json', 'txt'],
+          outputFileName: uuid,
+          uuid,
+          autoDetect: maxLength === 0,
+          needAgent: false,
         })
         signal.throwIfAborted()
         if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu723', '转写失败'))
@@ -224,7 +229,9 @@ export class VoiceDraft {
   #facts(): NewVoice {
     const { name, text, language, gender, mode } = this
     return {
-      ...{ name: name.trim(), refText: text.trim(), language },
+      name: name.trim(),
+      refText: text.trim(),
+      language,
       ...(gender && { gender }),
       sourceType: mode === 'record' ? 'recorded' : 'imported',
     }
@@ -291,9 +298,15 @@ export class VoiceDraft {
       throw new Error(storeMessage('sivu1540', '未安装 Qwen3TTS 插件，无法使用音色设计。'))
     if (!this.designModelId) throw new Error(storeMessage('sivu1543', '请选择音色设计模型。'))
     const reply = await host.plugin.ttsGenerate(VOICE_DESIGN_PLUGIN_ID, {
-      ...{ text: this.text.trim(), voiceDesignInstruct: this.description.trim() },
-      ...{ modelId: this.designModelId, modeType: 'voice-design', signalId },
-      ...{ fileName: signalId, fileFormat: 'wav', sampleRate: DESIGN_SAMPLE_RATE, useCache: false },
+      text: this.text.trim(),
+      voiceDesignInstruct: this.description.trim(),
+      modelId: this.designModelId,
+      modeType: 'voice-design',
+      signalId,
+      fileName: signalId,
+      fileFormat: 'wav',
+      sampleRate: DESIGN_SAMPLE_RATE,
+      useCache: false,
       language: locale === 'en' ? 'en-US' : 'zh-CN',
     })
     if (reply.success && reply.data) return { path: reply.data, isTemporary: true }

@@ -67,7 +67,9 @@ function VoiceForm({ voice, isSaving, onSave, onCancel }: VoiceFormProps) {
   const [gender, setGender] = useState(voice.gender || NO_GENDER)
   const changed = {
     ...voice,
-    ...{ name: name.trim(), refText: refText.trim(), language },
+    name: name.trim(),
+    refText: refText.trim(),
+    language,
     gender: gender === NO_GENDER ? undefined : gender,
   }
   const isComplete = Boolean(changed.name && changed.refText)

@@ -33,8 +33,10 @@ export class VoiceRecorder {
   constructor(host: Pick<Sivu, 'file'>) {
     this.#host = host
     makeObservable(this, {
-      ...{ status: observableRef, elapsedSeconds: observableRef },
-      ...{ take: observableRef, error: observableRef },
+      status: observableRef,
+      elapsedSeconds: observableRef,
+      take: observableRef,
+      error: observableRef,
     })
   }
 

@@ -40,7 +40,8 @@ export const buildWholeBookFramework = (
     payload: {
       sourceFile: describeSource(file),
       chunkOutlines: outlines.map(({ chunkIndex, ...outline }) => ({
-        ...{ chunkIndex: chunkIndex + 1, ...outline },
+        chunkIndex: chunkIndex + 1,
+        ...outline,
       })),
     },
     reductions: [

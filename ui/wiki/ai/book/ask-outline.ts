@@ -42,6 +42,7 @@ export const outlineWholeBookChunk = (asker: Asker, chunk: BookChunk): Promise<A
   })
 
 export const describeSource = ({ fileId, name, classify }: ReadyFile) => ({
-  ...{ fileId, classify },
+  fileId,
+  classify,
   fileName: name || fileId,
 })

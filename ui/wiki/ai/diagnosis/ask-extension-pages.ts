@@ -48,7 +48,9 @@ export async function askExtensionPages(
       candidatePages: buildLearningDiagnosisTemplatePlan(input)
         .filter(({ pageRole }) => pageRole === 'extension')
         .map(({ pageKind, title, description, enabled, reasons }) => ({
-          ...{ pageKind, title, description },
+          pageKind,
+          title,
+          description,
           ruleEnabled: enabled,
           ruleReasons: reasons,
         })),

@@ -23,8 +23,11 @@ import { askExtensionPages } from './ask-extension-pages'
 import { buildDiagnosedRecords, type DatedDiagnosis, dateDiagnosis } from './diagnosed-records'
 
 const LIMITS = {
-  ...{ topKPerFile: 6, maxChunksPerFile: 4, maxChunksTotal: 28 },
-  ...{ similarityThreshold: 0.18, maxHits: 24 },
+  topKPerFile: 6,
+  maxChunksPerFile: 4,
+  maxChunksTotal: 28,
+  similarityThreshold: 0.18,
+  maxHits: 24,
 }
 
 export async function diagnose(
@@ -43,7 +46,8 @@ export async function diagnose(
   const { wiki } = job
   job.showStep('安排页面')
   const modelItems = await askExtensionPages(asker, {
-    ...{ wiki, practiceItems: wiki.practiceItems },
+    wiki,
+    practiceItems: wiki.practiceItems,
     ...buildDiagnosedRecords(wiki, diagnosis),
   })
 
@@ -53,7 +57,8 @@ export async function diagnose(
   await job.change((current) => applyDiagnosis(current, findings).wiki)
   const pageIds = pages.map(({ pageId }) => pageId)
   return {
-    ...{ pageIds, pageId: pageIds[0] },
+    pageIds,
+    pageId: pageIds[0],
     nodeCount: knowledgeNodes.length,
     evidenceCount: evidenceItems.length,
   }
@@ -113,7 +118,8 @@ function buildPages(
 ): WikiPageRecord[] {
   const { reportTitle, reportSummary } = diagnosis.answer
   return buildLearningDiagnosisAnalysisPages({
-    ...{ ...input, planItems },
+    ...input,
+    planItems,
     citations: buildCitations(hits),
     diagnosisQuery: query,
     compiledAt: diagnosis.time,

@@ -69,7 +69,11 @@ export function buildDiagnosedRecords(
     const masteryScore = toShare(node.masteryScore) ?? UNKNOWN_MASTERY
     const counts = { wrongCount: toCount(node.wrongCount), correctCount: toCount(node.correctCount) }
     return normalizeKnowledgeNode({
-      ...{ ...node, ...counts, nodeId, masteryScore, createdAt },
+      ...node,
+      ...counts,
+      nodeId,
+      masteryScore,
+      createdAt,
       evidenceCount: evidenceCounts[nodeId] ?? 0,
       prerequisiteNodeIds: findIds(node.prerequisiteTitles),
       relatedNodeIds: findIds(node.relatedTitles),

@@ -83,7 +83,9 @@ export async function askSections(asker: Asker, question: SectionsQuestion): Pro
       weakNodes: getSortedWeakNodes(wiki.knowledgeNodes)
         .slice(0, MAX_WEAK_NODES)
         .map(({ title, description: text, masteryScore, dominantErrorTypes }) => ({
-          ...{ title, description: text, masteryScore },
+          title,
+          description: text,
+          masteryScore,
           errorTypes: dominantErrorTypes,
         })),
       workflow: { id, label, sourceStrategy, deliverables },
@@ -114,7 +116,8 @@ const BRIEF_REDUCTIONS = [
     sections: brief.sections.map((section) => ({ ...section, knowledgeClues: undefined })),
   })),
   changeBriefs(({ fileId, fileName, sections: chapters }) => ({
-    ...{ fileId, fileName },
+    fileId,
+    fileName,
     sections: chapters.map(({ title }) => ({ title })),
   })),
 ]

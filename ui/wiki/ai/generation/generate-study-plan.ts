@@ -9,8 +9,11 @@ import { retrieveHits, type SourceAsker } from '../asking'
 import { askStudyPlan } from './ask-study-plan'
 
 const LIMITS = {
-  ...{ topKPerFile: 6, maxChunksPerFile: 4, maxChunksTotal: 24 },
-  ...{ similarityThreshold: 0.16, maxHits: 20 },
+  topKPerFile: 6,
+  maxChunksPerFile: 4,
+  maxChunksTotal: 24,
+  similarityThreshold: 0.16,
+  maxHits: 20,
 }
 
 /** A review plan and its key points for the whole wiki, from retrieval alone. */
@@ -27,7 +30,10 @@ export async function generateStudyPlan(asker: SourceAsker, files: ReadyFile[]):
   const fileIds = files.map(({ fileId }) => fileId)
   const objective = workspaceIntent?.objective || learnerProfile.goals
   const compiled = {
-    ...{ sourceFileIds: fileIds, lastCompiledAt: time, createdAt: time, updatedAt: time },
+    sourceFileIds: fileIds,
+    lastCompiledAt: time,
+    createdAt: time,
+    updatedAt: time,
     compileServiceId: options.serviceId,
     compileModelId: options.modelId,
   }

@@ -26,12 +26,18 @@ const MAX_TITLE_CHARS = 24
 const MAX_TRAINED_NODES = 4
 
 const BOOK_LIMITS = {
-  ...{ topKPerFile: 10, maxChunksPerFile: 8, maxChunksTotal: 48 },
-  ...{ similarityThreshold: 0.08, maxHits: 36 },
+  topKPerFile: 10,
+  maxChunksPerFile: 8,
+  maxChunksTotal: 48,
+  similarityThreshold: 0.08,
+  maxHits: 36,
 }
 const PASSAGE_LIMITS = {
-  ...{ topKPerFile: 8, maxChunksPerFile: 6, maxChunksTotal: 36 },
-  ...{ similarityThreshold: 0.12, maxHits: 28 },
+  topKPerFile: 8,
+  maxChunksPerFile: 6,
+  maxChunksTotal: 36,
+  similarityThreshold: 0.12,
+  maxHits: 28,
 }
 
 interface Generation {
@@ -69,13 +75,18 @@ export async function runGeneration(
     generationRequests: wiki.generationRequests.map((one) =>
       one.requestId === requestId
         ? {
-            ...{ ...one, status: 'completed', generatedPageIds: pageIds, updatedAt: finishedAt },
+            ...one,
+            status: 'completed',
+            generatedPageIds: pageIds,
+            updatedAt: finishedAt,
             note: notes.join('') || undefined,
           }
         : one,
     ),
     lastRun: {
-      ...{ ...run, status: 'completed', finishedAt },
+      ...run,
+      status: 'completed',
+      finishedAt,
       processedCount: pageIds.length,
       failedCount: unreadCount,
       message: 'Generation completed',

@@ -85,7 +85,10 @@ function buildSection(answer: SectionAnswer, index: number, context: BuildContex
   })
   const knowledgeNodes = points.map((point) =>
     normalizeKnowledgeNode({
-      ...{ ...made, nodeId: point.nodeId, title: point.title, sectionTitle: title },
+      ...made,
+      nodeId: point.nodeId,
+      title: point.title,
+      sectionTitle: title,
       description: point.explanation,
       masteryScore: FIRST_MASTERY,
       recommendedActions: [point.reviewTip, ...answer.reviewTasks],
@@ -96,7 +99,9 @@ function buildSection(answer: SectionAnswer, index: number, context: BuildContex
   const practiceItems = answer.exercises
     .map(({ knowledgeTitles, ...exercise }) =>
       normalizePractice({
-        ...{ ...made, ...exercise, sectionTitle: title },
+        ...made,
+        ...exercise,
+        sectionTitle: title,
         knowledgeNodeIds: findIds(knowledgeTitles),
       }),
     )
@@ -104,10 +109,16 @@ function buildSection(answer: SectionAnswer, index: number, context: BuildContex
 
   const linked = { ...made, sourceFileIds, knowledgeNodeIds: knowledgeNodes.map(({ nodeId }) => nodeId) }
   return {
-    ...{ answer, title, knowledgeNodes, practiceItems },
+    answer,
+    title,
+    knowledgeNodes,
+    practiceItems,
     review: normalizeArtifact({
       ...linked,
-      ...{ artifactType: 'section_review', title, summary: answer.summary, payload: answer },
+      artifactType: 'section_review',
+      title,
+      summary: answer.summary,
+      payload: answer,
     }),
     exercises: normalizeArtifact({
       ...linked,
@@ -165,8 +176,16 @@ function buildPages(
   )
   return drafts.map(({ key: _, ...page }, index) =>
     normalizePage({
-      ...{ ...page, pageId: pageIds[index], requestId, pageGroupId: requestId, pageGroupTitle: title },
-      ...{ subjectId, sourceFileIds, lastCompiledAt: time, createdAt: time, updatedAt: time },
+      ...page,
+      pageId: pageIds[index],
+      requestId,
+      pageGroupId: requestId,
+      pageGroupTitle: title,
+      subjectId,
+      sourceFileIds,
+      lastCompiledAt: time,
+      createdAt: time,
+      updatedAt: time,
       compileServiceId: options.serviceId,
       compileModelId: options.modelId,
     }),
@@ -179,7 +198,10 @@ const reviewPage = ({ answer, title, review }: Section, objective: string): Page
   pageKind: 'knowledge_card',
   summary: answer.summary || `围绕 ${title} 提炼的可复习知识点。`,
   content: buildSectionKnowledgeMarkdown({
-    ...{ objective, sectionTitle: title, summary: answer.summary, reviewTasks: answer.reviewTasks },
+    objective,
+    sectionTitle: title,
+    summary: answer.summary,
+    reviewTasks: answer.reviewTasks,
     knowledgePoints: answer.knowledgePoints.filter((point) => point.title),
   }),
   knowledgeNodeIds: review.knowledgeNodeIds,

@@ -51,7 +51,10 @@ export async function generatePractice(
   const buildPage = (wiki: WikiRecord) =>
     normalizePage({
       ...buildLearningDiagnosisPracticePage({
-        ...{ wiki, practiceItems, knowledgeNodes: wiki.knowledgeNodes, compiledAt: time },
+        wiki,
+        practiceItems,
+        knowledgeNodes: wiki.knowledgeNodes,
+        compiledAt: time,
         serviceId: options.serviceId,
         modelId: options.modelId,
       }),

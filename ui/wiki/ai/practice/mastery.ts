@@ -46,7 +46,10 @@ function applyToNode(node: KnowledgeNode, grades: Grade[], time: number): Knowle
   const correctCount = node.correctCount + newlyCorrect
   const wrongCount = node.wrongCount + grades.length - newlyCorrect
   return {
-    ...{ ...node, masteryScore, correctCount, wrongCount },
+    ...node,
+    masteryScore,
+    correctCount,
+    wrongCount,
     masteryHistory: [...node.masteryHistory, { timestamp: time, masteryScore, wrongCount, correctCount }],
     lastObservedAt: time,
     updatedAt: time,

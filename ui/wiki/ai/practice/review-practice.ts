@@ -46,14 +46,14 @@ export async function reviewPractice(
     reviews.push(...graded)
     const time = Date.now()
     const run: WikiRun = {
-      ...{
-        runId: generatepid(),
-        runType: 'practice',
-        status: 'completed',
-        startedAt: time,
-        finishedAt: time,
-      },
-      ...{ fileIds: [], processedCount: reviews.length, failedCount: 0 },
+      runId: generatepid(),
+      runType: 'practice',
+      status: 'completed',
+      startedAt: time,
+      finishedAt: time,
+      fileIds: [],
+      processedCount: reviews.length,
+      failedCount: 0,
       message: 'Practice review completed',
     }
     await job.change((wiki) => applyReviews(wiki, graded, pageId, run), time)

@@ -52,7 +52,12 @@ const ShownPage = observer(function ShownPage({ workbench, page }: ShownPageProp
   )
   return (
     <WikiPageRenderer
-      {...{ page, knowledgeNodes, evidenceItems, practiceItems, sources, answers }}
+      page={page}
+      knowledgeNodes={knowledgeNodes}
+      evidenceItems={evidenceItems}
+      practiceItems={practiceItems}
+      sources={sources}
+      answers={answers}
       meta={`${getWikiPageKindLabel(page)} · ${formatTimestamp(page.lastCompiledAt ?? page.updatedAt, true)}`}
       onPracticeSubmit={workbench.modelId ? workbench.reviewAnswers : undefined}
       practiceSubmitPending={wikiStore.jobOf(wikiId)?.kind === 'review'}
