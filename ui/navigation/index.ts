@@ -2,5 +2,6 @@
 export { HOME_PAGE, HOME_PARH } from './home-page'
 export { BLANK_LINK_ID, linkTab, openBlankLinkTab, openWebPage } from './link-tab'
 export { hasReader, navigateToReader } from './navigate-to-reader'
+export { OpenedDocument } from './opened-document'
 export { useOpenedRecord, useReaderContainer } from './opened-record'
 export { type TabPage, tabsStore } from './tabs-store'

@@ -1,15 +1,14 @@
-// The page of a book. It draws into the element that the layout keeps for the book, where its frames are never moved.
 import { useComputedColorScheme } from '@mantine/core'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { createPortal, flushSync } from 'react-dom'
+import { flushSync } from 'react-dom'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
-import { IconButton, LoadingLines, PageBoundary, ReaderFailure } from '../../kit'
-import { tabsStore, useOpenedRecord, useReaderContainer } from '../../navigation'
+import { IconButton, LoadingLines, ReaderFailure } from '../../kit'
+import { OpenedDocument, tabsStore } from '../../navigation'
 import type { ReaderUIHandle } from '../../reader'
 import { ReadingModeTabsComponent } from '../../translation'
 import { ReaderBar } from '../reader-bar'
@@ -22,28 +21,9 @@ import { useOpenBook } from './use-open-book'
 import { useTabStops } from './use-tab-stops'
 import type { BookView } from './view/book-view'
 
-export function EpubReader() {
-  const t = useText()
-  const { workspaceStore } = useStores()
-  const file = useOpenedRecord()
-  const container = useReaderContainer(`epub-view-${file?.fileId}`)
-  if (!file) return <ReaderFailure title={t('sivu13', '文件不存在')} />
-  if (!workspaceStore.getWorkspaceFromId(file.workspaceId ?? '')) {
-    return (
-      <ReaderFailure
-        title={t('sivu760', '未找到工作空间')}
-        description={t('sivu761', '该文件所属的工作空间不存在或已被移除，请重新添加工作空间后再试。')}
-      />
-    )
-  }
-  if (!container) return null
-  return createPortal(
-    <PageBoundary>
-      <BookScreen openedFile={file} />
-    </PageBoundary>,
-    container,
-  )
-}
+export const EpubReader = () => (
+  <OpenedDocument containerPrefix="epub-view-">{(file) => <BookScreen openedFile={file} />}</OpenedDocument>
+)
 
 const BookScreen = observer(({ openedFile }: { openedFile: LibraryFileRecord }) => {
   const t = useText()
