@@ -8,13 +8,13 @@ export async function promiseWithTimeout<T>(result: T | Promise<T>, ms: number, 
   return Promise.race([result, late]).finally(() => clearTimeout(timer))
 }
 
-/** Throws the signal's reason when it aborts; the work itself goes on. */
+/** Throws the signal's reason when it aborts; the work itself goes on, and its result is dropped. */
 export async function promiseWithSignal<T>(result: Promise<T>, signal: AbortSignal): Promise<T> {
-  signal.throwIfAborted()
   let abort = () => {}
   const aborted = new Promise<never>((_resolve, reject) => {
     abort = () => reject(signal.reason)
+    if (signal.aborted) abort()
     signal.addEventListener('abort', abort, { once: true })
   })
-  return Promise.race([result, aborted]).finally(() => signal.removeEventListener('abort', abort))
+  return Promise.race([aborted, result]).finally(() => signal.removeEventListener('abort', abort))
 }

@@ -3,12 +3,12 @@
 import { throttle } from 'es-toolkit'
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { joinTranscriptParagraphText } from '../../../base/subtitles/paragraphs'
+import { promiseWithSignal } from '../../../base/timeout'
 import { isRecord, textOf } from '../../../base/values'
 import type { Stores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 import { type ReadingMode, type TranslateStartParams, TranslationRun } from '../../translation'
-import { endAtOnce } from '../session/end-at-once'
 import type { MediaJob } from '../session/media-job'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 
@@ -68,15 +68,17 @@ export class Article {
       cancel: run.cancel,
     }
     const outcome = await run.start(params, ({ signal, translate }) =>
-      this.#session.runJob(
-        job,
-        endAtOnce(signal, async () => {
-          const show = throttle((arriving: string) => this.#set({ arriving }), SHOW_INTERVAL_MS)
-          this.#set({ view: { mode: 'bilingual', translateId } })
-          const [translation] = await translate([text], (_, piece) => show(piece)).finally(show.cancel)
-          await this.#store((all) => all.set(translateId, [{ text: translation }]))
-        }),
-      ),
+      this.#session.runJob(job, async () => {
+        const show = throttle((arriving: string) => this.#set({ arriving }), SHOW_INTERVAL_MS)
+        this.#set({ view: { mode: 'bilingual', translateId } })
+        // A plugin that doesn't stop would keep the file locked until its reply.
+        const translating = promiseWithSignal(
+          translate([text], (_, piece) => show(piece)),
+          signal,
+        )
+        const [translation] = await translating.finally(show.cancel)
+        await this.#store((all) => all.set(translateId, [{ text: translation }]))
+      }),
     )
     this.#set({ arriving: undefined, ...(outcome !== 'done' && { view }) })
     if (outcome === 'done') toast.success(storeMessage('sivu595', '翻译成功'))

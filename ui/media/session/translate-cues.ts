@@ -1,9 +1,9 @@
 // Translates all cues of a recording. Every view that offers this uses it, so that each can follow and cancel the run.
 import { throttle } from 'es-toolkit'
 import type { TranscriptItem } from '../../../base/subtitles/types'
+import { promiseWithSignal } from '../../../base/timeout'
 import type { Stores } from '../../common/inject'
 import { type TranslateStartParams, type TranslationOutcome, TranslationRun } from '../../translation'
-import { endAtOnce } from './end-at-once'
 import type { MediaJob } from './media-job'
 import type { MediaLists, MediaSubtitleSession } from './media-subtitle-session'
 
@@ -31,40 +31,36 @@ export function translateCues(
     cancel: run.cancel,
   }
   return run.start(params, ({ signal, translate, setProgress }) =>
-    session.runJob(
-      job,
-      endAtOnce(signal, async () => {
-        const { file, lists } = session
-        const texts = new Map<number, string>()
-        const show = throttle(() => {
-          setProgress(texts.size, lists.transcript.length)
-          session.showLiveTranslation({ translateId, texts })
-        }, SHOW_INTERVAL_MS)
-        const translated = await translate(
-          lists.transcript.map(({ text }) => text),
-          (index, text) => {
-            texts.set(index, text)
-            show()
-          },
-        ).finally(show.cancel)
-        const changes = replaceOriginal
-          ? replaceTexts(lists, translated, translateId)
-          : {
-              translates: new Map(lists.translates).set(
-                translateId,
-                translated.map((text) => ({ text })),
-              ),
-            }
-        await mediaSubtitleStore.changeLists(file, changes, { job })
-        await mediaSubtitleStore.persistSubtitleState(file, {
-          showSubtitle: true,
-          subtitleMode: replaceOriginal ? 'original' : 'bilingual',
-          translateId: replaceOriginal ? null : translateId,
-        })
-      }),
-    ),
+    session.runJob(job, async () => {
+      const { file, lists } = session
+      const texts = new Map<number, string>()
+      const show = throttle(() => {
+        setProgress(texts.size, lists.transcript.length)
+        session.showLiveTranslation({ translateId, texts })
+      }, SHOW_INTERVAL_MS)
+      const translating = translate(
+        lists.transcript.map(({ text }) => text),
+        (index, text) => {
+          texts.set(index, text)
+          show()
+        },
+      )
+      // A plugin that doesn't stop would keep the file locked until its reply.
+      const translated = await promiseWithSignal(translating, signal).finally(show.cancel)
+      const changes = replaceOriginal
+        ? replaceTexts(lists, translated, translateId)
+        : { translates: new Map(lists.translates).set(translateId, toItems(translated)) }
+      await mediaSubtitleStore.changeLists(file, changes, { job })
+      await mediaSubtitleStore.persistSubtitleState(file, {
+        showSubtitle: true,
+        subtitleMode: replaceOriginal ? 'original' : 'bilingual',
+        translateId: replaceOriginal ? null : translateId,
+      })
+    }),
   )
 }
+
+const toItems = (texts: string[]) => texts.map((text) => ({ text }))
 
 /** The cues keep their times. A translation into the same language is of no more use. */
 function replaceTexts(

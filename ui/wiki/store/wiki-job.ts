@@ -1,4 +1,5 @@
 import { makeObservable, observable, runInAction } from 'mobx'
+import { promiseWithSignal } from '../../../base/timeout'
 import type { ChatMode } from '../../../bridge/ai'
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
@@ -41,7 +42,7 @@ export class WikiJob {
   /** See `WikiList.change`. */
   async change(update: (wiki: WikiRecord) => WikiRecord, updatedAt?: number) {
     this.signal.throwIfAborted()
-    await this.unlessStopped(this.wikis.change(this.wikiId, update, updatedAt))
+    await promiseWithSignal(this.wikis.change(this.wikiId, update, updatedAt), this.signal)
   }
 
   showStep(step: string, done = 0, total = 0) {
@@ -66,19 +67,9 @@ export class WikiJob {
     signal.throwIfAborted()
     signal.addEventListener('abort', cancel)
     try {
-      return await this.unlessStopped(send(signalId))
+      return await promiseWithSignal(send(signalId), signal)
     } finally {
       signal.removeEventListener('abort', cancel)
     }
-  }
-
-  unlessStopped<T>(work: Promise<T>): Promise<T> {
-    const { signal } = this
-    return new Promise((resolve, reject) => {
-      const stop = () => reject(signal.reason)
-      if (signal.aborted) stop()
-      signal.addEventListener('abort', stop)
-      work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
-    })
   }
 }

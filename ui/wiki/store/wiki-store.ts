@@ -1,6 +1,7 @@
 // The learning wikis of the workspace, and the work that is done on them. Every change shows at once; the promises tell
 // when it is stored.
 import { makeObservable, observable, reaction, runInAction } from 'mobx'
+import { promiseWithSignal } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord } from '../../common/types'
@@ -284,7 +285,7 @@ export class WikiStore {
     const answered = findAnsweredItems(wiki, page, options.answers)
     if (answered.length === 0) return { success: false, message: '请至少提交一道题的作答。' }
     return this.#run(wikiId, 'review', '练习评审失败', async (job) => {
-      await job.unlessStopped(this.answers.flush())
+      await promiseWithSignal(this.answers.flush(), job.signal)
       return reviewPractice({ host: this.#host, job, options }, answered, page.pageId)
     })
   }

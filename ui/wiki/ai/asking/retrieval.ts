@@ -1,5 +1,6 @@
 // The passages of the sources that come closest to what is asked.
 import { pick, uniqBy } from 'es-toolkit'
+import { promiseWithSignal } from '../../../../base/timeout'
 import { isRecord } from '../../../../base/values'
 import type { RetrievalHit, RetrieveContextsRequest } from '../../../../bridge/ai'
 import {
@@ -38,7 +39,7 @@ export async function retrieveHits(
   { maxHits, ...limits }: RetrievalLimits,
   failedText: string,
 ): Promise<RetrievalHit[]> {
-  const reply = await job.unlessStopped(
+  const reply = await promiseWithSignal(
     host.plugin.retrieveContexts({
       query,
       files: files.map((file) => pick(file, ['fileId', 'name', 'path', 'workspaceId', 'classify'])),
@@ -47,6 +48,7 @@ export async function retrieveHits(
       ensureEmbeddings: true,
       ...normalizeRetrievalConfig(options.retrieval),
     }),
+    job.signal,
   )
   if (!reply.success) throw new Error(reply.error.message || failedText)
   return dedupeHits(normalizeRetrievalHits(reply.data.hits)).slice(0, maxHits)

@@ -1,5 +1,6 @@
 import { cutText } from '../../../../base/cut-text'
 import { storedText } from '../../../../base/stored-text'
+import { promiseWithSignal } from '../../../../base/timeout'
 import { textOf } from '../../../../base/values'
 import type { ReadyFile } from '../../store/sources'
 import type { Asker } from '../asking'
@@ -33,7 +34,7 @@ export async function readSourceContent({ host, job }: Asker, file: ReadyFile): 
     },
   ]
   for (const read of readers) {
-    const text = await job.unlessStopped(read()).catch((error) => {
+    const text = await promiseWithSignal(read(), job.signal).catch((error) => {
       job.signal.throwIfAborted()
       console.warn(`A text of "${file.name}" cannot be read:`, error)
       return ''
