@@ -8,6 +8,7 @@ import { spanOf } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import { textOf } from '../../../base/values'
 import { useText } from '../../common/texts'
+import { VirtualRows } from '../../kit'
 import { addCueToNote } from '../cue-quote'
 import type { Playback } from '../player/playback'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
@@ -59,27 +60,19 @@ export const TranscriptList = observer(({ session, playback }: TranscriptListPro
     )
   return (
     <div ref={scroller} className={css.scroller} onScroll={noteScroll}>
-      <ol className={css.rows} style={{ height: rows.getTotalSize() }}>
-        {rows.getVirtualItems().map(({ index, key, start }) => (
-          <li
-            key={key}
-            ref={rows.measureElement}
-            data-index={index}
-            className={css.place}
-            style={{ transform: `translateY(${start}px)` }}
-          >
-            <TranscriptRow
-              cue={transcript[index] as TranscriptItem}
-              index={index}
-              mode={subtitleMode}
-              translation={textOf(translation?.[index]?.text)}
-              isCurrent={index === currentIndex}
-              onSeek={playback.seek}
-              onAddToNote={addToNote}
-            />
-          </li>
-        ))}
-      </ol>
+      <VirtualRows rows={rows}>
+        {(index) => (
+          <TranscriptRow
+            cue={transcript[index] as TranscriptItem}
+            index={index}
+            mode={subtitleMode}
+            translation={textOf(translation?.[index]?.text)}
+            isCurrent={index === currentIndex}
+            onSeek={playback.seek}
+            onAddToNote={addToNote}
+          />
+        )}
+      </VirtualRows>
     </div>
   )
 })

@@ -8,7 +8,7 @@ import { customEvents, useBusEvent } from '../../common/events'
 import { hostChannel } from '../../common/host'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
-import { toast } from '../../kit'
+import { toast, VirtualRows } from '../../kit'
 import css from './history.module.css'
 import { changeHistory, readHistory } from './history-file'
 import { HistoryRow } from './history-row'
@@ -80,22 +80,12 @@ function Rows({
   })
   return (
     <div ref={scroller} className={css.scroller}>
-      <div className={css.rows} style={{ height: rows.getTotalSize() }}>
-        {rows.getVirtualItems().map(({ key, index, start }) => {
+      <VirtualRows rows={rows}>
+        {(index) => {
           const entry = entries[index] as OpenRecord
-          return (
-            <div
-              key={key}
-              ref={rows.measureElement}
-              data-index={index}
-              className={css.place}
-              style={{ top: start }}
-            >
-              <HistoryRow entry={entry} fileId={fileId} onDelete={() => onDelete(entry)} />
-            </div>
-          )
-        })}
-      </div>
+          return <HistoryRow entry={entry} fileId={fileId} onDelete={() => onDelete(entry)} />
+        }}
+      </VirtualRows>
     </div>
   )
 }

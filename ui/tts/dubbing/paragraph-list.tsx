@@ -1,14 +1,15 @@
 import { EmptyState } from '@mantine/core'
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
 import { useCallback, useEffect, useRef } from 'react'
 import { useText } from '../../common/texts'
-import { EmptyShelf } from '../../kit'
+import { EmptyShelf, rangeWithRow, VirtualRows } from '../../kit'
 import type { SpeakerKey } from '../speakers'
 import type { Dubbing } from './dubbing'
 import { ParagraphCard } from './paragraph-card'
 import css from './paragraph-list.module.css'
 import { ParagraphToolbar } from './paragraph-toolbar'
+import type { TTSParagraph } from './paragraphs'
 
 interface ParagraphListProps {
   dubbing: Dubbing
@@ -31,12 +32,7 @@ export const ParagraphList = observer(function ParagraphList({ dubbing, speakerK
     getItemKey,
     estimateSize: () => CARD_HEIGHT_PX,
     overscan: 4,
-    rangeExtractor: (range) => {
-      // The field in which somebody writes keeps its focus, its caret and a word that is still being composed.
-      const written = list.current?.querySelector('[data-index]:focus-within')?.getAttribute('data-index')
-      const shown = defaultRangeExtractor(range)
-      return written ? [...new Set([...shown, Number(written)])].sort((a, b) => a - b) : shown
-    },
+    rangeExtractor: (range) => rangeWithRow(range, focusedIndexIn(list.current)),
   })
 
   useEffect(() => {
@@ -58,34 +54,29 @@ export const ParagraphList = observer(function ParagraphList({ dubbing, speakerK
     <>
       <ParagraphToolbar dubbing={dubbing} speakerKeys={speakerKeys} />
       <div ref={list} className={css.list}>
-        <div className={css.all} style={{ height: cards.getTotalSize() }}>
-          {cards.getVirtualItems().map(({ index, key, start }) => {
-            const paragraph = paragraphs[index]
-            if (!paragraph) return null
+        <VirtualRows rows={cards}>
+          {(index) => {
+            const paragraph = paragraphs[index] as TTSParagraph
             return (
-              <div
-                key={key}
-                ref={cards.measureElement}
-                data-index={index}
-                className={css.row}
-                style={{ translate: `0 ${start}px` }}
-              >
-                <ParagraphCard
-                  dubbing={dubbing}
-                  paragraph={paragraph}
-                  position={index}
-                  speakerKeys={speakerKeys}
-                  speakerKey={dubbing.speakerOf(paragraph, index)}
-                  isSelected={selected.has(paragraph.id)}
-                  isCurrent={paragraph.id === currentId}
-                  takesFocus={paragraph.id === insertedId}
-                />
-              </div>
+              <ParagraphCard
+                dubbing={dubbing}
+                paragraph={paragraph}
+                position={index}
+                speakerKeys={speakerKeys}
+                speakerKey={dubbing.speakerOf(paragraph, index)}
+                isSelected={selected.has(paragraph.id)}
+                isCurrent={paragraph.id === currentId}
+                takesFocus={paragraph.id === insertedId}
+              />
             )
-          })}
-        </div>
+          }}
+        </VirtualRows>
       </div>
       <footer className={css.foot}>{t('sivu1565', '未手动指定时，会按角色 1 → 角色 2 自动分配声音')}</footer>
     </>
   )
 })
+
+/** The index of the row in which somebody writes, or -1. */
+const focusedIndexIn = (list: HTMLElement | null): number =>
+  Number(list?.querySelector('[data-index]:focus-within')?.getAttribute('data-index') ?? -1)

@@ -1,15 +1,11 @@
 import { EmptyState } from '@mantine/core'
-import {
-  defaultRangeExtractor,
-  measureElement,
-  useVirtualizer,
-  type Virtualizer,
-} from '@tanstack/react-virtual'
+import { measureElement, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
 import { useCallback, useMemo, useRef } from 'react'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
 import { textOf } from '../../../../base/values'
 import { useText } from '../../../common/texts'
+import { rangeWithRow, VirtualRows } from '../../../kit'
 import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
 import { shownTranslation } from '../../translating/shown-translation'
 import { useCueEditor } from '../editor/use-cue-editor'
@@ -48,14 +44,7 @@ export const CueList = observer(({ session, isVisible }: CueListProps) => {
     measureElement: measureShownRow,
     // The form keeps its caret and its own undo when cues come or go above it, and when it is scrolled out of sight.
     getItemKey: useCallback((index) => (index === formIndex ? 'form' : index), [formIndex]),
-    rangeExtractor: useCallback(
-      (range) => {
-        const inView = defaultRangeExtractor(range)
-        if (formIndex < 0 || inView.includes(formIndex)) return inView
-        return [...inView, formIndex].sort((a, b) => a - b)
-      },
-      [formIndex],
-    ),
+    rangeExtractor: useCallback((range) => rangeWithRow(range, formIndex), [formIndex]),
   })
 
   const revealMatch = () => {
@@ -75,33 +64,24 @@ export const CueList = observer(({ session, isVisible }: CueListProps) => {
         />
       )}
       <div ref={scroller} className={css.scroller} hidden={!transcript.length}>
-        <ol className={css.rows} style={{ height: rows.getTotalSize() }}>
-          {rows.getVirtualItems().map(({ index, key, start }) => (
-            <li
-              key={key}
-              ref={rows.measureElement}
-              id={`media-subtitle-editor-${index}`}
-              data-index={index}
-              className={css.place}
-              style={{ transform: `translateY(${start}px)` }}
-            >
-              {index === formIndex ? (
-                <CueForm editor={editor} number={index + 1} isLocked={isLocked} />
-              ) : (
-                <CueRow
-                  cue={transcript[index] as TranscriptItem}
-                  index={index}
-                  translation={textOf(translation?.[index]?.text)}
-                  takesTranslation={selectedTranslateId !== undefined}
-                  expression={expression}
-                  isCurrentMatch={index === currentIndex}
-                  isLocked={isLocked}
-                  actions={actions}
-                />
-              )}
-            </li>
-          ))}
-        </ol>
+        <VirtualRows rows={rows} idOf={(index) => `media-subtitle-editor-${index}`}>
+          {(index) =>
+            index === formIndex ? (
+              <CueForm editor={editor} number={index + 1} isLocked={isLocked} />
+            ) : (
+              <CueRow
+                cue={transcript[index] as TranscriptItem}
+                index={index}
+                translation={textOf(translation?.[index]?.text)}
+                takesTranslation={selectedTranslateId !== undefined}
+                expression={expression}
+                isCurrentMatch={index === currentIndex}
+                isLocked={isLocked}
+                actions={actions}
+              />
+            )
+          }
+        </VirtualRows>
       </div>
     </section>
   )
