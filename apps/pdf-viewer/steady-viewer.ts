@@ -32,7 +32,7 @@ export class SteadyViewer extends PDFViewer {
     }
     // The engine would draw thumbnails of its own then.
     this.#queue.isThumbnailViewEnabled = true
-    this.#queue.setThumbnailViewer({ forceRendering: () => this.#tellDrawn() })
+    this.#queue.setThumbnailViewer({ forceRendering: () => this.#reportDrawn() })
   }
 
   /**
@@ -126,7 +126,7 @@ export class SteadyViewer extends PDFViewer {
   }
 
   /** Not while one scrolls: the next page would have to wait for whatever is begun now. */
-  #tellDrawn() {
+  #reportDrawn() {
     const rest = this.#lastMove + REST_MS - performance.now()
     if (rest > 0 && !this.#isHidden) {
       this.#resting ??= setTimeout(() => {

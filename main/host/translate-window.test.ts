@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { FakePlatform, type FakeWindow } from './testing/fake-platform'
 import {
   getTranslateWindow,
-  hearTranslateWindowMessage,
+  handleTranslateWindowMessage,
   positionTranslateWindow,
   registerTranslateWindowHandlers,
 } from './translate-window'
@@ -29,12 +29,12 @@ test('texts that come while the window opens share it and wait for its page; it 
   registerTranslateWindowHandlers({ platform, window: main })
   const request = { windowId: main.id, sourceX: 0, sourceY: 0, workArea }
   for (const text of ['one', 'two'])
-    hearTranslateWindowMessage('show-translate-window', { ...request, text }, main)
+    handleTranslateWindowMessage('show-translate-window', { ...request, text }, main)
   const popup = (await vi.waitUntil(getTranslateWindow)) as FakeWindow
   expect(popup.pushes).toEqual([])
 
-  hearTranslateWindowMessage('window-ready', undefined, popup)
-  hearTranslateWindowMessage('send-to-translate-window', { type: 'update-settings', data: {} }, popup)
+  handleTranslateWindowMessage('window-ready', undefined, popup)
+  handleTranslateWindowMessage('send-to-translate-window', { type: 'update-settings', data: {} }, popup)
   expect(popup.pushes.map(([, message]) => message)).toMatchObject([
     { type: 'translate-window-state', data: { pinned: true } },
     { type: 'init-translate-text', data: { text: 'one' } },

@@ -125,7 +125,7 @@ let translateWindow: TranslateWindow | undefined
 
 export const getTranslateWindow = () => translateWindow?.window
 
-export const hearTranslateWindowMessage = (name: string, payload: unknown, from: AppWindow) =>
+export const handleTranslateWindowMessage = (name: string, payload: unknown, from: AppWindow) =>
   translateWindow?.hear(name, payload, from)
 
 export const registerTranslateWindowHandlers: RequestGroup = ({ platform, window }) => {

@@ -294,7 +294,7 @@ export class ConversationSession {
     if (!choice.isLoaded) await choice.load()
     const refusal = refusalOf(choice)
     if (refusal) {
-      tellFailure(storeMessage(...refusal.text))
+      reportFailure(storeMessage(...refusal.text))
       if (refusal.opensSettings) choice.openAgentServiceSettings()
       return false
     }
@@ -305,7 +305,7 @@ export class ConversationSession {
       return true
     } catch (error) {
       const failure = error as Error
-      tellFailure(missingLibraryTexts(storeMessage, failure)?.description ?? failure.message)
+      reportFailure(missingLibraryTexts(storeMessage, failure)?.description ?? failure.message)
       return false
     }
   }
@@ -350,7 +350,7 @@ export class ConversationSession {
           (workspaceStore.getWorkspaceFromId(workspaceId) ?? workspaceStore.curWorkspace)?.path,
         reportOmissions: (omissions) => chatRuns.recordOmissions(run, omissions),
         refuseImage: () =>
-          tellFailure(storeMessage('sivu2339', 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。')),
+          reportFailure(storeMessage('sivu2339', 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。')),
       })
       await chatRuns.finish(run, answer)
       // Who stops an answer himself needs no notice.
@@ -358,7 +358,7 @@ export class ConversationSession {
     } catch (error) {
       const failure = describeFailure(error, run.mode)
       await chatRuns.fail(run, failure)
-      if (!run.isStopped) tellFailure(failure.text, BRIEF_MS)
+      if (!run.isStopped) reportFailure(failure.text, BRIEF_MS)
     }
   }
 
@@ -372,7 +372,7 @@ export class ConversationSession {
 /** For what also stands in the chat. In a small window the notice lies over the input. */
 const BRIEF_MS = 4000
 
-const tellFailure = (description: string, duration?: number) =>
+const reportFailure = (description: string, duration?: number) =>
   toast({ title: storeMessage('sivu66', '发送消息失败'), description, variant: 'destructive', duration })
 
 const isSameDocument = (a: ChatDocument, b: ChatDocument | undefined) =>

@@ -16,19 +16,19 @@ export interface Line {
 
 export function createTextPage(lines: readonly Line[]): TextPage {
   const collector = new GlyphCollector(() => {})
-  tellGlyphs(collector, lines)
+  addGlyphs(collector, lines)
   return new TextPage(toLetters(collector.content))
 }
 
 export const createDocument = (pages: readonly (readonly Line[])[]): EngineDocument => ({
   ensureDoc: async () => pages.length,
   getPage: async (pageIndex) => ({
-    extractTextContent: async ({ intersector }) => tellGlyphs(intersector, pages[pageIndex] ?? []),
+    extractTextContent: async ({ intersector }) => addGlyphs(intersector, pages[pageIndex] ?? []),
   }),
 })
 
 /** Every letter is half as wide as it is high; blanks are reported as the engine does. */
-function tellGlyphs(collector: GlyphCollector, lines: readonly Line[]) {
+function addGlyphs(collector: GlyphCollector, lines: readonly Line[]) {
   for (const { text, x = 0, y, size = 10, font = '', runsUpwards } of lines) {
     const state = { font: { name: font, ascent: 0.8, descent: -0.2 }, fontSize: size, textHScale: 1 }
     for (const [index, c] of [...text].entries()) {

@@ -41,7 +41,7 @@ export async function* analyzePages(
       if (loaded.has(near)) continue
       const page = await loadPage(document, near, wanted.has(near), recognition)
       loaded.set(near, page)
-      flow.learnWords(page.segments)
+      flow.collectWords(page.segments)
       if (!page.isScan) countSizes(page, glyphsBySize)
     }
     const page = loaded.get(index) as SegmentedPage

@@ -12,7 +12,7 @@ import { applicationIcon, hasOwnUserData } from '../paths'
 import { notify, push } from '../push'
 import { type RequestGroup, RequestTable } from '../requests'
 import { onSettingsChange, readSetting } from '../settings/settings'
-import { hearTranslateWindowMessage } from '../translate-window'
+import { handleTranslateWindowMessage } from '../translate-window'
 import { getChildWindow } from './child-window'
 import { DeepLinks, linkAmong } from './deep-link'
 import { initAppFolders } from './folders'
@@ -69,7 +69,7 @@ export class Host {
   async hear(name: string, payload: unknown, from: AppWindow) {
     const window = await this.#mainWindow
     if (name === 'window-ready' && from === window) this.#windowReady()
-    hearTranslateWindowMessage(name, payload, from)
+    handleTranslateWindowMessage(name, payload, from)
     if (name === 'hyperframes:open-plugin-panel') {
       notify(window, 'from-translate-window', { type: 'show-setting', data: { tab: 'aiPlugin' } })
     }

@@ -39,7 +39,7 @@ export async function listServices(): Promise<AgentService[]> {
     await changeServices(() => {}).catch((error) => appLogger.error('Failed to save agent services:', error))
   }
   return [...services.values()].map((service) => {
-    const whole = handOut(service)
+    const whole = withPlainKey(service)
     return { ...whole, ...getServiceAvailability(whole) }
   })
 }
@@ -66,7 +66,7 @@ export async function updateService(
     const apiKey = changes.apiKey === undefined ? stored.apiKey : protectKey(textOf(changes.apiKey))
     services.set(id, { ...service, apiKey })
   })
-  return handOut(services.get(id) as StoredAgentService)
+  return withPlainKey(services.get(id) as StoredAgentService)
 }
 
 /** False when there is no such service. */
@@ -80,7 +80,7 @@ export async function deleteService(serviceId: string): Promise<boolean> {
   return true
 }
 
-const handOut = (service: StoredAgentService): StoredAgentService => ({
+const withPlainKey = (service: StoredAgentService): StoredAgentService => ({
   ...service,
   apiKey: revealKey(service.apiKey),
 })

@@ -16,9 +16,9 @@ interface PaperCardsProps {
 }
 
 export function PaperCards({ papers, tools, onScrollEnd }: PaperCardsProps) {
-  const tellOfEnd = ({ currentTarget }: UIEvent) => isNearEnd(currentTarget) && onScrollEnd?.()
+  const checkForEnd = ({ currentTarget }: UIEvent) => isNearEnd(currentTarget) && onScrollEnd?.()
   return (
-    <div className={css.scroller} onScroll={tellOfEnd}>
+    <div className={css.scroller} onScroll={checkForEnd}>
       <ul className={css.cards}>
         {papers.map((paper) => (
           <PaperCard key={paper.arxivId} paper={paper} tools={tools} />

@@ -12,14 +12,14 @@ export async function openContextFile(file: ChatContextFile, library: Pick<DataS
   const known = library.getFileData(fileId)
   if (known) return openDocument(known)
   // Chats come with synced and imported libraries too: a "report.pdf" may lead to a program.
-  if (!path || !chatKindOf(path)) return tellMissing()
+  if (!path || !chatKindOf(path)) return reportMissing()
   if (workspaceId) return openDocument({ ...file, name } as ChatDocument)
-  if (!(await host.openFolderDialog(path))) tellMissing()
+  if (!(await host.openFolderDialog(path))) reportMissing()
 }
 
 export async function openDocument(file: ChatDocument) {
-  if (!file.classify || !(await navigateToReader(file as never))) tellMissing()
+  if (!file.classify || !(await navigateToReader(file as never))) reportMissing()
 }
 
-const tellMissing = () =>
+const reportMissing = () =>
   toast.error(storeMessage('sivu13', '文件不存在'), storeMessage('sivu14', '请检查文件是否存在'))

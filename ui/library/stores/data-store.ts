@@ -229,7 +229,7 @@ export class DataStore {
     const saving = this.#session.change(this.#lists.notes, (list) =>
       withSavedNote(list, note, workspaceId, now),
     )
-    this.#sayWhoSaved(note.noteId, editorId)
+    this.#setLastEditor(note.noteId, editorId)
     await saving
     return true
   }
@@ -239,11 +239,11 @@ export class DataStore {
     const saving = this.#session.change(this.#lists.notes, changesBetween(this.noteData, list), (notes) =>
       this.#host.file.updateNoteData(notes, deleted),
     )
-    this.#sayWhoSaved(deleted?.noteId ?? null, editorId ?? this.editorId)
+    this.#setLastEditor(deleted?.noteId ?? null, editorId ?? this.editorId)
     await saving
   }
 
-  #sayWhoSaved(noteId: string | null, editorId: string | null) {
+  #setLastEditor(noteId: string | null, editorId: string | null) {
     runInAction(() => {
       this.updateNoteId = noteId
       this.editorId = editorId

@@ -73,7 +73,7 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
     '--columns': widths.map(({ width }) => `${width}px`).join(' '),
     '--table-width': `${total(widths)}px`,
   } as CSSProperties
-  const tellOfEnd = ({ currentTarget }: UIEvent) => {
+  const checkForEnd = ({ currentTarget }: UIEvent) => {
     if (isNearEnd(currentTarget)) onScrollEnd?.()
   }
   return (
@@ -81,7 +81,7 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
       ref={setScroller}
       className={cn(css.scroller, className)}
       style={style}
-      onScroll={onScrollEnd && tellOfEnd}
+      onScroll={onScrollEnd && checkForEnd}
     >
       <div className={css.overHead}>{children}</div>
       <table

@@ -30,7 +30,7 @@ export class WorkspaceActions {
     try {
       await this.workspaces.selectCurrentWorkspace(workspace)
     } catch (error) {
-      tellFailure(storeMessage('sivu2305', '无法打开'), error)
+      reportFailure(storeMessage('sivu2305', '无法打开'), error)
     }
   }
 
@@ -45,7 +45,7 @@ export class WorkspaceActions {
         return false
       }
     } catch (error) {
-      tellFailure(failure, error)
+      reportFailure(failure, error)
       return false
     }
     const created = this.workspaces.getWorkspaceFromId(workspaceId)
@@ -60,7 +60,7 @@ export class WorkspaceActions {
     try {
       await this.workspaces.createWorkspace({ ...workspace, ...draft })
     } catch (error) {
-      tellFailure(storeMessage('sivu243', '保存失败'), error)
+      reportFailure(storeMessage('sivu243', '保存失败'), error)
     }
   }
 
@@ -114,7 +114,7 @@ export class WorkspaceActions {
     try {
       await this.workspaces.deleteWorkspace(workspace)
     } catch (error) {
-      tellFailure(storeMessage('sivu2318', '无法移除'), error)
+      reportFailure(storeMessage('sivu2318', '无法移除'), error)
     }
   }
 
@@ -126,7 +126,7 @@ export class WorkspaceActions {
       if (success) toast.success(storeMessage('sivu195', '导入成功'))
       else if (message) toast.error(title, translateWorkspaceBackendMessage(storeMessage, message))
     } catch (error) {
-      tellFailure(title, error)
+      reportFailure(title, error)
     }
   }
 
@@ -138,7 +138,7 @@ export class WorkspaceActions {
       if (success) toast.success(storeMessage('sivu5', '导出成功'), where)
       else toast.error(title)
     } catch (error) {
-      tellFailure(title, error)
+      reportFailure(title, error)
     }
   }
 
@@ -152,7 +152,7 @@ export function useWorkspaceActions(): WorkspaceActions {
   return useMemo(() => new WorkspaceActions(workspaceStore), [workspaceStore])
 }
 
-function tellFailure(title: string, error: unknown) {
+function reportFailure(title: string, error: unknown) {
   console.error(title, error)
   toast.error(title, failureText(error))
 }

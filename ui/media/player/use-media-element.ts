@@ -6,7 +6,7 @@ import { useStores } from '../../common/inject'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import type { Playback } from './playback'
 
-/** The properties of the element that plays the recording. The session learns from it how long and how large it is. */
+/** The properties of the element that plays the recording. It gives the session its length and size. */
 export function useMediaElement<Element extends HTMLMediaElement>(
   session: MediaSubtitleSession,
   playback: Playback,
@@ -18,16 +18,16 @@ export function useMediaElement<Element extends HTMLMediaElement>(
     (element: Element) => playback.attach(element, address),
     [playback, address],
   )
-  const learn = () => {
+  const readMedia = () => {
     const { element, duration } = playback
     if (!element) return
-    session.learnMedia({ durationInSeconds: duration || session.renderProps.durationInSeconds })
+    session.updateMedia({ durationInSeconds: duration || session.renderProps.durationInSeconds })
     if (!(element instanceof HTMLVideoElement) || !isVideoMediaFile(file)) return
     const { videoWidth: width, videoHeight: height } = element
     // The browser plays the sound of a picture that it cannot decode, and reports no error.
-    if (width && height) session.learnMedia({ width, height })
+    if (width && height) session.updateMedia({ width, height })
     else playback.fail('picture')
   }
   const fail = async () => playback.fail((await host.file.fileExist(file)) ? 'format' : 'missing')
-  return { ref, preload: 'metadata', onLoadedMetadata: learn, onError: () => void fail() } as const
+  return { ref, preload: 'metadata', onLoadedMetadata: readMedia, onError: () => void fail() } as const
 }

@@ -31,7 +31,7 @@ export interface LiveTranslation {
   readonly texts: ReadonlyMap<number, string>
 }
 
-/** What the player learns from the recording. */
+/** What the player reads from the recording. */
 export interface MediaFacts {
   durationInSeconds: number
   width: number
@@ -171,7 +171,7 @@ export class MediaSubtitleSession {
     }
   }
 
-  learnMedia(facts: Partial<MediaFacts>) {
+  updateMedia(facts: Partial<MediaFacts>) {
     const media = { ...this.media, ...facts }
     if (isEqual(media, this.media)) return
     runInAction(() => {

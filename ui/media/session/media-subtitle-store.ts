@@ -204,7 +204,7 @@ export class MediaSubtitleStore {
     this.#follow(customEvents.mediaSubtitleRenderPropsUpdated, ({ session }, { props }) => {
       if (!props) return
       const { durationInSeconds, width, height } = props
-      session.learnMedia({ durationInSeconds, width, height })
+      session.updateMedia({ durationInSeconds, width, height })
     })
   }
 

@@ -34,12 +34,12 @@ export const CueTranslateControl = observer(({ session, from }: CueTranslateCont
   const { file, job, translates, subtitleState } = session
   if (job?.kind === 'translation') return <CancelTranslation job={job} />
 
-  const tellFailure = (error: unknown) => toast.error(messageOf(error))
+  const reportFailure = (error: unknown) => toast.error(messageOf(error))
   const translate = async (params: TranslateStartParams) => {
     if ((await translateCues(stores, session, params)) === 'done') toast.success(t('sivu595', '翻译成功'))
   }
   const changeState = (changes: Partial<typeof subtitleState>) =>
-    stores.mediaSubtitleStore.persistSubtitleState(file, changes).catch(tellFailure)
+    stores.mediaSubtitleStore.persistSubtitleState(file, changes).catch(reportFailure)
   return (
     <PanelButton
       withLabel
@@ -66,7 +66,7 @@ export const CueTranslateControl = observer(({ session, from }: CueTranslateCont
           deleteTranslateContents={({ deletedKeys, translateId }) => {
             close()
             const others = [...session.translates].filter(([id]) => !deletedKeys.includes(id))
-            stores.mediaSubtitleStore.changeLists(file, { translates: new Map(others) }).catch(tellFailure)
+            stores.mediaSubtitleStore.changeLists(file, { translates: new Map(others) }).catch(reportFailure)
             if (translateId === session.subtitleState.translateId)
               changeState({ subtitleMode: 'original', translateId: null })
           }}

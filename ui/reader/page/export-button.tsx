@@ -12,7 +12,7 @@ export const ExportButton = observer(({ reader }: { reader: ReaderUIProps }) => 
   const [isExporting, setExporting] = useState(false)
   const exportPdf = async () => {
     setExporting(true)
-    await tellOutcome(reader.onExportAnnotatedPdf(reader.state.authorName))
+    await reportOutcome(reader.onExportAnnotatedPdf(reader.state.authorName))
     setExporting(false)
   }
   return (
@@ -27,7 +27,7 @@ export const ExportButton = observer(({ reader }: { reader: ReaderUIProps }) => 
   )
 })
 
-async function tellOutcome(exporting: ReturnType<ReaderUIProps['onExportAnnotatedPdf']>) {
+async function reportOutcome(exporting: ReturnType<ReaderUIProps['onExportAnnotatedPdf']>) {
   const fail = (reason?: string) =>
     toast.error(storeMessage('sivu6', '导出失败'), reason || storeMessage('sivu2202', '无法生成 PDF。'))
   try {

@@ -172,7 +172,7 @@ export class OpenDocument {
       onOcr: ({ pageIndex }) => copyPageContent(pageContent, reader, pageIndex),
       onOpenLink: openOutsideLink,
       onConfirm: confirmDeletion,
-      onRefusal: tellRefusal,
+      onRefusal: reportRefusal,
       getApplication: (application) => this.#listen(application),
       onFirstPage: () => {
         if (reader.shownFile) return // A translation has other pages.
@@ -251,7 +251,7 @@ const confirmDeletion = (count: number) =>
     action: storeMessage('sivu18', '删除'),
   })
 
-function tellRefusal(error: unknown) {
+function reportRefusal(error: unknown) {
   console.warn('An annotation was not changed:', error)
   toast({
     title: storeMessage('sivu2333', '此标注无法更改'),

@@ -64,8 +64,8 @@ export const OutlineView = observer(({ reader }: { reader: ReaderUIProps }) => {
       onKeyDown={pressKey}
     >
       {rows.map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: titles may repeat, and rows keep nothing of their own
         <Item
+          // biome-ignore lint/suspicious/noArrayIndexKey: titles may repeat, and rows keep nothing of their own
           key={index}
           {...row}
           index={index}

@@ -41,7 +41,7 @@ export const SettingGeneral = observer(function SettingGeneral() {
                 { value: 'system', label: t('sivu923', '跟随系统') },
               ]}
               value={themeSource}
-              onChange={(chosen) => tellFailure(settingStore.changeTheme(chosen as ThemeSource))}
+              onChange={(chosen) => reportFailure(settingStore.changeTheme(chosen as ThemeSource))}
             />
           </div>
         </FormRow>
@@ -67,7 +67,7 @@ export const SettingGeneral = observer(function SettingGeneral() {
               data={settingStore.supportLangs}
               allowDeselect={false}
               value={language}
-              onChange={(chosen) => tellFailure(settingStore.changeLanguage(chosen ?? 'en'))}
+              onChange={(chosen) => reportFailure(settingStore.changeLanguage(chosen ?? 'en'))}
             />
           </div>
         </FormRow>
@@ -103,7 +103,7 @@ function useHostFact<T>(request: () => Promise<T>): T | undefined {
 const getVersion = () => updateManager.getCurrentVersion()
 const getHasTray = () => host.setting.hasTray()
 
-async function tellFailure(change: Promise<void>) {
+async function reportFailure(change: Promise<void>) {
   try {
     await change
   } catch (error) {

@@ -16,8 +16,8 @@ export const runningSync = observable({ isRunning: false })
 export async function syncNow(stores: SyncStores, workspace: WorkspaceRecord) {
   const { webdavConfig } = workspace
   const profile = profilesOf(stores.settingStore.settings).find(({ id }) => id === webdavConfig?.id)
-  if (!webdavConfig?.syncEnabled) return tellFailure(storeMessage('sivu1024', '请先启用空间同步'))
-  if (!profile) return tellFailure(storeMessage('sivu1025', '请先选择 WebDAV 配置'))
+  if (!webdavConfig?.syncEnabled) return reportFailure(storeMessage('sivu1024', '请先启用空间同步'))
+  if (!profile) return reportFailure(storeMessage('sivu1025', '请先选择 WebDAV 配置'))
   setRunning(true)
   try {
     await syncAndTell(stores, workspace, profile)
@@ -42,8 +42,8 @@ async function syncAndTell(stores: SyncStores, workspace: WorkspaceRecord, profi
   const isSynced = result !== false && result.success
   if (isSynced)
     toast.success(storeMessage('sivu1026', '同步成功'), storeMessage('sivu1027', '空间数据已成功同步'))
-  else if (result) tellFailure(describeFailure(result) || storeMessage('sivu1023', '同步失败'))
-  else tellFailure(storeMessage('sivu1028', '同步过程中发生错误'))
+  else if (result) reportFailure(describeFailure(result) || storeMessage('sivu1023', '同步失败'))
+  else reportFailure(storeMessage('sivu1028', '同步过程中发生错误'))
 
   const latest = stores.workspaceStore.getWorkspaceFromId(workspaceId)
   if (!latest) return
@@ -55,7 +55,7 @@ async function syncAndTell(stores: SyncStores, workspace: WorkspaceRecord, profi
     .catch((error) => console.error('The outcome of a sync was not stored:', error))
 }
 
-function tellFailure(text: string) {
+function reportFailure(text: string) {
   toast.error(storeMessage('sivu1023', '同步失败'), text)
 }
 

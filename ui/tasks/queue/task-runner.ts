@@ -94,16 +94,16 @@ export class TaskRunner {
   /** Also for a job that an earlier load of the window has started. Never rejects. */
   async stopWorker(task: FileTaskState, options: CancelOptions, work?: Promise<void>) {
     const { batchId } = task
-    const told = this.#tellWorker(task, options)
-    const ended = Promise.all([told, work]).then(() => {
+    const cancelled = this.#cancelWorker(task, options)
+    const ended = Promise.all([cancelled, work]).then(() => {
       if (this.#stopping.get(batchId) === ended) this.#stopping.delete(batchId)
     })
     this.#stopping.set(batchId, ended)
     if (work) void this.#repeatCancel({ ...task }, ended)
-    await told
+    await cancelled
   }
 
-  async #tellWorker(task: FileTaskState, options: CancelOptions) {
+  async #cancelWorker(task: FileTaskState, options: CancelOptions) {
     try {
       await kindOf(task).cancel?.(task, this.#services, options)
     } catch (error) {
@@ -117,7 +117,7 @@ export class TaskRunner {
       // A retry works under the same id.
       if (this.#stopping.get(task.batchId) !== ended || this.#working.has(task.batchId)) return
       const isLastTry = index === CANCEL_REPEAT_DELAYS_MS.length - 1
-      await this.#tellWorker(task, { silent: true, isLastTry })
+      await this.#cancelWorker(task, { silent: true, isLastTry })
     }
   }
 

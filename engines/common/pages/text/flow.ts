@@ -34,7 +34,7 @@ export class TextFlow {
   #last?: { block: TextBlock; pageIndex: number; isInterrupted: boolean }
   #isInReferences = false
 
-  learnWords(segments: readonly Segment[]) {
+  collectWords(segments: readonly Segment[]) {
     for (const { text } of segments) {
       // The first and the last word of a line may be halves.
       for (const word of text

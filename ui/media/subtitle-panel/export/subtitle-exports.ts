@@ -29,9 +29,9 @@ export async function exportVideo(host: Host, session: MediaSubtitleSession, mod
     const result = await host.file.exportVideoWithSubtitles(payload, { mode }, running.taskId)
     if (result.success)
       toast.success(storeMessage('sivu5', '导出成功'), buildExportSuccessDescription(result))
-    else tellFailure(result)
+    else reportFailure(result)
   } catch (error) {
-    tellFailure({ error: messageOf(error) })
+    reportFailure({ error: messageOf(error) })
   } finally {
     stopListening()
     setRunning(session, undefined)
@@ -48,9 +48,9 @@ export async function exportSubtitleFile(
     const payload = { ...session.renderProps, showSubtitle: true }
     const result = await host.file.exportSubtitleFile(payload, { format })
     if (result.success) toast.success(storeMessage('sivu5', '导出成功'), result.filePath)
-    else tellFailure(result)
+    else reportFailure(result)
   } catch (error) {
-    tellFailure({ error: messageOf(error) })
+    reportFailure({ error: messageOf(error) })
   }
 }
 
@@ -103,7 +103,7 @@ function setRunning(session: MediaSubtitleSession, running: RunningExport | unde
 }
 
 /** Only what the user has stopped is cancelled. An error can hold the word as well, in the name of the file. */
-function tellFailure({ canceled, error }: { canceled?: boolean; error?: string }) {
+function reportFailure({ canceled, error }: { canceled?: boolean; error?: string }) {
   if (canceled) toast({ title: storeMessage('sivu629', '已取消导出') })
   else toast.error(storeMessage('sivu6', '导出失败'), error)
 }

@@ -31,7 +31,7 @@ export async function segmentCues(
     if (chatId === job.signalId) job.show(fullMessage)
   })
   try {
-    tellResult(await session.runJob(job, () => replaceCues(services, session, settings, job)))
+    reportResult(await session.runJob(job, () => replaceCues(services, session, settings, job)))
   } catch (error) {
     if (job.signal.aborted) return void toast({ title: storeMessage('sivu2132', '智能重分句已取消') })
     console.error('The re-segmentation failed:', error)
@@ -106,7 +106,7 @@ async function storeLists(
   await store.persistSubtitleState(file, { subtitleMode: 'original', translateId: null })
 }
 
-function tellResult(outcome: Outcome) {
+function reportResult(outcome: Outcome) {
   if (outcome === 'no-service')
     return toast.error(
       storeMessage('sivu57', '请先选择 AI 服务和模型'),

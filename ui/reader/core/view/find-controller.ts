@@ -71,7 +71,7 @@ export class PDFFindController implements FindController {
     const isNew =
       request.type !== 'again' || JSON.stringify(request.query) !== JSON.stringify(previous?.query)
     this.state = request
-    this.#tellState(FindState.PENDING)
+    this.#reportState(FindState.PENDING)
     if (!this.#document) return // the search begins with the document
     if (isNew) return this.#start(request)
     if (previous?.pageIndex !== request.pageIndex) this.#searchPages(request, this.selected.pageIdx)
@@ -82,7 +82,7 @@ export class PDFFindController implements FindController {
     this.#search.abort()
     this.#awaited = null
     this.highlightMatches = false
-    this.#tellState(FindState.FOUND)
+    this.#reportState(FindState.FOUND)
     this.state = null // the next search begins anew
   }
 
@@ -101,7 +101,7 @@ export class PDFFindController implements FindController {
     this.#forgetMatches()
     this.highlightMatches = true
     const pageIndex = request.pageIndex ?? this.pages.currentPageNumber - 1
-    if (isEmpty(request.query)) return this.#tellState(FindState.FOUND)
+    if (isEmpty(request.query)) return this.#reportState(FindState.FOUND)
     this.#awaited = { pageIndex, pagesLeft: this.#pagesToSearch, hasWrapped: false }
     this.#searchPages(request, pageIndex)
   }
@@ -110,7 +110,7 @@ export class PDFFindController implements FindController {
     if (this.#awaited) return // it goes on by itself
     const { pageIdx, matchIdx } = this.selected
     const next = matchIdx + (findPrevious ? -1 : 1)
-    if (pageIdx < 0) return this.#tellState(FindState.NOT_FOUND)
+    if (pageIdx < 0) return this.#reportState(FindState.NOT_FOUND)
     if (this.#matches[pageIdx]?.[next]) return this.#select(pageIdx, next, false)
     this.#awaited = { pageIndex: pageIdx, pagesLeft: this.#pagesToSearch, hasWrapped: false }
     this.#advance()
@@ -144,10 +144,10 @@ export class PDFFindController implements FindController {
       this.#matches[pageIndex] = matches
       this.locateMatches(pageIndex)
       if (this.#awaited?.pageIndex === pageIndex) this.#walk()
-      if (matches.length) this.#tellMatches(REPORT_INTERVAL_MS)
-      else if (this.#awaited) this.#tellProgress((step + 1) / count)
+      if (matches.length) this.#reportMatches(REPORT_INTERVAL_MS)
+      else if (this.#awaited) this.#reportProgress((step + 1) / count)
     }
-    this.#tellMatches()
+    this.#reportMatches()
   }
 
   #readText(pageIndex: number): Promise<SearchablePage> {
@@ -179,7 +179,7 @@ export class PDFFindController implements FindController {
       }
       if (pagesLeft <= 1) {
         this.#awaited = null
-        return this.#tellState(FindState.NOT_FOUND)
+        return this.#reportState(FindState.NOT_FOUND)
       }
       this.#advance()
     }
@@ -205,7 +205,7 @@ export class PDFFindController implements FindController {
   async #select(pageIdx: number, matchIdx: number, hasWrapped: boolean) {
     const selected = { pageIdx, matchIdx }
     this.selected = selected
-    this.#tellState(hasWrapped ? FindState.WRAPPED : FindState.FOUND)
+    this.#reportState(hasWrapped ? FindState.WRAPPED : FindState.FOUND)
     const chars = await this.characters.read(pageIdx)
     const match = this.#matches[pageIdx]?.[matchIdx]
     if (this.selected !== selected || !match) return // one has gone on meanwhile
@@ -222,7 +222,7 @@ export class PDFFindController implements FindController {
 
   // Reports
 
-  #tellState(state: FindState) {
+  #reportState(state: FindState) {
     this.#lastReport = performance.now()
     this.callbacks.onUpdateState({
       state,
@@ -233,13 +233,13 @@ export class PDFFindController implements FindController {
     })
   }
 
-  #tellMatches(interval = 0) {
+  #reportMatches(interval = 0) {
     if (performance.now() - this.#lastReport < interval) return
     this.#lastReport = performance.now()
     this.callbacks.onUpdateMatches({ matchesCount: this.#matchesCount })
   }
 
-  #tellProgress(share: number) {
+  #reportProgress(share: number) {
     if (performance.now() - this.#lastReport < REPORT_INTERVAL_MS) return
     this.#lastReport = performance.now()
     this.callbacks.onProgress?.(share)

@@ -31,7 +31,7 @@ export class ViewerHost implements ViewHost {
   #hasFirstPage = false
   #hasDrawnPages = false
   #outline: Promise<void> | undefined
-  #tellLabels: (labels: readonly string[]) => void = () => {}
+  #resolveLabels: (labels: readonly string[]) => void = () => {}
 
   constructor(
     readonly options: PDFViewOptions,
@@ -52,7 +52,7 @@ export class ViewerHost implements ViewHost {
       application: this.application,
       scrollContainer: this.scrollContainer,
       pageLabels: new Promise((resolve) => {
-        this.#tellLabels = resolve
+        this.#resolveLabels = resolve
       }),
       findAnnotation: (id) => this.layer.annotations.find((annotation) => annotation.id === id),
       flash: (position) => this.layer.flash(position),
@@ -247,7 +247,7 @@ export class ViewerHost implements ViewHost {
     if (this.#end.signal.aborted) return
     this.setPageLabels(labels)
     this.options.onSetPageLabels(labels)
-    this.#tellLabels(labels)
+    this.#resolveLabels(labels)
     this.reportStats()
   }
 

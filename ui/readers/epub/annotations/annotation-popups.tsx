@@ -43,7 +43,7 @@ export const AnnotationPopups = observer(({ annotations, file, area, onComment }
   const take = (passage: Passage, request: NewAnnotation | TransientAnnotation) => {
     const { type, color } = request
     if (type === 'highlight' || type === 'underline') annotations.mark(passage, type, color)
-    else if (request.type === 'translate') handOn(request, file)
+    else if (request.type === 'translate') emitPassage(request, file)
     annotations.clearSelection()
     return undefined
   }
@@ -85,7 +85,10 @@ export const AnnotationPopups = observer(({ annotations, file, area, onComment }
 })
 
 /** The passage carries its place, by which the note or the translation history leads back to it. */
-function handOn({ event, ...request }: TransientAnnotation, { fileId, name: fileName }: LibraryFileRecord) {
+function emitPassage(
+  { event, ...request }: TransientAnnotation,
+  { fileId, name: fileName }: LibraryFileRecord,
+) {
   const passage = { ...request, id: generateObjectKey(), color: SELECTION_TRANSLATE_COLOR, fileId }
   if (request.from === 'note') eventBus.emit(customEvents.insertContent, { ...passage, fileName })
   else eventBus.emit(customEvents.selectedText, { ...passage, event })

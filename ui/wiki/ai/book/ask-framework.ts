@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { ContextPayload } from '../../../../bridge/ai'
 import type { ReadyFile } from '../../store/sources'
 import { type Answer, type Asker, numbers, records, text, texts } from '../asking'
-import { askOnce } from './ask-once'
+import { askCached } from './ask-cached'
 import { type ChunkOutline, describeSource } from './ask-outline'
 
 const framework = z.object({
@@ -28,7 +28,7 @@ export const buildWholeBookFramework = (
   file: ReadyFile,
   outlines: IndexedOutline[],
 ): Promise<Answer<BookFramework>> =>
-  askOnce(asker, {
+  askCached(asker, {
     prompt: [
       '请根据整本书的逐段精读结果，建立完整的章节框架。',
       '保持书本的真实顺序，不要只保留少数模块。',

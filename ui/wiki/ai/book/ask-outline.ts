@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ReadyFile } from '../../store/sources'
 import { type Answer, type Asker, records, text, texts } from '../asking'
-import { askOnce } from './ask-once'
+import { askCached } from './ask-cached'
 
 const outline = z.object({
   chunkSummary: text,
@@ -21,7 +21,7 @@ export interface BookChunk {
 }
 
 export const outlineWholeBookChunk = (asker: Asker, chunk: BookChunk): Promise<Answer<ChunkOutline>> =>
-  askOnce(asker, {
+  askCached(asker, {
     prompt: [
       '请像通读整本教材一样精读当前片段。',
       '如果技能 learning-chapter-deep-review 可用，请严格遵循它。',

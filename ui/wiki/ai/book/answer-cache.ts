@@ -2,7 +2,7 @@
 
 const MAX_BYTES = 16 * 1024 * 1024 // a book's answers take about 100 KB
 
-export class AnswerMemory {
+export class AnswerCache {
   /** The least recently used comes first. */
   readonly #answers = new Map<string, { answer: unknown; bytes: number }>()
   #bytes = 0
