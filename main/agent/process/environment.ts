@@ -4,7 +4,7 @@ import { delimiter, dirname, isAbsolute } from 'node:path'
 import { mapValues } from 'es-toolkit'
 import { isLoopback } from '../../host'
 import { agentHomeFolder } from '../home'
-import type { AgentProvider } from '../services'
+import type { AgentProvider } from '../services/services'
 
 type Environment = Record<string, string | undefined>
 

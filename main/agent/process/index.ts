@@ -2,7 +2,7 @@
 import { once } from 'es-toolkit'
 import { HttpsProxyAgent } from 'https-proxy-agent'
 import { appLogger, resolveProxyAgent } from '../../host'
-import type { AgentProvider } from '../services'
+import type { AgentProvider } from '../services/services'
 import { buildAgentEnv } from './environment'
 import { findPythonRuntime, resolveNodeRuntime } from './runtimes'
 import { loadAgentSdk, resolveClaudeCliPath } from './sdk'

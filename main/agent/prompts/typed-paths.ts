@@ -2,7 +2,7 @@
 import { isAbsolute, parse, resolve } from 'node:path'
 import { uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
-import { messageText } from '../system-rules'
+import { messageText } from '../chat/system-rules'
 
 const WEB_ADDRESS = /[a-z]{2,}:\/\/[!-~]*/gi
 

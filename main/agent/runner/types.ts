@@ -2,7 +2,7 @@ import type { AgentTaskState, StreamChatRequest } from '../../../bridge/ai'
 import type { AppWindow } from '../../platform'
 import type { PermissionRequest } from '../policy'
 import type { PromptBlock } from '../prompts/images'
-import type { AgentProvider } from '../services'
+import type { AgentProvider } from '../services/services'
 
 export interface AgentSession {
   id: string

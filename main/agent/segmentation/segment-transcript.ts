@@ -6,9 +6,9 @@ import type { TranscriptSegmentRequest, TranscriptSegmentResult } from '../../..
 import { createUuid, getWorkspaceLibraryPath, notify } from '../../host'
 import type { AppWindow } from '../../platform'
 import { AnswerPushes } from '../../plugins'
-import { AgentPushes } from '../agent-pushes'
+import { AgentPushes } from '../chat/agent-pushes'
 import { quietSignals } from '../runner'
-import { resolveAgentProvider } from '../services'
+import { resolveAgentProvider } from '../services/services'
 import { parseWindowPlan, planSegmentBatches, type SegmentBatch } from './batches'
 import {
   endsOf,

@@ -1,7 +1,7 @@
 import type { StreamChatRequest } from '../../../bridge/ai'
 import type { AppWindow } from '../../platform'
 import { agentRunner, bindSignalSession, unbindSignalSession } from '../runner'
-import type { AgentProvider } from '../services'
+import type { AgentProvider } from '../services/services'
 import type { SegmentationPrompt } from './prompts'
 
 export interface AgentTextTaskOptions {

@@ -10,7 +10,7 @@ import { createUuid, defaultLibraryPath, resolveUserDataPath, storeSetting } fro
 import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { createService } from '../../plugins'
-import { chatRequests } from '../chat'
+import { chatRequests } from '../chat/chat'
 import { agentRunner } from '../runner'
 
 export const KEY = 'sk-of-the-user'

@@ -1,8 +1,8 @@
-import type { ChatScene } from '../../bridge/ai'
-import { notify } from '../host'
-import type { AppWindow } from '../platform'
-import { AnswerPushes } from '../plugins'
-import { type AgentEvent, agentRunner, boundSessionId, quietSignals } from './runner'
+import type { ChatScene } from '../../../bridge/ai'
+import { notify } from '../../host'
+import type { AppWindow } from '../../platform'
+import { AnswerPushes } from '../../plugins'
+import { type AgentEvent, agentRunner, boundSessionId, quietSignals } from '../runner'
 
 /** Shows a window the turns of the session that is bound to a signal, from its creation until `dispose`. */
 export class AgentPushes {

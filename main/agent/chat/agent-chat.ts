@@ -1,12 +1,11 @@
 // A question to the agent. A chat keeps its session for as long as the host runs.
-import { textOf } from '../../base/values'
-import type { ChatScene, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
-import { getWorkspaceLibraryPath } from '../host'
-import type { AppWindow } from '../platform'
-import { AgentPushes } from './agent-pushes'
-import { buildAgentChatPrompt } from './prompts/chat-prompt'
-import { withPromptTemplate } from './prompts/system-prompt'
-import { typedPathsOf } from './prompts/typed-paths'
+import { textOf } from '../../../base/values'
+import type { ChatScene, StreamChatRequest, StreamChatResult } from '../../../bridge/ai'
+import { getWorkspaceLibraryPath } from '../../host'
+import type { AppWindow } from '../../platform'
+import { buildAgentChatPrompt } from '../prompts/chat-prompt'
+import { withPromptTemplate } from '../prompts/system-prompt'
+import { typedPathsOf } from '../prompts/typed-paths'
 import {
   type AgentSession,
   type AssistantMessage,
@@ -16,8 +15,9 @@ import {
   isResumeFailure,
   quietSignals,
   unbindSignalSession,
-} from './runner'
-import { resolveAgentProvider } from './services'
+} from '../runner'
+import { resolveAgentProvider } from '../services/services'
+import { AgentPushes } from './agent-pushes'
 
 /** A request while it is being answered. */
 export interface RunningChat {

@@ -1,7 +1,7 @@
 // A question straight to a service, and its answer as it is being written.
 import type { Response } from 'node-fetch'
-import type { ServiceRefusal } from '../../base/plugin/host-tools'
-import type { StreamChatRequest } from '../../bridge/ai'
+import type { ServiceRefusal } from '../../../base/plugin/host-tools'
+import type { StreamChatRequest } from '../../../bridge/ai'
 import {
   chatCompletionText,
   fetchService,
@@ -10,9 +10,9 @@ import {
   receive,
   serviceEndpoint,
   withoutKey,
-} from '../plugins'
+} from '../../plugins'
+import type { ServiceRuntime } from '../services/services'
 import { type Completion, composeMessages, toCompatibleForm } from './completion'
-import type { ServiceRuntime } from './services'
 
 const TEMPERATURE = 0.7
 

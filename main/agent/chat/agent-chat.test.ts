@@ -1,9 +1,9 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { createUuid } from '../host'
-import { agentHomeFolder } from './home'
-import { quietSignals } from './runner'
-import { KEY, withRealAgent } from './testing/real-agent'
+import { createUuid } from '../../host'
+import { agentHomeFolder } from '../home'
+import { quietSignals } from '../runner'
+import { KEY, withRealAgent } from '../testing/real-agent'
 
 const agent = withRealAgent()
 

@@ -1,14 +1,14 @@
 // A question of the window, from the request to the reply.
 
-import { textOf } from '../../base/values'
-import type { ChatMode, ChatScene, StreamChatResult } from '../../bridge/ai'
-import { createUuid, type GroupContext, type Handlers, notify } from '../host'
-import { AnswerPushes, RunningRequests, runningEmbeddings } from '../plugins'
+import { textOf } from '../../../base/values'
+import type { ChatMode, ChatScene, StreamChatResult } from '../../../bridge/ai'
+import { createUuid, type GroupContext, type Handlers, notify } from '../../host'
+import { AnswerPushes, RunningRequests, runningEmbeddings } from '../../plugins'
+import { reply } from '../reply'
+import { segmentTranscript } from '../segmentation'
+import { resolveServiceRuntime } from '../services/services'
 import { answerWithAgent, type RunningChat } from './agent-chat'
-import { reply } from './reply'
-import { segmentTranscript } from './segmentation'
 import { streamServiceChat } from './service-chat'
-import { resolveServiceRuntime } from './services'
 
 export const chatRequests = ({ window }: GroupContext) => {
   const running: Record<ChatMode, RunningRequests> = {

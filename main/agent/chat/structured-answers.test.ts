@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Step } from '../../tests/stand-ins/agent-service'
-import { withRealAgent } from './testing/real-agent'
+import type { Step } from '../../../tests/stand-ins/agent-service'
+import { withRealAgent } from '../testing/real-agent'
 
 const agent = withRealAgent()
 

@@ -1,6 +1,6 @@
 // The user's AI services as plugins reach them: address, key and proxy are added here, and no key gets out.
-import type { AiServices } from '../../base/plugin/host-tools'
-import type { AgentService } from '../../bridge/ai'
+import type { AiServices } from '../../../base/plugin/host-tools'
+import type { AgentService } from '../../../bridge/ai'
 import {
   fetchService,
   getChatModels,
@@ -9,8 +9,8 @@ import {
   OLLAMA,
   serviceEndpoint,
   withoutKey,
-} from '../plugins'
-import { streamServiceChat } from './service-chat'
+} from '../../plugins'
+import { streamServiceChat } from '../chat/service-chat'
 import { listAgentServices, resolveServiceRuntime } from './services'
 
 export const aiServices: AiServices = {

@@ -1,17 +1,17 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { startOllama } from '../../tests/stand-ins/start-ollama'
-import { getAppPaths } from '../host'
-import { FakePlatform, FakeWindow } from '../host/testing/fake-platform'
-import { ownUserData } from '../host/testing/own-user-data'
-import { createService, listServices, updateService } from '../plugins'
-import { chatRequests } from './chat'
+import { startOllama } from '../../../tests/stand-ins/start-ollama'
+import { getAppPaths } from '../../host'
+import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
+import { ownUserData } from '../../host/testing/own-user-data'
+import { createService, listServices, updateService } from '../../plugins'
+import { chatRequests } from '../chat/chat'
 import { listAgentServices, serviceRequests } from './services'
 
 /** Where Ollama is looked for by itself. Whoever runs these tests may have a real one. */
 const local = vi.hoisted(() => ({ address: 'http://127.0.0.1:9' }))
-vi.mock('../plugins/services/default-services', async (original) => ({
+vi.mock('../../plugins/services/default-services', async (original) => ({
   ...(await original<object>()),
   get OLLAMA_URL() {
     return local.address

@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process'
 import { expect, test } from 'vitest'
-import type { Step } from '../../tests/stand-ins/agent-service'
-import { userDataFolder } from '../host'
-import { createService } from '../plugins'
-import { KEY, withRealAgent } from './testing/real-agent'
+import type { Step } from '../../../tests/stand-ins/agent-service'
+import { userDataFolder } from '../../host'
+import { createService } from '../../plugins'
+import { KEY, withRealAgent } from '../testing/real-agent'
 
 const agent = withRealAgent()
 

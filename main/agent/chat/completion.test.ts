@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ContextPayload } from '../../bridge/ai'
+import type { ContextPayload } from '../../../bridge/ai'
 import { composeMessages } from './completion'
 import { buildContextBlock, injectContext } from './context'
 import { chatCompletionsUrl } from './service-chat'

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import type { StoredAgentService } from '../../bridge/ai'
-import { ownUserData } from '../host/testing/own-user-data'
-import { serve } from '../library/testing/fixtures'
+import type { StoredAgentService } from '../../../bridge/ai'
+import { ownUserData } from '../../host/testing/own-user-data'
+import { serve } from '../../library/testing/fixtures'
 import { detectOllama } from './ollama'
 
 // Whoever runs these tests may have a real Ollama at the default address.
-vi.mock('../plugins/services/default-services', async (original) => ({
+vi.mock('../../plugins/services/default-services', async (original) => ({
   ...(await original<object>()),
   OLLAMA_URL: 'http://127.0.0.1:9',
 }))

@@ -1,8 +1,8 @@
 // What every model is told about its answer, judged by the user's last words.
 
-import { isMindMapRequest } from '../../base/request-words'
-import { textOf } from '../../base/values'
-import type { ChatRequestMessage } from '../../bridge/ai'
+import { isMindMapRequest } from '../../../base/request-words'
+import { textOf } from '../../../base/values'
+import type { ChatRequestMessage } from '../../../bridge/ai'
 
 const languageRule = (language: string) =>
   `Language requirement: the user is writing in ${language}. Write the final answer in ${language} unless the user explicitly asks otherwise.`

@@ -1,8 +1,8 @@
 // The documents and passages behind a question, as text in front of the model.
 
-import { cutText } from '../../base/cut-text'
-import { textOf } from '../../base/values'
-import type { ChatRequestMessage, ContextPayload } from '../../bridge/ai'
+import { cutText } from '../../../base/cut-text'
+import { textOf } from '../../../base/values'
+import type { ChatRequestMessage, ContextPayload } from '../../../bridge/ai'
 
 /** "" when the payload says nothing. Sections that come later are the first to be cut. */
 export function buildContextBlock(payload: ContextPayload | undefined, maxLength = 30_000): string {

@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, test } from 'vitest'
-import { startChatService } from '../../tests/stand-ins/start-chat-service'
-import { ownUserData } from '../host/testing/own-user-data'
-import { createService } from '../plugins'
+import { startChatService } from '../../../tests/stand-ins/start-chat-service'
+import { ownUserData } from '../../host/testing/own-user-data'
+import { createService } from '../../plugins'
 import { aiServices } from './services-for-plugins'
 
 ownUserData()

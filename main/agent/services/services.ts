@@ -1,6 +1,6 @@
 // The services as chats see them: with the models that Ollama has at this moment.
-import type { AgentService, AgentServiceModel } from '../../bridge/ai'
-import { appLogger, type Handlers } from '../host'
+import type { AgentService, AgentServiceModel } from '../../../bridge/ai'
+import { appLogger, type Handlers } from '../../host'
 import {
   createService,
   deleteService,
@@ -10,9 +10,9 @@ import {
   listServices,
   OLLAMA,
   updateService,
-} from '../plugins'
+} from '../../plugins'
+import { reply } from '../reply'
 import { detectOllama } from './ollama'
-import { reply } from './reply'
 
 export const serviceRequests = {
   'agent.getServices': () => reply('Failed to load services', listAgentServices),

@@ -1,9 +1,9 @@
 // Ollama runs on the user's machine, or on one nearby, and says itself which models it has.
 
-import { isRecord, textOf } from '../../base/values'
-import type { AgentServiceModel, StoredAgentService } from '../../bridge/ai'
-import type { OpenRecord } from '../../bridge/records'
-import { fetchService, isLoopback, OLLAMA_URL } from '../plugins'
+import { isRecord, textOf } from '../../../base/values'
+import type { AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
+import type { OpenRecord } from '../../../bridge/records'
+import { fetchService, isLoopback, OLLAMA_URL } from '../../plugins'
 
 export interface RunningOllama {
   /** Not always the address that the user has entered. */

@@ -1,8 +1,8 @@
 // What a service is sent of a chat.
 
-import { textOf } from '../../base/values'
-import type { ChatContentPart, ChatRequestMessage, StreamChatRequest } from '../../bridge/ai'
-import { readSetting } from '../host'
+import { textOf } from '../../../base/values'
+import type { ChatContentPart, ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
+import { readSetting } from '../../host'
 import { buildContextBlock, injectContext } from './context'
 import { messageText, systemRules } from './system-rules'
 

@@ -2,9 +2,9 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { isRunning } from '../../tests/processes'
-import { defaultLibraryPath, resolveUserDataPath } from '../host'
-import { withRealAgent } from './testing/real-agent'
+import { isRunning } from '../../../tests/processes'
+import { defaultLibraryPath, resolveUserDataPath } from '../../host'
+import { withRealAgent } from '../testing/real-agent'
 
 const agent = withRealAgent()
 

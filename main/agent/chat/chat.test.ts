@@ -1,11 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { ChatNotifications, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
-import { startChatService } from '../../tests/stand-ins/start-chat-service'
-import { storeSetting } from '../host'
-import { FakePlatform, FakeWindow } from '../host/testing/fake-platform'
-import { ownUserData } from '../host/testing/own-user-data'
-import { createService } from '../plugins'
+import type { ChatNotifications, StreamChatRequest, StreamChatResult } from '../../../bridge/ai'
+import { startChatService } from '../../../tests/stand-ins/start-chat-service'
+import { storeSetting } from '../../host'
+import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
+import { ownUserData } from '../../host/testing/own-user-data'
+import { createService } from '../../plugins'
 import { chatRequests } from './chat'
 
 ownUserData()
