@@ -45,6 +45,14 @@ export const resolveUserDataPath = (path: string) => resolve(userDataFolder(), p
 export const resolveResourcePath = (packaged: string, development: string) =>
   isPackagedApp ? resolve(applicationFolder, packaged) : resolve(development)
 
+const nodeFileName = process.platform === 'win32' ? 'node.exe' : 'node'
+
+/** The Node.js that the built application brings along. */
+export const bundledNodePath = resolveResourcePath(
+  `../node/${nodeFileName}`,
+  `./resources/node/${process.platform}/${process.arch}/${nodeFileName}`,
+)
+
 /** A thread or child process of our own, by its name in `scripts/host-programs.mjs`. */
 export const hostProgramPath = (name: string) =>
   resolveResourcePath(`../programs/${name}.mjs`, `node_modules/.cache/sivu/programs/${name}.mjs`)

@@ -16,7 +16,7 @@ export interface PermissionResponse {
   message?: string
 }
 
-/** Holds tool calls that wait for the user's approval. No window offers that yet, so the policy never asks for it. */
+/** Holds tool calls that wait for the user's approval. No window offers that, so the policy never asks for it. */
 export class PermissionCenter extends Emitter<{ request: PermissionRequest }> {
   readonly #pending = new Map<string, { sessionId: string; settle(response: PermissionResponse): void }>()
 

@@ -1,6 +1,6 @@
 // Finds the Node.js that runs the agent, and the Python that it is told about.
 import { existsSync } from 'node:fs'
-import { resolveResourcePath, runProcess } from '../../host'
+import { bundledNodePath, runProcess } from '../../host'
 
 const PROBE_TIMEOUT_MS = 5000
 
@@ -16,13 +16,9 @@ export interface PythonRuntimeInfo {
 }
 
 export async function resolveNodeRuntime(): Promise<NodeRuntimeInfo> {
-  const name = process.platform === 'win32' ? 'node.exe' : 'node'
-  const bundled = resolveResourcePath(
-    `../node/${name}`,
-    `./resources/node/${process.platform}/${process.arch}/${name}`,
-  )
-  const bundledVersion = existsSync(bundled) && (await probeCommandVersion(bundled, ['--version']))
-  if (bundledVersion) return { executable: bundled, version: bundledVersion, source: 'bundled' }
+  const bundledVersion =
+    existsSync(bundledNodePath) && (await probeCommandVersion(bundledNodePath, ['--version']))
+  if (bundledVersion) return { executable: bundledNodePath, version: bundledVersion, source: 'bundled' }
   // An upgrade of Node.js may have removed the file while the host runs.
   if (existsSync(process.execPath)) {
     return { executable: process.execPath, version: process.version, source: 'current' }

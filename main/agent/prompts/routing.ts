@@ -2,6 +2,7 @@
 import { compact, uniq } from 'es-toolkit'
 import { MIND_MAP_WORDS } from '../../../base/request-words'
 import type { AgentSkill } from '../../../bridge/skills'
+import { toRouteSlug } from '../skills/infer-routing'
 
 const SUBAGENT_NAMES = [
   'doc-reader',
@@ -130,9 +131,3 @@ const normalizeIntent = (declared: string): Intent | undefined =>
 
 const normalizeSubagentName = (declared: string) =>
   SUBAGENT_NAMES.find((name) => name === toRouteSlug(declared))
-
-const toRouteSlug = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/[^a-z0-9_]+/g, '-')
-    .replace(/^-|-$/g, '')

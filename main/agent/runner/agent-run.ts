@@ -1,4 +1,5 @@
 import type { ThinkingConfig } from '@anthropic-ai/claude-agent-sdk'
+import { promiseWithSignal } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
 import { withoutKey } from '../../plugins'
 import { AgentProcess } from '../process'
@@ -33,21 +34,11 @@ export class AgentRun {
     return this.#process?.ended ?? Promise.resolve()
   }
 
-  /** Throws the abort error at once when the turn is interrupted, whatever `work` is waiting for. */
-  unlessInterrupted<T>(work: Promise<T>): Promise<T> {
-    return new Promise((resolve, reject) => {
-      const abort = () => reject(abortError())
-      if (this.signal.aborted) abort()
-      this.signal.addEventListener('abort', abort)
-      work.then(resolve, reject).finally(() => this.signal.removeEventListener('abort', abort))
-    })
-  }
-
   async answer(setup: TurnSetup) {
     try {
-      await this.unlessInterrupted(this.#attemptWithFallback(setup))
+      await promiseWithSignal(this.#attemptWithFallback(setup), this.signal)
     } catch (error) {
-      if (this.signal.aborted) throw abortError()
+      this.signal.throwIfAborted()
       this.message.isStreaming = false
       this.#emit({ type: 'message:error', error: messageOf(error) })
       throw error
@@ -61,7 +52,7 @@ export class AgentRun {
   }
 
   dispose() {
-    this.#controller.abort()
+    this.#controller.abort(abortError())
     this.#process?.dispose()
   }
 

@@ -3,6 +3,7 @@ import { resolve } from 'node:path'
 import { z } from 'zod'
 import { shorten } from '../../../base/cut-text'
 import { Emitter } from '../../../base/emitter'
+import { promiseWithSignal } from '../../../base/timeout'
 import { textOf } from '../../../base/values'
 import { appLogger, createUuid, getWorkspaceLibraryPath } from '../../host'
 import { shouldEnforceReadOnlyDocToolsOnly, ToolPermissions } from '../policy'
@@ -86,7 +87,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     state.run = run
     signal?.addEventListener('abort', interrupt)
     try {
-      const setup = await run.unlessInterrupted(this.#prepareTurn(state, request, run.signal))
+      const setup = await promiseWithSignal(this.#prepareTurn(state, request, run.signal), run.signal)
       this.#startMessage(session, request.prompt, message)
       await run.answer(setup)
     } finally {

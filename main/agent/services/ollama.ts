@@ -33,8 +33,8 @@ export async function detectOllama({ sdkBaseURL }: StoredAgentService): Promise<
 }
 
 function timeoutFor(address: string): number {
-  const patience = timedOut.has(address) ? TIMEOUT_AFTER_SILENCE_MS : TIMEOUT_MS
-  return isLoopback(address) ? LOOPBACK_TIMEOUT_FACTOR * patience : patience
+  const timeoutMs = timedOut.has(address) ? TIMEOUT_AFTER_SILENCE_MS : TIMEOUT_MS
+  return isLoopback(address) ? LOOPBACK_TIMEOUT_FACTOR * timeoutMs : timeoutMs
 }
 
 /** Undefined when there is no answer, or one that Ollama would not give. */

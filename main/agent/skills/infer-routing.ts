@@ -55,13 +55,15 @@ const PLUGIN_RULES: Rule[] = [
   [/pdf|document|mineru/i, PDF_ROUTE],
 ]
 
-export function inferSkillRouting(name: string, description: string, content: string) {
-  const slug = name
+export const toRouteSlug = (text: string) =>
+  text
     .toLowerCase()
     .replace(/[^a-z0-9_]+/g, '-')
     .replace(/^-|-$/g, '')
+
+export function inferSkillRouting(name: string, description: string, content: string) {
   const text = [name, description, content].join('\n')
-  return combine([...matching(SLUG_RULES, slug), ...matching(TEXT_RULES, text)])
+  return combine([...matching(SLUG_RULES, toRouteSlug(name)), ...matching(TEXT_RULES, text)])
 }
 
 /** `text` is everything that a plugin says about itself. */

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { omit } from 'es-toolkit'
-import { ffmpegPath, hostProgramPath, readProcessOutput, resolveResourcePath } from '../../host'
+import { bundledNodePath, ffmpegPath, hostProgramPath, readProcessOutput } from '../../host'
 import { type InstalledRuntime, isExecutable } from './installed-runtime'
 import { ensureRuntimeReady } from './runtime-status'
 import type { ChildReport } from './video-tool-preload'
@@ -99,12 +99,7 @@ export class ToolProcess {
 
 /** Runs for every process, since the variable or the search path may have been mended meanwhile. */
 async function resolveNodeRuntimePath(): Promise<string> {
-  const name = process.platform === 'win32' ? 'node.exe' : 'node'
-  const bundled = resolveResourcePath(
-    `../node/${name}`,
-    `./resources/node/${process.platform}/${process.arch}/${name}`,
-  )
-  if (isExecutable(bundled)) return bundled
+  if (isExecutable(bundledNodePath)) return bundledNodePath
   const other = process.env.SIVU_BUNDLED_NODE_PATH || (await findNodeOnPath())
   if (other && isExecutable(other)) return other
   throw new Error('Sivu bundled Node runtime is missing.')
