@@ -1,4 +1,4 @@
-import { clamp } from './style'
+import { clamp } from 'es-toolkit'
 
 /** "#RRGGBB", also from "#rgb"; the fallback for everything else. */
 export function normalizeHexColor(value: unknown, fallback = '#000000'): string {

@@ -1,6 +1,6 @@
 // How the text of a cue becomes lines in a box. The player, the cards of a burned-in video and the ASS script all use it.
+import { clamp } from 'es-toolkit'
 import {
-  clamp,
   DEFAULT_MEDIA_SUBTITLE_STYLE,
   MIN_FONT_SIZE,
   mergeTranslationSubtitleStyle,

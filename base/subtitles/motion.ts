@@ -1,5 +1,5 @@
 // How a cue enters and leaves in the player. The exports have timings of their own.
-import { clamp } from './style'
+import { clamp } from 'es-toolkit'
 import type { SubtitleAnimation } from './types'
 
 export interface SubtitleMotionStyle {

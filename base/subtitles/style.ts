@@ -1,3 +1,4 @@
+import { clamp } from 'es-toolkit'
 import { isRecord } from '../values'
 import type { MediaSubtitleStyle, ResolvedSubtitleStyle, SubtitleAnimation } from './types'
 
@@ -79,8 +80,6 @@ export const getMediaSubtitleCssTextShadow = (fontSize?: number): string =>
   resolveMediaSubtitleShadowLayers(fontSize)
     .map(({ blur, opacity }) => `0 0 ${blur}px rgba(0, 0, 0, ${opacity})`)
     .join(', ')
-
-export const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 type NumberKey = 'maxWidthPercent' | 'xPercent' | 'yPercent' | 'strokeWidth' | 'backgroundOpacity'
 

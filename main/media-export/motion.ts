@@ -1,6 +1,6 @@
 // How cues enter and leave in exports. The timings differ a little from those of the player.
+import { clamp } from 'es-toolkit'
 import type { SubtitleMotionStyle } from '../../base/subtitles/motion'
-import { clamp } from '../../base/subtitles/style'
 import type { SubtitleAnimation } from '../../base/subtitles/types'
 
 const MIN_MOVING_SECONDS = 0.08

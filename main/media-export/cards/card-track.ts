@@ -2,8 +2,8 @@
 // that the cards touch.
 import { setImmediate } from 'node:timers/promises'
 import type { Image } from '@napi-rs/canvas'
+import { clamp } from 'es-toolkit'
 import { CueTimeline } from '../../../base/subtitles/cue-timeline'
-import { clamp } from '../../../base/subtitles/style'
 import type { MediaSubtitleRenderProps, MediaSubtitleStyle } from '../../../base/subtitles/types'
 import { exportMotionAt, MAX_SCALE, slideDistance } from '../motion'
 import type { CardLayout } from './card-layout'

@@ -1,11 +1,12 @@
 // ASS scripts, for players and for ffmpeg's own drawing of subtitles.
+import { clamp } from 'es-toolkit'
 import { normalizeHexColor } from '../../../base/subtitles/colors'
 import {
   buildStyledSubtitleBlocks,
   resolveSubtitleBoxMetrics,
   type StyledSubtitleBlock,
 } from '../../../base/subtitles/layout'
-import { clamp, MIN_FONT_SIZE, resolveMediaSubtitleStyle } from '../../../base/subtitles/style'
+import { MIN_FONT_SIZE, resolveMediaSubtitleStyle } from '../../../base/subtitles/style'
 import type {
   MediaSubtitleRenderProps,
   ResolvedSubtitleStyle,

@@ -1,6 +1,6 @@
 // Writes a copy of a film with its subtitles drawn into the picture.
 import { stat } from 'node:fs/promises'
-import { clamp } from '../../../base/subtitles/style'
+import { clamp } from 'es-toolkit'
 import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
 import { promiseWithSignal } from '../../../base/timeout'
 import type {

@@ -1,4 +1,5 @@
 // Storyboards that an AI service writes. Without one, or when it fails, the fallback is used, and the reply says why.
+import { extractJSONFromText, extractObjectFromText } from '../../../base/extract-json'
 import { isRecord, messageOf, textOf } from '../../../base/values'
 import type { KnowledgeBriefRequest } from '../../../bridge/video-projects'
 import { listAgentServices, streamServiceChat } from '../../agent'
@@ -8,7 +9,6 @@ import type { TemplateId } from '../composition/templates'
 import { hyperframesWindow } from '../desktop'
 import { firstText, truncateText } from '../text'
 import type { WebsiteContent } from '../website/website-content'
-import { parseJsonFromAiText } from './ai-json'
 import { normalizeStoryboardScenes } from './normalize-scenes'
 import { buildTemplateScenePrompt } from './scene-prompt'
 import { resolveHyperframesChatService } from './service-choice'
@@ -143,7 +143,7 @@ async function askForStoryboard(
   for await (const piece of pieces) answer.add(piece)
   answer.flush()
 
-  const value = parseJsonFromAiText(answer.text)
+  const value = extractObjectFromText(answer.text) ?? extractJSONFromText(answer.text)
   if (value === null) throw new Error('AI response did not contain valid JSON.')
   const fields = isRecord(value) ? value : {}
   const description = descriptionFields.map((field) => fields[field])

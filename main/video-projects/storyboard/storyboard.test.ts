@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { AgentService } from '../../../bridge/ai'
 import type { KnowledgeBriefRequest } from '../../../bridge/video-projects'
 import type { WebsiteContent } from '../website/website-content'
-import { parseJsonFromAiText } from './ai-json'
 import { buildFallbackKnowledgeStoryboard } from './knowledge-storyboard'
 import { normalizeStoryboardScenes } from './normalize-scenes'
 import { clampSceneCount, sceneDurations, videoDurationSeconds } from './scene-timing'
@@ -68,18 +67,6 @@ test('hits are named by their document and place', () => {
   const hits = [{ fileId: 'a', locator: 'page 3', text: 'Cool.' }]
   const { scenes } = buildFallbackKnowledgeStoryboard({ query: 'Why?', retrievalHits: hits }, 5)
   expect([scenes[1]?.detail, scenes[3]?.detail]).toEqual(['Source · page 3: Cool.', 'a · page 3'])
-})
-
-test.each([
-  ['{"a":1}', { a: 1 }],
-  ['[1]', [1]],
-  ['Here:\n```JSON\n{"a":1}\n``` Done {}', { a: 1 }],
-  ['Sure {"a":1} there', { a: 1 }],
-  ['```\nnot json\n``` but {"a":1}', { a: 1 }],
-  ['no', null],
-  [' ', null],
-])('the JSON in %j is found', (answer, value) => {
-  expect(parseJsonFromAiText(answer)).toEqual(value)
 })
 
 test("a model's scenes are brought into shape, whatever they hold", () => {

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { extractJSONFromText, extractObjectFromText } from './extract-json'
+
+test.each([
+  ['{"a":1}', { a: 1 }],
+  ['[1]', [1]],
+  ['Here:\n```JSON\n{"a":1}\n``` Done {}', { a: 1 }],
+  ['Sure {"a":1} there', { a: 1 }],
+  ['```\nnot json\n``` but {"a":1}', { a: 1 }],
+  ['no', null],
+  [' ', null],
+])('the JSON in %j is found', (reply, value) => {
+  expect(extractJSONFromText(reply)).toEqual(value)
+})
+
+test('an expected object is no list that stands in it', () => {
+  expect(extractObjectFromText('Sure: {"a":[1]}')).toEqual({ a: [1] })
+  expect(extractObjectFromText('[1]')).toBeUndefined()
+})
