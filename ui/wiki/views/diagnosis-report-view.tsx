@@ -2,7 +2,7 @@ import { ArrowRight, Target } from 'lucide-react'
 import { getErrorTypeLabel } from '../pages/labels'
 import { formatPercentage } from '../pages/page-values'
 import type { KnowledgeNode } from '../record'
-import { BodyStack, Heading, HintPanel, MetricsRow, PageIntro } from './blocks/layout'
+import { Heading, PageBody } from './blocks/layout'
 import { NearList } from './blocks/near-list'
 import { SectionList } from './blocks/section-list'
 import { BarPlace, DonutPlace } from './charts/chart-places'
@@ -25,20 +25,19 @@ export function DiagnosisReportView({
   const evidence = evidenceItems.filter(isLinkedTo(nodes))
   const errors = countErrors(evidence)
   return (
-    <BodyStack>
-      <PageIntro intro={intro} />
-      <HintPanel
-        icon={Target}
-        title="阅读顺序"
-        text="先看总体结论，再逐个核对薄弱点、错因和证据，最后确认后续训练重点。"
-      />
-      <MetricsRow
-        metrics={[
-          { label: '薄弱点', value: String(nodes.length), tone: 'warning' },
-          { label: '证据条目', value: String(evidence.length), tone: 'default' },
-          { label: '高频错因', value: String(errors.length), tone: 'success' },
-        ]}
-      />
+    <PageBody
+      intro={intro}
+      hint={{
+        icon: Target,
+        title: '阅读顺序',
+        text: '先看总体结论，再逐个核对薄弱点、错因和证据，最后确认后续训练重点。',
+      }}
+      metrics={[
+        { label: '薄弱点', value: nodes.length, tone: 'warning' },
+        { label: '证据条目', value: evidence.length, tone: 'default' },
+        { label: '高频错因', value: errors.length, tone: 'success' },
+      ]}
+    >
       {nodes.length > 0 && (
         <div className={css.columns}>
           <div>
@@ -73,7 +72,7 @@ export function DiagnosisReportView({
         </div>
       )}
       <SectionList sections={sections} />
-    </BodyStack>
+    </PageBody>
   )
 }
 

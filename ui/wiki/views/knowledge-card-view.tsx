@@ -1,7 +1,7 @@
 import { BookOpen, CircleDot } from 'lucide-react'
 import { formatPercentage } from '../pages/page-values'
 import type { KnowledgeNode } from '../record'
-import { BodyStack, Heading, HintPanel, PageIntro } from './blocks/layout'
+import { Heading, PageBody } from './blocks/layout'
 import { SectionGrid } from './blocks/section-list'
 import { TrendPlace } from './charts/chart-places'
 import { getPageNodes } from './page-data'
@@ -17,13 +17,14 @@ export function KnowledgeCardView({ page, intro, sections, knowledgeNodes }: Wik
   const titleOf = new Map(knowledgeNodes.map(({ nodeId, title }) => [nodeId, title]))
   const titles = (ids: string[]) => ids.flatMap((id) => titleOf.get(id) ?? [])
   return (
-    <BodyStack>
-      <PageIntro intro={intro} />
-      <HintPanel
-        icon={BookOpen}
-        title="卡片用途"
-        text="这类页面适合沉淀单个知识点的定义、易错原因、例题和修正策略，后续可复用到更多学习模板。"
-      />
+    <PageBody
+      intro={intro}
+      hint={{
+        icon: BookOpen,
+        title: '卡片用途',
+        text: '这类页面适合沉淀单个知识点的定义、易错原因、例题和修正策略，后续可复用到更多学习模板。',
+      }}
+    >
       <section className={css.block}>
         <Heading>掌握度趋势</Heading>
         <TrendPlace points={trendOf(nodes)} unit="掌握度" />
@@ -45,7 +46,7 @@ export function KnowledgeCardView({ page, intro, sections, knowledgeNodes }: Wik
       <Titles heading="前置知识" titles={titles(nodes.flatMap((node) => node.prerequisiteNodeIds))} />
       <Titles heading="关联知识" titles={titles(nodes.flatMap((node) => node.relatedNodeIds))} />
       <SectionGrid sections={sections} />
-    </BodyStack>
+    </PageBody>
   )
 }
 

@@ -3,7 +3,7 @@ import { isMistake } from '../pages/core-markdown'
 import { getErrorTypeLabel } from '../pages/labels'
 import { getNodeMap, getSourceEvidenceCounts } from '../pages/page-values'
 import type { EvidenceItem } from '../record'
-import { BodyStack, Heading, HintPanel, MetricsRow, PageIntro } from './blocks/layout'
+import { Heading, PageBody } from './blocks/layout'
 import { SectionList } from './blocks/section-list'
 import { countErrors, getPageEvidence } from './page-data'
 import { Card, CountRows, Nothing, Paragraph, Words } from './rows'
@@ -20,20 +20,19 @@ export function MistakeNotebookView(props: WikiPageViewProps) {
   const nodes = getNodeMap(knowledgeNodes)
   const sourceOf = new Map(sources.map((source) => [source.fileId, source]))
   return (
-    <BodyStack>
-      <PageIntro intro={intro} />
-      <HintPanel
-        icon={FolderKanban}
-        title="复盘方式"
-        text="先看重复出现的错因，再看同类知识点下的错题。错题页的目标不是存题，而是定位重复错误模式。"
-      />
-      <MetricsRow
-        metrics={[
-          { label: '错题条目', value: String(mistakes.length), tone: 'warning' },
-          { label: '关联知识点', value: String(page.knowledgeNodeIds.length), tone: 'default' },
-          { label: '资料来源', value: String(page.sourceFileIds.length), tone: 'success' },
-        ]}
-      />
+    <PageBody
+      intro={intro}
+      hint={{
+        icon: FolderKanban,
+        title: '复盘方式',
+        text: '先看重复出现的错因，再看同类知识点下的错题。错题页的目标不是存题，而是定位重复错误模式。',
+      }}
+      metrics={[
+        { label: '错题条目', value: mistakes.length, tone: 'warning' },
+        { label: '关联知识点', value: page.knowledgeNodeIds.length, tone: 'default' },
+        { label: '资料来源', value: page.sourceFileIds.length, tone: 'success' },
+      ]}
+    >
       <div className={css.columns}>
         <div>
           {mistakes.slice(0, MAX_CARDS).map((item, index) => (
@@ -65,7 +64,7 @@ export function MistakeNotebookView(props: WikiPageViewProps) {
         </aside>
       </div>
       <SectionList sections={sections} />
-    </BodyStack>
+    </PageBody>
   )
 }
 

@@ -8,7 +8,7 @@ import {
   type ReviewPlanDay,
   type ReviewPlanTask,
 } from '../pages/review-plan'
-import { BodyStack, Heading, HintPanel, MetricsRow, PageIntro } from './blocks/layout'
+import { Heading, PageBody } from './blocks/layout'
 import { SectionList } from './blocks/section-list'
 import { countCompleted, getPagePractice, getWeakPageNodes } from './page-data'
 import css from './review-plan.module.css'
@@ -29,15 +29,16 @@ export function ReviewPlanView({ page, intro, sections, knowledgeNodes, practice
   const practice = getPagePractice(page, nodes, practiceItems)
   if (!nodes.length && !practice.length) {
     return (
-      <BodyStack>
-        <PageIntro intro={intro} />
-        <HintPanel
-          icon={Route}
-          title={PRINCIPLE}
-          text="这页按资料直接生成复习路线，不依赖先做学习诊断。先按阶段推进，再视情况补充训练。"
-        />
+      <PageBody
+        intro={intro}
+        hint={{
+          icon: Route,
+          title: PRINCIPLE,
+          text: '这页按资料直接生成复习路线，不依赖先做学习诊断。先按阶段推进，再视情况补充训练。',
+        }}
+      >
         <SectionList sections={sections} />
-      </BodyStack>
+      </PageBody>
     )
   }
 
@@ -46,24 +47,23 @@ export function ReviewPlanView({ page, intro, sections, knowledgeNodes, practice
   const doneCount = countDone(tasks)
   const current = days.find((day) => countDone(day.tasks) < day.tasks.length) ?? (days[0] as ReviewPlanDay)
   return (
-    <BodyStack>
-      <PageIntro intro={intro} />
-      <HintPanel
-        icon={Route}
-        title={PRINCIPLE}
-        text="复习路线现在按天分发任务。每天只做当天主题，做完再进入下一天，避免同时补太多内容。"
-      />
-      <MetricsRow
-        metrics={[
-          { label: '优先知识点', value: String(nodes.length), tone: 'warning' },
-          {
-            label: '已完成训练',
-            value: `${countCompleted(practice)}/${practice.length || nodes.length}`,
-            tone: 'success',
-          },
-          { label: '周任务进度', value: `${doneCount}/${tasks.length}`, tone: 'default' },
-        ]}
-      />
+    <PageBody
+      intro={intro}
+      hint={{
+        icon: Route,
+        title: PRINCIPLE,
+        text: '复习路线现在按天分发任务。每天只做当天主题，做完再进入下一天，避免同时补太多内容。',
+      }}
+      metrics={[
+        { label: '优先知识点', value: nodes.length, tone: 'warning' },
+        {
+          label: '已完成训练',
+          value: `${countCompleted(practice)}/${practice.length || nodes.length}`,
+          tone: 'success',
+        },
+        { label: '周任务进度', value: `${doneCount}/${tasks.length}`, tone: 'default' },
+      ]}
+    >
       <section>
         <Heading note="7 天计划">本周学习日历</Heading>
         <p>日历只显示未来 7 天的执行顺序，先完成高亮日，再推进后面的任务。</p>
@@ -100,7 +100,7 @@ export function ReviewPlanView({ page, intro, sections, knowledgeNodes, practice
         </ul>
       </section>
       <SectionList sections={sections} />
-    </BodyStack>
+    </PageBody>
   )
 }
 

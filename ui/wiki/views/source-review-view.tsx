@@ -3,7 +3,7 @@ import { titleWhenCut } from '../../kit'
 import { getErrorTypeLabel } from '../pages/labels'
 import { countValues, getSourceEvidenceCounts } from '../pages/page-values'
 import type { WikiSource } from '../record'
-import { BodyStack, Heading, HintPanel, PageIntro } from './blocks/layout'
+import { Heading, PageBody } from './blocks/layout'
 import { DonutPlace } from './charts/chart-places'
 import { getSourceStatusLabel } from './codes'
 import { Card, Nothing, Paragraph, Words } from './rows'
@@ -21,13 +21,14 @@ export function SourceReviewView({ page, intro, evidenceItems, sources }: WikiPa
   const evidenceCounts = getSourceEvidenceCounts(evidence)
   const statusCounts = countValues(pageSources.map(({ status }) => status))
   return (
-    <BodyStack>
-      <PageIntro intro={intro} />
-      <HintPanel
-        icon={FileText}
-        title="资料复盘"
-        text="先确认原始资料是否完整，再判断哪些来源已经进入索引、哪些证据已经映射到诊断结论。"
-      />
+    <PageBody
+      intro={intro}
+      hint={{
+        icon: FileText,
+        title: '资料复盘',
+        text: '先确认原始资料是否完整，再判断哪些来源已经进入索引、哪些证据已经映射到诊断结论。',
+      }}
+    >
       <div className={css.columns}>
         <div>
           <Heading>来源状态</Heading>
@@ -60,7 +61,7 @@ export function SourceReviewView({ page, intro, evidenceItems, sources }: WikiPa
           {evidence.length === 0 && <Nothing>暂无已映射证据。</Nothing>}
         </aside>
       </div>
-    </BodyStack>
+    </PageBody>
   )
 }
 

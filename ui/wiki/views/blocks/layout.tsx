@@ -4,19 +4,6 @@ import type { ReactNode } from 'react'
 import css from './blocks.module.css'
 import { PageText } from './page-text'
 
-/** Draws its children below each other, each over the whole width. */
-export const BodyStack = ({ children }: { children: ReactNode }) => (
-  <div className={css.stack}>{children}</div>
-)
-
-/** What the page says before its first heading. */
-export const PageIntro = ({ intro }: { intro: string }) =>
-  intro && (
-    <div className={css.intro}>
-      <PageText text={intro} />
-    </div>
-  )
-
 interface HeadingProps {
   icon?: LucideIcon
   /** In small letters at the end of the line. */
@@ -32,38 +19,51 @@ export const Heading = ({ icon: Icon, note, children }: HeadingProps) => (
   </h2>
 )
 
-interface HintPanelProps {
-  icon: LucideIcon
-  title: string
-  text: string
-}
-
-/** Advice on how to read the page; there is room for it beside the usage. */
-export const HintPanel = ({ icon, title, text }: HintPanelProps) => (
-  <section className={css.hint}>
-    <Heading icon={icon}>{title}</Heading>
-    {text}
-  </section>
-)
-
 export interface WikiMetric {
   label: string
-  value: string
+  value: string | number
   tone: 'default' | 'success' | 'warning'
 }
 
-export const MetricPill = ({ label, value, tone }: WikiMetric) => (
+const MetricPill = ({ label, value, tone }: WikiMetric) => (
   <span className={css.metric} data-tone={tone}>
     {label} <b>{value}</b>
   </span>
 )
 
-/** Figures of the page, and a button that concerns all of it. */
-export const MetricsRow = ({ metrics, children }: { metrics: WikiMetric[]; children?: ReactNode }) => (
-  <div className={css.metrics}>
-    {metrics.map((metric) => (
-      <MetricPill key={metric.label} {...metric} />
-    ))}
+interface PageBodyProps {
+  /** What the page says before its first heading. */
+  intro: string
+  /** Advice on how to read the page; there is room for it beside the usage. */
+  hint?: { icon: LucideIcon; title: string; text: string }
+  metrics?: WikiMetric[]
+  /** A button that concerns the whole page. */
+  action?: ReactNode
+  children: ReactNode
+}
+
+/** Draws its children below each other, each over the whole width. */
+export const PageBody = ({ intro, hint, metrics, action, children }: PageBodyProps) => (
+  <div className={css.stack}>
+    {intro && (
+      <div className={css.intro}>
+        <PageText text={intro} />
+      </div>
+    )}
+    {hint && (
+      <section className={css.hint}>
+        <Heading icon={hint.icon}>{hint.title}</Heading>
+        {hint.text}
+      </section>
+    )}
+    {metrics && (
+      <div className={css.metrics}>
+        {metrics.map((metric) => (
+          <MetricPill key={metric.label} {...metric} />
+        ))}
+        {action}
+      </div>
+    )}
     {children}
   </div>
 )

@@ -4,7 +4,7 @@ import { FormulaText } from '../../../markdown'
 import { getErrorTypeLabel } from '../../pages/labels'
 import { formatPercentage } from '../../pages/page-values'
 import type { KnowledgeNode } from '../../record'
-import { BodyStack, Heading, HintPanel, MetricsRow, PageIntro, type WikiMetric } from '../blocks/layout'
+import { Heading, PageBody, type WikiMetric } from '../blocks/layout'
 import { SectionGrid } from '../blocks/section-list'
 import { getModeLabel, type InsightMode } from '../codes'
 import { countCompleted, countErrors, getPageEvidence, getPagePractice, getWeakPageNodes } from '../page-data'
@@ -31,10 +31,11 @@ export function InsightWikiView(props: WikiPageViewProps) {
   const errors = countErrors(data.evidence)
   const [weakest] = nodes
   return (
-    <BodyStack>
-      <PageIntro intro={intro} />
-      <HintPanel icon={config.icon} title={config.hintTitle} text={config.hintText} />
-      <MetricsRow metrics={metricsOf(config.primaryMode, data)} />
+    <PageBody
+      intro={intro}
+      hint={{ icon: config.icon, title: config.hintTitle, text: config.hintText }}
+      metrics={metricsOf(config.primaryMode, data)}
+    >
       <div className={css.halves}>
         <div>
           {weakest && (
@@ -66,7 +67,7 @@ export function InsightWikiView(props: WikiPageViewProps) {
         </div>
       </div>
       <SectionGrid sections={sections} />
-    </BodyStack>
+    </PageBody>
   )
 }
 
@@ -79,8 +80,8 @@ function metricsOf(mode: InsightMode, { nodes, practice, evidence, sources }: In
   }[mode]
   const average = nodes.length ? meanBy(nodes, ({ masteryScore }) => masteryScore) : 0
   return [
-    { label: '知识点', value: String(nodes.length), tone: nodes.length ? 'warning' : 'default' },
-    { label: second.label, value: String(second.value), tone: 'default' },
+    { label: '知识点', value: nodes.length, tone: nodes.length ? 'warning' : 'default' },
+    { label: second.label, value: second.value, tone: 'default' },
     practice.length
       ? { label: '已完成训练', value: `${countCompleted(practice)}/${practice.length}`, tone: 'success' }
       : { label: '平均掌握度', value: formatPercentage(average), tone: 'warning' },

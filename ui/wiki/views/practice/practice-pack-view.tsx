@@ -1,7 +1,7 @@
 import { Brain } from 'lucide-react'
 import { getPracticeTypeLabel } from '../../pages/labels'
 import { countValues, getNodeMap, joinTitles } from '../../pages/page-values'
-import { BodyStack, Heading, HintPanel, MetricsRow, PageIntro } from '../blocks/layout'
+import { Heading, PageBody } from '../blocks/layout'
 import { NearList } from '../blocks/near-list'
 import { BarPlace, DonutPlace } from '../charts/chart-places'
 import { countCompleted, getListedPractice } from '../page-data'
@@ -33,22 +33,20 @@ export function PracticePackView({
   })
   const types = [...countValues(items.map(({ practiceType }) => getPracticeTypeLabel(practiceType)))]
   return (
-    <BodyStack>
-      <PageIntro intro={intro} />
-      <HintPanel
-        icon={Brain}
-        title="使用建议"
-        text="先作答再提交评审。评审完成后，结果会回写到知识点掌握度和复习路线，形成下一轮训练依据。"
-      />
-      <MetricsRow
-        metrics={[
-          { label: '训练题目', value: String(items.length), tone: 'default' },
-          { label: '覆盖知识点', value: String(coverage.size), tone: 'success' },
-          { label: '已回收', value: `${countCompleted(items)}/${items.length}`, tone: 'warning' },
-        ]}
-      >
-        <SubmitPage items={items} pageId={pageId} {...submit} />
-      </MetricsRow>
+    <PageBody
+      intro={intro}
+      hint={{
+        icon: Brain,
+        title: '使用建议',
+        text: '先作答再提交评审。评审完成后，结果会回写到知识点掌握度和复习路线，形成下一轮训练依据。',
+      }}
+      metrics={[
+        { label: '训练题目', value: items.length, tone: 'default' },
+        { label: '覆盖知识点', value: coverage.size, tone: 'success' },
+        { label: '已回收', value: `${countCompleted(items)}/${items.length}`, tone: 'warning' },
+      ]}
+      action={<SubmitPage items={items} pageId={pageId} {...submit} />}
+    >
       <div className={css.columns}>
         <div>
           <Heading>知识点覆盖</Heading>
@@ -84,6 +82,6 @@ export function PracticePackView({
           </NearList>
         </div>
       )}
-    </BodyStack>
+    </PageBody>
   )
 }
