@@ -4,9 +4,9 @@ import { compareStructural, makeAutoObservable, observableRef, reaction } from '
 import type { Sivu } from '../common/host'
 import type { SettingStore } from '../common/setting-store'
 import { type PluginServiceOption, type PluginStore, pluginSupportsTTSModels } from '../plugins'
+import type { CachedSpeech } from './cached-speech'
 import {
   ALL_SPEAKER_KEYS,
-  type CachedSpeech,
   MAX_SPEAKER_COUNT,
   MIN_SPEAKER_COUNT,
   resolveSpeakerConfig,

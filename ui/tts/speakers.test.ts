@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { PluginManifest } from '../../bridge/plugins'
 import type { PluginServiceOption } from '../plugins'
-import { readCachedSpeech, resolveSpeakerConfig, type SpeakerChoice, validateSpeakerConfig } from './speakers'
+import { readCachedSpeech } from './cached-speech'
+import { resolveSpeakerConfig, type SpeakerChoice, validateSpeakerConfig } from './speakers'
 import type { VoiceCloneAsset } from './voices/voice-assets'
 
 const plugin = (

@@ -7,6 +7,12 @@ import type { Sivu } from '../common/host'
 import type { Stores } from '../common/inject'
 import { storeMessage, type TextPair } from '../common/texts'
 import { toast } from '../kit'
+import {
+  type AudioFormat,
+  buildCachedSpeech,
+  readCachedSpeech,
+  TTS_CACHED_SETTING_KEY,
+} from './cached-speech'
 import { Dubbing } from './dubbing/dubbing'
 import { isSpoken } from './dubbing/paragraphs'
 import { TextDocument } from './editor/text-document'
@@ -16,14 +22,7 @@ import { readLocalTextFile } from './import/local-file'
 import { RefusedFile } from './import/refused-file'
 import { buildAutoTTSFileName, stripFileExtension } from './output-name'
 import { SpeakerStore } from './speaker-store'
-import {
-  type AudioFormat,
-  buildCachedSpeech,
-  getSpeakerLabel,
-  readCachedSpeech,
-  type SpeakerKey,
-  TTS_CACHED_SETTING_KEY,
-} from './speakers'
+import { getSpeakerLabel, type SpeakerKey } from './speakers'
 import { buildDubbingTask, buildSingleVoiceTask, joinParagraphs } from './task-config'
 
 type Services = Pick<

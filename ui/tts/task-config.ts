@@ -3,9 +3,9 @@ import { uniq } from 'es-toolkit'
 import { generatepid } from '../common/ids'
 import { storeMessage, instance as texts } from '../common/texts'
 import { getPluginTitle, type PluginServiceOption } from '../plugins'
+import type { AudioFormat } from './cached-speech'
 import { getParagraphSpeakerKey, isSpoken, type TTSParagraph } from './dubbing/paragraphs'
 import {
-  type AudioFormat,
   buildSpeakerVoiceFields,
   createSpeakerConfig,
   type SpeakerKey,

@@ -3,7 +3,7 @@ import { Folder } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import type { AudioFormat } from '../speakers'
+import type { AudioFormat } from '../cached-speech'
 import type { SpeechStore } from '../speech-store'
 import css from './output-settings.module.css'
 

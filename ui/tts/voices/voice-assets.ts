@@ -75,6 +75,8 @@ export const mapVoiceCloneAssetToOption = (asset: VoiceCloneAsset): SpeechVoice 
 
 // Languages and genders
 
+export type VoiceLanguage = 'zh' | 'zh-TW' | 'en' | 'ja' | 'ko' | 'yue'
+
 const LANGUAGES: Record<string, TextPair> = {
   zh: ['sivu539', '中文'],
   'zh-TW': ['sivu1528', '繁体中文'],
@@ -82,7 +84,7 @@ const LANGUAGES: Record<string, TextPair> = {
   ja: ['sivu541', '日语'],
   ko: ['sivu572', '韩语'],
   yue: ['sivu569', '粤语'],
-}
+} satisfies Record<VoiceLanguage, TextPair>
 const LANGUAGE_ALIASES: Record<string, string> = {
   'zh-cn': 'zh',
   'zh-tw': 'zh-TW',
@@ -121,9 +123,9 @@ export function getVoiceCloneAssetGenderLabel(gender = '', t: LookUp): string {
 }
 
 /** The language of a new voice, from that of the interface. */
-export function resolveVoiceCloneAssetLanguageFromLocale(locale = ''): string {
-  const code = locale.toLowerCase().replaceAll('_', '-')
+export function resolveVoiceCloneAssetLanguageFromLocale(locale = ''): VoiceLanguage {
+  const code = locale.trim().toLowerCase().replaceAll('_', '-')
   if (!code) return 'zh'
   if (['zh-tw', 'zh-hk', 'zh-hant'].includes(code)) return 'zh-TW'
-  return ['zh', 'ja', 'ko', 'yue'].find((known) => code.startsWith(known)) ?? 'en'
+  return (['zh', 'ja', 'ko', 'yue'] as const).find((known) => code.startsWith(known)) ?? 'en'
 }

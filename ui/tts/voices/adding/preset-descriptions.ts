@@ -1,13 +1,12 @@
 // Descriptions of voices to start from, each in the language of the voice.
 import type { TextPair } from '../../../common/texts'
+import { resolveVoiceCloneAssetLanguageFromLocale, type VoiceLanguage } from '../voice-assets'
 
 export interface VoicePreset {
   id: string
   label: TextPair
-  descriptions: Record<PromptLanguage, string>
+  descriptions: Record<VoiceLanguage, string>
 }
-
-type PromptLanguage = 'zh' | 'zh-TW' | 'en' | 'ja' | 'ko' | 'yue'
 
 export const VOICE_DESIGN_PRESET_PROMPTS: VoicePreset[] = [
   {
@@ -75,12 +74,5 @@ export const VOICE_DESIGN_PRESET_PROMPTS: VoicePreset[] = [
 /** "" for an unknown preset. */
 export function getVoiceDesignPresetPrompt(id: string, language: string): string {
   const preset = VOICE_DESIGN_PRESET_PROMPTS.find((one) => one.id === id)
-  return preset?.descriptions[normalizeVoiceDesignPromptLanguage(language)] ?? ''
-}
-
-export function normalizeVoiceDesignPromptLanguage(language: string): PromptLanguage {
-  const code = language.trim().toLowerCase().replaceAll('_', '-')
-  if (!code) return 'zh'
-  if (['zh-tw', 'zh-hk', 'zh-hant'].includes(code)) return 'zh-TW'
-  return (['zh', 'ja', 'ko', 'yue'] as const).find((known) => code.startsWith(known)) ?? 'en'
+  return preset?.descriptions[resolveVoiceCloneAssetLanguageFromLocale(language)] ?? ''
 }
