@@ -7,8 +7,8 @@ export type Reduction = (payload: ContextPayload) => ContextPayload
 const LAYOUT_CHARS = 200
 
 /**
- * The host writes the passages last, so only they can be cut, and they keep a third of the room. What is too long even after all reductions gets more room: everything that is asked
- * about has to reach the model.
+ * The host writes the passages last, so only they can be cut, and they keep a third of the room. What is too long even
+ * after all reductions gets more room: everything that is asked about has to reach the model.
  */
 export function fitPayload(payload: ContextPayload, maxChars: number, reductions: Reduction[] = []) {
   const hitChars = payload.retrievalChunks?.length ? Math.ceil(maxChars / 3) : 0
