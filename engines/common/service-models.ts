@@ -1,6 +1,7 @@
 // Speech models that run at one of the user's AI services. The screen's `ServiceModelList` stores them.
 import { z } from 'zod'
 import { shorten } from '../../base/cut-text'
+import { parseJsonOrUndefined } from '../../base/extract-json'
 import type { PluginContext } from '../../base/plugin/context'
 import type { ServiceRequestInit } from '../../base/plugin/host-tools'
 import { isRecord, messageOf, textOf } from '../../base/values'
@@ -67,16 +68,8 @@ export function serviceFailure({ serviceName }: ServiceModel, status: number, bo
   return new EngineError((status === 401 ? texts.keyRefused : texts.failed)(serviceName, reason))
 }
 
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
 function errorWordsOf(body: string): string {
-  const reply = parseJson(body)
+  const reply = parseJsonOrUndefined(body)
   if (!isRecord(reply)) return body.replace(/<[^<>]*>|[\p{Cc}\uFFFD]/gu, ' ')
   const { error, message, detail } = reply
   return textOf(isRecord(error) ? error.message : error) || textOf(message) || textOf(detail) || body

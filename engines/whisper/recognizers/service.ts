@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { wavHeader } from '../../common/audio/wav'
 import type { Job } from '../../common/jobs'
-import { parseJson, postToService, type ServiceModel, serviceFailure } from '../../common/service-models'
+import { postToService, type ServiceModel, serviceFailure } from '../../common/service-models'
 import { BYTES_PER_MS, type Recognizer, SAMPLE_RATE_HZ, SHORT_PIECE_MS } from './recognizer'
 
 /** 19 MB as WAV; services take 25 MB. */
@@ -37,7 +38,7 @@ export function serviceRecognizer(job: Job, model: ServiceModel, language?: stri
         response = await send(samples)
       }
       const body = await response.text()
-      const reply = response.ok && replySchema.safeParse(parseJson(body)).data
+      const reply = response.ok && replySchema.safeParse(parseJsonOrUndefined(body)).data
       if (!reply) throw serviceFailure(model, response.status, body)
       if ('text' in reply) return [{ from: 0, to: samples.length / BYTES_PER_MS, text: reply.text }]
       this.maxPieceMs = LONG_PIECE_MS

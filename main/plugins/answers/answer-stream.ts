@@ -1,4 +1,5 @@
 // Reads an answer piece by piece from server-sent events, or whole from a plain JSON reply.
+import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord } from '../../../base/values'
 import type { WireForm } from './wire-forms'
 
@@ -50,12 +51,8 @@ const parseEmbeddedRecord = (line: string) =>
   parseRecord(line.slice(line.indexOf('{'), line.lastIndexOf('}') + 1))
 
 function parseRecord(json: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(json)
-    return isRecord(value) ? value : undefined
-  } catch {
-    return undefined
-  }
+  const value = parseJsonOrUndefined(json)
+  return isRecord(value) ? value : undefined
 }
 
 function readPayload(payload: Record<string, unknown>, form: WireForm): string | undefined {

@@ -1,5 +1,7 @@
 // One question to a service that judges texts, and its answer.
 import type { Response } from 'node-fetch'
+import { parseJsonOrUndefined } from '../../../base/extract-json'
+import { isRecord, textOf } from '../../../base/values'
 import type { StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'
 import { fetchService, jsonHeaders, serviceEndpoint, withoutKey } from '../services'
@@ -59,20 +61,10 @@ async function post({ service, path, body, timeoutMs, signal }: ProviderRequest)
 /** What a service says of its refusal: the message in its JSON, or all of its text. */
 function readError(text: string): string {
   const { error, message } = parseRecord(text)
-  const inner = (error as OpenRecord | null | undefined)?.message
-  return (
-    [inner, message]
-      .find((one) => typeof one === 'string' && one.trim())
-      ?.toString()
-      .trim() ?? text
-  )
+  return textOf(isRecord(error) ? error.message : '') || textOf(message) || text
 }
 
 function parseRecord(text: string): OpenRecord {
-  try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && value !== null ? (value as OpenRecord) : {}
-  } catch {
-    return {}
-  }
+  const value = parseJsonOrUndefined(text)
+  return isRecord(value) ? value : {}
 }

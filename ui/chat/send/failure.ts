@@ -1,5 +1,6 @@
 // What the user reads when a question fails: the service's own words, out of the JSON or the page they came in.
 import { shorten } from '../../../base/cut-text'
+import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { translateHostMessage } from '../../common/host-messages'
 import { storeMessage } from '../../common/texts'
 import type { ChatMode } from '../types'
@@ -52,7 +53,7 @@ function describeRefusal(status: number, answer: string): ChatFailure {
 }
 
 function wordsOf(answer: string): string {
-  const json = parse(answer)
+  const json = parseJsonOrUndefined(answer)
   if (json !== undefined) return messageIn(json) || answer
   return /^\s*</.test(answer) ? headingOf(answer) : answer.trim()
 }
@@ -72,12 +73,4 @@ function headingOf(page: string): string {
   const heading = title.trim() || body.querySelector('h1, h2')?.textContent?.trim()
   const text = body.textContent?.replace(/\s+/g, ' ').trim() ?? ''
   return heading || (text.length <= DETAIL_CHARS ? text : '')
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }

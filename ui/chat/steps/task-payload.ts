@@ -1,10 +1,11 @@
 // What agents write beside a task: often the JSON that a tool has answered, sometimes cut off in the middle.
+import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../common/types'
 
 /** The first record that the text holds, by itself or in a list. */
 export function parseJsonRecord(text: string): OpenRecord | undefined {
-  const value = parse(text)
+  const value = parseJsonOrUndefined(text)
   if (!Array.isArray(value)) return isRecord(value) ? value : undefined
   for (const entry of value) {
     const record = typeof entry === 'string' ? parseJsonRecord(entry) : recordOfPart(entry)
@@ -21,7 +22,7 @@ export function extractVideoTitleFromTaskPayload(payload: string): string {
   const title = firstText(places, ['title'])
   if (title) return title
   const [, literal = ''] = /"title"\s*:\s*("(?:[^"\\]|\\.)+")/.exec(payload) ?? [] // of JSON that was cut off
-  return textOf(parse(literal))
+  return textOf(parseJsonOrUndefined(literal))
 }
 
 /** In lower case. */
@@ -56,13 +57,5 @@ const member = (record: OpenRecord, name: string): unknown => record[name] ?? to
 
 const firstText = (places: unknown[], names: string[]): string =>
   places.flatMap((place) => names.map((name) => textOf(toRecord(place)[name]))).find(Boolean) ?? ''
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
 
 const toRecord = (value: unknown): OpenRecord => (isRecord(value) ? value : {})

@@ -1,3 +1,5 @@
+import { parseJsonOrUndefined } from '../../../base/extract-json'
+
 // How a document travels when it is dragged from one place of the window to another.
 
 export const SIVU_WORKSPACE_FILE_DRAG_MIME = 'application/x-sivu-workspace-file'
@@ -14,7 +16,7 @@ export const hasWorkspaceFileDragData = ({ types }: Pick<DataTransfer, 'types'>)
   types.includes(SIVU_WORKSPACE_FILE_DRAG_MIME) || types.includes('text/plain')
 
 export function getWorkspaceFileIdFromDataTransfer(data: Pick<DataTransfer, 'getData'>): string | null {
-  const record = parse(data.getData(SIVU_WORKSPACE_FILE_DRAG_MIME))
+  const record = parseJsonOrUndefined(data.getData(SIVU_WORKSPACE_FILE_DRAG_MIME))
   if (record !== undefined) {
     const fileId = (record as { fileId?: unknown } | null)?.fileId
     return typeof fileId === 'string' && fileId.trim() ? fileId : null
@@ -22,12 +24,4 @@ export function getWorkspaceFileIdFromDataTransfer(data: Pick<DataTransfer, 'get
   const text = data.getData('text/plain')
   if (!text.startsWith(SIVU_WORKSPACE_FILE_DRAG_TEXT_PREFIX)) return null
   return text.slice(SIVU_WORKSPACE_FILE_DRAG_TEXT_PREFIX.length).trim() || null
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text) // fails on an empty text as well
-  } catch {
-    return undefined
-  }
 }

@@ -1,6 +1,7 @@
 // What is stored beside a new document: its cover, and its text for the reading tools.
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { parseJsonOrUndefined } from '../../../../base/extract-json'
 import { messageOf } from '../../../../base/values'
 import { appLogger, replaceFile, writeJson } from '../../../host'
 import {
@@ -73,9 +74,6 @@ async function extractText(path: string): Promise<string> {
 }
 
 function textOfJson(source: string): string {
-  try {
-    return extractTextFromJson(JSON.parse(source))
-  } catch {
-    return source
-  }
+  const value = parseJsonOrUndefined(source)
+  return value === undefined ? source : extractTextFromJson(value)
 }
