@@ -1,5 +1,4 @@
 // A question of the window, from the request to the reply.
-
 import { textOf } from '../../../base/values'
 import type { ChatMode, ChatScene, StreamChatResult } from '../../../bridge/ai'
 import { createUuid, type GroupContext, type Handlers, notify } from '../../host'

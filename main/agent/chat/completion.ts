@@ -1,5 +1,4 @@
 // What a service is sent of a chat.
-
 import { textOf } from '../../../base/values'
 import type { ChatContentPart, ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
 import { readSetting } from '../../host'

@@ -1,5 +1,4 @@
 // The documents and passages behind a question, as text in front of the model.
-
 import { cutText } from '../../../base/cut-text'
 import { textOf } from '../../../base/values'
 import type { ChatRequestMessage, ContextPayload } from '../../../bridge/ai'

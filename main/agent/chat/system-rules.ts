@@ -1,5 +1,4 @@
 // What every model is told about its answer, judged by the user's last words.
-
 import { isMindMapRequest } from '../../../base/request-words'
 import { textOf } from '../../../base/values'
 import type { ChatRequestMessage } from '../../../bridge/ai'

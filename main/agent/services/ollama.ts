@@ -1,5 +1,4 @@
 // Ollama runs on the user's machine, or on one nearby, and says itself which models it has.
-
 import { isRecord, textOf } from '../../../base/values'
 import type { AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'

@@ -2,6 +2,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join, posix } from 'node:path'
+import { escape as escapeHtml } from 'es-toolkit'
 import { inside } from '../store/inside'
 
 interface Entry {
@@ -82,9 +83,6 @@ function readableSize(bytes: number): string {
   const power = Math.min(Math.floor(Math.log10(bytes) / 3), 3)
   return `${(bytes / 1000 ** power).toFixed(1)} ${['B', 'kB', 'MB', 'GB'][power]}`
 }
-
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => ESCAPES[character] ?? character)
 
 const icon = (path: string) =>
   `url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 16 16' fill='none' stroke='%23808080' stroke-linejoin='round'%3E%3Cpath d='${path}'/%3E%3C/svg%3E")`
