@@ -14,7 +14,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 /** `programPath` is a setting. It must never come from a call's options, which the agent's model writes. */
 export async function requireYtdlp(context: PluginContext): Promise<string> {
-  const path = textOf(context.programPath).trim()
+  const path = textOf(context.programPath)
   if (!path) return requireProgram(YTDLP)
   if (!isAbsolute(path) || !(await isFile(path))) throw new EngineError(texts.wrongPath(path))
   return path

@@ -1,6 +1,7 @@
 // Which subtitles of a video are taken, and what they say.
 import { uniq } from 'es-toolkit'
-import { msOfTimestamp, type TimedText } from '../common/segment'
+import { timeToSeconds } from '../../base/subtitles/times'
+import type { TimedText } from '../common/segment'
 import type { MediaInfo } from './analyze'
 
 export interface Track {
@@ -72,10 +73,12 @@ function readCues(srt: string) {
     const [from = '', to = '', body = ''] = parts.slice(index, index + 3)
     const lines = body.replace(MARKUP, '').replaceAll('\\h', ' ').split('\n')
     cues.push({
-      from: msOfTimestamp(from),
-      to: msOfTimestamp(to),
+      from: msOf(from),
+      to: msOf(to),
       lines: lines.map((line) => line.trim()).filter(Boolean),
     })
   }
   return cues
 }
+
+const msOf = (stamp: string) => Math.round(timeToSeconds(stamp) * 1000)

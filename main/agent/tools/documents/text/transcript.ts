@@ -1,4 +1,5 @@
 // The stored transcript of a recording, as lines of text.
+import { toTimestamp } from '../../../../../base/subtitles/times'
 import { isRecord, textOf } from '../../../../../base/values'
 import { sideFileIn } from '../../../../library'
 import { isFileIn } from '../../paths'
@@ -44,14 +45,4 @@ function toLine(segment: Record<string, unknown>, includeTimestamps: boolean): s
 }
 
 /** Takes seconds or a clock time, and returns "01:02:03.456". */
-export function formatTranscriptTimestamp(value: unknown): string {
-  const text = textOf(value)
-  if (typeof value === 'number' || /^\d+(\.\d+)?$/.test(text)) return formatSeconds(Number(value))
-  return /^\d\d:\d\d:\d\d$/.test(text) ? `${text}.000` : text.replace(',', '.')
-}
-
-function formatSeconds(seconds: number): string {
-  const ms = Math.max(0, Math.round(seconds * 1000))
-  const pad = (value: number, digits = 2) => String(Math.floor(value)).padStart(digits, '0')
-  return `${pad(ms / 3_600_000)}:${pad((ms / 60_000) % 60)}:${pad((ms / 1000) % 60)}.${pad(ms % 1000, 3)}`
-}
+export const formatTranscriptTimestamp = (value: unknown): string => toTimestamp(value).replace(',', '.')
