@@ -9,6 +9,9 @@ export function textOf(value: unknown): string {
   return typeof value === 'string' ? value.trim() : ''
 }
 
+/** The first that `textOf` finds a text in, or "". */
+export const firstText = (...values: unknown[]): string => values.map(textOf).find(Boolean) ?? ''
+
 export const messageOf = (error: unknown): string =>
   error instanceof Error ? error.message : String(error ?? '')
 

@@ -1,5 +1,5 @@
 // A plugin's models, as the plugin itself lists them.
-import { isRecord, textOf } from '../../base/values'
+import { firstText, isRecord, textOf } from '../../base/values'
 import { host } from '../common/host'
 import { instance } from '../common/texts'
 import { errorTextOf } from './replies'
@@ -112,5 +112,3 @@ function readModelList(data: unknown) {
     missingRequiredModels: normalizeMissingRequiredModels(missingRequiredModels),
   }
 }
-
-const firstText = (...values: unknown[]) => values.map(textOf).find(Boolean) ?? ''

@@ -1,7 +1,7 @@
 // Turns the host's pushes about plugin and AI work into events of the window and changes of tasks. A new kind of
 // push is a line in the table.
 import { isErrorResponse } from '../../base/plugin/chat'
-import { isRecord, textOf } from '../../base/values'
+import { firstText, isRecord } from '../../base/values'
 import type { ChatNotifications } from '../../bridge/ai'
 import type { Notifications } from '../../bridge/pushes'
 import type { PushMessage } from '../../bridge/records'
@@ -93,7 +93,7 @@ export class PushRouter {
   /** A transcription that no task has started, such as one of the agent's, is ignored by the tasks. */
   #routeTranscript(pluginId: string, { type, data }: PushMessage) {
     const report = isRecord(data) ? data : {}
-    const signalId = textOf(report.uuid) || textOf(report.signalId)
+    const signalId = firstText(report.uuid, report.signalId)
     if (!signalId) return
     if (type === 'transcriptProgress') {
       this.#tasks.updateFileProgress({ ...report, signalId }, 'transcript')
@@ -108,7 +108,7 @@ export class PushRouter {
 
   #routeVideoProgress(report: OpenRecord) {
     const figures = isRecord(report.progress) ? report.progress : report
-    const signalId = [report.uuid, report.signalId, figures.uuid, figures.signalId].map(textOf).find(Boolean)
+    const signalId = firstText(report.uuid, report.signalId, figures.uuid, figures.signalId)
     if (!signalId) {
       console.warn('[ytdlp-trace][store:progress:miss-signal-id]', Object.keys(report))
       return

@@ -1,5 +1,5 @@
 // What a speech plugin's manifest says about its voices and models.
-import { isRecord, textOf } from '../../base/values'
+import { firstText, isRecord, textOf } from '../../base/values'
 import type { PluginRecord } from './plugin-records'
 
 export interface VoiceOption {
@@ -53,7 +53,7 @@ export function resolveVoiceLabel(voice: Record<string, unknown>, language: stri
   const labels = isRecord(voice.labelLangs) ? voice.labelLangs : {}
   const key = normalizeVoiceLocaleKey(language)
   const candidates = [key, ...(key === 'zh_tw' ? ['zh-TW'] : []), 'zh', 'en'].map((name) => labels[name])
-  return [...candidates, voice.label, voice.name, voice.value, voice.id].map(textOf).find(Boolean) ?? ''
+  return firstText(...candidates, voice.label, voice.name, voice.value, voice.id)
 }
 
 /** The locale in which a voice speaks. */

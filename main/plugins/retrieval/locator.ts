@@ -1,4 +1,4 @@
-import { textOf } from '../../../base/values'
+import { firstText } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 
 /** Where in its document a passage stands, as it is shown to the model and the user; "" when nothing tells. */
@@ -18,6 +18,3 @@ export function describeChunkLocation(metadata: OpenRecord): string {
   const index = Number(chunkIndex ?? Number.NaN)
   return Number.isFinite(index) && index >= 0 ? `chunk ${Math.trunc(index) + 1}` : ''
 }
-
-const firstText = (...values: unknown[]): string =>
-  values.map((value) => textOf(typeof value === 'number' ? String(value) : value)).find(Boolean) ?? ''

@@ -1,5 +1,5 @@
 // What the user, the file and earlier versions say of a service, made whole.
-import { textOf } from '../../../base/values'
+import { firstText, textOf } from '../../../base/values'
 import type { AgentModelType, AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'
 import { isDefaultService, OLLAMA } from './default-services'
@@ -35,8 +35,6 @@ export const slugifyServiceId = (text: string): string =>
     .replace(/[^a-z0-9_-]+/g, '-')
     .replace(/-+/g, '-')
     .replace(/^-|-$/g, '')
-
-const firstText = (...values: unknown[]): string => values.map(textOf).find(Boolean) ?? ''
 
 const listOf = (value: unknown): OpenRecord[] =>
   Array.isArray(value) ? value.filter((item) => typeof item === 'object' && item !== null) : []

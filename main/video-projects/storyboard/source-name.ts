@@ -1,4 +1,4 @@
-import { textOf } from '../../../base/values'
+import { firstText, textOf } from '../../../base/values'
 import type { KnowledgeBriefRequest } from '../../../bridge/video-projects'
 
 type SourceFile = NonNullable<KnowledgeBriefRequest['files']>[number]
@@ -6,7 +6,7 @@ type SourceFile = NonNullable<KnowledgeBriefRequest['files']>[number]
 /** With its extension; without a name by where it lies. */
 export function sourceDisplayName({ name, ext, link, path, fileId }: SourceFile): string {
   const given = textOf(name)
-  if (!given) return [link, path, fileId].map(textOf).find(Boolean) ?? 'Source'
+  if (!given) return firstText(link, path, fileId, 'Source')
   const extension = textOf(ext)
   return given.toLowerCase().endsWith(extension.toLowerCase()) ? given : given + extension
 }

@@ -1,9 +1,9 @@
+import { summarizeMediaInfo } from '../../../base/media-info'
 import { normalizeRequestError } from '../../../base/request-error'
 import { isRecord, messageOf, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { errorTextOf } from '../../plugins'
-import { sanitizeYtdlpInfoForTask } from './media-info'
 import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
 
 /** The values of `parseType`. */
@@ -42,7 +42,7 @@ async function download(attempt: TaskAttempt, { host, dataStore }: TaskServices)
   if (!analysis.success) throw new Error(errorTextOf(analysis.error))
 
   const info = analysis.data
-  const result = sanitizeYtdlpInfoForTask(info)
+  const result = summarizeMediaInfo(info)
   const fileName = textOf(info.title)
   const fileData = { ...task.fileData, name: fileName || task.fileData.name }
   update({ result, fileData, coverUrl: info.thumbnail, parseType: LINK_STAGE.downloading, progress: 0 })

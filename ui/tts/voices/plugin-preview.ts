@@ -1,5 +1,5 @@
 // A sample of a plugin's voice, made by the plugin.
-import { isRecord, textOf } from '../../../base/values'
+import { firstText, isRecord, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { errorTextOf } from '../../plugins'
@@ -25,6 +25,6 @@ export async function previewTTSVoice(host: Sivu, speaker: TTSSpeakerConfig, tex
 function extractPreviewAudioPath(data: unknown): string {
   if (!isRecord(data)) return textOf(data)
   const { path, audioPath, outputPath, filePath, url, offlinePath, result } = data
-  const named = [path, audioPath, outputPath, filePath, url, offlinePath].map(textOf).find(Boolean)
-  return named ?? (isRecord(result) ? extractPreviewAudioPath(result) : '')
+  const named = firstText(path, audioPath, outputPath, filePath, url, offlinePath)
+  return named || (isRecord(result) ? extractPreviewAudioPath(result) : '')
 }

@@ -1,6 +1,6 @@
 // The instructions for a plugin that declares its operations.
 import { compact } from 'es-toolkit'
-import { textOf } from '../../../../base/values'
+import { firstText, textOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
 import type { CapabilityOperation, PluginCapabilityProfile } from '../../tools'
 
@@ -63,7 +63,7 @@ function formatOperation(pluginId: string, { id, funcName, needAgent, descriptio
 function formatDeclaredWorkflows(workflows: OpenRecord[]): string[] {
   if (workflows.length === 0) return []
   const lines = workflows.slice(0, MAX_WORKFLOWS).map(({ intent, name, id, steps }, index) => {
-    const label = [intent, name, id].map(textOf).find(Boolean) ?? `workflow-${index + 1}`
+    const label = firstText(intent, name, id, `workflow-${index + 1}`)
     const sequence = Array.isArray(steps) ? compact(steps.map(textOf)).join(' -> ') : ''
     return `${index + 1}. ${label}${sequence && `: ${sequence}`}`
   })

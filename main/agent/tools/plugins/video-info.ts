@@ -1,13 +1,7 @@
-// What the downloader says about a video, cut to what a model needs. In full it lists thousands of subtitle addresses.
-import { uniq } from 'es-toolkit'
-import { shorten } from '../../../../base/cut-text'
-import { isRecord, textOf } from '../../../../base/values'
-import { collapseSpace } from '../documents/excerpt'
+// What the downloader says about videos, cut to what a model needs.
+import { summarizeMediaInfo, summarizeSubtitleTracks } from '../../../../base/media-info'
+import { isRecord } from '../../../../base/values'
 import { normalizePluginValue } from './installed'
-
-const MAX_LANGUAGES = 20
-const MAX_FORMATS_PER_LANGUAGE = 3
-const MAX_CHAPTERS = 12
 
 export const isDownloader = (pluginId: string): boolean => normalizePluginValue(pluginId).includes('ytdlp')
 
@@ -25,63 +19,5 @@ export function sanitizeYtdlpToolResult(pluginId: string, name: string, result: 
   }
 }
 
-export function sanitizeYtdlpInfoPayload(info: unknown): unknown {
-  if (!isRecord(info)) return info
-  return {
-    title: shortText(info.title, 200),
-    filename: shortText(info.filename, 240),
-    description: shortText(info.description, 1200),
-    thumbnail: shortText(info.thumbnail, 2000),
-    duration: Number(info.duration) || 0,
-    categories: shortTexts(info.categories, 64).slice(0, 8),
-    tags: shortTexts(info.tags, 64).slice(0, 20),
-    quality: shortText(info.quality, 80),
-    url: shortText(info.url, 2000),
-    subtitles: summarizeSubtitleTracks(info.subtitles),
-    automatic_captions: summarizeSubtitleTracks(info.automatic_captions),
-    chapters: summarizeVideoChapters(info.chapters),
-    ext: shortText(info.ext, 32),
-    video_ext: shortText(info.video_ext, 32),
-    audio_ext: shortText(info.audio_ext, 32),
-    format: shortText(info.format, 120),
-    format_id: shortText(info.format_id, 64),
-    format_note: shortText(info.format_note, 120),
-  }
-}
-
-function summarizeSubtitleTracks(tracks: unknown) {
-  const entries = isRecord(tracks) ? Object.entries(tracks) : []
-  const languages = entries.slice(0, MAX_LANGUAGES).map(([key, value]) => {
-    const code = shortText(key, 24)
-    const formats = listOf(value).filter(isRecord)
-    const extensions = shortTexts(
-      formats.map(({ ext }) => ext),
-      24,
-    )
-    return {
-      code,
-      name: shortText(formats[0]?.name, 64) || code,
-      formats: uniq(extensions).slice(0, MAX_FORMATS_PER_LANGUAGE),
-    }
-  })
-  return { languageCount: entries.length, languages, truncated: entries.length > MAX_LANGUAGES }
-}
-
-function summarizeVideoChapters(value: unknown) {
-  const chapters = listOf(value).filter(isRecord)
-  const items = chapters.slice(0, MAX_CHAPTERS).map(({ title, start_time, end_time }) => ({
-    title: shortText(title, 120),
-    start_time: Number.isFinite(start_time) ? start_time : undefined,
-    end_time: Number.isFinite(end_time) ? end_time : undefined,
-  }))
-  return { count: chapters.length, items, truncated: chapters.length > MAX_CHAPTERS }
-}
-
-const shortText = (value: unknown, maxChars: number) => shorten(collapseSpace(textOf(value)), maxChars)
-
-const shortTexts = (values: unknown, maxChars: number) =>
-  listOf(values)
-    .map((value) => shortText(value, maxChars))
-    .filter(Boolean)
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+export const sanitizeYtdlpInfoPayload = (info: unknown): unknown =>
+  isRecord(info) ? summarizeMediaInfo(info) : info

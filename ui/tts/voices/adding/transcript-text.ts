@@ -1,7 +1,7 @@
 // The text in a recognition plugin's reply, which may wrap its segments or have none.
 import { buildTranscriptParagraphs } from '../../../../base/subtitles/paragraphs'
 import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
-import { isRecord, textOf } from '../../../../base/values'
+import { firstText, isRecord } from '../../../../base/values'
 
 /** Takes the `data` of the reply. */
 export function getTranscriptText(data: unknown): string {
@@ -16,9 +16,8 @@ export function getTranscriptText(data: unknown): string {
   if (segments.length)
     return segments
       .filter(isRecord)
-      .map(({ text, content }) => textOf(text) || textOf(content))
+      .map(({ text, content }) => firstText(text, content))
       .filter(Boolean)
       .join(' ')
-  const texts = [payload.text, payload.transcript, payload.content, outer.text]
-  return texts.map(textOf).find(Boolean) ?? ''
+  return firstText(payload.text, payload.transcript, payload.content, outer.text)
 }

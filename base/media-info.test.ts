@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { sanitizeYtdlpInfoForTask } from './media-info'
+import { summarizeMediaInfo } from './media-info'
 
 test('long lists of a video are summed up, and unknown fields are left out', () => {
   const tracks = ['vtt', 'vtt', 'srt', 'ttml', 'json3'].map((ext) => ({ ext }))
-  const kept = sanitizeYtdlpInfoForTask({
+  const kept = summarizeMediaInfo({
     title: ' A \n talk ',
     duration: 'long',
     tags: ['', 'optics'],
