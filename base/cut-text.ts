@@ -15,3 +15,6 @@ const isHalved = (text: string, at: number): boolean =>
 /** The beginning of a text, with "..." behind it when something was cut. */
 export const shorten = (text: string, length: number): string =>
   text.length > length ? `${cutText(text, length)}...` : text
+
+/** Makes one space of each run of white space. Single spaces aren't matched: that is several times as fast for a book. */
+export const collapseSpace = (text: string): string => text.replace(/\s{2,}|[^\S ]/g, ' ').trim()

@@ -1,6 +1,6 @@
 // What the downloader says about a video, cut to what is of use. In full it lists thousands of subtitle addresses.
 import { uniq } from 'es-toolkit'
-import { shorten } from './cut-text'
+import { collapseSpace, shorten } from './cut-text'
 import { isRecord, textOf } from './values'
 
 const MAX_LANGUAGES = 20
@@ -57,8 +57,7 @@ function summarizeChapters(value: unknown) {
   return { count: chapters.length, items, truncated: chapters.length > MAX_CHAPTERS }
 }
 
-const shortText = (value: unknown, maxChars: number) =>
-  shorten(textOf(value).replace(/\s+/g, ' '), maxChars)
+const shortText = (value: unknown, maxChars: number) => shorten(collapseSpace(textOf(value)), maxChars)
 
 const shortTexts = (values: unknown, maxChars: number) =>
   listOf(values)

@@ -1,3 +1,5 @@
+import { collapseSpace } from '../../base/cut-text'
+
 // Which elements of a book or a Word file are translated, each by itself. Stored translations are paired with the
 // blocks by position or by text, so a change of this rule hides them.
 
@@ -22,9 +24,7 @@ export const findTextBlocks = (root: Element): HTMLElement[] =>
   )
 
 /** The text of a block as it is sent to be translated. */
-export const blockText = (block: Element): string => cleanText(block.textContent)
-
-export const cleanText = (text: string): string => text.replace(/\s+/g, ' ').trim()
+export const blockText = (block: Element): string => collapseSpace(block.textContent)
 
 const isContainer = (element: Element) => CONTAINER_TAGS.has(tagOf(element)) && hasBlockChildren(element)
 

@@ -1,3 +1,4 @@
+import { collapseSpace } from '../../../base/cut-text'
 import type { AgentSkill } from '../../../bridge/skills'
 import { agentSystemPrompt } from './rules'
 
@@ -12,7 +13,7 @@ export const withPromptTemplate = (template = ''): string =>
 /** The agent's own list of skills is among the attachments, which are switched off. */
 export function withSkillList(systemPrompt: string | undefined, skills: AgentSkill[]): string | undefined {
   if (skills.length === 0) return systemPrompt
-  const lines = skills.map(({ name, description }) => `- ${name}: ${description.replace(/\s+/g, ' ')}`)
+  const lines = skills.map(({ name, description }) => `- ${name}: ${collapseSpace(description)}`)
   const list = ['The following skills are available for use with the Skill tool:', ...lines].join('\n')
   return systemPrompt ? `${systemPrompt}\n\n${list}` : list
 }

@@ -1,11 +1,12 @@
 // Models answer in several forms and count units in several ways. Whatever they say, the groups that are read from it
 // cover every unit of the batch once and in order.
 
+import { collapseSpace } from '../../../base/cut-text'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import { isRecord, textOf } from '../../../base/values'
 import type { SegmentBatch } from './batches'
-import { collapseSpace, countChars, joinUnitTexts } from './units'
+import { countChars, joinUnitTexts } from './units'
 
 /** One subtitle line, and the units that it covers, both ends included. */
 export interface SubtitleGroup {

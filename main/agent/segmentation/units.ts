@@ -1,4 +1,5 @@
 // The smallest pieces of a transcript that a model regroups into subtitle lines. Their times stay as recognised.
+import { collapseSpace } from '../../../base/cut-text'
 import { joinTranscriptParagraphText } from '../../../base/subtitles/paragraphs'
 import { timeToSeconds, toTimestamp } from '../../../base/subtitles/times'
 import { isRecord, textOf } from '../../../base/values'
@@ -34,8 +35,6 @@ const SENTENCE_END = /[。！？!?；;…]["'“”‘’)）\]]*$/
 
 export const joinUnitTexts = (units: readonly TranscriptUnit[]): string =>
   units.reduce((text, unit) => joinTranscriptParagraphText(text, unit.text), '')
-
-export const collapseSpace = (text: string): string => text.replace(/\s+/g, ' ').trim()
 
 export const countChars = (text: string): number => text.replace(/\s/g, '').length
 

@@ -1,8 +1,9 @@
 // The paragraphs of a drawn Word file, and their translations in place.
 import { maxBy } from 'es-toolkit'
 import { md5 } from 'js-md5'
+import { collapseSpace } from '../../../base/cut-text'
 import type { ReadingMode } from '../../translation'
-import { cleanText, findTextBlocks, TRANSLATION_COLOR } from '../text-blocks'
+import { findTextBlocks, TRANSLATION_COLOR } from '../text-blocks'
 
 export const TRANSLATED_CLASS = 'translated-item'
 const ID_ATTRIBUTE = 'paragraph-id'
@@ -42,7 +43,7 @@ export function extractDocParagraphs(root: Element): DocParagraph[] {
   for (const element of findTextBlocks(root)) {
     const text = textWithLineBreaks(element).trim()
     const id = md5(text)
-    const paragraph = paragraphs.get(id) ?? new DocParagraph(id, cleanText(text))
+    const paragraph = paragraphs.get(id) ?? new DocParagraph(id, collapseSpace(text))
     paragraph.elements.push(element)
     paragraphs.set(id, paragraph)
     element.setAttribute(ID_ATTRIBUTE, id)

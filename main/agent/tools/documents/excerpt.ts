@@ -1,4 +1,4 @@
-import { cutText } from '../../../../base/cut-text'
+import { collapseSpace, cutText } from '../../../../base/cut-text'
 
 /** A line of about `length` characters around the first match, or from the beginning when there is none. */
 export function buildExcerpt(fullText: string, query: string, length: number): string {
@@ -9,6 +9,3 @@ export function buildExcerpt(fullText: string, query: string, length: number): s
   const end = Math.min(text.length, start + length)
   return `${start > 0 ? '...' : ''}${text.slice(start, end)}${end < text.length ? '...' : ''}`
 }
-
-/** Single spaces are not matched, which makes it several times as fast for a whole book. */
-export const collapseSpace = (text: string): string => text.replace(/\s{2,}|[^\S ]/g, ' ').trim()

@@ -1,7 +1,6 @@
 // Sections, tables and counts of a Word document. Its XML is searched, not parsed: it can be very long.
-import { cutText } from '../../../../base/cut-text'
+import { collapseSpace, cutText } from '../../../../base/cut-text'
 import { docxRunText, docxStyleOf, namedHeadingLevel } from '../../../library'
-import { collapseSpace } from '../documents/excerpt'
 
 export interface SectionLimits {
   maxSections?: number

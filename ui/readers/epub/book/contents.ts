@@ -1,6 +1,6 @@
 // The table of contents as the reader shows it.
 import type { NavItem } from '@likecoin/epub-ts'
-import { cleanText } from '../../text-blocks'
+import { collapseSpace } from '../../../../base/cut-text'
 import type { ChapterTarget } from './book-package'
 
 export interface TocEntry {
@@ -18,7 +18,7 @@ export function buildContents(
   findTarget: (href: string) => ChapterTarget | undefined,
 ): TocEntry[] {
   const toEntry = ({ label, href, subitems = [] }: NavItem): TocEntry => ({
-    label: cleanText(label),
+    label: collapseSpace(label),
     target: findTarget(href),
     subitems: subitems.map(toEntry),
   })
