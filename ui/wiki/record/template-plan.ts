@@ -13,6 +13,7 @@ import type { EvidenceItem, KnowledgeNode, PracticeItem, TemplatePlanItem, WikiR
 /** Weak nodes that the rules look at. */
 const MAX_WEAK_NODES = 6
 const CORE_REASON = '模板固定核心页，用于保证基础学习流程完整。'
+const NO_SOURCES: Record<LearningSourceType, number> = { exam: 0, notes: 0, homework: 0, other: 0 }
 const SPRINT_GOALS = ['期末', '冲刺', '提分', '考前', '模考']
 
 export interface TemplatePlanInput {
@@ -92,10 +93,7 @@ export function buildLearningDiagnosisTemplateContext({
     goalText: wiki.learnerProfile.goals?.trim() ?? '',
     sourceCount: wiki.sources.length,
     sourceTypeCounts: {
-      exam: 0,
-      notes: 0,
-      homework: 0,
-      other: 0,
+      ...NO_SOURCES,
       ...countBy(wiki.sources, ({ fileName }) => detectSourceType(fileName)),
     },
     subjectSet: new Set(wiki.subjectIds),
