@@ -278,8 +278,8 @@ export class Workbench {
     await tell(
       '学习档案已更新。',
       this.stores.wikiStore.updateBrief(wiki.wikiId, {
-          name,
-          learnerProfile,
+        name,
+        learnerProfile,
         subjectIds: [this.subjectId],
         workspaceIntent: { domain: 'learning', objective },
       }),
