@@ -23,6 +23,7 @@ export { hostedModelRequests } from './network/hosted-models'
 export { fetchWithAgent } from './network/http'
 export { rewritePluginPackageUrl } from './network/plugin-package-url'
 export {
+  getCustomProxyAddress,
   getProxyAgent,
   getSystemProxyConfig,
   type ProxyAgent,

@@ -55,6 +55,12 @@ it('shares nothing between pages, and ends when idle to start anew when needed',
   await pages.close()
 })
 
+it('reaches a page through the given proxy', async () => {
+  const page = await pages.open('http://behind.the.proxy/', { proxyServer: address.replace(/\/$/, '') })
+  expect(await page.run('document.title')).toBe('Long')
+  await page.close()
+})
+
 it('says when a page is out of reach', async () => {
   await expect(pages.open('http://127.0.0.1:1/')).rejects.toThrow('could not be loaded: net::ERR_')
 })

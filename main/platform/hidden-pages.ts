@@ -82,7 +82,7 @@ class HeadlessPage implements HiddenPage {
     private readonly closed: () => void,
   ) {
     this.#context = connection.browser
-      .send('Target.createBrowserContext', { disposeOnDetach: true })
+      .send('Target.createBrowserContext', { disposeOnDetach: true, proxyServer: options.proxyServer })
       .then(({ browserContextId }) => browserContextId)
     this.#session = this.#context.then((context) => createPage(connection, context, options))
     this.#session.catch(() => {}) // whoever uses the page hears of it

@@ -226,6 +226,8 @@ export interface HiddenPages {
 export interface HiddenPageOptions {
   size?: Size
   userAgent?: string
+  /** Such as "http://host:port" or "socks5://host:port"; that of the system without it. */
+  proxyServer?: string
   /** How long the page may take to load, half a minute by default, and the message of the error after that. */
   loadTimeout?: { ms: number; message: string }
 }

@@ -5,7 +5,13 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { ProxySetting } from '../../../bridge/records'
 import type { GroupContext } from '../requests'
 import { fetchWithAgent } from './http'
-import { getProxyAgent, proxyRequests, resolveProxyAgent, testProxyLatency } from './proxy'
+import {
+  getCustomProxyAddress,
+  getProxyAgent,
+  proxyRequests,
+  resolveProxyAgent,
+  testProxyLatency,
+} from './proxy'
 
 let setting: ProxySetting | undefined
 vi.mock('../settings/settings', () => ({ readSetting: () => setting }))
@@ -99,6 +105,17 @@ test.each<[string, () => ProxySetting | undefined, string[]]>([
   expect(await response.text()).toBe('close')
   await testProxyLatency(url)
   expect(used).toEqual([...road, ...road])
+})
+
+test.each<[ProxySetting, string | undefined]>([
+  [custom('http', 'http://10.0.0.1', 8080), 'http://10.0.0.1:8080'],
+  [custom('socks', 'proxy', 1080), 'socks5://proxy:1080'],
+  [custom('http', 'user:password@proxy', 1), undefined],
+  [custom('http', 'not a host', 1), undefined],
+  [{ type: 'system' }, undefined],
+])('a browser is given the proxy of %j as %s', (chosen, address) => {
+  setting = chosen
+  expect(getCustomProxyAddress()).toBe(address)
 })
 
 test('the proxy of the system is used once it has been resolved, and forgotten when there is none', async () => {

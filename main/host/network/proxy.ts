@@ -50,6 +50,18 @@ export async function resolveProxyAgent(): Promise<ProxyAgent | undefined> {
   }
 }
 
+/**
+ * The user's own proxy for a browser, which finds that of the system by itself. None with a login: the browser could not
+ * give it.
+ */
+export function getCustomProxyAddress(): string | undefined {
+  const entry = findCustomProxy()
+  if (!entry || entry.hostname.includes('@')) return undefined
+  const scheme = entry.type === 'http' ? 'http' : 'socks5'
+  const address = `${scheme}://${entry.hostname.replace(SCHEME, '')}:${entry.port}`
+  return URL.canParse(address) ? address : undefined
+}
+
 export async function getSystemProxyConfig(): Promise<SystemProxy | null> {
   if (!resolveProxy) throw new Error('The system proxy is not known before the desktop has started')
   const proxy = parseSystemProxy(await resolveProxy(hostSettings().proxyProbeUrl))
@@ -115,9 +127,13 @@ async function renewSystemAgent(): Promise<SystemProxy | null> {
   return proxy
 }
 
-function customAgent(): ProxyAgent | undefined {
+function findCustomProxy(): ProxyEntry | undefined {
   const { type, proxy } = readSetting('proxy') ?? {}
-  const entry = type === 'custom' ? proxy?.find(({ active }) => active) : undefined
+  return type === 'custom' ? proxy?.find(({ active }) => active) : undefined
+}
+
+function customAgent(): ProxyAgent | undefined {
+  const entry = findCustomProxy()
   if (!entry) return undefined
   return entry.type === 'http' ? httpProxyAgent(entry.hostname, entry.port) : socksProxyAgent(entry)
 }

@@ -7,7 +7,14 @@ import { z } from 'zod'
 import { promiseWithTimeout } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
 import type { LibraryFileRecord } from '../../../bridge/records'
-import { appLogger, downloadRemoteFile, type RequestGroup, replaceFile, writeJson } from '../../host'
+import {
+  appLogger,
+  downloadRemoteFile,
+  getCustomProxyAddress,
+  type RequestGroup,
+  replaceFile,
+  writeJson,
+} from '../../host'
 import type { HiddenPage, HiddenPages } from '../../platform'
 import { makeDocumentFolder } from '../disk/document-folder'
 import { getLibraryPath, toLibraryRelative } from '../disk/files'
@@ -82,6 +89,7 @@ async function captureLink(pages: HiddenPages, capture: Capture): Promise<Librar
   const page = await pages.open(capture.url, {
     size: PAGE_SIZE,
     userAgent: USER_AGENT,
+    proxyServer: getCustomProxyAddress(),
     loadTimeout: { ms: LOAD_TIMEOUT_MS, message: timeoutMessage('load link page', LOAD_TIMEOUT_MS) },
   })
   try {
