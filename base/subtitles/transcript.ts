@@ -21,15 +21,17 @@ export interface TimeSpan {
   end: number
 }
 
-const spans = new WeakMap<TranscriptItem, TimeSpan>()
+const spans = new WeakMap<TranscriptItem['timestamps'], TimeSpan>()
 
-/** Items are never changed in place, so the stamps of each are read only once, however often its list changes. */
-export function spanOf(item: TranscriptItem): TimeSpan {
-  const known = spans.get(item)
+/**
+ * Stamps are never changed in place, so each is read only once, however often its list changes. Edits of a text share
+ * them, and so their span: undo steps hold thousands of items that differ in nothing else.
+ */
+export function spanOf({ timestamps }: TranscriptItem): TimeSpan {
+  const known = spans.get(timestamps)
   if (known) return known
-  const { from, to } = item.timestamps
-  const span = { start: timeToSeconds(from), end: timeToSeconds(to) }
-  spans.set(item, span)
+  const span = { start: timeToSeconds(timestamps.from), end: timeToSeconds(timestamps.to) }
+  spans.set(timestamps, span)
   return span
 }
 
