@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useRef, useState } from 'react'
+import { useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { isAudioMediaFile } from '../../../base/subtitles/media-files'
 import { customEvents, useBusEvent } from '../../common/events'
@@ -22,12 +22,14 @@ export const MediaPage = observer(({ file }: { file: LibraryFileRecord }) => {
     if (fileId === file.fileId) playback.seek(time)
   })
   const page = useFocusWhenShown(file.fileId)
+  // The element loads its first picture while the rows are being drawn.
+  const hasPlayer = useDeferredValue(true, false)
   if (!session) return null
   const Player = isAudioMediaFile(file) ? AudioPlayer : VideoPlayer
   return (
     <div ref={page} tabIndex={-1} className={css.page}>
       <Player session={session} playback={playback} />
-      <TranscriptDisplay session={session} playback={playback} />
+      {hasPlayer && <TranscriptDisplay session={session} playback={playback} />}
     </div>
   )
 })

@@ -1,3 +1,5 @@
+import { useInViewport } from '@mantine/hooks'
+import { startTransition, useEffect, useState } from 'react'
 import { isMediaSubtitleFile } from '../../../base/subtitles/media-files'
 import type { Stores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
@@ -5,9 +7,28 @@ import { Page, PageCode } from '../../kit'
 
 const panel = new PageCode(async () => (await import('./subtitle-panel')).MediaSubtitlePanel)
 
+const PREPARE_DELAY_MS = 500 // The picture and the transcript beside the panel come first.
+
 /** The subtitles of the recording beside which it stands. */
 export const SubtitlePane = ({ file }: { file?: LibraryFileRecord }) =>
-  file && <Page key={file.fileId} code={panel} file={file} />
+  file && <PreparedPanel key={file.fileId} file={file} />
+
+/** Its many fields take longer to draw than the whole player, so they wait until the panel is shown or nothing else is going on. */
+function PreparedPanel({ file }: { file: LibraryFileRecord }) {
+  const { ref, inViewport } = useInViewport()
+  const [isNeeded, setNeeded] = useState(false)
+  if (inViewport && !isNeeded) setNeeded(true)
+  useEffect(() => {
+    const prepare = () => startTransition(() => setNeeded(true))
+    const timer = setTimeout(() => requestIdleCallback(prepare), PREPARE_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <div ref={ref} style={{ height: '100%' }}>
+      {isNeeded && <Page code={panel} file={file} />}
+    </div>
+  )
+}
 
 /** With the first cue. It stays when the last one has been deleted, since that can be undone there. */
 export function hasSubtitles(file: LibraryFileRecord | undefined, { mediaSubtitleStore }: Stores): boolean {
