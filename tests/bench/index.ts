@@ -24,6 +24,7 @@ import { measureMemory } from './pdf-memory'
 import { measureScan } from './pdf-scan'
 import { measurePlugins } from './plugins'
 import { measureReaders } from './readers'
+import { measureRecording } from './recording'
 import { measureRetrieval, measureTextbook } from './retrieval'
 import { measureSpeech } from './speech'
 import { measureStart } from './start'
@@ -67,7 +68,7 @@ const whenNamed: Record<string, Measure> = {
   books: measureBooks,
   textbook: measureTextbook,
   video: measureVideo,
-  speech: measureSpeech,
+  speech: async (folder) => [...(await measureSpeech(folder)), ...(await measureRecording(folder))],
 }
 
 const all = { ...always, ...whenNamed }

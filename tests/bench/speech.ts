@@ -5,6 +5,7 @@ import { range } from 'es-toolkit'
 import type { Page } from 'playwright-core'
 import { readProcessOutput } from '../../main/platform'
 import { speak } from '../plugins/engine-calls'
+import { commandLineOf, descendantsOf } from '../processes'
 import { RunningApp } from '../running-app'
 import { storesOf } from '../window-stores'
 import bareEditor from './bare-editor.ts?bundled'
@@ -115,7 +116,33 @@ async function measureTask(app: RunningApp, folder: string): Promise<Figure[]> {
   })
   const request = { text, voice: 'flite-rms', fileFormat: 'wav', fileName: 'bare', newFile: true }
   const bareMs = await timed(() => speak(app, 'SystemVoices', { ...request, sampleRate: 24_000 }))
-  return [within('10,000 characters to a document', taskMs, bareMs + 2000, 'the plugin alone', bareMs)]
+  return [
+    within('10,000 characters to a document', taskMs, bareMs + 2000, 'the plugin alone', bareMs),
+    await measureCancel(app, folder),
+  ]
+}
+
+/** To the end of the plugin's process. */
+async function measureCancel({ page, host }: RunningApp, folder: string): Promise<Figure> {
+  await pickText(page, folder, textOf(100_000))
+  const speakers = () => descendantsOf(host.pid ?? 0).filter((id) => commandLineOf(id).includes('flite'))
+  await press(page, 'button', 'Generate')
+  while (!speakers().length) await page.waitForTimeout(1)
+  const stores = await storesOf(page)
+  const value = await timed(async () => {
+    await stores.evaluate(async ({ pluginStore }) => {
+      const running = [...pluginStore.fileTaskStates.values()].find(({ status }) => status === 'processing')
+      await pluginStore.cancelFileTask(running?.batchId ?? '')
+    })
+    while (speakers().length) await page.waitForTimeout(1)
+  })
+  return {
+    what: 'Cancel to its ended process',
+    value,
+    unit: 'ms',
+    limit: 1000,
+    bare: { what: 'nothing', value: 0 },
+  }
 }
 
 async function measureJoin(app: RunningApp, folder: string): Promise<Figure[]> {

@@ -1,44 +1,25 @@
 // The user's own voices: recorded, imported and designed, and spoken by a server that clones them.
-import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { getVoiceCloneAssetReferenceSample } from '../../ui/tts/voices/recording/reading-samples'
 import { startApp } from '../app'
+import { openVoices, speakSample, voiceAdder, voiceManager } from '../plugins/custom-voices'
 import { newFolder } from '../plugins/plugin-page'
-import { addModels } from '../plugins/service-models'
 import type { RunningApp } from '../running-app'
 import { startChatService } from '../stand-ins/start-chat-service'
 
 /** Engines start a process for each job, on a machine that may be busy. */
 const JOB = { timeout: 90_000 }
-const PLUGIN = 'Qwen3-TTS on your server'
 const service = await startChatService()
 beforeEach(() => service.clearLog())
 afterAll(() => service.stop())
 
-function speakSample(): string {
-  const path = join(newFolder(), 'sample.wav')
-  execFileSync('flite', ['-voice', 'rms', '-t', getVoiceCloneAssetReferenceSample('en'), '-o', path])
-  return path
-}
-
-async function openVoices(page: Page, models: string[]) {
-  await addModels(page, service.url, PLUGIN, ...models)
-  await page.reload()
-  await page.getByRole('link', { name: 'Home' }).click()
-  await page.getByRole('button', { name: 'Text-to-Speech' }).click()
-  await page.getByRole('combobox', { name: 'Speech Plugin' }).click()
-  await page.getByText(PLUGIN, { exact: true }).click()
-  await page.getByRole('button', { name: 'Manage' }).click()
-}
-const manager = (page: Page) => page.getByRole('dialog', { name: 'Manage custom voices' })
 async function closeVoices(page: Page) {
   await page.keyboard.press('Escape')
-  await manager(page).waitFor({ state: 'hidden' })
+  await voiceManager(page).waitFor({ state: 'hidden' })
 }
-const adder = (page: Page) => page.getByRole('dialog', { name: 'Add voice' })
 
 /** What the server was asked to say, and in whose voice. */
 const spoken = async () =>
@@ -51,11 +32,11 @@ async function generate({ page }: RunningApp, text: string) {
 }
 
 test('a voice is recorded, its words are recognised, and the server gets both, also after an edit', async () => {
-  const app = await startApp({ builtinPlugins: 'real', env: { SIVU_MICROPHONE: speakSample() } })
+  const app = await startApp({ builtinPlugins: 'real', env: { SIVU_MICROPHONE: speakSample(newFolder()) } })
   const { page } = app
-  await openVoices(page, ['Q-Base'])
-  await manager(page).getByRole('button', { name: 'Add voice' }).click()
-  const dialog = adder(page)
+  await openVoices(page, service.url, ['Q-Base'])
+  await voiceManager(page).getByRole('button', { name: 'Add voice' }).click()
+  const dialog = voiceAdder(page)
   const time = dialog.getByRole('timer')
 
   await dialog.getByRole('button', { name: 'Start recording' }).click()
@@ -74,7 +55,7 @@ test('a voice is recorded, its words are recognised, and the server gets both, a
   await expect.poll(() => words.inputValue(), JOB).toMatch(/good voice.*creative/i)
   await words.fill('A good voice brings warmth.')
   await dialog.getByRole('button', { name: 'Save and use' }).click()
-  await manager(page).getByText('My recording').waitFor()
+  await voiceManager(page).getByText('My recording').waitFor()
   await dialog.waitFor({ state: 'hidden' }) // until then, Escape is its own
   await closeVoices(page)
 
@@ -84,7 +65,7 @@ test('a voice is recorded, its words are recognised, and the server gets both, a
   expect(String(first?.ref_audio)).toMatch(/^data:audio\/wav;base64,/)
 
   await page.getByRole('button', { name: 'Manage' }).click()
-  await manager(page).getByRole('button', { name: 'Edit' }).click()
+  await voiceManager(page).getByRole('button', { name: 'Edit' }).click()
   const editor = page.getByRole('dialog', { name: 'Edit custom voice' })
   await editor.getByRole('textbox', { name: /reference text/ }).fill('Other words.')
   await editor.getByRole('button', { name: 'Save Changes' }).click()
@@ -94,20 +75,20 @@ test('a voice is recorded, its words are recognised, and the server gets both, a
   expect((await spoken()).at(-1)).toMatchObject({ ref_text: 'Other words.', ref_audio: first?.ref_audio })
 
   await page.getByRole('button', { name: 'Manage' }).click()
-  await manager(page).getByRole('button', { name: 'Delete' }).click()
+  await voiceManager(page).getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('dialog', { name: 'Delete' }).getByRole('button', { name: 'Delete' }).click()
-  await manager(page).getByText('No custom reference audio yet').waitFor()
+  await voiceManager(page).getByText('No custom reference audio yet').waitFor()
   const assets = join(app.userData, 'SivuData/tts/voice-assets')
   await expect.poll(() => readdirSync(assets)).toEqual(['manifest.json'])
 })
 
 test('a file from outside is heard and kept, and a voice is made from a description', async () => {
-  const file = speakSample()
+  const file = speakSample(newFolder())
   const app = await startApp({ builtinPlugins: 'real', dialogs: [file] })
   const { page } = app
-  await openVoices(page, ['Q-Base', 'Q-VoiceDesign'])
-  await manager(page).getByRole('button', { name: 'Add voice' }).click()
-  const dialog = adder(page)
+  await openVoices(page, service.url, ['Q-Base', 'Q-VoiceDesign'])
+  await voiceManager(page).getByRole('button', { name: 'Add voice' }).click()
+  const dialog = voiceAdder(page)
   await dialog.getByText('Local audio', { exact: true }).click()
   await dialog.getByRole('button', { name: 'Choose local audio' }).click()
   const play = dialog.getByRole('button', { name: 'Preview original audio' })
@@ -116,15 +97,15 @@ test('a file from outside is heard and kept, and a voice is made from a descript
   await play.waitFor()
   await dialog.getByPlaceholder(/actually read/).fill('A good voice.')
   await dialog.getByRole('button', { name: 'Save and use' }).click()
-  await manager(page).getByText('sample').waitFor()
+  await voiceManager(page).getByText('sample').waitFor()
 
-  await manager(page).getByRole('button', { name: 'Add voice' }).click()
+  await voiceManager(page).getByRole('button', { name: 'Add voice' }).click()
   await dialog.getByText('Custom voice', { exact: true }).click()
   await dialog.getByRole('textbox', { name: 'Name' }).fill('Narrator')
   await dialog.getByRole('combobox', { name: 'Voice style' }).click()
   await page.getByRole('option', { name: 'Calm deep voice' }).click()
   await dialog.getByRole('button', { name: 'Generate and save' }).click()
-  await manager(page).getByText('Narrator').waitFor(JOB)
+  await voiceManager(page).getByText('Narrator').waitFor(JOB)
   expect((await spoken()).at(-1)).toMatchObject({
     task_type: 'VoiceDesign',
     instructions: expect.stringContaining('low, mellow voice'),
