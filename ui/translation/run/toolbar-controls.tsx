@@ -1,5 +1,6 @@
 // A reader's toolbar control for a long job: a button that opens its panel, and a gauge in its place while it runs.
 import { Button, Popover } from '@mantine/core'
+import { useWindowEvent } from '@mantine/hooks'
 import { CircleStop, Languages, type LucideIcon } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useState } from 'react'
@@ -36,6 +37,10 @@ export function PanelButton({ label, icon: Icon, disabled, withLabel, isMain, ch
   const closeOnEscape = ({ key, currentTarget, nativeEvent }: KeyboardEvent) => {
     if (key === 'Escape' && !nativeEvent.isComposing && !hasOpenDropdown(currentTarget)) close()
   }
+  // A button that goes with its press takes the focus along, and the panel would not hear the key.
+  useWindowEvent('keydown', ({ key }) => {
+    if (isOpen && key === 'Escape' && document.activeElement === document.body) close()
+  })
   return (
     <Popover
       opened={isOpen}
