@@ -4,7 +4,7 @@ import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { bundledScript } from './bundled-script.mjs'
 import buildHostPrograms, { hostProgramsFolder } from './host-programs.mjs'
-import { cacheFolder, fingerprint, isProgram, isStamped, root, stamp } from './project.mjs'
+import { bundlerChecks, cacheFolder, fingerprint, isProgram, isStamped, root, stamp } from './project.mjs'
 
 const sources = [
   'base',
@@ -48,17 +48,18 @@ async function build() {
   const { packEngines } = await import('./engines.mjs')
   const folder = join(cacheFolder, `build-${process.pid}`)
   const common = { logLevel: 'warn' }
+  const rolldownOptions = { checks: bundlerChecks }
   try {
     await Promise.all([
       viteBuild({
         ...common,
         configFile: join(root, 'vite.config.js'),
-        build: { outDir: join(folder, 'window'), emptyOutDir: false },
+        build: { outDir: join(folder, 'window'), emptyOutDir: false, rolldownOptions },
       }),
       viteBuild({
         ...common,
         configFile: join(root, 'apps/pdf-viewer/vite.config.js'),
-        build: { outDir: join(folder, 'window/pdf-viewer'), emptyOutDir: false },
+        build: { outDir: join(folder, 'window/pdf-viewer'), emptyOutDir: false, rolldownOptions },
       }),
       viteBuild({ ...common, ...pageScript(join(folder, 'main')) }),
       viteBuild({ ...common, ...host(join(folder, 'main')) }),
@@ -84,6 +85,7 @@ const pageScript = (outDir) => ({
     emptyOutDir: false,
     target: 'chrome140',
     rolldownOptions: {
+      checks: bundlerChecks,
       input: join(root, 'bridge/page.ts'),
       output: { format: 'iife', entryFileNames: 'page-script.js' },
     },
@@ -114,6 +116,7 @@ const host = (outDir) => ({
     emptyOutDir: false,
     target: 'node20',
     rolldownOptions: {
+      checks: bundlerChecks,
       input: [join(root, 'main/index.ts'), join(root, 'main/hand-over.ts')],
       output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
     },

@@ -1,5 +1,5 @@
 // Code that runs in a page that is not ours travels as text. `import source from './module.ts?bundled'` gives it.
-import { root } from './project.mjs'
+import { bundlerChecks, root } from './project.mjs'
 
 const SUFFIX = '?bundled'
 
@@ -21,7 +21,12 @@ async function bundleScript(entry) {
     configFile: false,
     root,
     logLevel: 'warn',
-    build: { write: false, target: 'chrome140', lib: { entry, formats: ['iife'], name: 'bundled' } },
+    build: {
+      write: false,
+      target: 'chrome140',
+      lib: { entry, formats: ['iife'], name: 'bundled' },
+      rolldownOptions: { checks: bundlerChecks },
+    },
   })
   const [{ code, moduleIds }] = output
   return { source: `(() => { ${code}\nreturn bundled })()`, files: moduleIds }

@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { packPlugin } from './pack-plugin.mjs'
-import { cacheFolder, isProgram, isStamped, root, stamp } from './project.mjs'
+import { bundlerChecks, cacheFolder, isProgram, isStamped, root, stamp } from './project.mjs'
 
 const enginesFolder = join(root, 'engines')
 
@@ -118,6 +118,7 @@ async function bundle(input, options, outputOptions) {
     input,
     cwd: root,
     write: false,
+    checks: bundlerChecks,
     ...options,
     output: { format: 'cjs', exports: 'named', codeSplitting: false, comments: false, ...outputOptions },
   })

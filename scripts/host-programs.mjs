@@ -2,7 +2,7 @@
 // build and the unit tests both use.
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { cacheFolder, root } from './project.mjs'
+import { bundlerChecks, cacheFolder, root } from './project.mjs'
 
 export const hostProgramsFolder = join(cacheFolder, 'programs')
 
@@ -33,7 +33,7 @@ export default async function buildHostPrograms() {
           ssr: source,
           write: false,
           target: 'node20',
-          rolldownOptions: { output: { codeSplitting: false } },
+          rolldownOptions: { checks: bundlerChecks, output: { codeSplitting: false } },
         },
       })
       const path = join(hostProgramsFolder, `${basename(source, '.ts')}.mjs`)

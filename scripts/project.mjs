@@ -7,6 +7,9 @@ import { fileURLToPath } from 'node:url'
 export const root = dirname(import.meta.dirname)
 export const cacheFolder = join(root, 'node_modules/.cache/sivu')
 
+/** For every bundle: whoever starts Sivu needs no report of how long the bundler's plugins take. */
+export const bundlerChecks = { bundlerTimings: false }
+
 export const projectVersion = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version
 
 /** Whether a script was started itself, not imported by another. */
