@@ -10,10 +10,11 @@ import {
   type StyledSubtitleBlock,
 } from '../../../base/subtitles/layout'
 import { resolveMediaSubtitleMotionStyle } from '../../../base/subtitles/motion'
-import { getMediaSubtitleCssTextShadow, resolveMediaSubtitleStyle } from '../../../base/subtitles/style'
+import { resolveMediaSubtitleStyle } from '../../../base/subtitles/style'
 import type { SubtitleCue } from '../../../base/subtitles/types'
 import { useText } from '../../common/texts'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+import { CaptionGlow } from './caption-glow'
 import { textMeasure } from './measure-text'
 import css from './player.module.css'
 import { useMediaFrames } from './use-media-frames'
@@ -115,10 +116,15 @@ function CaptionBlock({ block: { lines, lineHeightPx, style } }: { block: Styled
         lineHeight: `${lineHeightPx}px`,
         fontFamily: style.fontFamily,
         WebkitTextStroke: `${style.renderStrokeWidth}px ${style.strokeColor}`,
-        textShadow: getMediaSubtitleCssTextShadow(style.renderFontSize),
       }}
     >
-      {lines.join('\n')}
+      {lines.map((line, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: lines have no other identity
+        <div key={index} className={css.line}>
+          <CaptionGlow line={line} lineHeightPx={lineHeightPx} style={style} />
+          {`${line}\n`}
+        </div>
+      ))}
     </div>
   )
 }
