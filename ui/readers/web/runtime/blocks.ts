@@ -2,7 +2,7 @@
 import { hashCode } from '../../../common/ids'
 import { buildDomPath, collapseWhitespace, findContentRoot, NON_TEXT_SELECTOR } from './dom'
 import { pageState } from './page-state'
-import type { WebPageBlock, WebPageDocument, WebPageMeta } from './types'
+import type { BlockMarkup, WebPageBlock, WebPageDocument, WebPageMeta } from './types'
 
 export const BLOCK_ID_ATTRIBUTE = 'data-sivu-block-id'
 
@@ -48,6 +48,9 @@ export function extractPageDocument(): WebPageDocument {
     articleHtml: root.innerHTML,
   }
 }
+
+export const extractBlockMarkup = (): BlockMarkup[] =>
+  collectBlocks(findContentRoot()).map(({ blockId, html }) => ({ blockId, html }))
 
 function readHead(): Omit<WebPageMeta, 'textContent'> {
   const canonicalUrl = document.querySelector('link[rel="canonical"]')?.getAttribute('href')

@@ -1,7 +1,7 @@
 // The page runtime: all that Sivu does inside an outside page. This folder is bundled into one script, which is sent
 // with every request and runs in the page's isolated world.
 import { captureSelectionAnchor } from './anchors'
-import { extractPageDocument, readPageMeta } from './blocks'
+import { extractBlockMarkup, extractPageDocument, readPageMeta } from './blocks'
 import { restoreAnnotationMarks } from './highlights'
 import { enforceSameViewLinks } from './links'
 import { applyBlockTranslations, restoreOriginalBlocks } from './translations'
@@ -13,6 +13,7 @@ const actions: { [Name in Action]: (payload: never[]) => PageRuntimeResults[Name
   'ensure-link-policy': enforceSameViewLinks,
   'get-meta': readPageMeta,
   'extract-document': extractPageDocument,
+  'extract-block-markup': extractBlockMarkup,
   'get-snapshot': () => ({ meta: readPageMeta(), document: extractPageDocument() }),
   'apply-translations': applyBlockTranslations,
   'restore-original-content': restoreOriginalBlocks,

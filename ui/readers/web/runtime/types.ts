@@ -74,6 +74,7 @@ export interface PageRuntimeResults {
   'ensure-link-policy': number
   'get-meta': WebPageMeta
   'extract-document': WebPageDocument
+  'extract-block-markup': BlockMarkup[]
   'get-snapshot': WebPageSnapshot
   'apply-translations': number
   'restore-original-content': number

@@ -1,6 +1,5 @@
 import runtimeSource from '../runtime/executor.ts?bundled'
 import type {
-  BlockMarkup,
   PageRuntimeRequest,
   PageRuntimeResults,
   WebPageAnnotation,
@@ -17,6 +16,8 @@ export class WebPageRuntimeClient {
   ensureLinkPolicy = () => this.#run('ensure-link-policy')
   getMeta = () => this.#run('get-meta')
   extractDocument = () => this.#run('extract-document')
+  /** The whole document holds the page's text four times, and leaving the page takes most of the time. */
+  extractBlockMarkup = () => this.#run('extract-block-markup')
   getSnapshot = () => this.#run('get-snapshot')
   applyTranslations = (items: WebPageTranslation[]) => this.#run('apply-translations', items)
   restoreOriginalContent = () => this.#run('restore-original-content')
@@ -24,14 +25,12 @@ export class WebPageRuntimeClient {
   restoreAnnotations = (items: WebPageAnnotation[]) => this.#run('restore-annotations', items)
   printPage = () => this.#run('print-page')
 
-  /** The whole document holds the page's text four times, and leaving the page is what takes the time. */
-  extractBlockMarkup() {
-    const extraction = buildRuntimeScript({ action: 'extract-document' })
-    const script = `${extraction}.blocks.map(({ blockId, html }) => ({ blockId, html }))`
-    return this.execute(script) as Promise<BlockMarkup[]>
-  }
-
-  #run<Action extends keyof PageRuntimeResults>(action: Action, payload?: PageRuntimeRequest['payload']) {
-    return this.execute(buildRuntimeScript({ action, payload })) as Promise<PageRuntimeResults[Action]>
+  /** As one text the result leaves the page several times faster than as thousands of values. */
+  async #run<Action extends keyof PageRuntimeResults>(
+    action: Action,
+    payload?: PageRuntimeRequest['payload'],
+  ): Promise<PageRuntimeResults[Action]> {
+    const result = await this.execute(`JSON.stringify(${buildRuntimeScript({ action, payload })})`)
+    return JSON.parse(String(result))
   }
 }
