@@ -363,6 +363,8 @@ export const requests = {
   'file.getTags': request<[], Tag[]>(),
   'file.saveTags': request<[list: Tag[]]>(),
   'file.updateTranslateData': request<[data: unknown, document: DocumentPlace]>(),
+  /** Adds pairs to those that are stored, or replaces them by key. */
+  'file.addTranslates': request<[pairs: [key: string, entry: unknown][], document: DocumentPlace]>(),
   'file.saveTranslateWords': request<[list: OpenRecord[], path: string, workspaceId?: string]>(),
   'file.getTranslateWords': request<[path: string, workspaceId?: string], OpenRecord[]>(),
   'file.updateOcrContents': request<[contents: unknown, document: DocumentPlace]>(),
@@ -371,6 +373,8 @@ export const requests = {
   'file.updatePDFFile': request<[bytes: Uint8Array, path: string]>(),
   'file.exportEpub': request<[file: LibraryFileRecord, chapters: ChangedChapter[]], ExportResult>(),
   'file.epubParse': request<[path: string], ParsedEpub>(),
+  /** Loads the writer of `file.exportDoc` ahead, since that takes a while. */
+  'file.prepareDocExport': request<[]>(),
   'file.exportDoc': request<[file: { name: string }, html: string], ExportResult>(),
   'file.getPdfFile': request<
     [fileId: string | number],

@@ -53,6 +53,7 @@ const byPath: Record<string, Attempt> = {
   updatePDFFile: (path) => ask('file.updatePDFFile', Buffer.from('bytes'), path),
   updateAnnotations: (path) => ask('file.updateAnnotations', [], path),
   updateTranslateData: (path) => ask('file.updateTranslateData', [], { path }),
+  addTranslates: (path) => ask('file.addTranslates', [], { path }),
   updateOcrContents: (path) => ask('file.updateOcrContents', [], { path }),
   saveTranslateWords: (path) => ask('file.saveTranslateWords', [], path),
   saveTranslatePanelState: (path) => ask('file.saveTranslatePanelState', path, undefined, panel),

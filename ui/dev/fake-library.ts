@@ -143,6 +143,11 @@ export class FakeLibrary {
       for (const { fileName, ext, contents } of [parts].flat())
         this.parts.set(this.#partKey(target, ext ? `${fileName}.${ext}` : fileName, workspaceId), contents)
     },
+    'file.addTranslates': (pairs, { path, workspaceId }) => {
+      const key = this.#partKey(path, 'translates', workspaceId)
+      const stored = (this.parts.get(key) ?? []) as typeof pairs
+      this.parts.set(key, [...new Map([...stored, ...pairs])])
+    },
     'file.readFileData': (target, names, workspaceId) =>
       Object.fromEntries(
         [names]

@@ -32,16 +32,14 @@ export class StoredTranslations {
 
   /** Undefined when the unit has no usable entry. */
   textsOf(translateId: string, unitId: string): string[] | undefined {
-    const unit = storedUnit.safeParse(this.contents.get(unitKey(translateId, unitId)))
-    return unit.data?.map(({ text }) => text)
+    const unit = this.contents.get(unitKey(translateId, unitId))
+    return unit ? storedUnit.safeParse(unit).data?.map(({ text }) => text) : undefined
   }
 
   /** Stores the texts of some units, by their ids, in one write. */
   async save(translateId: string, units: Iterable<readonly [unitId: string, texts: string[]]>) {
     const entries = [...units].map(([id, texts]) => [unitKey(translateId, id), texts.map(toEntry)] as const)
-    await this.#store.change(this.#file, (contents) => {
-      for (const [key, entry] of entries) contents.set(key, entry)
-    })
+    await this.#store.add(this.#file, new Map(entries), () => this.contents)
   }
 
   /** Tells the user of a failure. */

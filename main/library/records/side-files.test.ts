@@ -50,6 +50,21 @@ test.each([
   },
 )
 
+test('translations are added to those that are stored, whoever writes at the same time', async () => {
+  const add = (key: string, entry: unknown) => ask('file.addTranslates', [[key, entry]], { path: document })
+  await Promise.all([add('a', 1), add('b', 2), add('a', 3)])
+  expect(stored('pdf/a/translates.json')).toBe('[["a",3],["b",2]]')
+  await save(document, { fileName: 'translates', contents: { old: [1] } })
+  await add('new', 2)
+  expect(stored('pdf/a/translates.json')).toBe('[["old",[1]],["new",2]]')
+})
+
+test.each(['[["a"', '[1]', '7'])('translations are not added to the damaged content %s', async (content) => {
+  writeFileSync(join(place.library, 'pdf/a/translates.json'), content)
+  await expect(ask('file.addTranslates', [['a', 1]], { path: document })).rejects.toThrow('damaged')
+  expect(stored('pdf/a/translates.json')).toBe(content)
+})
+
 test('parts asked for at the same time end as the last request says', async () => {
   await Promise.all([
     save(document, [

@@ -1,6 +1,7 @@
 // What is learned or made about a document lies in small files beside it.
 import { rm, stat } from 'node:fs/promises'
-import { basename, dirname } from 'node:path'
+import { basename, dirname, join } from 'node:path'
+import { isRecord } from '../../../base/values'
 import type { DataPart, DocumentPlace, OpenRecord, PanelState } from '../../../bridge/records'
 import {
   type AppFolder,
@@ -14,6 +15,7 @@ import {
   removeFile,
   replaceFile,
   requireName,
+  updateJson,
   writeJson,
 } from '../../host'
 import {
@@ -29,6 +31,7 @@ import { readInLibrary } from '../disk/library-presence'
 import { isLibraryFolder } from '../disk/remove-document'
 import { currentLibrary } from '../workspaces/workspace-list'
 
+const TRANSLATES = 'translates.json'
 const PANEL = 'translate-panel.json'
 const PDF_PANEL = 'pdf-translate-panel.json'
 
@@ -40,8 +43,8 @@ export const sideFileRequests = {
   'file.getAnnotations': async (path, workspaceId) =>
     (await readSideFile<OpenRecord[]>(path, 'annotations.json', workspaceId)) ?? [],
 
-  'file.updateTranslateData': (data, { path, workspaceId }) =>
-    write(path, 'translates.json', data, workspaceId),
+  'file.updateTranslateData': (data, { path, workspaceId }) => write(path, TRANSLATES, data, workspaceId),
+  'file.addTranslates': addTranslates,
 
   'file.saveTranslateWords': (list, path, workspaceId) =>
     write(path, 'translate-history.json', list, workspaceId),
@@ -69,6 +72,26 @@ export const sideFileRequests = {
 
 const write = async (path: string, name: string, content: unknown, workspaceId?: string): Promise<void> =>
   writeJson(sideFile(path, name, workspaceId), content)
+
+/** Reads, adds and writes in one step. Throws, and writes nothing, when what is stored cannot be read. */
+async function addTranslates(pairs: Pair[], { path, workspaceId }: DocumentPlace): Promise<void> {
+  const file = sideFile(path, TRANSLATES, workspaceId)
+  const shared = join(dirname(file), TRANSLATES) // where older versions kept it for documents in the library's root
+  await updateJson<unknown>(file, null, async (own) => {
+    const stored = own ?? (shared === file ? null : await readJson(shared, null))
+    return [...new Map([...pairsOf(stored), ...pairs])]
+  })
+}
+
+type Pair = [key: string, entry: unknown]
+
+function pairsOf(stored: unknown): Pair[] {
+  if (isRecord(stored)) return Object.entries(stored) // Older versions wrote an object.
+  const pairs = stored ?? []
+  if (!Array.isArray(pairs) || !pairs.every(Array.isArray))
+    throw new TypeError('The translations are damaged')
+  return pairs as Pair[]
+}
 
 /** A single part is written for people to read, its text quoted; of a list, texts are written as they are. */
 async function saveParts(target: string, parts: DataPart | DataPart[], workspaceId?: string): Promise<void> {

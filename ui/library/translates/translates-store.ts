@@ -47,6 +47,20 @@ export class TranslatesStore {
   }
 
   /**
+   * Stores more entries, of which only these travel to the host: a run over a long document does so every second.
+   * Listeners get them together with those that the caller knows already.
+   */
+  add(document: DocumentPlace, entries: Translates, known: () => Translates): Promise<Translates> {
+    return this.#inTurn(document, async () => {
+      const { path, workspaceId } = document
+      await this.#host.file.addTranslates([...entries], { path, workspaceId })
+      const translates = new Map([...known(), ...entries])
+      this.#changes.emit(keyOf(document), translates)
+      return translates
+    })
+  }
+
+  /**
    * Writes the whole part without reading it: for whoever holds it whole, or replaces what it belongs to. A damaged part
    * has been put aside when it was read.
    */

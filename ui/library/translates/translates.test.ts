@@ -23,6 +23,27 @@ test('changes that overlap all count, in the workspace of their document, also a
   expect(heard.mock.calls.at(-1)).toEqual([new Map([['new', 2]])])
 })
 
+test('of added entries listeners get all, and none that another window has stored is lost', async () => {
+  const { answers, parts } = new FakeLibrary('current')
+  const store = new TranslatesStore(fakeHost(answers).host, { register: () => () => {} })
+  const document = { path: '/a.docx', workspaceId: 'current' }
+  parts.set('current/a.docx:translates', [['other', 0]])
+  let known = new Map<string, unknown>([['old', 1]])
+  store.onChange(document, (translates) => {
+    known = translates
+  })
+  const add = (key: string) => store.add(document, new Map([[key, 2]]), () => known)
+  await Promise.all([add('a'), add('b')])
+  expect([...known.keys()]).toEqual(['old', 'a', 'b'])
+  expect(Object.fromEntries(parts)).toEqual({
+    'current/a.docx:translates': [
+      ['other', 0],
+      ['a', 2],
+      ['b', 2],
+    ],
+  })
+})
+
 const known = ['my', 'my-service']
 
 test.each([
