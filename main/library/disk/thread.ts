@@ -22,6 +22,13 @@ export class Thread {
 
   constructor(private readonly script: URL | string) {}
 
+  /** Starts the worker ahead of the first request. */
+  prepare() {
+    if (this.#pending.size) return
+    this.#worker ??= this.#start()
+    this.#rest()
+  }
+
   ask<T>(request: object): Promise<T> {
     clearTimeout(this.#idleTimer)
     this.#worker ??= this.#start()
@@ -56,7 +63,11 @@ export class Thread {
     this.#pending.delete(id)
     if (error) request?.reject(Object.assign(new Error(error.message), error))
     else request?.resolve(result)
-    if (this.#pending.size) return
+    if (!this.#pending.size) this.#rest()
+  }
+
+  #rest() {
+    clearTimeout(this.#idleTimer)
     this.#worker?.unref() // A process that has nothing else to do may end.
     this.#idleTimer = setTimeout(() => this.terminate(), IDLE_MS).unref()
   }

@@ -16,9 +16,13 @@ const NUMERIC_REFERENCE = /&#(x[\da-f]+|\d+);?/gi
 /** The writer downloads every picture that does not bring its data along. */
 const OUTSIDE_PICTURE = /<img(?! src="data:image\/(?:png|jpeg|gif);base64,[\w+/=]*")/gi
 
+const BODY_STYLE = /^<body style="([^"]*)">/
+const HALF_POINTS_PER_POINT = 2
+
 parentPort?.on('message', async ({ id, html }: { id: number; html: string }) => {
   try {
-    parentPort?.postMessage({ id, result: await writeDocx(sanitize(html), null, OPTIONS) })
+    const options = { ...OPTIONS, ...defaultFont(html) }
+    parentPort?.postMessage({ id, result: await writeDocx(sanitize(html), null, options) })
   } catch (error) {
     const { name, message } = toError(error)
     parentPort?.postMessage({ id, error: { name, message } })
@@ -33,6 +37,15 @@ function sanitize(html: string): string {
       isAllowedInXml(Number(`0${digits}`)) ? reference : '',
     )
     .replace(OUTSIDE_PICTURE, '<wbr')
+}
+
+/** What text inherits from the body in HTML, it has from the document's defaults in a Word file. */
+function defaultFont(html: string) {
+  const [, style = ''] = BODY_STYLE.exec(html) ?? []
+  const points = /font-size:([\d.]+)pt/.exec(style)?.[1]
+  const font = /font-family:([\p{L}\p{N} -]+)/u.exec(style)?.[1] // The writer does not escape it.
+  const fontSize = Number(points) * HALF_POINTS_PER_POINT
+  return { ...(font && { font }), ...(fontSize && { fontSize, complexScriptFontSize: fontSize }) }
 }
 
 const isAllowedInXml = (code: number) =>

@@ -13,11 +13,19 @@ function exportDoc(html: string, save: (dialog: FileDialog) => string | undefine
   return exportDocxRequests(context as unknown as GroupContext)['file.exportDoc']?.({ name: 'a/b' }, html)
 }
 
-async function writtenXml(html: string): Promise<string> {
+async function writtenXml(html: string, part = 'document'): Promise<string> {
   const target = join(place.sources, 'out.docx')
   expect(await exportDoc(html, () => target)).toEqual({ success: true })
-  return execFileSync('unzip', ['-p', target, 'word/document.xml'], { encoding: 'utf8' })
+  return execFileSync('unzip', ['-p', target, `word/${part}.xml`], { encoding: 'utf8' })
 }
+
+test('the font of the body becomes the default of the document', async () => {
+  const styles = await writtenXml(
+    '<body style="font-size:10.5pt;font-family:Noto Serif"><p>a</p></body>',
+    'styles',
+  )
+  expect(styles).toMatch(/<w:rFonts w:ascii="Noto Serif"[^>]*>\s*<w:sz w:val="21"/)
+})
 
 test('characters that XML forbids are dropped, and all others stay', async () => {
   const xml = await writtenXml('<p>a\u0001b&#2;c&#x1f;d\uffffe\ud800f 😀 &#233; &amp;#1; &amp;lt;</p>')

@@ -8,6 +8,7 @@ import { Thread } from '../disk/thread'
 const thread = new Thread(hostProgramPath('docx-thread'))
 
 export const exportDocxRequests: RequestGroup = ({ platform: { dialogs } }) => ({
+  'file.prepareDocExport': async () => thread.prepare(),
   'file.exportDoc': async ({ name }, html) => {
     const bytes = await thread.ask<Uint8Array>({ html })
     try {

@@ -104,6 +104,7 @@ export class OpenDocx {
   async exportDocDocument(name: string) {
     try {
       if (!this.#rendered) throw new Error('The document is not drawn')
+      host.file.prepareDocExport().catch((error) => console.warn('The writer was not loaded ahead:', error))
       const html = await toPlainHtml(this.#rendered)
       const { success, message } = await host.file.exportDoc({ name }, html)
       if (success) toast({ title: storeMessage('sivu5', '导出成功'), variant: 'success' })

@@ -9,6 +9,19 @@ interface Decoration {
   link?: string
 }
 
+/** The one that most text is written in. */
+export interface BodyFont {
+  size: string
+  family: string | undefined
+}
+
+interface InlineOptions {
+  prefix?: string
+  without?: Element | null
+  /** Text in this font does not name it again. A heading has a font of its own, so there all text does. */
+  bodyFont?: BodyFont
+}
+
 interface Run {
   open: string
   close: string
@@ -17,17 +30,17 @@ interface Run {
 
 const POINTS_PER_PIXEL = 0.75
 const MIN_BOLD_WEIGHT = 600
+const DEFAULT_COLOR = '#000000'
 
 export async function inlineHtml(
   paragraph: Element,
-  { prefix = '', without }: { prefix?: string; without?: Element | null } = {},
+  { prefix = '', without, bodyFont }: InlineOptions = {},
 ): Promise<string> {
   const runs: (Run | Promise<string>)[] = []
   const addMarkup = (html: string) => runs.push({ open: '', close: '', html })
   let unwrittenPrefix = prefix
 
-  const addText = (text: string, style: CSSStyleDeclaration, decoration: Decoration) => {
-    const tags = runTags(style, decoration)
+  const addText = (text: string, { tags }: TextLook) => {
     for (const [index, line] of (unwrittenPrefix + text).split('\n').entries()) {
       if (index > 0) addMarkup('<br>')
       const last = runs.at(-1)
@@ -37,24 +50,57 @@ export async function inlineHtml(
     unwrittenPrefix = ''
   }
 
-  const visit = (node: Node, parentStyle: CSSStyleDeclaration, decoration: Decoration) => {
-    if (node.nodeType === Node.TEXT_NODE && node.nodeValue) addText(node.nodeValue, parentStyle, decoration)
+  const visit = (node: Node, parentLook: TextLook) => {
+    if (node.nodeType === Node.TEXT_NODE && node.nodeValue) addText(node.nodeValue, parentLook)
     if (node.nodeType !== Node.ELEMENT_NODE || node === without) return
     const element = node as Element
-    const style = getComputedStyle(element)
-    if (style.display === 'none') return
+    const look = parentLook.ofChild(element)
+    if (look.isHidden) return
     if (element.matches('img, image')) runs.push(pictureHtml(element))
-    else if (element.matches('.docx-tab-stop') && element.textContent) addText('\t', style, decoration)
+    else if (element.matches('.docx-tab-stop') && element.textContent) addText('\t', look)
     else if (element.matches('br, p')) addMarkup('<br>') // A paragraph in a paragraph is that of a text box.
     if (element.matches('.docx-tab-stop')) return
-    const inner = decorate(decoration, element, style)
-    for (const child of element.childNodes) visit(child, style, inner)
+    for (const child of element.childNodes) visit(child, look)
   }
 
-  const style = getComputedStyle(paragraph)
-  for (const child of paragraph.childNodes) visit(child, style, { tags: [] })
+  const look = new TextLook(getComputedStyle(paragraph), { tags: [] }, bodyFont)
+  for (const child of paragraph.childNodes) visit(child, look)
   const parts = runs.map((run) => ('open' in run ? run.open + run.html + run.close : run))
   return (await Promise.all(parts)).join('')
+}
+
+/** The look of an element's own text. */
+class TextLook {
+  readonly isHidden: boolean
+  readonly #children = new Map<string, TextLook>()
+  #tags: Omit<Run, 'html'> | undefined
+
+  constructor(
+    private readonly style: CSSStyleDeclaration,
+    private readonly decoration: Decoration,
+    private readonly bodyFont: BodyFont | undefined,
+  ) {
+    this.isHidden = style.display === 'none'
+  }
+
+  get tags(): Omit<Run, 'html'> {
+    this.#tags ??= runTags(this.style, this.decoration, this.bodyFont)
+    return this.#tags
+  }
+
+  /** Word files hold a sentence in many runs alike, and computed styles are slow to read. */
+  ofChild(element: Element): TextLook {
+    if (element.localName !== 'span') return this.#readChild(element)
+    const key = `${element.getAttribute('class')} ${element.getAttribute('style')}` // No rule tells them apart otherwise.
+    const look = this.#children.get(key) ?? this.#readChild(element)
+    this.#children.set(key, look)
+    return look
+  }
+
+  #readChild(element: Element): TextLook {
+    const style = getComputedStyle(element)
+    return new TextLook(style, decorate(this.decoration, element, style), this.bodyFont)
+  }
 }
 
 function decorate(outer: Decoration, element: Element, style: CSSStyleDeclaration): Decoration {
@@ -79,21 +125,33 @@ function outsideAddress(element: Element): string | undefined {
   return address.replace(/["<>\s]/g, encodeURIComponent)
 }
 
-function runTags(style: CSSStyleDeclaration, { tags, background, link }: Decoration): Omit<Run, 'html'> {
+/** Each property of a run takes the writer about as long as its text, so it gets only those that change something. */
+function runTags(
+  style: CSSStyleDeclaration,
+  { tags, background, link }: Decoration,
+  bodyFont: BodyFont | undefined,
+): Omit<Run, 'html'> {
   const isRaised = tags.includes('sup') || tags.includes('sub') // Word makes those smaller by itself.
+  const color = hexColor(style.color)
+  const { size, family } = fontOf(style)
   const look = styleAttribute({
-    color: hexColor(style.color),
+    color: (link || color !== DEFAULT_COLOR) && color, // A link without a colour would become blue.
     'background-color': background,
-    'font-size': !isRaised && `${Math.round(pixels(style.fontSize) * POINTS_PER_PIXEL * 2) / 2}pt`,
-    'font-family': style.fontFamily.split(',')[0]?.replace(/[^\p{L}\p{N} -]/gu, ''),
+    'font-size': !isRaised && size !== bodyFont?.size && size,
+    'font-family': family !== bodyFont?.family && family,
   })
   const names = [...tags]
   if (Number(style.fontWeight) >= MIN_BOLD_WEIGHT) names.push('b')
   if (style.fontStyle !== 'normal') names.push('i')
-  let [open, close] = [`<span${look}>`, '</span>']
+  let [open, close] = look ? [`<span${look}>`, '</span>'] : ['', '']
   for (const name of names) [open, close] = [`<${name}>${open}`, `${close}</${name}>`]
   return link ? { open: `<a href="${link}">${open}`, close: `${close}</a>` } : { open, close }
 }
+
+export const fontOf = ({ fontSize, fontFamily }: CSSStyleDeclaration): BodyFont => ({
+  size: `${Math.round(pixels(fontSize) * POINTS_PER_PIXEL * 2) / 2}pt`,
+  family: fontFamily.split(',')[0]?.replace(/[^\p{L}\p{N} -]/gu, ''),
+})
 
 /** Leaves out properties without a value. */
 export function styleAttribute(properties: Record<string, string | false | undefined>): string {

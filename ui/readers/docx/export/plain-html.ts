@@ -1,30 +1,47 @@
 // Makes the HTML for the host's DOCX writer out of the pages as they are shown. The writer reads tags and a few inline
 // styles but no classes, and takes white space between blocks for an empty paragraph.
-import { delay } from 'es-toolkit'
+import { countBy, maxBy } from 'es-toolkit'
 import { TRANSLATED_CLASS } from '../doc-paragraphs'
 import type { DocStructure, RenderedDocx } from '../render-docx'
-import { hexColor, inlineHtml, pixels, styleAttribute } from './inline-html'
+import { type BodyFont, fontOf, hexColor, inlineHtml, pixels, styleAttribute } from './inline-html'
 import { ListNesting, ListNumbers } from './lists'
 
 const PAGE_BREAK = '<div class="page-break" style="page-break-after:always"></div>'
 const MAX_BUSY_MS = 30 // A long document takes seconds, in which the window should answer.
 const MAX_HEADING_LEVEL = 6
+const MAX_FONT_SAMPLES = 200
 const ALIGNMENTS = new Set(['center', 'right', 'justify'])
 
 export async function toPlainHtml({ wrapper, ...structure }: RenderedDocx): Promise<string> {
-  const converter = new BlockConverter(structure)
+  const bodyFont = findBodyFont(wrapper)
+  const converter = new BlockConverter(structure, bodyFont)
   const pages: string[] = []
   for (const page of wrapper.children) pages.push(await converter.childrenOf(page))
-  return pages.join(PAGE_BREAK)
+  const look = styleAttribute({ 'font-size': bodyFont?.size, 'font-family': bodyFont?.family })
+  return `<body${look}>${pages.join(PAGE_BREAK)}</body>`
+}
+
+/** The font in which most paragraphs begin. */
+function findBodyFont(wrapper: Element): BodyFont | undefined {
+  const starts = [...wrapper.querySelectorAll('p > span:first-of-type')]
+  const step = Math.ceil(starts.length / MAX_FONT_SAMPLES)
+  const fonts = starts
+    .filter((_, index) => index % step === 0)
+    .map((start) => fontOf(getComputedStyle(start)))
+  const keyOf = ({ size, family }: BodyFont) => `${size} ${family}`
+  const counts = countBy(fonts, keyOf)
+  return maxBy(fonts, (font) => counts[keyOf(font)] ?? 0)
 }
 
 class BlockConverter {
   readonly #structure: DocStructure
   readonly #numbers: ListNumbers
+  readonly #bodyFont: BodyFont | undefined
   #busySince = performance.now()
 
-  constructor(structure: DocStructure) {
+  constructor(structure: DocStructure, bodyFont: BodyFont | undefined) {
     this.#structure = structure
+    this.#bodyFont = bodyFont
     this.#numbers = new ListNumbers(structure.numberings)
   }
 
@@ -62,8 +79,14 @@ class BlockConverter {
     const translation = paragraph.querySelector(`:scope > .${TRANSLATED_CLASS}`)
     // HTML has no heading that is also an item of a list, so its number becomes text.
     const prefix = item && headingLevel ? `${item.label} ` : ''
-    let html = `<${tag}${attribute}>${await inlineHtml(paragraph, { prefix, without: translation })}</${tag}>`
-    if (translation) html += `<p${attribute}>${await inlineHtml(translation)}</p>`
+    const bodyFont = this.#bodyFont
+    const content = await inlineHtml(paragraph, {
+      prefix,
+      without: translation,
+      bodyFont: headingLevel ? undefined : bodyFont,
+    })
+    let html = `<${tag}${attribute}>${content}</${tag}>`
+    if (translation) html += `<p${attribute}>${await inlineHtml(translation, { bodyFont })}</p>`
     return (isListItem ? lists.openItem(item) : lists.closeAll()) + html
   }
 
@@ -87,7 +110,7 @@ class BlockConverter {
 
   async #yieldWhenBusy() {
     if (performance.now() - this.#busySince < MAX_BUSY_MS) return
-    await delay(0)
+    await scheduler.yield()
     this.#busySince = performance.now()
   }
 }
