@@ -945,7 +945,7 @@ export const enLocale = {
   sivu1168: 'This skill has no instructions.',
   sivu1170: '{{count}} skill(s)',
   sivu1171: 'Import Skill',
-  sivu1172: 'Search skills by name, description or source...',
+  sivu1172: 'Search name, description, source...',
   sivu1173: 'User Skill Directory',
   sivu1175: 'Change',
   sivu1177: 'Use Codex Skill Library',
@@ -1570,4 +1570,5 @@ export const enLocale = {
   sivu3974: 'New Conversation',
   sivu4200: '{{speaker}}: {{problem}}',
   sivu4201: 'This part of the program could not be read. Sivu may have been updated while it was running.',
+  sivu4000: 'Video or podcast links',
 }

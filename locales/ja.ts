@@ -1564,4 +1564,5 @@ export const jaLocale: LocaleTable = {
   sivu3974: '新しい会話',
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: 'プログラムのこの部分を読み込めませんでした。Sivu の実行中に更新された可能性があります。',
+  sivu4000: '動画やポッドキャストのリンク',
 }

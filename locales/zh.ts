@@ -1536,4 +1536,5 @@ export const zhLocale: LocaleTable = {
   sivu3974: '新对话',
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: '无法读取这部分程序。Sivu 可能在运行期间被更新了。',
+  sivu4000: '视频或播客的链接',
 }

@@ -33,21 +33,27 @@ export const MediaLinkBox = observer(function MediaLinkBox() {
   // Until the plugins are known, "Install" would show for a moment at every start.
   const isMissing = pluginStore.arePluginsLoaded && !pluginStore.mainConfig.has(DOWNLOADER_ID)
   return (
-    <div className={css.box}>
-      <input
-        aria-label={t('sivu111', '链接解析')}
-        placeholder={hint}
-        spellCheck={false}
-        value={text}
-        onChange={(event) => setText(event.currentTarget.value)}
-      />
-      {isMissing ? (
-        <InstallButton />
-      ) : (
-        <Button variant="filled" leftSection={<Download size={16} />} onClick={submit}>
-          {t('sivu116', '解析')}
-        </Button>
-      )}
+    <div>
+      <div className={css.box}>
+        <input
+          aria-label={t('sivu111', '链接解析')}
+          placeholder={hint}
+          spellCheck={false}
+          value={text}
+          onChange={(event) => setText(event.currentTarget.value)}
+        />
+        <span aria-hidden>{t('sivu4000', '视频或播客的链接')}</span>
+        {isMissing ? (
+          <InstallButton />
+        ) : (
+          <Button variant="filled" leftSection={<Download size={16} />} onClick={submit}>
+            {t('sivu116', '解析')}
+          </Button>
+        )}
+      </div>
+      <small className={css.hint} aria-hidden>
+        {hint}
+      </small>
     </div>
   )
 })
