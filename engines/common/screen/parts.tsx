@@ -18,7 +18,7 @@ export function Section({ title, hint, children }: { title: string; hint?: strin
 }
 
 export const Row = ({ children }: { children: ReactNode }) => (
-  <div style={{ display: 'flex', alignItems: 'end', gap }}>{children}</div>
+  <div style={{ display: 'flex', flexWrap: 'wrap', alignItems: 'end', gap }}>{children}</div>
 )
 
 const TONES = { plain: 'var(--ink-soft)', caution: 'var(--caution)', danger: 'var(--danger)' }
@@ -31,6 +31,8 @@ export const Note = ({ tone = 'plain', children }: { tone?: keyof typeof TONES; 
     {children}
   </p>
 )
+
+const SHARE_PX = 100 // Narrower, a field hides what it says.
 
 /** `share` is its part of a `Row`'s width. */
 export const Field = ({
@@ -47,7 +49,7 @@ export const Field = ({
     style={{
       display: 'grid',
       gridTemplateColumns: 'minmax(0, 1fr)',
-      flex: share,
+      flex: `${share} 1 ${share * SHARE_PX}px`,
       minWidth: 0,
       maxWidth: 'none',
       margin: 0,

@@ -113,19 +113,22 @@ function ModelRow({ model, download, disabled, onDownload, onCancel, onDelete }:
   const isDownloaded = model.status === 'downloaded'
   return (
     <tr>
-      <td style={{ width: '40%' }}>
+      <td style={{ width: '38%' }}>
         {model.name}
         {download?.state === 'failed' && <Note tone="danger">{t(texts.failed(download.error))}</Note>}
       </td>
-      <td>{Math.ceil(model.size / MIB)} MiB</td>
       <td>
-        {download?.state === 'running' ? (
-          <progress aria-label={model.name} max={100} value={download.percentage || undefined} />
-        ) : (
-          isDownloaded && t(texts.downloaded)
+        {Math.ceil(model.size / MIB)} MiB {isDownloaded && t(texts.downloaded)}
+        {download?.state === 'running' && (
+          <progress
+            style={{ display: 'block', width: '100%' }}
+            aria-label={model.name}
+            max={100}
+            value={download.percentage || undefined}
+          />
         )}
       </td>
-      <td>
+      <td style={{ width: 124, textAlign: 'end' }}>
         {download?.state === 'running' ? (
           <button type="button" onClick={() => onCancel(download.taskId)}>
             {t(texts.cancel)}

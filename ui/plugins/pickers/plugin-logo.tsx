@@ -1,6 +1,5 @@
 import { Puzzle } from 'lucide-react'
 import { useState } from 'react'
-import { textOf } from '../../../base/values'
 import { cn } from '../../common/class-names'
 import { type PluginRecord, resolvePluginIconUrl } from '../plugin-records'
 import css from './plugin-logo.module.css'
@@ -19,7 +18,7 @@ export function PluginLogo({ plugin = {}, className }: PluginLogoProps) {
       {url && url !== failedUrl ? (
         <img
           src={url}
-          alt={textOf(plugin.title) || textOf(plugin.name) || plugin.pluginId || 'plugin'}
+          alt=""
           crossOrigin={plugin.localIcon ? undefined : 'anonymous'}
           draggable={false}
           onError={() => setFailedUrl(url)}
