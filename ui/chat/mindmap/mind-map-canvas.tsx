@@ -32,7 +32,8 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
     const draw = async () => {
       const { Markmap } = await import('markmap-view')
       if (isGone) return
-      drawn = new Markmap(current, { duration: 0, maxInitialScale: 1, maxWidth: 320 })
+      // The labels are measured again when their typeface has loaded.
+      drawn = new Markmap(current, { duration: 0, maxInitialScale: 1, maxWidth: 320, autoFit: true })
       await drawn.setData(tree)
       if (isGone) return
       resizing.observe(current) // tells the first size too
@@ -50,9 +51,17 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
     }
   }, [tree])
 
+  /** From the user's first touch on, the map stays where it is put. */
+  const stopFitting = () => view?.setOptions({ autoFit: false })
   return (
     <div className={css.canvas}>
-      <svg ref={svg} role="img" aria-label={t('sivu155', '思维导图')} />
+      <svg
+        ref={svg}
+        role="img"
+        aria-label={t('sivu155', '思维导图')}
+        onPointerDown={stopFitting}
+        onWheel={stopFitting}
+      />
       {error && (
         <p role="alert">
           {t('sivu353', '思维导图渲染失败：{{error}}', { error: translateHostMessage(error.message) })}
