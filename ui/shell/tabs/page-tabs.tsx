@@ -29,6 +29,7 @@ export const PageTabs = observer(() => {
       tabs.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
     )
     observer.observe(tabs)
+    if (tabs.firstElementChild) observer.observe(tabs.firstElementChild) // its title follows the language
     return () => observer.disconnect()
   }, [lastActiveKey, tabPages])
 
