@@ -29,7 +29,8 @@ export const LearningDiagnosisWikiPage = observer(function LearningDiagnosisWiki
     setWorkShare((before) => Math.min(MAX_WORK_SHARE, Math.max(MIN_WORK_SHARE, before + share)))
   }
   return (
-    <div ref={page} className={css.page}>
+    // It speaks Chinese in every interface language, and would else get the typeface of that one.
+    <div ref={page} className={css.page} lang="zh-Hans">
       <div
         className={css.bench}
         data-narrow-panel={workbench.narrowPanel}
