@@ -106,10 +106,10 @@ export const ExportDialog = observer(({ session, onClose }: ExportDialogProps) =
   )
 })
 
-/** As far as the window has room there. */
+/** As far as the window has room there, also when its size changes. */
 function placeBesidePanel() {
   const panelWidth = document.getElementById('ai-sidebar')?.offsetWidth ?? 0
-  return { bottom: 24, right: Math.max(16, Math.min(panelWidth + 24, innerWidth - WIDTH_PX - 16)) }
+  return { bottom: 24, right: `max(16px, min(${panelWidth + 24}px, 100vw - ${WIDTH_PX + 16}px))` }
 }
 
 function useFocusReturn() {
