@@ -1,11 +1,11 @@
 // Every text that the window shows stands in all four tables, and calls name the row that they mean.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { range } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { enLocale } from './en'
 import { jaLocale } from './ja'
 import type { LocaleTable, TextKey } from './table'
+import { findForeignSigns } from './testing/foreign-signs'
 import { zhLocale } from './zh'
 import { zhTwLocale } from './zh-tw'
 
@@ -53,34 +53,15 @@ test('a row has the same placeholders in all languages', () => {
 
 test('no row holds signs of another language', () => {
   const namedInOwnScript = ['sivu568', 'sivu571']
-  const strange = languages.flatMap(({ table, signs }) =>
-    keysOf(table)
+  const strange = tables.flatMap((table) => {
+    const { language } = table.$metadata
+    return keysOf(table)
       .filter((key) => !namedInOwnScript.includes(key))
-      .map((key) => ({ key, signs: (table[key].match(EAST_ASIAN) ?? []).filter((sign) => !signs.has(sign)) }))
+      .map((key) => ({ language, key, signs: findForeignSigns(table[key], language) }))
       .filter(({ signs }) => signs.length)
-      .map((row) => ({ language: table.$metadata.language, ...row })),
-  )
+  })
   expect(strange).toEqual([])
 })
-
-/** Han characters and kana. */
-const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/gu
-
-/** The old encodings of two bytes hold the characters of one language each. */
-function signsOf(encoding: string, firstBytes: [number, number], secondBytes: [number, number]): Set<string> {
-  const decoder = new TextDecoder(encoding)
-  const bytes = range(...firstBytes).flatMap((first) =>
-    range(...secondBytes).map((second) => [first, second]),
-  )
-  return new Set(bytes.map((pair) => decoder.decode(new Uint8Array(pair))))
-}
-
-const languages = [
-  { table: enLocale, signs: new Set<string>() },
-  { table: zhLocale, signs: signsOf('gbk', [0xb0, 0xf8], [0xa1, 0xff]) },
-  { table: zhTwLocale, signs: signsOf('big5', [0xa4, 0xfa], [0x40, 0xff]) },
-  { table: jaLocale, signs: signsOf('shift_jis', [0x82, 0xeb], [0x40, 0xfd]) },
-]
 
 /** What the literal says; the source is our own. */
 const unquote = (literal: string): string => new Function(`return ${literal}`)()

@@ -1,12 +1,17 @@
 // A library with PDFs, books, recordings and what lies beside them, as an earlier run of the application would have left it.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import type { LibraryFileRecord } from '../bridge/records'
 
 export interface StoredDocument {
   /** Also its title in the library. */
   name: string
   pdf: Buffer
   annotations?: object[]
+  /** Other files beside it, such as the transcript, by their names without ".json". */
+  parts?: Record<string, unknown>
+  /** Laid over its record in the library's list. */
+  record?: Partial<LibraryFileRecord>
 }
 
 export interface StoredBook extends Omit<StoredDocument, 'pdf'> {
@@ -18,18 +23,19 @@ export interface StoredRecording extends Omit<StoredDocument, 'pdf'> {
   media: Buffer
   /** ".mp4" by default. */
   ext?: string
-  /** The transcript and the like, by the name of their file. */
-  parts?: Record<string, unknown>
+}
+
+export interface StoredWordFile extends Omit<StoredDocument, 'pdf'> {
+  docx: Buffer
 }
 
 export interface StoredText extends Omit<StoredDocument, 'pdf'> {
   text: string
   /** "md" by default. */
   classify?: 'md' | 'link'
-  parts?: Record<string, unknown>
 }
 
-export type AnyStoredDocument = StoredDocument | StoredBook | StoredRecording | StoredText
+export type AnyStoredDocument = StoredDocument | StoredBook | StoredRecording | StoredWordFile | StoredText
 
 /** A PDF of `tests/fixtures`, by its name without the extension. */
 export const fixturePdf = (name: string): StoredDocument => ({
@@ -45,7 +51,7 @@ export function writeLibrary(userData: string, documents: AnyStoredDocument[]) {
   }
   const time = new Date().toISOString()
   const records = documents.map((document) => {
-    const { name, annotations } = document
+    const { name, annotations, record } = document
     const { classify, ext, bytes, parts } = contentOf(document)
     const path = `/${classify}/${name}/${name}${ext}`
     write(join(library, path), bytes)
@@ -61,6 +67,7 @@ export function writeLibrary(userData: string, documents: AnyStoredDocument[]) {
         cTime: time,
         stat: { birthtime: time, mtime: time },
       },
+      ...record,
     }
   })
   write(join(library, 'file.json'), records)
@@ -70,17 +77,19 @@ export function writeLibrary(userData: string, documents: AnyStoredDocument[]) {
 }
 
 function contentOf(document: AnyStoredDocument) {
-  if ('pdf' in document) return { classify: 'pdf', ext: '.pdf', bytes: document.pdf, parts: {} }
+  const { parts = {} } = document
+  if ('pdf' in document) return { classify: 'pdf', ext: '.pdf', bytes: document.pdf, parts }
+  if ('docx' in document) return { classify: 'document', ext: '.docx', bytes: document.docx, parts }
   if ('media' in document) {
-    const { media, ext = '.mp4', parts = {} } = document
+    const { media, ext = '.mp4' } = document
     return { classify: 'media', ext, bytes: media, parts }
   }
   if ('text' in document) {
-    const { text, classify = 'md', parts = {} } = document
+    const { text, classify = 'md' } = document
     return { classify, ext: classify === 'md' ? '.md' : '.mhtml', bytes: Buffer.from(text), parts }
   }
   const { epub, translates } = document
-  return { classify: 'epub', ext: '.epub', bytes: epub, parts: translates ? { translates } : {} }
+  return { classify: 'epub', ext: '.epub', bytes: epub, parts: translates ? { ...parts, translates } : parts }
 }
 
 const COLORS = ['#ffd400', '#ff6666', '#5fb236', '#2ea8e5', '#a28ae5']

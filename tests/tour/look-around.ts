@@ -1,0 +1,58 @@
+// Looks at what is shown in every interface language, in the usual window and in the smallest.
+import { setTimeout as wait } from 'node:timers/promises'
+import type { JSHandle, Page } from 'playwright-core'
+import type { WindowStores } from '../window-stores'
+import { inspectWindow } from './inspect-window'
+import type { Stop } from './stops'
+import { findTextFault, interfaceLanguages } from './text-faults'
+
+const USUAL = { width: 1516, height: 950 }
+const SMALLEST = { width: 556, height: 639 }
+
+/** The texts have been read by then. What is cut is cut in one of these, whose words are the longest. */
+const longLanguages = ['en', 'ja']
+
+/** Formulas, and what says by itself in which language it is: translations, and the learning wiki. */
+const EXCLUDED = 'math, [lang]'
+
+/** What fades in, is still loading or hasn't been translated yet gets so much time to come right. */
+const SETTLING_TIMEOUT_MS = 5000
+const LOOK_INTERVAL_MS = 50
+
+/** Begins and ends in English, in the usual window. Returns what is wrong. */
+export async function lookAround(
+  page: Page,
+  stores: JSHandle<WindowStores>,
+  { unfold }: Stop,
+  onShown?: (language: string, size: string) => Promise<unknown>,
+): Promise<string[]> {
+  const speak = (language: string) =>
+    stores.evaluate(({ settingStore }, code) => settingStore.changeLanguage(code), language)
+  const faults: string[] = []
+  for (const [size, languages] of [
+    [USUAL, interfaceLanguages],
+    [SMALLEST, longLanguages],
+  ] as const) {
+    await page.setViewportSize(size)
+    if (size === SMALLEST) await unfold?.(page)
+    for (const language of languages) {
+      await speak(language)
+      const found = await findLastingFaults(page, language)
+      faults.push(...found.map((fault) => `${language}, ${size.width} px: ${fault}`))
+      await onShown?.(language, `${size.width}`)
+    }
+    await speak('en')
+  }
+  await page.setViewportSize(USUAL)
+  return faults
+}
+
+async function findLastingFaults(page: Page, language: string): Promise<string[]> {
+  const end = Date.now() + SETTLING_TIMEOUT_MS
+  for (;;) {
+    const { texts, hidden } = await page.evaluate(inspectWindow, EXCLUDED)
+    const faults = [...texts.flatMap((text) => findTextFault({ text, language }) ?? []), ...hidden]
+    if (!faults.length || Date.now() > end) return faults
+    await wait(LOOK_INTERVAL_MS)
+  }
+}

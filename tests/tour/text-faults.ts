@@ -1,0 +1,57 @@
+// Judges what the window says in an interface language.
+import { escapeRegExp, memoize } from 'es-toolkit'
+import { enLocale } from '../../locales/en'
+import { jaLocale } from '../../locales/ja'
+import type { LocaleTable } from '../../locales/table'
+import { findForeignSigns } from '../../locales/testing/foreign-signs'
+import { zhLocale } from '../../locales/zh'
+import { zhTwLocale } from '../../locales/zh-tw'
+
+const tables: LocaleTable[] = [enLocale, zhLocale, zhTwLocale, jaLocale]
+
+export const interfaceLanguages = tables.map((table) => table.$metadata.language)
+
+/** What stands where a text was not looked up or filled in. */
+const RAW = /sivu\d+|\{\{|\}\}|\[object |\bundefined\b|\bNaN\b/
+
+/** They stay the same: languages in their own script, and a program's files. */
+const names = new Set([...tables.map((table) => table.$metadata.localeName), 'Word'])
+
+/** Says what is wrong with the text, which may also be a name or a title that the user gave. */
+export const findTextFault = memoize(
+  ({ text, language }: { text: string; language: string }): string | undefined => {
+    if (RAW.test(text)) return `"${text}" is not filled in`
+    if (names.has(text)) return undefined
+    const signs = findForeignSigns(text, language)
+    if (signs.length) return `"${text}" has foreign signs: ${signs.join('')}`
+    const others = tables.filter((table) => table.$metadata.language !== language)
+    if (isRowOf(text, language)) return undefined
+    const table = others.find((other) => isRowOf(text, other.$metadata.language))
+    return table && `"${text}" is a text in ${table.$metadata.localeName}`
+  },
+  { getCacheKey: ({ text, language }) => `${language} ${text}` },
+)
+
+function isRowOf(text: string, language: string): boolean {
+  const { plain, patterns } = rowsOf(language)
+  return plain.has(text) || patterns.some((pattern) => pattern.test(text))
+}
+
+const PLACEHOLDER = /\{\{\w+\}\}/
+
+/** With too little beside its placeholders, a row would match anything. */
+const MIN_FIXED_LETTERS = 4
+
+const rowsOf = memoize((language: string) => {
+  const table = tables.find((one) => one.$metadata.language === language)
+  const rows = Object.values(table ?? {}).filter((row) => typeof row === 'string')
+  const filled = rows
+    .map((row) => row.split(PLACEHOLDER))
+    .filter(
+      (parts) => parts.length > 1 && (parts.join('').match(/\p{Letter}/gu) ?? []).length >= MIN_FIXED_LETTERS,
+    )
+  return {
+    plain: new Set(rows.map((row) => row.trim())),
+    patterns: filled.map((parts) => new RegExp(`^${parts.map(escapeRegExp).join('.+')}$`, 's')),
+  }
+})
