@@ -28,6 +28,14 @@ export const memoryOf = (processId: number): number =>
 export const ownMemoryOf = (processId: number): number =>
   Number(/^Pss:\s+(\d+)/m.exec(readProcess(processId, 'smaps_rollup'))?.[1] ?? 0) / 1024
 
+const CPU_TICK_MS = 10
+
+/** Milliseconds of the processor that the process has taken, with all that it has started and that has ended. */
+export function cpuTimeOf(processId: number): number {
+  const [own, system, ofChildren, systemOfChildren] = statusOf(processId).slice(11, 15).map(Number)
+  return ((own ?? 0) + (system ?? 0) + (ofChildren ?? 0) + (systemOfChildren ?? 0)) * CPU_TICK_MS
+}
+
 const LISTENING = '0A'
 
 /** The local addresses at which somebody listens on this port, as the kernel writes them. */

@@ -80,6 +80,15 @@ export class RunningApp {
     return pages.filter((page) => page.url().startsWith('chrome-extension:'))
   }
 
+  /** Of the one that has started all others of the browser. */
+  async browserProcessId(): Promise<number> {
+    const session = await this.browser.newBrowserCDPSession()
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+    const main = processInfo.find(({ type }) => type === 'browser')
+    if (!main) throw new Error('The browser does not name its process')
+    return main.id
+  }
+
   /** A stored record, by its path in the user data. */
   readJson(path: string): unknown {
     return JSON.parse(readFileSync(join(this.userData, path), 'utf8'))

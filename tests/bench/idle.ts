@@ -1,21 +1,29 @@
-// What Sivu takes while nobody asks anything of it, beside a Node.js and a browser window that do nothing. Reads Linux's
-// own numbers.
+// What Sivu takes while nobody asks anything of it, beside a Node.js and a browser window that do nothing: after its start,
+// and after each of its pages has been opened. Reads Linux's own numbers.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { memoryOf } from '../processes'
+import { difference, sumBy } from 'es-toolkit'
+import { cpuTimeOf, descendantsOf, memoryOf } from '../processes'
+import { RunningApp } from '../running-app'
+import { fillLibrary } from '../tour/library'
+import { startTourServices } from '../tour/services'
+import { pageStops } from '../tour/stops'
 import { prepareBareWindow } from './bare-window'
 import type { Figure } from './figure'
 import { whenReady } from './ready'
 
 const SETTLING_MS = 15_000 // the last garbage collections after the start
 const WATCHED_MS = 10_000
-const CPU_TICK_MS = 10
 
 export async function measureIdle(folder: string): Promise<Figure[]> {
   if (process.platform !== 'linux') return []
+  return [...(await measureAfterStart(folder)), ...(await measureAfterUse(folder))]
+}
+
+async function measureAfterStart(folder: string): Promise<Figure[]> {
   const env = { ...process.env, SIVU_USER_DATA: join(folder, 'user-data') }
   const host = spawn(process.execPath, ['scripts/start.mjs'], { env, stdio: ['ignore', 'pipe', 'ignore'] })
   const idle = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1e9)'], { stdio: 'ignore' })
@@ -23,9 +31,10 @@ export async function measureIdle(folder: string): Promise<Figure[]> {
 
   const [bareWindow] = await Promise.all([prepareBareWindow(folder)(), whenReady(host)])
   await wait(SETTLING_MS)
-  const cpuBefore = { sivu: cpuMs(sivu), bare: cpuMs(bare) }
-  await wait(WATCHED_MS)
-  const cpuPercent = (pid: number, before: number) => ((cpuMs(pid) - before) / WATCHED_MS) * 100
+  const [cpuOfSivu = 0, cpuOfBare = 0] = await watchCpu(
+    () => [sivu],
+    () => [bare],
+  )
   const what = 'an idle Node.js'
   const figures: Figure[] = [
     {
@@ -44,10 +53,10 @@ export async function measureIdle(folder: string): Promise<Figure[]> {
     },
     {
       what: 'Processor time of the idle host',
-      value: cpuPercent(sivu, cpuBefore.sivu),
+      value: cpuOfSivu,
       unit: '%',
       limit: 0.5,
-      bare: { what, value: cpuPercent(bare, cpuBefore.bare) },
+      bare: { what, value: cpuOfBare },
     },
   ]
 
@@ -57,13 +66,46 @@ export async function measureIdle(folder: string): Promise<Figure[]> {
   return figures
 }
 
+/** No timer, request or process may go on working for a page that was left. */
+async function measureAfterUse(folder: string): Promise<Figure[]> {
+  const services = await startTourServices()
+  const userData = join(folder, 'used')
+  await fillLibrary(userData, services.siteUrl)
+  const app = new RunningApp('dist', userData, { env: services.env })
+  await app.open()
+  const bareWindow = await prepareBareWindow(folder)()
+  try {
+    const browser = await app.browserProcessId()
+    for (const { open } of pageStops) await open(app.page)
+    await app.browser.close() // A connected debugger makes work of its own.
+    await wait(SETTLING_MS)
+
+    const treeOf = (id = 0) => [id, ...descendantsOf(id)]
+    const [host = 0, window = 0, bare = 0] = await watchCpu(
+      () => difference(treeOf(app.host.pid), treeOf(browser)),
+      () => treeOf(browser),
+      () => treeOf(bareWindow.processId),
+    )
+    const figure = (what: string, value: number): Figure => ({
+      ...{ what, value, unit: '%', limit: 1 },
+      bare: { what: 'a bare window', value: bare },
+    })
+    return [figure('The host, after each page was open', host), figure('The window, after that', window)]
+  } finally {
+    await Promise.all([bareWindow.close(), app.stop()])
+    services.stop()
+  }
+}
+
+/** Percent of a core that each group of processes takes. */
+async function watchCpu(...groups: (() => number[])[]): Promise<number[]> {
+  const times = () => groups.map((processIds) => sumBy(processIds(), cpuTimeOf))
+  const before = times()
+  await wait(WATCHED_MS)
+  return times().map((after, index) => ((after - (before[index] ?? 0)) / WATCHED_MS) * 100)
+}
+
 export function memoryMb(pid: number): number {
   const [, kilobytes] = /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
   return Number(kilobytes) / 1024
-}
-
-function cpuMs(pid: number): number {
-  const [user, system] =
-    readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ').slice(11, 13) ?? []
-  return (Number(user) + Number(system)) * CPU_TICK_MS
 }

@@ -13,6 +13,7 @@ import { measureEngines } from './engines'
 import { type Figure, printFigure } from './figure'
 import { measureIdle } from './idle'
 import { measureImport } from './import'
+import { measureLanguageChange } from './language'
 import { measureLargeLibrary } from './large-library'
 import { measureLearningRuns } from './learning-runs'
 import { measureLearningScreens } from './learning-screens'
@@ -43,6 +44,7 @@ const always: Record<string, Measure> = {
   library: measureLargeLibrary,
   pdf: measurePdf,
   chat: measureChat,
+  language: measureLanguageChange,
   retrieval: measureRetrieval,
 }
 const whenNamed: Record<string, Measure> = {

@@ -49,16 +49,8 @@ test.each(['SIGTERM', 'SIGKILL'] as const)(
 
 test('a killed browser ends the host, and the next start works', async () => {
   const app = await startApp()
-  process.kill(await browserProcess(app), 'SIGKILL')
+  process.kill(await app.browserProcessId(), 'SIGKILL')
   expect(await app.ended).toEqual({ code: 1, signal: null })
   const next = await startApp({ userData: app.userData })
   await next.page.getByRole('link', { name: 'Home' }).waitFor()
 })
-
-async function browserProcess({ browser }: RunningApp): Promise<number> {
-  const session = await browser.newBrowserCDPSession()
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  const main = processInfo.find(({ type }) => type === 'browser')
-  if (!main) throw new Error('The browser does not name its process')
-  return main.id
-}
