@@ -1568,7 +1568,7 @@ export const enLocale = {
   sivu3972: 'The search for passages failed',
   sivu3973: "The document's text could not be prepared",
   sivu3974: 'New Conversation',
+  sivu4000: 'Video or podcast links',
   sivu4200: '{{speaker}}: {{problem}}',
   sivu4201: 'This part of the program could not be read. Sivu may have been updated while it was running.',
-  sivu4000: 'Video or podcast links',
 }

@@ -1533,7 +1533,7 @@ export const zhTwLocale: LocaleTable = {
   sivu3972: '檢索上下文失敗',
   sivu3973: '擷取文件內容失敗',
   sivu3974: '新對話',
+  sivu4000: '影片或 Podcast 的連結',
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: '無法讀取這部分程式。Sivu 可能在執行期間更新過。',
-  sivu4000: '影片或 Podcast 的連結',
 }

@@ -1534,7 +1534,7 @@ export const zhLocale: LocaleTable = {
   sivu3972: '检索上下文失败',
   sivu3973: '提取文档上下文失败',
   sivu3974: '新对话',
+  sivu4000: '视频或播客的链接',
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: '无法读取这部分程序。Sivu 可能在运行期间被更新了。',
-  sivu4000: '视频或播客的链接',
 }
