@@ -19,6 +19,10 @@ export interface BrowserExit {
 
 const END_TIMEOUT_MS = 5000
 
+/** Chromium refuses to connect to this port, so that what is sent here goes nowhere. */
+const NOWHERE = 'http://127.0.0.1:9/'
+
+/** The browser's maker is to hear nothing of it. Only what the user opens is contacted. */
 const quietArgs = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -33,6 +37,10 @@ const quietArgs = [
   '--use-mock-keychain',
   '--disable-search-engine-choice-screen',
   '--hide-crash-restore-bubble',
+  // These go on in spite of the switches above: the time service, hints, updates of components and sign-ins.
+  '--disable-features=NetworkTimeServiceQuerying,OptimizationHints',
+  `--component-updater=url-source=${NOWHERE}`,
+  `--gaia-url=${NOWHERE}`,
 ]
 
 /** A browser process of our own. It ends by itself when this process ends, since its pipe closes. */
