@@ -9,6 +9,7 @@ import { Folder } from '../../main/library/sync/testing/folder'
 import { startApp } from '../app'
 import { fixturePdf, type StoredDocument, writeLibrary } from '../pdf-library'
 import type { RunningApp } from '../running-app'
+import { backUpEverything, openBackupPage, restore } from '../steps/backup'
 
 declare const SIVU: Sivu
 
@@ -20,19 +21,6 @@ function prepare(documents: StoredDocument[]) {
   mkdirSync(backup.path)
   writeLibrary(userData.path, documents)
   return { root, userData, backup, library: new Folder(join(userData.path, 'Sivu.library')) }
-}
-
-async function openBackupPage({ page }: RunningApp) {
-  await page.getByRole('button', { name: 'Settings' }).click()
-  const dialog = page.getByRole('dialog', { name: 'Settings' })
-  await dialog.getByRole('button', { name: 'Data Backup' }).click()
-  return dialog
-}
-
-async function restore({ page }: RunningApp) {
-  await page.getByRole('dialog', { name: 'Settings' }).getByRole('button', { name: 'Restore Now' }).click()
-  const question = page.getByRole('dialog', { name: 'Restore this backup?' })
-  await question.getByRole('button', { name: 'Restore Now' }).click()
 }
 
 const serviceNames = async ({ page }: RunningApp) =>
@@ -50,10 +38,7 @@ test('documents, theme and services come back, and stay', async () => {
   const app = await startApp({ userData: userData.path, dialogs: [backup.path, backup.path] })
   const { page } = app
   await page.evaluate(() => SIVU.agent.createService({ id: 'mine', name: 'Before' }))
-  const dialog = await openBackupPage(app)
-  await dialog.getByRole('radio', { name: 'Everything' }).click()
-  await dialog.getByRole('button', { name: 'Select Backup Folder' }).click()
-  await dialog.getByRole('button', { name: 'Backup Now' }).click()
+  const dialog = await backUpEverything(page)
   await dialog.getByText('Workspaces processed: 2 / 2').waitFor()
   await dialog.getByText('Full backup', { exact: true }).waitFor()
   expect(await dialog.getByRole('button', { name: 'Restore Now' }).isDisabled()).toBe(true)
@@ -66,7 +51,7 @@ test('documents, theme and services come back, and stay', async () => {
     await SIVU.agent.updateService({ serviceId: 'mine', updatedService: { name: 'After' } })
   })
   await dialog.getByRole('button', { name: 'Select Restore Folder' }).click()
-  await Promise.all([page.waitForEvent('load'), restore(app)])
+  await Promise.all([page.waitForEvent('load'), restore(page)])
 
   await page.getByText('paper', { exact: true }).first().waitFor()
   await page.locator('html.dark').waitFor()
@@ -93,12 +78,12 @@ test('a restore that fails leaves the window at work; a partial one says what is
   const { page } = app
   await page.getByText('paper', { exact: true }).first().click()
   await page.getByRole('tab', { name: 'paper' }).waitFor()
-  const dialog = await openBackupPage(app)
+  const dialog = await openBackupPage(page)
   await dialog.getByRole('button', { name: 'Backup Now' }).click()
   await dialog.getByText('Backup succeeded').waitFor()
 
   backup.write({ 'Bench/tags.json': '[{"te' })
-  await restore(app)
+  await restore(page)
   await dialog.getByRole('alert').getByText('tags.json is damaged').waitFor()
   await page.keyboard.press('Escape')
   await page.getByText('Folder', { exact: true }).hover()
@@ -109,8 +94,8 @@ test('a restore that fails leaves the window at work; a partial one says what is
   await expect.poll(() => library.list('folder.json')).toMatchObject([{ name: 'Still at work' }])
 
   backup.write({ 'Bench/tags.json': [], 'Stranger/file.json': [] })
-  await openBackupPage(app)
-  await restore(app)
+  await openBackupPage(page)
+  await restore(page)
   await page.getByText('Workspace not found in backup workspace.json: Stranger').waitFor()
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Reload' }).click()])
   await page.getByRole('tab', { name: 'Home' }).waitFor()

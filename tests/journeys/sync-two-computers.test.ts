@@ -1,5 +1,5 @@
 // One library on two computers, through the user's own WebDAV server.
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -7,6 +7,7 @@ import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { Folder } from '../../main/library/sync/testing/folder'
 import { account, serverKinds, startServer } from '../../main/library/sync/testing/servers'
 import { startApp } from '../app'
+import { filesHolding } from '../files-holding'
 import type { RunningApp } from '../running-app'
 import { setUpSync, syncByButton } from '../sync-screens'
 
@@ -76,7 +77,9 @@ test.each(serverKinds)(
 
     await Promise.all([a.stop(), b.stop()])
     expect(a.output + b.output).not.toContain(account.password)
-    expect([a.userData, b.userData, server.files].flatMap(filesWithPassword)).toEqual([])
+    expect(
+      [a.userData, b.userData, server.files].flatMap((folder) => filesHolding(account.password, folder)),
+    ).toEqual([])
   },
 )
 
@@ -96,13 +99,4 @@ async function chooseInMenu(page: Page, name: string, entry: string) {
 async function highlight(page: Page, line: number) {
   await page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first().click({ clickCount: 3 })
   await page.locator('.selection-popup').getByRole('button', { name: 'Highlight', exact: true }).click()
-}
-
-/** The browser stores texts in UTF-16 too. */
-function filesWithPassword(folder: string): string[] {
-  const forms = [Buffer.from(account.password), Buffer.from(account.password, 'utf16le')]
-  return new Folder(folder).names().filter((name) => {
-    const bytes = readFileSync(join(folder, name))
-    return forms.some((form) => bytes.includes(form))
-  })
 }

@@ -13,6 +13,7 @@ import { startFileServer } from '../plugins/file-server'
 import { newFolder } from '../plugins/plugin-page'
 import type { RunningApp } from '../running-app'
 import { startChatService } from '../stand-ins/start-chat-service'
+import { showTasks } from '../steps/tasks'
 import { storesOf } from '../window-stores'
 
 /** Engines start a process for each job, on a machine that may be busy. */
@@ -22,11 +23,6 @@ const paper = fixturePdf('paper')
 const storedTasks = (app: RunningApp) =>
   (app.readJson('Sivu.library/batchTasks.json') as [string, FileTaskState][]).map(([, task]) => task)
 const taskCard = (page: Page, name: string) => page.getByRole('article', { name, exact: true })
-
-async function showTasks(page: Page, tab: string) {
-  await page.getByRole('link', { name: /^Tasks/ }).click()
-  await page.getByRole('tab', { name: new RegExp(`^${tab}`) }).click()
-}
 
 async function chooseInMenu(page: Page, name: string, entry: string) {
   await taskCard(page, name).getByRole('button', { name: 'More' }).click()

@@ -8,6 +8,7 @@ import { startApp } from '../app'
 import { makeRecording, makeTranscript } from '../media/make-recording'
 import { installProbe } from '../plugins/pack-probe'
 import { newFolder } from '../plugins/plugin-page'
+import { timeOf, transcribe, transcriptOf } from '../steps/media'
 import { storesOf } from '../window-stores'
 
 /** The engine starts a process for each job, on a machine that may be busy. */
@@ -15,20 +16,13 @@ const JOB = { timeout: 90_000 }
 const SENTENCE = 'People come here to read books.'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const transcriptOf = (page: Page) => page.getByRole('region', { name: 'Transcript' })
 const textsOf = (page: Page) =>
   transcriptOf(page).getByRole('listitem').locator('.sivu-title').allInnerTexts()
 const captionOf = (page: Page) => page.getByRole('region', { name: 'Subtitles' })
-const timeOf = (page: Page) => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)
 
 async function openRecording(page: Page, name: string) {
   await page.getByRole('treeitem', { name, exact: true }).click()
   await page.locator('video').waitFor()
-}
-
-async function transcribe(page: Page) {
-  await button(page, 'Transcription').click()
-  await button(page, 'Start transcribing').click()
 }
 
 /** The sentence again and again, so that the first words come back while the engine still works. */

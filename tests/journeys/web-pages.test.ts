@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
 import { startApp } from '../app'
 import { startChatService } from '../stand-ins/start-chat-service'
+import { addressField, enterAddress, viewOf } from '../steps/web-pages'
 import { storesOf } from '../window-stores'
 
 const LOGIN = '<title>Login</title><form method="post"><input name="user"><button>Sign in</button></form>'
@@ -48,14 +49,7 @@ afterAll(() => {
   server.close()
 })
 
-const viewOf = (page: Page) => page.frameLocator('[id^="link-view-"][data-shown] iframe')
-const addressField = (page: Page) => page.getByLabel('URL Address')
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
-async function enterAddress(page: Page, address: string) {
-  await addressField(page).fill(address)
-  await page.keyboard.press('Enter')
-}
 
 async function chooseOption(page: Page, name: string) {
   await button(page, 'More Options').click()

@@ -31,6 +31,8 @@ export async function startLearningService() {
   return Object.assign(controls, {
     asked,
     url: service.url,
+    /** For the questions of other features. */
+    play: service.play,
     requests: service.requests as AgentRequest[],
     stop: service.stop,
   })

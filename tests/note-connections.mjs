@@ -1,0 +1,15 @@
+// Loaded into Node.js by `outside-addresses.ts`: writes down each host outside this machine that the process looks for.
+import { subscribe } from 'node:diagnostics_channel'
+import { appendFileSync } from 'node:fs'
+
+/** Or the path of a local socket. */
+const LOOPBACK = /^(localhost$|127\.|::1$|::ffff:127\.|[/\\])/
+
+const note = (host) => {
+  if (host && !LOOPBACK.test(host)) appendFileSync(process.env.CONNECTIONS_FILE, `${host}\n`)
+}
+
+subscribe('net.client.socket', ({ socket }) => {
+  socket.on('lookup', (_error, _address, _family, host) => note(host))
+  socket.on('connectionAttempt', note)
+})
