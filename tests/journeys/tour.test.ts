@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import { newFolder } from '../plugins/plugin-page'
 import { fillLibrary } from '../tour/library'
-import { lookAround } from '../tour/look-around'
+import { lookAround, lookAtQuickWindow } from '../tour/look-around'
 import { startTourServices } from '../tour/services'
 import { closeAll, stops } from '../tour/stops'
 import { storesOf } from '../window-stores'
@@ -37,7 +37,14 @@ test(
       faults[stop.name] = found
       await app.report(`tour ${stop.name}`)
     }
-    expect(faults).toEqual({})
+    await closeAll(page)
+    const [quick] = await Promise.all([
+      page.context().waitForEvent('page'),
+      page.getByRole('button', { name: 'Quick Translate' }).click(),
+    ])
+    await quick.getByRole('textbox', { name: 'Original' }).waitFor()
+    const ofQuickWindow = await lookAtQuickWindow(quick, stores)
+    expect({ ...faults, ...(ofQuickWindow.length && { 'Quick translation': ofQuickWindow }) }).toEqual({})
   },
   TOUR_TIMEOUT_MS,
 )

@@ -19,6 +19,9 @@ const EXCLUDED = 'math, [lang]'
 const SETTLING_TIMEOUT_MS = 5000
 const LOOK_INTERVAL_MS = 50
 
+const speak = (stores: JSHandle<WindowStores>, language: string) =>
+  stores.evaluate(({ settingStore }, code) => settingStore.changeLanguage(code), language)
+
 /** Begins and ends in English, in the usual window. Returns what is wrong. */
 export async function lookAround(
   page: Page,
@@ -26,8 +29,6 @@ export async function lookAround(
   { unfold }: Stop,
   onShown?: (language: string, size: string) => Promise<unknown>,
 ): Promise<string[]> {
-  const speak = (language: string) =>
-    stores.evaluate(({ settingStore }, code) => settingStore.changeLanguage(code), language)
   const faults: string[] = []
   for (const [size, languages] of [
     [USUAL, interfaceLanguages],
@@ -36,14 +37,24 @@ export async function lookAround(
     await page.setViewportSize(size)
     if (size === SMALLEST) await unfold?.(page)
     for (const language of languages) {
-      await speak(language)
+      await speak(stores, language)
       const found = await findLastingFaults(page, language)
       faults.push(...found.map((fault) => `${language}, ${size.width} px: ${fault}`))
       await onShown?.(language, `${size.width}`)
     }
-    await speak('en')
+    await speak(stores, 'en')
   }
   await page.setViewportSize(USUAL)
+  return faults
+}
+
+/** The quick-translate window has a size of its own, and follows the language of the main window. */
+export async function lookAtQuickWindow(quick: Page, stores: JSHandle<WindowStores>): Promise<string[]> {
+  const faults: string[] = []
+  for (const language of interfaceLanguages) {
+    await speak(stores, language)
+    faults.push(...(await findLastingFaults(quick, language)).map((fault) => `${language}: ${fault}`))
+  }
   return faults
 }
 
