@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { difference, sumBy } from 'es-toolkit'
 import { cpuTimeOf, descendantsOf, memoryOf } from '../processes'
-import { RunningApp } from '../running-app'
+import { NORMAL_MODE, RunningApp } from '../running-app'
 import { fillLibrary } from '../tour/library'
 import { startTourServices } from '../tour/services'
 import { pageStops } from '../tour/stops'
@@ -71,10 +71,11 @@ async function measureAfterUse(folder: string): Promise<Figure[]> {
   const services = await startTourServices()
   const userData = join(folder, 'used')
   await fillLibrary(userData, services.siteUrl)
-  const app = new RunningApp('dist', userData, { env: services.env })
+  const app = new RunningApp('dist', userData, { env: services.env, ...NORMAL_MODE })
   await app.open()
   const bareWindow = await prepareBareWindow(folder)()
   try {
+    await services.addSlowService(app.page)
     const browser = await app.browserProcessId()
     for (const { open } of pageStops) await open(app.page)
     await app.browser.close() // A connected debugger makes work of its own.

@@ -1,6 +1,6 @@
 // Everything that can be opened, over a full library, in every language of the interface and in the smallest window.
 import { expect, onTestFinished, test } from 'vitest'
-import { startApp } from '../app'
+import { NORMAL_MODE, startApp } from '../app'
 import { newFolder } from '../plugins/plugin-page'
 import { fillLibrary } from '../tour/library'
 import { lookAround, lookAtQuickWindow } from '../tour/look-around'
@@ -19,7 +19,7 @@ test(
     await fillLibrary(userData, services.siteUrl)
     const app = await startApp({
       ...{ userData, builtinPlugins: 'real', env: services.env },
-      settings: { chatUseAgentMode: false },
+      ...NORMAL_MODE,
     })
     const { page } = app
     const errors: string[] = []
