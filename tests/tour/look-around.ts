@@ -20,7 +20,9 @@ const SETTLING_TIMEOUT_MS = 5000
 const LOOK_INTERVAL_MS = 50
 
 const speak = (stores: JSHandle<WindowStores>, language: string) =>
-  stores.evaluate(({ settingStore }, code) => settingStore.changeLanguage(code), language)
+  stores.evaluate(async ({ settingStore }, code) => {
+    if (settingStore.settings.language !== code) await settingStore.changeLanguage(code)
+  }, language)
 
 /** Begins and ends in English, in the usual window. Returns what is wrong. */
 export async function lookAround(

@@ -272,6 +272,7 @@ const dialogStops: Stop[] = [
     async open(page) {
       await openVideo(page)
       await sidePanel(page).getByRole('tab', { name: 'Subtitles' }).click()
+      await text(sidePanel(page), 'Configuration').click()
       await button(sidePanel(page), 'Export').click()
     },
   },

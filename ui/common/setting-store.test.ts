@@ -78,6 +78,16 @@ test('a push replaces the record, but not what is still on its way to the host',
   expect(store.settings.name).toBe('host')
 })
 
+test('a push that left before the language had arrived does not take it back', async () => {
+  await store.initSetting()
+  const changed = store.changeLanguage('ja')
+  await push({ language: 'en', other: 1 })
+  expect(storeMessage('sivu17', '取消')).toBe('キャンセル')
+  await changed
+  await push({ language: 'zh' })
+  expect([store.settings.language, storeMessage('sivu17', '取消')]).toEqual(['zh', '取消'])
+})
+
 test('pushes are followed between the two calls of the root', () => {
   const message = { type: 'setting:change', ipcData: { language: 'en', heard: true } }
   eventBus.emit('renderer:message', message)

@@ -53,8 +53,9 @@ export class SettingStore {
   handleMessage = async ({ type, ipcData }: EventPayload<'renderer:message'>) => {
     if (type !== 'setting:change' || !ipcData) return
     const stored = ipcData as SettingsRecord
-    const language = normalizeAppLanguage(stored.language)
-    this.#replace({ ...stored, language, ...Object.fromEntries(this.#unanswered) })
+    const settings = { ...stored, ...Object.fromEntries(this.#unanswered) }
+    const language = normalizeAppLanguage(settings.language)
+    this.#replace({ ...settings, language })
     await applyLanguage(language)
   }
 
@@ -62,14 +63,9 @@ export class SettingStore {
   updateSetting<Key extends string>(key: Key, value: SettingsRecord[Key]) {
     if (compareStructural(this.settings[key], value)) return
     this.#replace({ ...this.settings, [key]: value })
-    this.#unanswered.set(key, value)
-    const forget = () => {
-      if (this.#unanswered.get(key) === value) this.#unanswered.delete(key)
-    }
-    this.#host.setting.changeSetting(key, value).then(forget, (error) => {
-      forget()
-      console.error(`The setting "${key}" was not stored:`, error)
-    })
+    this.#keepUntil(this.#host.setting.changeSetting(key, value), key, value).catch((error) =>
+      console.error(`The setting "${key}" was not stored:`, error),
+    )
     this.syncTranslateWindowSettings()
   }
 
@@ -83,7 +79,8 @@ export class SettingStore {
   /** The window changes at once; whether the system is dark, only the host knows. */
   async changeTheme(themeSource: ThemeSource) {
     this.#replace({ ...this.settings, themeSource })
-    const shouldUseDarkColors = await this.#host.setting.changeTheme(themeSource)
+    const answer = this.#host.setting.changeTheme(themeSource)
+    const shouldUseDarkColors = await this.#keepUntil(answer, 'themeSource', themeSource)
     this.#replace({ ...this.settings, shouldUseDarkColors })
     this.syncTranslateWindowSettings()
   }
@@ -98,14 +95,23 @@ export class SettingStore {
   async changeLanguage(code: string) {
     const language = normalizeAppLanguage(code)
     this.#replace({ ...this.settings, language })
-    await applyLanguage(language)
-    await this.#host.setting.changeLanguage(language)
+    const answer = this.#host.setting.changeLanguage(language)
+    await Promise.all([applyLanguage(language), this.#keepUntil(answer, 'language', language)])
     this.syncTranslateWindowSettings()
   }
 
   /** The quick-translate window keeps a copy of its own, without the WebDAV accounts and their passwords. */
   syncTranslateWindowSettings({ webdav: _, ...data }: SettingsRecord = this.settings) {
     this.#channel.send('send-to-translate-window', { type: 'update-settings', data })
+  }
+
+  async #keepUntil<Answer>(answer: Promise<Answer>, key: string, value: unknown): Promise<Answer> {
+    this.#unanswered.set(key, value)
+    try {
+      return await answer
+    } finally {
+      if (this.#unanswered.get(key) === value) this.#unanswered.delete(key)
+    }
   }
 
   #replace(settings: SettingsRecord) {
