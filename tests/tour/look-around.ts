@@ -10,7 +10,7 @@ const USUAL = { width: 1516, height: 950 }
 const SMALLEST = { width: 556, height: 639 }
 
 /** The texts have been read by then. What is cut is cut in one of these, whose words are the longest. */
-const longLanguages = ['en', 'ja']
+const longLanguages = ['ja', 'en']
 
 /** Formulas, and what says by itself in which language it is: translations, and the learning wiki. */
 const EXCLUDED = 'math, [lang]'
@@ -44,7 +44,6 @@ export async function lookAround(
       faults.push(...found.map((fault) => `${language}, ${size.width} px: ${fault}`))
       await onShown?.(language, `${size.width}`)
     }
-    await speak(stores, 'en')
   }
   await page.setViewportSize(USUAL)
   return faults

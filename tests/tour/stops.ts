@@ -5,7 +5,7 @@ export interface Stop {
   name: string
   /** From wherever the stop before has ended, with no dialog open. */
   open(page: Page): Promise<unknown>
-  /** Brings back what the smallest window has folded away. */
+  /** Brings back what the smallest window has folded away, in any language. */
   unfold?(page: Page): Promise<unknown>
 }
 
@@ -130,8 +130,8 @@ export const pageStops: Stop[] = [
 const sidePanel = (page: Page) => page.locator('#ai-sidebar')
 
 async function unfoldSidePanel(page: Page) {
-  await button(page, 'Show side panel').click()
-  await button(page, 'Hide side panel').waitFor()
+  await page.locator('header button:has(.lucide-panel-right)').click()
+  await sidePanel(page).locator('#sidebarToggle').waitFor()
 }
 
 const paneStops: Stop[] = [
