@@ -103,7 +103,8 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
 
   /** Called by the window's maker, once everything is in place. Nothing leads back to the blank page. */
   async load(url: string) {
-    await this.page.evaluate(`location.replace(${JSON.stringify(url)})`)
+    // The page reads its storage at once, and would wait 30 ms for the browser to open it. Here that costs nothing.
+    await this.page.evaluate(`location.replace(${JSON.stringify(url)}); void localStorage.length`)
   }
 
   #listen() {

@@ -82,7 +82,7 @@ test('skills are imported, read, used and deleted; others come from a plugin and
   await button('Reset to Default').click()
   await expectSkills('plugin-probe', 'reading-notes', 'apple')
 
-  await page.getByRole('searchbox', { name: 'Search skills' }).fill('about read')
+  await page.getByRole('searchbox', { name: /^Search name/ }).fill('about read')
   await expectSkills('reading-notes')
   await card(page, 'reading-notes').getByRole('button').first().click()
   const detail = page.getByRole('region', { name: 'reading-notes' })

@@ -44,7 +44,7 @@ test('a lecture is imported and transcribed, corrected, quoted and found again a
   await transcribe(page)
   await transcriptOf(page).getByText('come here to read books').first().waitFor(JOB)
   await transcriptOf(page).getByRole('button', { name: '00:00' }).click()
-  await captionOf(page).getByText('come here to read books').waitFor()
+  await captionOf(page).getByText('come here to read books').first().waitFor()
   await button(page, 'Transcription').waitFor(JOB)
 
   await page.getByRole('tab', { name: 'Subtitles' }).click()
