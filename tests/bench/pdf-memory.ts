@@ -4,10 +4,20 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { memoryOf } from '../processes'
 import { type Figure, median, ratio, timed } from './figure'
 import { type Program, startWithLibrary } from './pdf-programs'
-import { openDocument, putTools, scroll, showDocument, showHome, whenPageDrawn } from './pdf-steps'
+import {
+  closeLastTab,
+  openDocument,
+  putTools,
+  scroll,
+  showDocument,
+  showHome,
+  whenPageDrawn,
+} from './pdf-steps'
+import type { PlainPage } from './plain-page'
 import { realBooks } from './real-documents'
 
 const COUNT = 20
+const RETURNS = 6
 const MEMORY_LIMIT_MB = 1200
 const SETTLING_MS = 2000
 const COLLECTING_MS = 20_000 // The browser returns the memory of closed frames when it has been idle for a while.
@@ -37,9 +47,10 @@ async function openAll({ page, processId }: Program): Promise<Figure[]> {
   const openings: number[] = []
   for (let index = 0; index < COUNT; index++) {
     await page.evaluate(showHome)
-    openings.push((await page.evaluate(openDocument, nameOf(index))).fromClick)
+    await page.evaluate(openDocument, nameOf(index))
     await wait(SETTLING_MS)
     await page.evaluate(scroll)
+    if (index < RETURNS) openings.push(await reopen(page, nameOf(index)))
     const count = index + 1
     if (count % 10) continue
     await wait(COLLECTING_MS)
@@ -52,9 +63,8 @@ async function openAll({ page, processId }: Program): Promise<Figure[]> {
     switches.push(await page.evaluate(showDocument, nameOf(index)))
     await wait(SETTLING_MS)
   }
-  const earliest = [0, 1, 2, 3, 4, 5]
   const returns: number[] = []
-  for (const index of earliest) {
+  for (let index = 0; index < RETURNS; index++) {
     returns.push(
       await timed(async () => {
         await page.evaluate(showDocument, nameOf(index))
@@ -69,12 +79,17 @@ async function openAll({ page, processId }: Program): Promise<Figure[]> {
       ...{ what: 'Showing one of the last three', unit: 'ms', limit: 100, value: median(switches) },
       bare: { what: 'a frame', value: 1000 / 60 },
     },
-    ratio(
-      'Showing an earlier one',
-      median(returns),
-      1.2,
-      'its opening',
-      median(openings.slice(0, earliest.length)),
-    ),
+    ratio('Showing an earlier one', median(returns), 1.2, 'its opening there', median(openings)),
   ]
+}
+
+/** At the place where it was left, as a return to its tab: most books begin with a page that is drawn faster. */
+async function reopen(page: PlainPage, name: string): Promise<number> {
+  await page.evaluate(closeLastTab)
+  await page.evaluate(showHome)
+  await wait(SETTLING_MS)
+  return timed(async () => {
+    await page.evaluate(openDocument, name)
+    await page.evaluate(whenPageDrawn)
+  })
 }

@@ -108,6 +108,11 @@ export function pagesSize() {
   return { width, height }
 }
 
+export function closeLastTab() {
+  const buttons = [...document.querySelectorAll<HTMLElement>('[aria-label="Close tab"]')]
+  buttons.at(-1)?.click()
+}
+
 export async function closeDocument() {
   const buttons = [...document.querySelectorAll<HTMLElement>('[aria-label="Close tab"]')]
   buttons.at(-1)?.click()

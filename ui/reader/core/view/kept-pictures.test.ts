@@ -3,15 +3,17 @@ import { comeBack, forget, leave } from './kept-pictures'
 
 test('the two documents left last keep their pictures, closed ones not counted', () => {
   const createPages = () => ({ setHidden: vi.fn(), releasePictures: vi.fn() })
-  vi.stubGlobal('requestIdleCallback', (work: () => void) => work())
+  vi.useFakeTimers()
   const [a, b, c, d] = [createPages(), createPages(), createPages(), createPages()]
   for (const document of [a, b]) leave(document)
   comeBack(a)
   leave(a)
   forget(b)
   leave(c)
+  vi.runAllTimers()
   for (const { releasePictures } of [a, b, c]) expect(releasePictures).not.toHaveBeenCalled()
   leave(d)
+  vi.runAllTimers()
   expect(a.releasePictures).toHaveBeenCalledOnce()
   expect(c.releasePictures).not.toHaveBeenCalled()
   expect(d.setHidden).toHaveBeenLastCalledWith(true)

@@ -5,6 +5,9 @@ type Pages = Pick<ViewerApplication, 'setHidden' | 'releasePictures'>
 /** One flips back and forth between two documents, so those that were left last keep the pictures of their pages. */
 const KEPT_DOCUMENTS = 2
 
+/** Releasing takes up to 70 ms, and the document that has taken the place is drawn first. */
+const RELEASE_DELAY_MS = 2000
+
 /** Hidden documents with their pictures, the one left last at the end. */
 const kept: Pages[] = []
 
@@ -12,8 +15,7 @@ export function leave(pages: Pages) {
   forget(pages)
   pages.setHidden(true)
   kept.push(pages)
-  // The document that has taken its place is drawn first.
-  if (kept.length > KEPT_DOCUMENTS) requestIdleCallback(releaseOldest)
+  if (kept.length > KEPT_DOCUMENTS) setTimeout(releaseOldest, RELEASE_DELAY_MS)
 }
 
 function releaseOldest() {
