@@ -4,7 +4,7 @@ import { useLocation } from 'react-router'
 import { isAudioMediaFile } from '../../../base/subtitles/media-files'
 import { customEvents, useBusEvent } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
-import { tabsStore } from '../../navigation'
+import { useIsShown } from '../../navigation'
 import { isEditable } from '../../reader'
 import { useMediaSession } from '../session/use-media-session'
 import { TranscriptDisplay } from '../transcript/transcript-display'
@@ -37,7 +37,7 @@ export const MediaPage = observer(({ file }: { file: LibraryFileRecord }) => {
 /** The player's keys work as soon as the recording is opened, whichever row or button has led here. For observers. */
 function useFocusWhenShown(fileId: string) {
   const page = useRef<HTMLDivElement>(null)
-  const isShown = tabsStore.activeTab?.fileId === fileId
+  const isShown = useIsShown(fileId)
   useEffect(() => {
     if (isShown && !isEditable(document.activeElement)) page.current?.focus({ preventScroll: true })
   }, [isShown])

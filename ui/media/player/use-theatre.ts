@@ -1,12 +1,12 @@
 import { useWindowEvent } from '@mantine/hooks'
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
-import { tabsStore } from '../../navigation'
+import { useIsShown } from '../../navigation'
 import type { Playback } from './playback'
 
 /** Lets the player's area fill the window. It stays where it is in the document, so the picture goes on. For observers. */
 export function useTheatre(area: RefObject<HTMLElement | null>, fileId: string, playback: Playback) {
   const { isTheatre } = playback
-  const isShown = tabsStore.activeTab?.fileId === fileId
+  const isShown = useIsShown(fileId)
 
   // Only the browser's top layer reaches beyond the page, which cuts off what leaves it.
   useLayoutEffect(() => {

@@ -8,7 +8,7 @@ import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { IconButton, LoadingLines, ReaderFailure } from '../../kit'
-import { OpenedDocument, tabsStore } from '../../navigation'
+import { OpenedDocument, useIsShown } from '../../navigation'
 import type { ReaderUIHandle } from '../../reader'
 import { ReadingModeTabsComponent } from '../../translation'
 import { ReaderBar } from '../reader-bar'
@@ -29,7 +29,7 @@ const BookScreen = observer(({ openedFile }: { openedFile: LibraryFileRecord }) 
   const t = useText()
   const { dataStore } = useStores()
   const file = { ...openedFile, name: dataStore.getFileData(openedFile.fileId)?.name ?? openedFile.name }
-  const isShown = tabsStore.activeTab?.fileId === file.fileId
+  const isShown = useIsShown(file.fileId)
   const isDark = useComputedColorScheme('light', { getInitialValueInEffect: false }) === 'dark'
   const [scale, setScale] = useState(1)
   const appearance = useMemo(() => ({ scale, isDark }), [scale, isDark])
