@@ -90,6 +90,7 @@ async function reopen(page: PlainPage, name: string): Promise<number> {
   await wait(SETTLING_MS)
   return timed(async () => {
     await page.evaluate(openDocument, name)
+    await page.evaluate(showDocument, name) // until all pages in sight are drawn
     await page.evaluate(whenPageDrawn)
   })
 }

@@ -352,6 +352,7 @@ async function restoreBackup(page: Page) {
 /** Opens every document, follows every quote, and looks for what was made of them. */
 async function expectWholeStory(page: Page) {
   await openDocument(page, 'Paper 1')
+  await paperText(page, MARKED_LINE).waitFor()
   await (await openHistory(page)).getByRole('button', { name: 'View' }).click()
   await paperText(page, '图书馆').waitFor()
   await page.getByRole('tab', { name: 'MD File' }).click()

@@ -29,7 +29,10 @@ test('open documents stay where they were left, and nothing loads again', async 
     await tab(name).waitFor()
     const viewer = page.frameLocator('#reader-containers [data-shown] iframe').locator('#viewerContainer')
     await viewer.locator('.page').nth(19).waitFor({ state: 'attached' })
-    await viewer.evaluate((element) => element.scrollTo(0, 1500))
+    await viewer.evaluate((element) => {
+      element.dispatchEvent(new WheelEvent('wheel')) // Only a hand ends the reader's way to the first place.
+      element.scrollTo(0, 1500)
+    })
   }
   const left = await places()
   expect(left.map(({ top }) => top)).toEqual([1500, 1500])
