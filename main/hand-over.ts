@@ -2,6 +2,7 @@
 import { pathToFileURL } from 'node:url'
 import { userDataFolder } from './host/paths'
 import { findNewerStartScript } from './host/updater/installed-versions'
+import { findInstalledBrowser } from './platform/chromium/find-browser'
 import { claimInstance } from './platform/instance'
 
 /**
@@ -17,6 +18,10 @@ export async function handOver(argv: string[], version: string): Promise<boolean
     instance.release()
     await import(/* @vite-ignore */ pathToFileURL(newer).href)
     return true
+  }
+  if (!findInstalledBrowser()) {
+    instance.release() // The script may install a browser, and the application starts it then.
+    return false
   }
   const { launch } = await import('./launch')
   await launch()

@@ -3,10 +3,13 @@ import { join } from 'node:path'
 
 /** The program of an installed Chromium browser; the variable `SIVU_BROWSER` names another one. */
 export function findBrowser(): string {
-  const program = process.env.SIVU_BROWSER || usualPlaces().find(existsSync)
+  const program = findInstalledBrowser()
   if (program) return program
   throw new Error('No Chromium browser was found. Install one, or name its program in SIVU_BROWSER.')
 }
+
+export const findInstalledBrowser = (): string | undefined =>
+  process.env.SIVU_BROWSER || usualPlaces().find(existsSync)
 
 function usualPlaces(): string[] {
   switch (process.platform) {

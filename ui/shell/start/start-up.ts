@@ -99,7 +99,7 @@ async function openStartLink(link: DeepLinkNavigation, library: Stores) {
     return
   }
   // Drawing the window would hold up the scripts of the viewer, and with them the reading of the document.
-  await findRouteByAbsolutePath(link.route)?.component?.prepare()
+  await findRouteByAbsolutePath(link.route)?.component?.prepare().catch(reportError)
   if (!tabsStore.tabPages.length) tabsStore.addTabPage(getTabPage('home'))
   await handleDeepLink(link, library).catch(reportError)
 }
