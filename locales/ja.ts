@@ -1565,4 +1565,7 @@ export const jaLocale: LocaleTable = {
   sivu4000: '動画やポッドキャストのリンク',
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: 'プログラムのこの部分を読み込めませんでした。Sivu の実行中に更新された可能性があります。',
+  sivu4540: 'すべてのファイル',
+  sivu4541: '{{kind}} ファイル',
+  sivu4542: '音声ファイル',
 }

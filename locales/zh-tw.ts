@@ -1536,4 +1536,7 @@ export const zhTwLocale: LocaleTable = {
   sivu4000: '影片或 Podcast 的連結',
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: '無法讀取這部分程式。Sivu 可能在執行期間更新過。',
+  sivu4540: '所有檔案',
+  sivu4541: '{{kind}} 檔案',
+  sivu4542: '音訊檔案',
 }

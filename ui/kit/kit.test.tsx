@@ -67,6 +67,12 @@ test('a page whose code cannot be loaded fails alone, and loads when it is tried
   await screen.findByText('The page')
 })
 
+test('what the host said alone is shown in the language of the window', async () => {
+  show(null)
+  toast.error('翻译失败: timeout')
+  await screen.findByText('Translation failed: timeout')
+})
+
 test('a notice offers its action once', async () => {
   show(null)
   const undo = vi.fn()

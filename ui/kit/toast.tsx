@@ -57,7 +57,13 @@ export function toast({ description: told = '', variant = 'default', duration, a
 }
 
 toast.success = (title: string, description?: string) => toast({ title, description, variant: 'success' })
-toast.error = (title: string, description?: string) => toast({ title, description, variant: 'destructive' })
+/** A title alone may be what the host said. */
+toast.error = (title: string, description?: string) =>
+  toast({
+    title: description === undefined ? translateHostMessage(title) : title,
+    description,
+    variant: 'destructive',
+  })
 toast.close = (id: string) => {
   notifications.hide(id)
 }

@@ -102,8 +102,11 @@ async function saveCode(code: string, language: string) {
       title: storeMessage('sivu897', '下载'),
       defaultPath: `snippet.${ext}`,
       filters: [
-        { name: `${language.toUpperCase()} Files`, extensions: [ext] },
-        { name: 'All Files', extensions: ['*'] },
+        {
+          name: storeMessage('sivu4541', '{{kind}} 文件', { kind: language.toUpperCase() }),
+          extensions: [ext],
+        },
+        { name: storeMessage('sivu4540', '所有文件'), extensions: ['*'] },
       ],
     })
     if (!chosen || Array.isArray(chosen)) return

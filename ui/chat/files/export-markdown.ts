@@ -11,8 +11,8 @@ export async function exportMessageAsMarkdown(text: string) {
       title: storeMessage('sivu4', '导出为 Markdown'),
       defaultPath: `${toFileName(text)}-${new Date().toISOString().replace(/[:.]/g, '-')}.md`,
       filters: [
-        { name: 'Markdown Files', extensions: ['md'] },
-        { name: 'All Files', extensions: ['*'] },
+        { name: storeMessage('sivu4541', '{{kind}} 文件', { kind: 'Markdown' }), extensions: ['md'] },
+        { name: storeMessage('sivu4540', '所有文件'), extensions: ['*'] },
       ],
     })
     if (!chosen || Array.isArray(chosen) || !chosen.path) return

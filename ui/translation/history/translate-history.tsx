@@ -6,6 +6,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { isRecord, messageOf } from '../../../base/values'
 import { customEvents, useBusEvent } from '../../common/events'
 import { hostChannel } from '../../common/host'
+import { translateHostMessage } from '../../common/host-messages'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
 import { toast, VirtualRows } from '../../kit'
@@ -54,7 +55,7 @@ export function TranslateHistory({ file }: { file: LibraryFileRecord }) {
   return (
     <div className={css.empty} role="alert">
       <b>{t('sivu2697', '无法读取翻译历史')}</b>
-      {failure}
+      {translateHostMessage(failure)}
       <Button size="xs" onClick={load}>
         {t('sivu331', '重试')}
       </Button>

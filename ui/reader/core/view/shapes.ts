@@ -3,7 +3,6 @@ import {
   applyTransform,
   distanceBetweenRects,
   getCenterRect,
-  getPositionBoundingRect,
   getRectRotationOnText,
   getRotationDegrees,
   getRotationTransform,
@@ -260,7 +259,3 @@ const facingEdges = {
   up: [upperEdge, lowerEdge],
   down: [lowerEdge, upperEdge],
 } as const
-
-/** The box of an annotation without its turn; that of ink lies around its points. */
-export const boxOf = (position: AnnotationPosition): Rect | undefined =>
-  hasPaths(position) ? getPositionBoundingRect(position) : position.rects[0]

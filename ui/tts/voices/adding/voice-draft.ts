@@ -136,7 +136,7 @@ export class VoiceDraft {
 
   async pickFile() {
     const { host } = this.#services
-    const filters = [{ name: 'Audio Files', extensions: AUDIO_EXTENSIONS }]
+    const filters = [{ name: storeMessage('sivu4542', '音频文件'), extensions: AUDIO_EXTENSIONS }]
     const picked = await host.openDialog('showOpenDialogSync', { properties: ['openFile'], filters })
     const [chosen] = [picked].flat()
     if (!chosen) return
