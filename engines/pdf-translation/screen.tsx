@@ -27,7 +27,7 @@ const texts = {
     en: 'You choose the AI service and the language when you translate a document.',
     zh: 'AI 服务和语言在翻译文档时选择。',
     zh_tw: 'AI 服務與語言會在翻譯文件時選擇。',
-    ja: 'AI サービスと言語は、ドキュメントを翻訳するときに選びます。',
+    ja: 'AI サービスと言語は、文書を翻訳するときに選びます。',
   },
   prompt: {
     en: 'Instructions for the model',

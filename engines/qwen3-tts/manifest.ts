@@ -13,7 +13,7 @@ export default defineManifest({
     en: 'Speaks, clones and designs voices. Texts and samples go to your server.',
     zh: '朗读、克隆和设计声音，文本和录音样本会发送到你的服务器。',
     zh_tw: '朗讀、複製和設計聲音，文字和錄音樣本會傳送到你的伺服器。',
-    ja: '読み上げ、声の複製とデザイン。テキストと録音は自分のサーバーへ送信されます。',
+    ja: '読み上げ、声のクローンとデザイン。テキストと録音は自分のサーバーへ送信されます。',
   },
   category: 'tts',
   needModel: true,

@@ -5,7 +5,7 @@ export const descriptions = {
     en: 'Speech synthesis, voice cloning and voice design in ten major languages, with emotion control, on the Qwen3-TTS model.',
     zh: '基于 Qwen3-TTS 模型的语音合成、声音克隆与音色设计，支持十种主要语言和情感控制。',
     zh_tw: '以 Qwen3-TTS 模型進行語音合成、聲音複製與音色設計，支援十種主要語言及情感控制。',
-    ja: 'Qwen3-TTS モデルによる音声合成、ボイスクローン、ボイスデザイン。主要 10 言語と感情の調整に対応します。',
+    ja: 'Qwen3-TTS モデルによる音声合成、声のクローンとデザイン。主要 10 言語と感情の調整に対応します。',
   },
   GoogleAI: {
     en: 'Fast text translation between many languages through Google Translate.',
@@ -35,14 +35,14 @@ export const descriptions = {
     en: 'Speech recognition and transcription in many languages with Whisper models.',
     zh: '基于 Whisper 模型的多语言语音识别与转写。',
     zh_tw: '以 Whisper 模型進行多語言語音辨識與轉錄。',
-    ja: 'Whisper モデルによる多言語の音声認識と文字起こし。',
+    ja: 'Whisper モデルによる多言語の音声認識と書き起こし。',
     ko: 'Whisper 모델을 사용한 다국어 음성 인식 및 받아쓰기.',
   },
   Parakeet: {
     en: "Speech to text in many languages on NVIDIA's Parakeet model.",
     zh: '基于 NVIDIA Parakeet 模型的多语言语音转文字。',
     zh_tw: '以 NVIDIA Parakeet 模型進行多語言語音轉文字。',
-    ja: 'NVIDIA の Parakeet モデルによる多言語の文字起こし。',
+    ja: 'NVIDIA の Parakeet モデルによる多言語の書き起こし。',
   },
   PDF2ZH: {
     en: 'Translates PDFs and keeps their page layout, with several AI providers and languages.',
