@@ -22,7 +22,9 @@ export function EngineTable() {
             {engines.map(({ name, version, licence }) => (
               <tr key={name}>
                 <td>{name}</td>
-                <td>{version === undefined ? t(texts.missing) : version || t(texts.found)}</td>
+                <td style={{ whiteSpace: 'nowrap' }}>
+                  {version === undefined ? t(texts.missing) : version || t(texts.found)}
+                </td>
                 <td>{licence}</td>
               </tr>
             ))}

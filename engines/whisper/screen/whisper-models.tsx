@@ -118,7 +118,7 @@ function ModelRow({ model, download, disabled, onDownload, onCancel, onDelete }:
         {download?.state === 'failed' && <Note tone="danger">{t(texts.failed(download.error))}</Note>}
       </td>
       <td>
-        {Math.ceil(model.size / MIB)} MiB {isDownloaded && t(texts.downloaded)}
+        {`${Math.ceil(model.size / MIB)}\u00a0MiB`} {isDownloaded && t(texts.downloaded)}
         {download?.state === 'running' && (
           <progress
             style={{ display: 'block', width: '100%' }}
@@ -169,7 +169,7 @@ const texts = {
     zh: '它们支持多种语言，在本机运行；模型越大越准确，也越慢。没有模型时，PocketSphinx 只能粗略地转写英语。',
     zh_tw:
       '它們支援多種語言，在這台電腦上執行；模型越大越準確，也越慢。沒有模型時，PocketSphinx 只能粗略地轉寫英語。',
-    ja: '多くの言語に対応し、このコンピューターで動作します。大きいモデルほど正確で、時間がかかります。モデルがない場合は、PocketSphinx が英語だけを大まかに文字起こしします。',
+    ja: '多くの言語に対応し、このコンピューターで動作します。大きいモデルほど正確で、時間がかかります。モデルがない場合は、PocketSphinx が英語だけを大まかに書き起こします。',
   },
   download: { en: 'Download', zh: '下载', zh_tw: '下載', ja: 'ダウンロード' },
   downloaded: { en: 'Downloaded', zh: '已下载', zh_tw: '已下載', ja: 'ダウンロード済み' },
