@@ -52,7 +52,8 @@ export function KitProvider({ children, env }: { children: ReactNode; env?: 'tes
       env={env}
     >
       <ModalsProvider>{children}</ModalsProvider>
-      <Notifications position="bottom-left" /> {/* the right is where chats are typed and sent */}
+      {/* The right is where chats are typed and sent. Open menus and panels, at 300, stay above the notices. */}
+      <Notifications position="bottom-left" containerWidth={360} zIndex={250} />
     </MantineProvider>
   )
 }
