@@ -215,7 +215,7 @@ export const jaLocale: LocaleTable = {
   sivu232: 'カード表示に切り替え',
   sivu233: '絞り込みを解除',
   sivu234: '{{count}} 件を選択中',
-  sivu235: '移動先',
+  sivu235: '移動',
   sivu236: 'ノートをエクスポートしました',
   sivu237: '新しいノート',
   sivu238: 'ノートはありません',

@@ -2,13 +2,14 @@ import { Star } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useText } from '../../common/texts'
 import { IconButton, KindIcon } from '../../kit'
-import { DocumentCover, DocumentMenu, documentDate, favouriteText } from '../documents'
+import { DocumentCover, DocumentMenu, documentDate, favouriteText, kindName } from '../documents'
 import { CardFrame, CardName } from './card'
 import type { CardForm, CardProps } from './card-grid'
 import css from './recent-document-card.module.css'
 
 const RecentDocumentCard = memo(function RecentDocumentCard(card: CardProps) {
   const { file } = card
+  const t = useText()
   const [isRenaming, setRenaming] = useState(false)
   return (
     <CardFrame {...card} className={css.card} tools={<Tools {...card} onRename={() => setRenaming(true)} />}>
@@ -18,7 +19,7 @@ const RecentDocumentCard = memo(function RecentDocumentCard(card: CardProps) {
         <div className={css.facts}>
           {/* Without a picture the cover shows the sign of the kind already. */}
           {file.coverUrl && (
-            <span title={file.classify === 'link' ? 'WEB' : file.classify.toUpperCase()}>
+            <span title={kindName(t, file.classify)}>
               <KindIcon kind={file.classify} />
             </span>
           )}

@@ -49,7 +49,7 @@ export const documentColumns = (sources: RowSources) => {
     accessor((file) => file.folderId ?? '', {
       id: 'folderId',
       header: t('sivu163', '文件夹'),
-      size: 100,
+      size: 110, // The Japanese name of the top level is long.
       cell: ({ row }) => folderName(row.original.folderId),
     }),
     accessor((file) => toTime(file.cTime), {

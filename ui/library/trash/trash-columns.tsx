@@ -56,7 +56,7 @@ export const trashColumns = (sources: RowSources) => {
     display({
       id: 'folderId',
       header: t('sivu163', '文件夹'),
-      size: 100,
+      size: 110, // The Japanese name of the top level is long.
       cell: ({ row: { original } }) =>
         // A folder's record has its own id there.
         folderName(

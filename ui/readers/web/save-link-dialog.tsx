@@ -55,7 +55,7 @@ export const SaveLinkDialog = observer(({ page, onClose }: { page: LinkPage; onC
             </Popover.Dropdown>
           </Popover>
         </Input.Wrapper>
-        <Group justify="end" gap="xs">
+        <Group justify="end" gap="sm">
           <Button onClick={onClose}>{t('sivu17', '取消')}</Button>
           <Button type="submit" variant="filled" loading={page.state.isBusy}>
             {t('sivu783', '保存')}

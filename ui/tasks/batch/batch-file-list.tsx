@@ -6,6 +6,7 @@ import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { EmptyShelf, SparseList, titleWhenCut, toast, useDropTarget } from '../../kit'
+import { kindName } from '../../library'
 import { TaskCover } from '../task-cover'
 import css from './batch-file-list.module.css'
 import type { BatchFiles } from './batch-files'
@@ -79,7 +80,7 @@ const FileRow = observer(function FileRow({ file, files }: { file: LibraryFileRe
   const name = file.name || untitled
   const folder = folderId ? workspaceStore.getFolder(folderId) : undefined
   const facts = [
-    classify.toUpperCase(),
+    kindName(t, classify),
     folder && (folder.name || untitled),
     size && formatFileSize(size),
     typeof pagesCount === 'number' && t('sivu532', '{{count}}页', { count: pagesCount }),
