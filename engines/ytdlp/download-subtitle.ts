@@ -70,7 +70,7 @@ const texts = {
   none: {
     en: 'This video has no subtitles; download it and transcribe it instead.',
     zh: '该视频没有字幕，请先下载再转录。',
-    zh_tw: '這部影片沒有字幕，請先下載再轉錄。',
+    zh_tw: '這部影片沒有字幕，請先下載再轉寫。',
     ja: 'この動画には字幕がありません。ダウンロードして書き起こしてください。',
   },
   onlyOthers: (languages: string) => ({

@@ -16,8 +16,8 @@ const texts = {
   import: ['Import', '导入', '匯入', 'インポート'],
   save: ['Save', '保存', '儲存', '保存'],
 
-  exportWorkspace: ['Export Workspace', '导出工作空间', '匯出工作空間', 'ワークスペースをエクスポート'],
-  importWorkspace: ['Import Workspace', '导入工作空间', '匯入工作空間', 'ワークスペースをインポート'],
+  exportWorkspace: ['Export Workspace', '导出工作空间', '匯出空間', 'ワークスペースをエクスポート'],
+  importWorkspace: ['Import Workspace', '导入工作空间', '匯入空間', 'ワークスペースをインポート'],
   exportFile: ['Export File', '导出文件', '匯出檔案', 'ファイルをエクスポート'],
   exportPdf: ['Export PDF', '导出 PDF', '匯出 PDF', 'PDF をエクスポート'],
   exportEpub: ['Export EPUB', '导出 EPUB', '匯出 EPUB', 'EPUB をエクスポート'],

@@ -34,7 +34,7 @@ export const descriptions = {
   Whisper: {
     en: 'Speech recognition and transcription in many languages with Whisper models.',
     zh: '基于 Whisper 模型的多语言语音识别与转写。',
-    zh_tw: '以 Whisper 模型進行多語言語音辨識與轉錄。',
+    zh_tw: '以 Whisper 模型進行多語言語音辨識與轉寫。',
     ja: 'Whisper モデルによる多言語の音声認識と書き起こし。',
     ko: 'Whisper 모델을 사용한 다국어 음성 인식 및 받아쓰기.',
   },
