@@ -1571,6 +1571,7 @@ export const enLocale = {
   sivu4000: 'Video or podcast links',
   sivu4200: '{{speaker}}: {{problem}}',
   sivu4201: 'This part of the program could not be read. Sivu may have been updated while it was running.',
+  sivu4500: 'Check the address and your network connection.',
   sivu4540: 'All Files',
   sivu4541: '{{kind}} Files',
   sivu4542: 'Audio Files',

@@ -1537,6 +1537,7 @@ export const zhLocale: LocaleTable = {
   sivu4000: '视频或播客的链接',
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: '无法读取这部分程序。Sivu 可能在运行期间被更新了。',
+  sivu4500: '请检查网址和网络连接。',
   sivu4540: '所有文件',
   sivu4541: '{{kind}} 文件',
   sivu4542: '音频文件',

@@ -114,6 +114,7 @@ test('a site is signed in to, translated, asked about and kept; after a restart 
 
   await enterAddress(page, 'http://127.0.0.1:9/typo')
   await page.getByText('Browser error').waitFor()
+  await button(page, 'Retry').click()
   await button(page, 'Back').click()
   await view.getByRole('heading', { name: 'Whales' }).waitFor()
   await addressField(page).click()

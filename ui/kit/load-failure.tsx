@@ -6,12 +6,14 @@ import { useText } from '../common/texts'
 
 interface LoadFailureProps {
   title?: string
+  /** By default what the error says. */
+  description?: string
   error?: Error
   onRetry(): void
 }
 
 /** In the place of a whole page that could not be loaded. */
-export function LoadFailure({ title, error, onRetry }: LoadFailureProps) {
+export function LoadFailure({ title, description, error, onRetry }: LoadFailureProps) {
   const t = useText()
   return (
     <EmptyState
@@ -19,7 +21,11 @@ export function LoadFailure({ title, error, onRetry }: LoadFailureProps) {
       style={{ justifyContent: 'center' }}
       icon={<CircleAlert size={32} />}
       title={title ?? t('sivu1087', '加载失败')}
-      description={missingLibraryTexts(t, error)?.description ?? translateHostMessage(error?.message ?? '')}
+      description={
+        description ??
+        missingLibraryTexts(t, error)?.description ??
+        translateHostMessage(error?.message ?? '')
+      }
     >
       <EmptyState.Actions>
         <Button variant="filled" onClick={onRetry}>

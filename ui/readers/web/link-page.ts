@@ -21,6 +21,8 @@ export interface LinkPageState extends NavigationState {
   isLoading: boolean
   /** True from the first complete document on. */
   hasBeenReady: boolean
+  /** The address could not be loaded. */
+  hasFailed: boolean
   /** Saving or printing is under way. */
   isBusy: boolean
   history: string[]
@@ -41,16 +43,16 @@ export class LinkPage {
     readonly fileId: string,
     private readonly stores: Pick<Stores, 'dataStore' | 'translateService'>,
   ) {
-    const showDocument = (address: string) => {
+    const showDocument = (address: string, hasFailed = false) => {
       this.translation.run.cancel() // Its result would be for another document.
-      this.#update({ address })
+      this.#update({ address, hasFailed })
     }
     this.session = new WebPageSession(hostChannel, {
       onStartLoading: () => this.#update({ isLoading: true }),
       onStopLoading: () => this.#update({ isLoading: false }),
       onDomReady: () => this.#update({ hasBeenReady: true }),
-      onNavigate: showDocument,
-      onLoadFailure: showDocument,
+      onNavigate: (address) => showDocument(address),
+      onLoadFailure: (address) => showDocument(address, true),
       onNavigateInPage: (address) => this.#update({ address }),
       onTitleChange: (title) => {
         this.#update({ title })
@@ -66,6 +68,7 @@ export class LinkPage {
       title: '',
       isLoading: false,
       hasBeenReady: false,
+      hasFailed: false,
       isBusy: false,
       history: this.session.getUrlHistory(),
       canGoBack: false,

@@ -7,7 +7,7 @@ import { useLocation, useParams } from 'react-router'
 import { customEvents, eventBus } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { AfterAMoment } from '../../kit'
+import { AfterAMoment, LoadFailure } from '../../kit'
 import { tabsStore, useOpenedRecord, useReaderContainer } from '../../navigation'
 import { LinkPage } from './link-page'
 import css from './link-reader.module.css'
@@ -22,7 +22,7 @@ interface LinkRouteState {
 export const LinkReader = observer(() => {
   const t = useText()
   const page = useLinkPage()
-  const { address, isLoading, hasBeenReady } = page.state
+  const { address, isLoading, hasBeenReady, hasFailed } = page.state
   const isActive = tabsStore.lastActiveKey === page.tabUrl
 
   // The side panel belongs to the active tab, so a page that moves on in the background says nothing.
@@ -39,7 +39,14 @@ export const LinkReader = observer(() => {
             <EmptyState role="status" icon={<Loader size={24} />} description={t('sivu139', '加载中')} />
           </AfterAMoment>
         )}
-        {!isLoading && !hasBeenReady && (
+        {!isLoading && hasFailed && (
+          <LoadFailure
+            title={t('sivu2305', '无法打开')}
+            description={t('sivu4500', '请检查网址和网络连接。')}
+            onRetry={page.session.refresh}
+          />
+        )}
+        {!isLoading && !hasFailed && !hasBeenReady && (
           <AfterAMoment>
             <EmptyState icon={<Globe size={32} />} description={t('sivu779', '请输入 URL 开始浏览...')} />
           </AfterAMoment>

@@ -153,5 +153,6 @@ export class WebViewManager {
 function showDocument(view: View, url: string, document: View['document']) {
   Object.assign(view, { url, document, isReady: false })
   view.frame.title = url
-  view.frame.dataset.hasDocument = ''
+  // Instead of the browser's own page for a failure, the reader's message beneath the frame is seen.
+  view.frame.toggleAttribute('data-has-document', document !== 'error')
 }
