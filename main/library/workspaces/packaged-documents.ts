@@ -1,17 +1,20 @@
 // The documents of an imported workspace, with what lies beside them. The package may be an older copy of this very
 // library, so what the user has added to a document since must survive the import.
 import { copyFile, readdir, stat } from 'node:fs/promises'
-import { basename, dirname, join, relative } from 'node:path'
-import { isRecord } from '../../../base/values'
-import type { LibraryFileRecord, OpenRecord } from '../../../bridge/records'
-import { inside, pathExists, placeFile, updateJson } from '../../host'
+import { basename, dirname, join, relative, sep } from 'node:path'
+import { isEqual } from 'es-toolkit'
+import type { LibraryFileRecord } from '../../../bridge/records'
+import { inside, loadUnlessDamaged, pathExists, placeFile, updateJson } from '../../host'
 import { ensureFolderIn, isLibraryList } from '../disk/files'
 import { noteNewDocument } from '../disk/new-documents'
-import { changeTimeOf } from '../records/change-time'
-import { loadList } from '../records/lists'
+import { ReplacedFiles } from '../disk/replaced-files'
+import { toVersion } from '../sync/merge/digests'
+import { contentNameOf, type ListLayout, layoutOf } from '../sync/merge/layout'
+import { mergeData } from '../sync/merge/merge-data'
+import { createStrategy } from '../sync/merge/strategies'
 
-/** Side files that are merged record by record, each with the field that tells its records apart. */
-const ID_FIELDS = { 'annotations.json': 'id', 'conversations.json': 'chatId' }
+/** Pictures in notes, and the learning wikis. */
+const LIBRARY_FOLDERS = ['note', 'wiki-data']
 
 /** Returns the names of the files that came from the package's root. */
 export async function copyPackagedDocuments(
@@ -19,7 +22,7 @@ export async function copyPackagedDocuments(
   library: string,
   documents: LibraryFileRecord[],
 ): Promise<Set<string>> {
-  const folders = new Set<string>()
+  const folders = new Set(LIBRARY_FOLDERS)
   const rootDocuments: string[] = []
   for (const { path } of documents) {
     const source = path && inside(staged, path)
@@ -49,37 +52,45 @@ async function copyEntries(
   for (const entry of entries) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) await copyEntries(staged, library, path)
-    else if (entry.isFile()) await takeFile(join(staged, path), join(library, path))
+    else if (entry.isFile()) await takeFile(staged, library, path)
   }
   noteNewDocument(library, join(library, folder))
   return entries.map(({ name }) => name)
 }
 
-async function takeFile(source: string, target: string) {
-  if (target.endsWith('.json') && (await pathExists(target))) {
-    // Side files of a document in the root begin with the document's name.
-    const [, idField] =
-      Object.entries(ID_FIELDS).find(([name]) => `.${basename(target)}`.endsWith(`.${name}`)) ?? []
-    if (idField) return mergeSideFile(source, target, idField)
-    const [theirs, ours] = await Promise.all([stat(source), stat(target)])
-    if (ours.mtimeMs >= theirs.mtimeMs) return
-  }
+async function takeFile(staged: string, library: string, path: string) {
+  const [source, target] = [join(staged, path), join(library, path)]
+  if (target.endsWith('.json') && (await pathExists(target)))
+    return mergeSideFile(source, target, path, library)
   await placeFile(target, (beside) => copyFile(source, beside))
 }
 
-async function mergeSideFile(source: string, target: string, idField: string) {
-  const incoming = (await loadList<unknown[]>(source, [])).filter(isRecord)
-  await updateJson<unknown[]>(target, [], (known) => mergeByDate(known, incoming, idField), 0, loadList)
+/** Records are merged one by one. Of anything else the newer file wins, and the library's own is kept aside. */
+async function mergeSideFile(source: string, target: string, path: string, library: string) {
+  const theirs = await loadUnlessDamaged<unknown>(source, null)
+  if (theirs === null) return
+  await updateJson<unknown>(
+    target,
+    null,
+    async (ours) => {
+      const contents = [ours ?? undefined, theirs]
+      const layout = layoutOf(path.replaceAll(sep, '/'), contents)
+      // The translations of cues belong to the transcript that lies beside them.
+      if (layout.kind === 'list' && !layout.keepsRemovals) return mergeRecords(contents, layout, path)
+      if (ours === null) return theirs
+      if (isEqual(ours, theirs) || (await changedAt(target)) >= (await changedAt(source))) return ours
+      await new ReplacedFiles(library).keep(path, JSON.stringify(ours))
+      return theirs
+    },
+    0,
+    loadUnlessDamaged,
+  )
 }
 
 /** Of two records with the same id the newer one wins, and the library's own when neither is newer. */
-function mergeByDate(known: unknown[], incoming: OpenRecord[], idField: string): unknown[] {
-  const added = new Map(incoming.map((record) => [record[idField], record]))
-  const kept = known.map((ours) => {
-    if (!isRecord(ours)) return ours
-    const theirs = added.get(ours[idField])
-    added.delete(ours[idField])
-    return theirs && changeTimeOf(theirs) > changeTimeOf(ours) ? theirs : ours
-  })
-  return [...kept, ...added.values()]
+async function mergeRecords([ours, theirs]: unknown[], layout: ListLayout, path: string) {
+  const [local, remote] = await Promise.all([toVersion(ours, layout), toVersion(theirs, layout)])
+  return mergeData({ local, remote, base: new Map() }, layout, createStrategy('newer', contentNameOf(path)))
 }
+
+const changedAt = async (path: string) => (await stat(path)).mtimeMs

@@ -62,7 +62,15 @@ beforeEach(() => {
     'pdf/new/new.pdf': 'new',
     'pdf/new/deep/cover.png': 'cover',
     'pdf/unlisted/unlisted.pdf': 'unlisted',
-    'note/a/a.png': 'picture',
+    'pdf/trashed/trashed.pdf': 'trashed',
+    'trash.json': [
+      {
+        ...{ id: 'trashed', name: '', classify: 'pdf' },
+        originalData: { fileId: 'trashed', path: '/pdf/trashed/trashed.pdf', workspaceId: 'From' },
+      },
+    ],
+    'note/b/b.png': 'picture',
+    'wiki-data/algebra.json': { wikiId: 'algebra' },
   })
   symlinkSync('/etc/hostname', join(library('From'), 'pdf/new/link'))
   put(library('To'), {
@@ -111,7 +119,11 @@ test.each([
   expect(read('pdf/new/deep/cover.png')).toBe('cover')
   expect(read('root.pdf')).toBe('theirs')
   expect(read('root.pdf.annotations.json')).toEqual(['theirs'])
-  const absent = ['pdf/unlisted', 'note', 'damaged.json', 'pdf/new/link', 'pdf/missing']
+  expect(read('note/b/b.png')).toBe('picture')
+  expect(read('wiki-data/algebra.json')).toEqual({ wikiId: 'algebra' })
+  expect(read('trash.json')).toMatchObject([{ originalData: { workspaceId: 'To' } }])
+  expect(read('pdf/trashed/trashed.pdf')).toBe('trashed')
+  const absent = ['pdf/unlisted', 'damaged.json', 'pdf/new/link', 'pdf/missing']
   expect(absent.filter((name) => existsSync(join(library('To'), name)))).toEqual([])
 })
 
@@ -121,22 +133,34 @@ test.each([
 ])('an older copy in an %s takes nothing that was added to a document since', async (_, run) => {
   const mark = (id: string, day: number, text: string) => ({ id, text, dateModified: `2026-01-0${day}` })
   const chat = (chatId: string, day: number) => ({ chatId, updateTime: Date.UTC(2026, 0, day) })
-  const sideFiles = (marks: object[], chats: object[], content: string) => ({
+  const sideFiles = (marks: object[], chats: object[], translates: [string, string][], content: string) => ({
     ...{ 'pdf/both/annotations.json': marks, 'root.pdf.annotations.json': marks },
-    ...{ 'pdf/both/conversations.json': chats, 'pdf/both/content.json': [content] },
+    ...{ 'pdf/both/conversations.json': chats, 'pdf/both/translates.json': translates },
+    ...{ 'pdf/both/content.json': [content], 'pdf/both/metadata.json': { content } },
   })
   const [ours, theirs] = [
     [mark('edited here', 2, 'new'), mark('edited there', 1, 'old'), mark('added here', 2, 'new')],
     [mark('edited here', 1, 'old'), mark('edited there', 2, 'new'), mark('only there', 1, 'new')],
   ]
-  put(library('To'), sideFiles(ours, [chat('a', 2), chat('b', 2)], 'new'))
-  put(library('From'), sideFiles(theirs, [chat('a', 1), chat('c', 1)], 'old'))
+  put(library('To'), sideFiles(ours, [chat('a', 2), chat('b', 2)], [['1', 'one']], 'ours'))
+  put(library('From'), sideFiles(theirs, [chat('a', 1), chat('c', 1)], [['2', 'two']], 'theirs'))
   utimesSync(join(library('From'), 'pdf/both/content.json'), new Date(2020, 0), new Date(2020, 0))
+  utimesSync(join(library('To'), 'pdf/both/metadata.json'), new Date(2020, 0), new Date(2020, 0))
   await run()
   const merged = [ours[0], theirs[1], ours[2], theirs[2]]
-  expect([read('pdf/both/annotations.json'), read('root.pdf.annotations.json')]).toEqual([merged, merged])
+  expect([read('pdf/both/annotations.json'), read('root.pdf.annotations.json')]).toMatchObject([
+    merged,
+    merged,
+  ])
   expect(read('pdf/both/conversations.json')).toEqual([chat('a', 2), chat('b', 2), chat('c', 1)])
-  expect(read('pdf/both/content.json')).toEqual(['new'])
+  expect(read('pdf/both/translates.json')).toEqual([
+    ['1', 'one'],
+    ['2', 'two'],
+  ])
+  expect(read('pdf/both/content.json')).toEqual(['ours'])
+  expect(read('pdf/both/metadata.json')).toEqual({ content: 'theirs' })
+  const [time = ''] = readdirSync(join(library('To'), '.replaced'))
+  expect(read(`.replaced/${time}/pdf/both/metadata.json`)).toEqual({ content: 'ours' })
 })
 
 test('damaged records of a package do not enter the lists, and are kept aside', async () => {

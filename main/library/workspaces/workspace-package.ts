@@ -22,6 +22,8 @@ import { flushNewDocuments } from '../disk/new-documents'
 import { listSchema } from '../disk/record-schemas'
 import { usableRecords } from '../disk/usable-records'
 import { zipFolder } from '../export/zip-folder'
+import { localize } from '../sync/merge/localize'
+import { documentsOf } from '../sync/merge/trash-places'
 import { copyPackagedDocuments } from './packaged-documents'
 import { isLibrary } from './workspace-list'
 
@@ -111,10 +113,11 @@ async function mergeIntoLibrary(staged: string, lists: Lists, target: WorkspaceR
     const schema = listSchema(name)
     if (schema) lists[name] = await usableRecords(join(library, name), list, schema)
   }
-  const documents = (lists['file.json'] ?? []) as LibraryFileRecord[]
-  for (const document of documents) document.workspaceId = workspaceId
+  for (const name of ['file.json', 'trash.json', 'noteData.json'])
+    if (lists[name]) lists[name] = localize(name, lists[name], { workspaceId, library })
   for (const folder of (lists['folder.json'] ?? []) as FolderRecord[]) folder.worspacePath = library
-  const copied = await copyPackagedDocuments(staged, library, documents)
+  const documents = documentsOf({ files: lists['file.json'], folders: [], trash: lists['trash.json'] })
+  const copied = await copyPackagedDocuments(staged, library, documents as LibraryFileRecord[])
   await flushNewDocuments(library)
   for (const [name, list] of Object.entries(lists)) {
     if (copied.has(name)) continue
