@@ -3,6 +3,7 @@ import type { ChatNotifications } from './ai'
 import type { MediaExportProgress } from './media-export'
 import type { PluginNotifications } from './plugins'
 import type {
+  DamagedFile,
   DamagedRecords,
   DeepLinkNavigation,
   DownloadProgress,
@@ -42,6 +43,7 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   /** The agent has transcribed a recording of the library. */
   'agent:transcript-stored': { fileId: string; transcriptInfo: unknown[] }
   'records-kept-aside': DamagedRecords
+  'file-put-aside': DamagedFile
   /** The window saves its lists, answers `library-paused`, and sends none until `library:resume`. */
   'library:pause': LibraryPause
   'library:resume': LibraryPause

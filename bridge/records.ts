@@ -192,6 +192,12 @@ export interface Conversation {
   [key: string]: unknown
 }
 
+/** A stored file that cannot be parsed, and the copy that is kept of it. */
+export interface DamagedFile {
+  path: string
+  copy: string
+}
+
 /** Records of one list that could not be used as they were. */
 export interface DamagedRecords {
   /** The file that holds them unchanged. */

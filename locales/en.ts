@@ -1575,4 +1575,6 @@ export const enLocale = {
   sivu4540: 'All Files',
   sivu4541: '{{kind}} Files',
   sivu4542: 'Audio Files',
+  sivu4520: 'Damaged file: {{name}}',
+  sivu4521: 'A copy is kept in {{path}}',
 }

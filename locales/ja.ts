@@ -1569,4 +1569,6 @@ export const jaLocale: LocaleTable = {
   sivu4540: 'すべてのファイル',
   sivu4541: '{{kind}} ファイル',
   sivu4542: '音声ファイル',
+  sivu4520: 'ファイルが破損しています：{{name}}',
+  sivu4521: 'コピーの保存先：{{path}}',
 }

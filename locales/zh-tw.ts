@@ -1540,4 +1540,6 @@ export const zhTwLocale: LocaleTable = {
   sivu4540: '所有檔案',
   sivu4541: '{{kind}} 檔案',
   sivu4542: '音訊檔案',
+  sivu4520: '檔案已損毀：{{name}}',
+  sivu4521: '已保留一份副本：{{path}}',
 }

@@ -1541,4 +1541,6 @@ export const zhLocale: LocaleTable = {
   sivu4540: '所有文件',
   sivu4541: '{{kind}} 文件',
   sivu4542: '音频文件',
+  sivu4520: '文件已损坏：{{name}}',
+  sivu4521: '已保留一份副本：{{path}}',
 }

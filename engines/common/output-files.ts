@@ -7,9 +7,24 @@ import type { Job } from './jobs'
 const MAX_NAME_BYTES = 200 // File systems allow 255, and callers add endings.
 const DEFAULT_OUTPUT_LIFETIME_MS = 24 * 60 * 60 * 1000
 
+/**
+ * Makes the folder of the results with those around it. Call it before the work begins: later a missing folder may mean
+ * that its drive was unplugged, and an empty one in its place would pass for the user's library.
+ */
+export async function prepareOutputFolder(path: string): Promise<string> {
+  await mkdir(path, { recursive: true })
+  return path
+}
+
+/** The folder around it must exist; it may exist itself. */
+export async function makeFolder(path: string): Promise<void> {
+  await mkdir(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error
+  })
+}
+
 /** Moves a finished file to `target`, replacing an earlier one in one step. Returns `target`. */
 export async function placeOutput(job: Job, finished: string, target: string): Promise<string> {
-  await mkdir(dirname(target), { recursive: true })
   job.signal.throwIfAborted()
   try {
     await rename(finished, target)

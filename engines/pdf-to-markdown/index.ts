@@ -7,7 +7,7 @@ import { defineEngine } from '../common/engine'
 import { describeLibrary, type EngineStatus } from '../common/engine-status'
 import { type Job, runJob } from '../common/jobs'
 import { optional, optionalCallback, optionalText } from '../common/options'
-import { defaultOutputPath, plainName } from '../common/output-files'
+import { defaultOutputPath, plainName, prepareOutputFolder } from '../common/output-files'
 import type { operations } from './convert.child'
 import { placeResult } from './result-folder'
 
@@ -29,7 +29,8 @@ async function convert(job: Job, options: unknown) {
   report('loading', 0)
   const child = startChild<typeof operations>(job, 'convert')
   const pdfjsFolder = job.context.resolveLibrary('pdfjs-host')
-  const targets = targetFolders(inputFiles, outputDir ?? (await defaultOutputPath(job)))
+  const outputFolder = await prepareOutputFolder(outputDir ?? (await defaultOutputPath(job)))
+  const targets = targetFolders(inputFiles, outputFolder)
   const results = []
   for (const [at, path] of inputFiles.entries()) {
     const folder = join(job.folder, String(at))

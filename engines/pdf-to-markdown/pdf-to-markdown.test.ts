@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { once } from 'es-toolkit'
 import { describe, expect, test, vi } from 'vitest'
@@ -221,6 +221,15 @@ describe('the job', () => {
     const outputDir = scratchFolder()
     await expect(convert('', { outputDir, ...options })).rejects.toThrow(message)
     expect(readdirSync(outputDir)).toEqual([])
+  })
+
+  test('a drive that was unplugged meanwhile gets no empty folder in its place', async () => {
+    const drive = join(scratchFolder(), 'drive')
+    const unplug = once(() => renameSync(drive, `${drive}-away`))
+    const onProgress = ({ progress }: { progress: number }) => progress && unplug()
+    const outputDir = join(drive, 'pdf/extracted')
+    await expect(convert(fixture('paper.pdf'), { outputDir, onProgress })).rejects.toThrow("doesn't exist")
+    expect(existsSync(drive)).toBe(false)
   })
 
   test('a killed process fails the job, leaves the earlier result whole, and the next job works', async () => {

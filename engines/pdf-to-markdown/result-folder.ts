@@ -1,9 +1,9 @@
 // The files of one conversion. Their folder may be the user's own, so nothing else in it is touched.
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { difference } from 'es-toolkit'
 import type { Job } from '../common/jobs'
-import { placeOutputs } from '../common/output-files'
+import { makeFolder, placeOutputs } from '../common/output-files'
 
 export const FILE_NAMES = {
   markdown: 'full.md',
@@ -20,7 +20,7 @@ const OWN_PICTURE = /(?<="images\/)[0-9a-f]{64}\.(?:png|jpg)(?=")/g
 export async function placeResult(job: Job, finished: string, target: string) {
   const imagePath = join(target, FILE_NAMES.images)
   const contentPath = join(target, FILE_NAMES.content)
-  await mkdir(imagePath, { recursive: true })
+  for (const folder of [target, imagePath]) await makeFolder(folder)
   const [pictures, present] = [await readdir(join(finished, FILE_NAMES.images)), await readdir(imagePath)]
   const earlierPictures = (await readFile(contentPath, 'utf8').catch(() => '')).match(OWN_PICTURE) ?? []
   const names = [

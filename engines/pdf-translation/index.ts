@@ -1,4 +1,4 @@
-import { join, parse, resolve } from 'node:path'
+import { dirname, join, parse, resolve } from 'node:path'
 import { z } from 'zod'
 import type { PluginContext } from '../../base/plugin/context'
 import { findTranslationLanguage, type TranslationLanguage } from '../../base/translation/languages'
@@ -10,7 +10,7 @@ import { describeLibrary } from '../common/engine-status'
 import { EngineError } from '../common/errors'
 import { type Job, runJob } from '../common/jobs'
 import { optional, optionalCallback, optionalText } from '../common/options'
-import { defaultOutputPath, placeOutputs, plainName } from '../common/output-files'
+import { defaultOutputPath, placeOutputs, plainName, prepareOutputFolder } from '../common/output-files'
 import { KeptTranslations } from './kept-translations'
 import { chooseModel, getServiceConfig } from './services'
 import { texts } from './texts'
@@ -55,6 +55,7 @@ async function translate(job: Job, options: unknown) {
     request.outputPath ?? (await defaultOutputPath(job)),
     language,
   )
+  await prepareOutputFolder(dirname(monoPath))
   const reporter = (stage: keyof typeof STAGES) => (share: number) => {
     const [from, to] = STAGES[stage]
     onProgress?.({ percentage: Math.floor(from + share * (to - from)) })

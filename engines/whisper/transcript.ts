@@ -4,7 +4,7 @@ import { z } from 'zod'
 import type { PluginContext } from '../../base/plugin/context'
 import { type Job, runJob } from '../common/jobs'
 import { optional, optionalLanguage, optionalText } from '../common/options'
-import { defaultOutputPath, plainName, writeOutput } from '../common/output-files'
+import { defaultOutputPath, plainName, prepareOutputFolder, writeOutput } from '../common/output-files'
 import { type Segment, toSegment } from '../common/segment'
 import { startRecognizer } from './models'
 import { isSilent, measureRecording, readPieces } from './recording'
@@ -32,8 +32,9 @@ export interface Transcript {
 export const transcript = (context: PluginContext, options: unknown): Promise<Transcript> =>
   runJob(context, options, async (job) => {
     const request = requestSchema.parse(options)
+    const folder = await prepareOutputFolder(resolve(request.outputDir ?? (await defaultOutputPath(job))))
     const { transcription, units } = await recognizeRecording(job, request)
-    const generatedFiles = await writeFiles(job, request, transcription, units)
+    const generatedFiles = await writeFiles(job, folder, request, transcription, units)
     context.eventEmitter('transcriptProgress', { uuid: request.uuid, progress: 100 })
     return { transcription, generatedFiles }
   })
@@ -62,8 +63,13 @@ async function recognizeRecording(job: Job, request: Request) {
   return { transcription, units }
 }
 
-async function writeFiles(job: Job, request: Request, transcription: Segment[], units: Segment[]) {
-  const folder = resolve(request.outputDir ?? (await defaultOutputPath(job)))
+async function writeFiles(
+  job: Job,
+  folder: string,
+  request: Request,
+  transcription: Segment[],
+  units: Segment[],
+) {
   const name = plainName(request.outputFileName ?? parse(request.inputFile).name, 'transcript')
   const contents = {
     '.json': JSON.stringify({ transcription }, null, 2),

@@ -2,7 +2,9 @@
 import {
   appLogger,
   type GroupContext,
+  isStrictlyInside,
   notify,
+  onDamagedFile,
   type RequestGroup,
   readWorkspaceList,
   userDataFolder,
@@ -63,6 +65,10 @@ export const libraryRequests: RequestGroup = (context) => ({
 
 export const workspaceRequests: RequestGroup = (context) => {
   showFilesOfLibraries(context)
+  onDamagedFile((file) => {
+    const isInLibrary = readWorkspaceList().some((workspace) => isStrictlyInside(workspace.path, file.path))
+    if (isInLibrary) notify(context.window, 'file-put-aside', file)
+  })
   onRecordsKeptAside((records) => notify(context.window, 'records-kept-aside', records))
   setTimeout(removeOldVersions, CLEAN_UP_DELAY_MS).unref()
   // The lists that the window loads first must come from the library in which they will be stored.

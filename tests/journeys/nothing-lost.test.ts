@@ -89,7 +89,7 @@ test('a window asks before it closes with a note that cannot be saved, and closi
   expect(JSON.parse(readFileSync(notes, 'utf8'))).toMatchObject([{ title: 'X' }])
 })
 
-test('damaged records are named, and the rest of the library works', async () => {
+test('damaged records and files are named, and the rest of the library works', async () => {
   const userData = createUserData()
   const store = (name: string, list: unknown[]) =>
     writeFileSync(join(userData, 'Sivu.library', name), JSON.stringify(list))
@@ -97,7 +97,10 @@ test('damaged records are named, and the rest of the library works', async () =>
   store('file.json', [sound, { ...sound, fileId: 'odd-one', name: { a: 1 }, coverUrl: 5 }])
   store('folder.json', [{ folderId: 'folder', name: {} }])
   store('noteData.json', [null])
+  mkdirSync(join(userData, 'Sivu.library/wiki-data'))
+  writeFileSync(join(userData, 'Sivu.library/wiki-data/algebra.json'), '{"wikiId":')
   const { page } = await startApp({ userData })
+  await page.getByText(/algebra\.json\.damaged-/).waitFor()
   await page.getByText(/odd-one.*file\.json\.damaged-/).waitFor()
   await expect.poll(() => page.getByRole('treeitem').count()).toBe(3)
   await page.getByRole('link', { name: 'Notes' }).click()

@@ -15,7 +15,11 @@ beforeEach(async () => {
   files = {}
   current = 'first'
   const { host } = fakeHost({
-    'file.readFile': () => files[current] ?? null,
+    'file.readFileData': () => {
+      const text = files[current] || 'null'
+      if (text === 'no JSON') throw new Error('/questions.json is damaged: Unexpected token')
+      return { questions: JSON.parse(text) }
+    },
     'file.saveFileData': (_target, part) => {
       files[current] = JSON.stringify([part].flat()[0]?.contents)
     },
@@ -30,7 +34,7 @@ const texts = () => store.questions.map(({ text }) => text)
 test.each([undefined, '', '[]', '{"a":1}', 'no JSON'])(
   'a file of %j shows the defaults and stays',
   async (file) => {
-    vi.spyOn(console, 'warn').mockReturnValue()
+    vi.spyOn(console, 'error').mockReturnValue()
     files.first = file
     await session.enter()
     expect(texts()).toHaveLength(5)

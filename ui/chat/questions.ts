@@ -1,5 +1,6 @@
 // Questions that the user keeps for reuse; an empty chat offers the first of them. They belong to the workspace.
 import type { Sivu } from '../common/host'
+import { readRootPart } from '../common/root-part'
 import { lookUpKey, type TextPair } from '../common/texts'
 import type { WorkspaceList, WorkspaceSession } from '../library'
 
@@ -30,13 +31,13 @@ export class QuestionStore {
   readonly #session: WorkspaceSession
   readonly #list: WorkspaceList<readonly string[]>
 
-  constructor({ file }: Sivu, session: WorkspaceSession) {
+  constructor(host: Sivu, session: WorkspaceSession) {
     this.#session = session
     this.#list = session.list<readonly string[]>({
       name: 'recommended questions',
       initial: [],
-      load: async () => toQuestions(await file.readFile(`${FILE_NAME}.json`, 'utf-8')),
-      save: (list) => file.saveFileData('', { fileName: FILE_NAME, contents: list }),
+      load: async () => toQuestions(await readRootPart(host, FILE_NAME)),
+      save: (list) => host.file.saveFileData('', { fileName: FILE_NAME, contents: list }),
     })
   }
 
@@ -75,16 +76,10 @@ export class QuestionStore {
   }
 }
 
-/** A damaged file counts as none: the defaults show, and nothing is written before the user changes the list. */
-function toQuestions(text: string | Uint8Array | null): readonly string[] {
-  try {
-    const list: unknown = text ? JSON.parse(String(text)) : []
-    const questions = Array.isArray(list) ? list.filter((one) => typeof one === 'string') : []
-    if (questions.length) return questions
-  } catch (error) {
-    console.warn('The recommended questions are damaged:', error)
-  }
-  return DEFAULT_QUESTIONS.map(([key]) => key)
+/** Without questions the defaults show, and nothing is written before the user changes the list. */
+function toQuestions(stored: unknown): readonly string[] {
+  const questions = Array.isArray(stored) ? stored.filter((one) => typeof one === 'string') : []
+  return questions.length ? questions : DEFAULT_QUESTIONS.map(([key]) => key)
 }
 
 function translateStoredQuestionKey(entry: string): string {

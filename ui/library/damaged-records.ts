@@ -1,9 +1,19 @@
 import { shorten } from '../../base/cut-text'
 import { storeMessage } from '../common/texts'
-import type { DamagedRecords } from '../common/types'
+import type { DamagedFile, DamagedRecords } from '../common/types'
 import { toast } from '../kit'
 
 const MAX_NAMES_CHARS = 120
+
+/** The host reports each damaged file only once. */
+export function reportDamagedFile({ path, copy }: DamagedFile) {
+  toast({
+    variant: 'destructive',
+    duration: Number.POSITIVE_INFINITY,
+    title: storeMessage('sivu4520', '文件已损坏：{{name}}', { name: path.replace(/^.*[\\/]/, '') }),
+    description: storeMessage('sivu4521', '已保留一份副本：{{path}}', { path: copy }),
+  })
+}
 
 /** The notice stays until it is closed: the host reports the same records only once. */
 export function reportDamagedRecords({ copy, count, names }: DamagedRecords) {

@@ -1,7 +1,7 @@
 // `synthesize` and `getPreviewAudio`, the same for every engine that speaks.
 import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
-import { extname, join, resolve } from 'node:path'
+import { dirname, extname, join, resolve } from 'node:path'
 import { clamp, sumBy } from 'es-toolkit'
 import { z } from 'zod'
 import type { PluginContext } from '../../../base/plugin/context'
@@ -9,7 +9,7 @@ import { type AudioFormat, AudioJoiner, isAudioFormat } from '../audio/audio-joi
 import { EngineError } from '../errors'
 import { type Job, runJob } from '../jobs'
 import { optional, optionalCallback, optionalLanguage, optionalNumber, optionalText } from '../options'
-import { defaultOutputPath, isFile, placeOutput, removeOlderThan } from '../output-files'
+import { defaultOutputPath, isFile, placeOutput, prepareOutputFolder, removeOlderThan } from '../output-files'
 import { hasSpeech } from './text-pieces'
 
 const MIN_SPEED = 0.5
@@ -55,9 +55,10 @@ export const speechOperations = (chooseSpeaker: ChooseSpeaker) => ({
     runJob(context, options, async (job) => {
       const request = requestSchema.parse(options)
       const format = formatOf(request)
+      const target = resolve(request.outputPath ?? (await defaultOutputPath(job, `.${format}`)))
+      await prepareOutputFolder(dirname(target))
       const audio = await speak(job, await chooseSpeaker(job, request), request, format)
-      const target = request.outputPath ?? (await defaultOutputPath(job, `.${format}`))
-      return placeOutput(job, audio, resolve(target))
+      return placeOutput(job, audio, target)
     }),
 
   getPreviewAudio: (context: PluginContext, options: unknown) =>

@@ -2,6 +2,7 @@
 
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { Emitter } from '../../../base/emitter'
 import { isRecord } from '../../../base/values'
 import type { SettingsRecord } from '../../../bridge/records'
 import { appLogger } from '../diagnostics/logger'
@@ -34,19 +35,18 @@ export const storeSettings = (changes: SettingsRecord): Promise<SettingsRecord> 
 
 export async function replaceSettings(settings: SettingsRecord): Promise<SettingsRecord> {
   record = settings
-  for (const listener of listeners) listener(record)
+  events.emit('change', record)
   await writeRecord()
   return record
 }
 
 const writeRecord = () => writeJson(settingsPath(), protectPasswords(record), 2)
 
-const listeners = new Set<(settings: SettingsRecord) => void>()
+const events = new Emitter<{ change: SettingsRecord }>()
 
-export function onSettingsChange(listener: (settings: SettingsRecord) => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+/** Returns a function that removes the listener. */
+export const onSettingsChange = (listener: (settings: SettingsRecord) => void) =>
+  events.on('change', listener)
 
 /**
  * Reads the record at the start, before anybody can change it, and without waiting: a change that came first would

@@ -2,6 +2,8 @@
 // newest whole list replaces one that still waits.
 import { access, constants, copyFile, mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
+import { Emitter } from '../../../base/emitter'
+import type { DamagedFile } from '../../../bridge/records'
 import { type Indent, jsonSlices, parseJson } from './json-text'
 import { placeFile, syncFolder } from './place-file'
 
@@ -122,10 +124,20 @@ export const loadUnlessDamaged = <T>(path: string, fallback: T): Promise<T> =>
 /** The copy is named by the time of the damage, so that one copy is made however often the file is read. */
 export async function putAside(path: string): Promise<void> {
   const { mtimeMs } = await stat(path)
-  await copyFile(path, `${path}.damaged-${Math.trunc(mtimeMs)}`, constants.COPYFILE_EXCL).catch((error) => {
-    if (error.code !== 'EEXIST') throw error
-  })
+  const copy = `${path}.damaged-${Math.trunc(mtimeMs)}`
+  try {
+    await copyFile(path, copy, constants.COPYFILE_EXCL)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return
+    throw error
+  }
+  events.emit('damaged', { path, copy })
 }
+
+const events = new Emitter<{ damaged: DamagedFile }>()
+
+/** The listener is called once for each damaged file, when the copy has been made. Returns a function that removes it. */
+export const onDamagedFile = (listener: (file: DamagedFile) => void) => events.on('damaged', listener)
 
 /** Whether this is the name of a copy that `putAside` made. */
 export const isDamagedCopy = (name: string) => /\.damaged-\d+$/.test(name)

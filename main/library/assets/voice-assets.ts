@@ -9,9 +9,10 @@ import {
   type Handlers,
   inside,
   isPlainName,
+  loadUnlessDamaged,
   pathExists,
-  readJson,
   resolveUserDataPath,
+  settled,
   writeJson,
 } from '../../host'
 import { cleanFileName, copyFileWithProgress } from '../disk/host-files'
@@ -53,7 +54,9 @@ async function deleteVoice(fileName: string): Promise<void> {
 
 export async function readVoiceAssets(): Promise<StoredVoice[]> {
   const folder = await ensureVoiceFolder()
-  const manifest = await readJson<unknown>(join(folder, MANIFEST), []).catch(() => [])
+  const path = join(folder, MANIFEST)
+  await settled(path)
+  const manifest = await loadUnlessDamaged<unknown>(path, [])
   const voices = Array.isArray(manifest) ? manifest.filter(isRecord) : []
   return Promise.all(voices.map((voice) => withOwnFile(voice, folder)))
 }

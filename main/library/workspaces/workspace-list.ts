@@ -1,6 +1,7 @@
 // The list of workspaces: which libraries there are, and which one is current.
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { Emitter } from '../../../base/emitter'
 import type { WorkspaceFallback, WorkspaceRecord } from '../../../bridge/records'
 import {
   createDefaultWorkspace,
@@ -58,7 +59,7 @@ export async function updateWorkspaceList(change: ListChange): Promise<Workspace
     await ensureFolder(dirname(path))
     return change(list)
   })
-  for (const listener of listeners) listener(workspaces)
+  events.emit('change', workspaces)
   return workspaces
 }
 
@@ -100,9 +101,8 @@ export async function currentWorkspace(): Promise<WorkspaceRecord | undefined> {
   return findCurrentWorkspace()
 }
 
-const listeners = new Set<(workspaces: WorkspaceRecord[]) => void>()
+const events = new Emitter<{ change: WorkspaceRecord[] }>()
 
-export function onWorkspaceListChange(listener: (workspaces: WorkspaceRecord[]) => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+/** Returns a function that removes the listener. */
+export const onWorkspaceListChange = (listener: (workspaces: WorkspaceRecord[]) => void) =>
+  events.on('change', listener)

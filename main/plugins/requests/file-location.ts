@@ -2,7 +2,7 @@ import { dirname, resolve } from 'node:path'
 import { textOf } from '../../../base/values'
 import type { PluginFile } from '../../../bridge/plugins'
 import { isStrictlyInside } from '../../host'
-import { resolveWorkspaceFilePath, toLibraryRelative } from '../../library'
+import { resolveWorkspaceFilePath, toLibraryRelative, writtenInLibrary } from '../../library'
 
 export interface FileLocation {
   path: string
@@ -20,6 +20,12 @@ export function resolveFileLocation(file: PluginFile | undefined): FileLocation 
   const path = resolve(file.path)
   return { path, dirPath: dirname(path), dataDest: dirname(path), isExternal: true }
 }
+
+/** Says so when the work on a document fails because its library has gone meanwhile. */
+export const nameMissingLibrary = <T>(
+  { isExternal, dataDest }: FileLocation,
+  work: Promise<T>,
+): Promise<T> => (isExternal ? work : writtenInLibrary(dataDest, work))
 
 /** A path that lies elsewhere, or is empty, stays as it is. */
 export const relativeToLibrary = ({ dataDest }: FileLocation, path: string): string =>

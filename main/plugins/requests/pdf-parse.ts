@@ -9,7 +9,12 @@ import { ensureFolderIn, requireAbsolute } from '../../library'
 import type { AppWindow } from '../../platform'
 import { getPluginInstances, loadConfiguredPlugin } from '../instances'
 import { requireSuccess } from '../instances/results'
-import { type FileLocation, relativeToLibrary, resolveFileLocation } from './file-location'
+import {
+  type FileLocation,
+  nameMissingLibrary,
+  relativeToLibrary,
+  resolveFileLocation,
+} from './file-location'
 import { callOperation } from './operations'
 import { findParseOutputs } from './parse-outputs'
 import { normalizeParseProgress, stageFields } from './parse-progress'
@@ -23,6 +28,7 @@ const CANCEL_OPERATIONS = [
   'abortProcess',
   'stopProcess',
 ] as const
+const FAILED = '文档转 Markdown 失败'
 const CANCEL_FAILED = 'Failed to cancel PDF to Markdown conversion'
 
 export const pdfParseRequests: RequestGroup = ({ window }) => ({
@@ -51,7 +57,8 @@ async function parsePdf(
     return { ...normalizeParseProgress(report), ...job }
   })
   const options = { ...config, inputFiles: [location.path], signalId, outputDir, onProgress }
-  const answer = requireSuccess(await callOperation(plugin, 'convert', options), '文档转 Markdown 失败')
+  const converting = callOperation(plugin, 'convert', options).then((reply) => requireSuccess(reply, FAILED))
+  const answer = await nameMissingLibrary(location, converting)
 
   const found = await findParseOutputs(answer, outputDir)
   const stored = (path: string) => (location.isExternal ? path : relativeToLibrary(location, path))

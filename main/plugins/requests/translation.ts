@@ -15,7 +15,7 @@ import { stopChat } from '../chat'
 import { hostedProviderOf, hostedServiceCall, hostedServiceCancel } from '../hosted'
 import { callPluginInstances, loadConfiguredPlugin } from '../instances'
 import { requireSuccess } from '../instances/results'
-import { relativeToLibrary, resolveFileLocation } from './file-location'
+import { nameMissingLibrary, relativeToLibrary, resolveFileLocation } from './file-location'
 import { callOperation } from './operations'
 import { progressPusher, pushOrDrop } from './progress'
 import { fullError, shortError } from './replies'
@@ -105,7 +105,10 @@ async function translateDocument(
   }))
   try {
     const options = { filePath: location.path, ...request, outputPath: folder, compare: true, onProgress }
-    const answer = requireSuccess(await callOperation(plugin, 'translate', options), FAILED)
+    const translating = callOperation(plugin, 'translate', options).then((reply) =>
+      requireSuccess(reply, FAILED),
+    )
+    const answer = await nameMissingLibrary(location, translating)
     const { dualPath, monoPath } = isRecord(answer) ? answer : {}
     if (!textOf(dualPath) && !textOf(monoPath)) throw new Error(FAILED)
 

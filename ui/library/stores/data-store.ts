@@ -4,6 +4,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx'
 import { eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import type {
+  DamagedFile,
   DamagedRecords,
   DeepLinkNavigation,
   DownloadProgress,
@@ -14,7 +15,7 @@ import type {
   TrashEntry,
 } from '../../common/types'
 import { isBlankNoteData } from '../../rich-text'
-import { reportDamagedRecords } from '../damaged-records'
+import { reportDamagedFile, reportDamagedRecords } from '../damaged-records'
 import { type DownloadItem, Downloads, type FinishedDownload } from '../import/downloads'
 import { FileImport, type ImportSource } from '../import/file-import'
 import type { ImportQueue } from '../import/import-queue'
@@ -326,6 +327,9 @@ export class DataStore {
       }
       case 'records-kept-aside':
         reportDamagedRecords(data as DamagedRecords)
+        break
+      case 'file-put-aside':
+        reportDamagedFile(data as DamagedFile)
         break
       case 'agent:file-stored':
         this.#showStoredFile((data as { file?: LibraryFileRecord }).file)

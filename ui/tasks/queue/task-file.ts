@@ -1,7 +1,8 @@
 // `batchTasks.json` in the library of the current workspace: a list of [batchId, task] pairs.
 import { z } from 'zod'
-import { isRecord, messageOf } from '../../../base/values'
+import { isRecord } from '../../../base/values'
 import type { Sivu } from '../../common/host'
+import { readRootPart } from '../../common/root-part'
 import type { FileTaskState } from '../../common/task-types'
 
 const NAME = 'batchTasks'
@@ -36,7 +37,7 @@ const storedPair = z.tuple([
 
 /** What cannot be used is put aside in a copy, and the rest is returned. */
 export async function loadTasks(host: Sivu): Promise<StoredTasks> {
-  const stored = await readStored(host)
+  const stored = (await readRootPart(host, NAME)) ?? []
   const pairs: unknown[] = isRecord(stored) ? Object.entries(stored) : [stored].flat()
   const tasks = new Map<string, FileTaskState>()
   for (const pair of pairs) {
@@ -52,14 +53,3 @@ export async function loadTasks(host: Sivu): Promise<StoredTasks> {
 
 export const saveTasks = (host: Sivu, tasks: StoredTasks) =>
   host.file.saveFileData(`${NAME}.json`, { fileName: NAME, contents: [...tasks] })
-
-async function readStored(host: Sivu): Promise<unknown> {
-  try {
-    return (await host.file.readFileData('', NAME))[NAME] ?? []
-  } catch (error) {
-    // The host has put a copy of a file that is no JSON aside. Other failures may pass, and must not empty the list.
-    if (!messageOf(error).includes(`${NAME}.json is damaged`)) throw error
-    console.error('The list of tasks is damaged:', error)
-    return []
-  }
-}
