@@ -1572,9 +1572,9 @@ export const enLocale = {
   sivu4200: '{{speaker}}: {{problem}}',
   sivu4201: 'This part of the program could not be read. Sivu may have been updated while it was running.',
   sivu4500: 'Check the address and your network connection.',
+  sivu4520: 'Damaged file: {{name}}',
+  sivu4521: 'A copy is kept in {{path}}',
   sivu4540: 'All Files',
   sivu4541: '{{kind}} Files',
   sivu4542: 'Audio Files',
-  sivu4520: 'Damaged file: {{name}}',
-  sivu4521: 'A copy is kept in {{path}}',
 }

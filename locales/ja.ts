@@ -1566,9 +1566,9 @@ export const jaLocale: LocaleTable = {
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: 'プログラムのこの部分を読み込めませんでした。Sivu の実行中に更新された可能性があります。',
   sivu4500: 'URL とネットワーク接続を確認してください。',
+  sivu4520: 'ファイルが破損しています：{{name}}',
+  sivu4521: 'コピーの保存先：{{path}}',
   sivu4540: 'すべてのファイル',
   sivu4541: '{{kind}} ファイル',
   sivu4542: '音声ファイル',
-  sivu4520: 'ファイルが破損しています：{{name}}',
-  sivu4521: 'コピーの保存先：{{path}}',
 }

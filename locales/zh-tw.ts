@@ -1537,9 +1537,9 @@ export const zhTwLocale: LocaleTable = {
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: '無法讀取這部分程式。Sivu 可能在執行期間更新過。',
   sivu4500: '請檢查網址和網路連線。',
+  sivu4520: '檔案已損毀：{{name}}',
+  sivu4521: '已保留一份副本：{{path}}',
   sivu4540: '所有檔案',
   sivu4541: '{{kind}} 檔案',
   sivu4542: '音訊檔案',
-  sivu4520: '檔案已損毀：{{name}}',
-  sivu4521: '已保留一份副本：{{path}}',
 }

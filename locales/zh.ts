@@ -1538,9 +1538,9 @@ export const zhLocale: LocaleTable = {
   sivu4200: '{{speaker}}：{{problem}}',
   sivu4201: '无法读取这部分程序。Sivu 可能在运行期间被更新了。',
   sivu4500: '请检查网址和网络连接。',
+  sivu4520: '文件已损坏：{{name}}',
+  sivu4521: '已保留一份副本：{{path}}',
   sivu4540: '所有文件',
   sivu4541: '{{kind}} 文件',
   sivu4542: '音频文件',
-  sivu4520: '文件已损坏：{{name}}',
-  sivu4521: '已保留一份副本：{{path}}',
 }
