@@ -12,4 +12,5 @@ test.each([
 
 test('a fallback of the caller takes the place of the general one', () => {
   expect(normalizeRequestError('failed: ', ' Not saved ')).toBe('Not saved')
+  expect(normalizeRequestError('failed: no space', 'Not saved')).toBe('Not saved: no space')
 })

@@ -8,7 +8,7 @@ export function normalizeRequestError(error: string, fallbackText = ''): string 
   if (!text) return fallback
 
   const reason = /reason:(.*)$/is.exec(text) ?? /failed(?:\s*\(\d+\))?:(.*)$/is.exec(text)
-  if (reason) return [fallback, tidy(reason[1] ?? '')].filter(Boolean).join('：')
+  if (reason) return withReason(fallback, tidy(reason[1] ?? ''))
 
   const rest = tidy(
     text
@@ -18,6 +18,12 @@ export function normalizeRequestError(error: string, fallbackText = ''): string 
       .replace(/^error\b\s*[:：]?\s*/i, ''),
   )
   return !rest || /^failed$/i.test(rest) ? fallback : rest
+}
+
+/** After Latin letters the colon is narrow, after Chinese and Japanese ones wide. */
+export function withReason(told: string, reason: string): string {
+  if (!reason) return told
+  return told + (/[\p{Script=Latin}\d)]$/u.test(told) ? ': ' : '：') + reason
 }
 
 const tidy = (text: string) =>

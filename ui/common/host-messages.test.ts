@@ -8,7 +8,7 @@ test.each([
   ['视频文件不存在', '動画のファイルが見つかりません'],
   [
     '代理测试失败: connect ECONNREFUSED 127.0.0.1:9',
-    'プロキシのテストに失敗しました: connect ECONNREFUSED 127.0.0.1:9',
+    'プロキシのテストに失敗しました：connect ECONNREFUSED 127.0.0.1:9',
   ],
   [
     'connect ECONNREFUSED 127.0.0.1:9',

@@ -1,3 +1,4 @@
+import { withReason } from '../../base/request-error'
 import { storeMessage, type TextPair } from './texts'
 
 /** The host says these in Chinese whatever the language, because other callers compare them. */
@@ -81,7 +82,7 @@ const MESSAGE_PATTERNS: [told: RegExp, text: TextPair][] = [
 const pairs = new Map(HOST_MESSAGES.map((pair) => [pair[1], pair]))
 
 /** What was said, and the reason behind a colon. */
-const WITH_REASON = /^(?<said>[^:：]+)(?<reason>[:：].*)$/s
+const WITH_REASON = /^(?<said>[^:：]+)[:：]\s*(?<reason>.*)$/s
 
 /** In the language of the window. A reason behind the message, and all texts that are not the host's own, stay. */
 export function translateHostMessage(message: string): string {
@@ -93,5 +94,5 @@ export function translateHostMessage(message: string): string {
   }
   const { said = '', reason = '' } = WITH_REASON.exec(message)?.groups ?? {}
   const pair = pairs.get(said)
-  return pair ? storeMessage(...pair) + reason : message
+  return pair ? withReason(storeMessage(...pair), reason) : message
 }

@@ -4,7 +4,8 @@ import type { ReactNode } from 'react'
 import { formatFileSize, toTime } from '../../common/formats'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
-import { useText } from '../../common/texts'
+import { toDocumentLanguage } from '../../common/languages'
+import { currentLanguage, useText } from '../../common/texts'
 import { titleWhenCut } from '../../kit'
 import { TagChip } from '../../library'
 import type { ReaderUIProps } from '../core/reader'
@@ -32,7 +33,9 @@ export const FileInfo = observer(({ reader }: { reader: ReaderUIProps }) => {
       </Section>
       {mTime && (
         <Section title={t('sivu821', '时间信息')}>
-          <Row label={t('sivu822', '修改时间')}>{new Date(toTime(mTime)).toLocaleString('zh-CN')}</Row>
+          <Row label={t('sivu822', '修改时间')}>
+            {new Date(toTime(mTime)).toLocaleString(toDocumentLanguage(currentLanguage()))}
+          </Row>
         </Section>
       )}
       <Section title={t('sivu823', '标签与描述')}>
