@@ -1,7 +1,7 @@
 // What the downloader says about a video, cut to what is of use. In full it lists thousands of subtitle addresses.
 import { uniq } from 'es-toolkit'
 import { collapseSpace, shorten } from './cut-text'
-import { isRecord, textOf } from './values'
+import { isRecord, listOf, textOf } from './values'
 
 const MAX_LANGUAGES = 20
 const MAX_FORMATS_PER_LANGUAGE = 3
@@ -63,5 +63,3 @@ const shortTexts = (values: unknown, maxChars: number) =>
   listOf(values)
     .map((value) => shortText(value, maxChars))
     .filter(Boolean)
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

@@ -12,6 +12,8 @@ export function textOf(value: unknown): string {
 /** The first that `textOf` finds a text in, or "". */
 export const firstText = (...values: unknown[]): string => values.map(textOf).find(Boolean) ?? ''
 
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
 export const messageOf = (error: unknown): string =>
   error instanceof Error ? error.message : String(error ?? '')
 

@@ -1,5 +1,5 @@
 // Records out of the metadata of a PDF. The PDF may come from anybody, so nothing is taken as it claims to be.
-import { isRecord } from '../values'
+import { isRecord, listOf } from '../values'
 import { ANNOTATION_COLORS } from './annotation-colors'
 import { generateImportedAnnotationId } from './imported-record'
 import type { TravellingAnnotation } from './own-metadata'
@@ -49,11 +49,11 @@ function toRecord(
     pageLabel: toText(record.pageLabel),
     text: toText(record.text),
     comment: toText(record.comment),
-    tags: toList(record.tags).filter((tag) => typeof tag === 'string'),
+    tags: listOf(record.tags).filter((tag) => typeof tag === 'string'),
     authorName: toText(record.authorName),
     dateCreated,
     dateModified: toText(record.dateModified) || dateCreated,
-    ...(comments && { comments: toList(comments).flatMap(toComment) }),
+    ...(comments && { comments: listOf(comments).flatMap(toComment) }),
     ...(isPicture(image) && { image }),
     ...(staysInPage && { isExternal: true, readOnly: true }),
   }
@@ -64,7 +64,6 @@ const isSortIndex = (value: unknown) =>
   typeof value === 'number' || (typeof value === 'string' && value !== '')
 
 const toText = (value: unknown) => (typeof value === 'string' ? value : '')
-const toList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 const COMMENT_TEXTS = ['id', 'authorName', 'dateCreated', 'modified']
 

@@ -2,7 +2,7 @@
 
 export { probeAudioDuration, readFrame } from './assets/media'
 export { readVoiceAssets } from './assets/voice-assets'
-export { saveDataUrlPng } from './disk/data-url-image'
+
 export { makeDocumentFolder } from './disk/document-folder'
 export { downloadToFile, type FileDownload } from './disk/download-to-file'
 export * from './disk/files'
@@ -21,4 +21,4 @@ export { VIDEO_EXTENSIONS } from './import/cover'
 export { METADATA } from './import/stored-document'
 export { libraryRequests, workspaceRequests } from './register'
 export { registerSyncHandlers } from './sync/sync-requests'
-export { getCurrentWorkspaceRecord, listWorkspaces, updateWorkspaceList } from './workspaces/workspace-list'
+export { listWorkspaces } from './workspaces/workspace-list'

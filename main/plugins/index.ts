@@ -20,14 +20,14 @@ export * from './answers'
 export * from './audio'
 export {
   cancelYtdlpDownload,
-  downloadModel,
   ytdlpAnalyze,
   ytdlpDownloadSubtitles,
   ytdlpDownloadVideo,
 } from './downloads'
-export { callPluginInstances, getPluginInstances, loadConfiguredPlugin } from './instances'
+
+export { loadConfiguredPlugin } from './instances'
 export { requireSuccess } from './instances/results'
-export { getPluginManager, getPluginsConfig } from './manager'
+export { getPluginsConfig } from './manager'
 export { executePluginMethod } from './requests/instances'
 export { callOperation, hasOperation } from './requests/operations'
 export { runTtsGenerate } from './requests/speech'

@@ -14,6 +14,7 @@ export { PluginStore } from './plugin-store'
 export type { ProviderModel, ProviderModelGroup } from './providers'
 export { PushRouter } from './push-router'
 export { errorTextOf, unwrapPluginExecData } from './replies'
+export { showPluginSettings } from './show-plugin-settings'
 export type { BackgroundTasks, WhisperSegmentMessage } from './task-facade'
 export * from './voices'
 

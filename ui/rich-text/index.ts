@@ -2,5 +2,5 @@ export * from './build'
 export * from './document'
 export { FORMULA } from './formulas'
 export { parseInlineMarkdown } from './inline'
-export { convertMarkdownToRichTextJson } from './markdown'
+
 export * from './table'

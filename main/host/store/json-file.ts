@@ -104,7 +104,7 @@ async function write(path: string, content: Content): Promise<void> {
 
 /** Like `readJson`, without waiting: for whoever stands in the queue already. */
 export async function loadJson<T>(path: string, fallback: T): Promise<T> {
-  const bytes = await readFile(path).catch(missing)
+  const bytes = await readFile(path).catch(ifMissing)
   if (!bytes) return fallback
   try {
     return (await parseJson(bytes)) as T
@@ -152,6 +152,7 @@ export const pathExists = (path: string): Promise<boolean> =>
     () => false,
   )
 
-function missing(error: NodeJS.ErrnoException): undefined {
+/** For a read that may find nothing. */
+export function ifMissing(error: NodeJS.ErrnoException): undefined {
   if (error.code !== 'ENOENT') throw error
 }

@@ -3,7 +3,7 @@
 import { open, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { JobLimit } from '../../../base/job-limit'
-import { appLogger, readProcessOutput, syncFolder } from '../../host'
+import { appLogger, ifMissing, readProcessOutput, syncFolder } from '../../host'
 
 /** From this number on, one flush of the whole file system is faster than one for each file. */
 const LARGE_BATCH_DOCUMENTS = 32
@@ -46,18 +46,14 @@ async function flushFileSystem(library: string): Promise<boolean> {
 }
 
 async function flushFolder(folder: string) {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(ignoreMissing)
+  const entries = await readdir(folder, { withFileTypes: true }).catch(ifMissing)
   for (const entry of entries ?? []) {
     if (!entry.isFile()) continue
     // Windows flushes only files that are open for writing.
     const mode = process.platform === 'win32' ? 'r+' : 'r'
-    const file = await open(join(folder, entry.name), mode).catch(ignoreMissing)
+    // It has gone when the import was cancelled, or when it was a temporary one.
+    const file = await open(join(folder, entry.name), mode).catch(ifMissing)
     await file?.sync().finally(() => file.close())
   }
   await syncFolder(folder)
-}
-
-/** The import was cancelled, or the file was a temporary one. */
-function ignoreMissing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== 'ENOENT') throw error
 }

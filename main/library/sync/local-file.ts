@@ -4,6 +4,7 @@ import { createWriteStream, type Dirent, type Stats } from 'node:fs'
 import { type FileHandle, open, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { ifMissing } from '../../host'
 import type { Body } from './webdav/connection'
 
 const CHUNK_BYTES = 256 * 1024
@@ -92,9 +93,5 @@ export async function writeWithDigest(chunks: AsyncIterable<Buffer>, file: strin
 }
 
 const createFileHash = () => createHash('sha256')
-
-export function ifMissing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== 'ENOENT') throw error
-}
 
 const toStamp = ({ size, mtimeMs, ino }: Stats) => `${size} ${mtimeMs} ${ino}`

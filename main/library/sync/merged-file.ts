@@ -1,8 +1,8 @@
 // A JSON file that is merged. The steps are `fetch`, `merge`, `storeLocally` and `upload`, in this order.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { appLogger, jsonSlices, parseJson, putAside, settled, updateJson } from '../../host'
-import { ifMissing, stampOf } from './local-file'
+import { appLogger, ifMissing, jsonSlices, parseJson, putAside, settled, updateJson } from '../../host'
+import { stampOf } from './local-file'
 import { isSameDigests, toVersion, type Version } from './merge/digests'
 import { contentNameOf, fixedLayoutOf, type Layout, layoutOf } from './merge/layout'
 import { localize } from './merge/localize'

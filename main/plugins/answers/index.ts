@@ -2,4 +2,4 @@
 export { AnswerPushes } from './answer-pushes'
 export { readAnswer } from './answer-stream'
 export { RunningRequests } from './running-requests'
-export { chatCompletionText, geminiText, type WireForm } from './wire-forms'
+export { chatCompletionText, geminiText } from './wire-forms'

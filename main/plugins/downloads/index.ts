@@ -1,6 +1,6 @@
 export { downloadManager } from './download-manager'
-export { getDownloaderProxyHostPort, getDownloaderProxyUrl } from './downloader-proxy'
-export { cleanDownloadUrl, detectMediaSite, INVALID_URL, isUrlText } from './media-sites'
+
+export { INVALID_URL, isUrlText } from './media-sites'
 export { downloadModel, modelDownloads } from './model-downloads'
 export { deleteModel, getWhisperDefaultPath, getWhisperModelPath, moveModels } from './model-folder'
 export { cancelYtdlpDownload, ytdlpAnalyze, ytdlpDownloadSubtitles, ytdlpDownloadVideo } from './ytdlp'

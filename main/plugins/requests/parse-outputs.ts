@@ -1,7 +1,7 @@
 // Finds what a parse plugin has written: where its result says, else under the usual names in the output folder.
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord, textOf } from '../../../base/values'
+import { isRecord, listOf, textOf } from '../../../base/values'
 import type { PdfParseResult } from '../../../bridge/plugins'
 
 /** All paths are as the plugin named them, or absolute. */
@@ -49,4 +49,3 @@ async function firstExisting(candidates: unknown[], kind: 'file' | 'folder'): Pr
 }
 
 const recordOf = (value: unknown) => (isRecord(value) ? value : {})
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

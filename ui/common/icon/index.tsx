@@ -5,8 +5,6 @@ import { legacyFolderIconAliases } from './legacy-aliases'
 import { defaultSize, type IconSizes, LocalIcon, localIconMap } from './local-icons'
 import { secondaryIcons } from './secondary-icons'
 
-export { LocalIcon } from './local-icons'
-
 interface IconProps extends IconSizes, Omit<ComponentPropsWithRef<'svg'>, keyof IconSizes> {
   /** A collection, a colon and a glyph's name: "lucide:folder". */
   icon?: string

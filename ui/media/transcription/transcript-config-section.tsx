@@ -1,12 +1,12 @@
 import { Badge, Button, NumberInput, Select, Switch, Tooltip } from '@mantine/core'
 import { Download } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { customEvents, eventBus } from '../../common/events'
 import { type TextPair, useText } from '../../common/texts'
 import {
   isInstalledPluginModel,
   type PluginModelOption,
   PluginOptionSelector,
+  showPluginSettings,
   type TranscriptionChoice,
   toMaxLength,
 } from '../../plugins'
@@ -158,6 +158,3 @@ function ModelNote({ model }: { model: PluginModelOption }) {
     </small>
   )
 }
-
-const showPluginSettings = (aiPluginId?: string) =>
-  eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin', ...(aiPluginId && { aiPluginId }) })

@@ -1,7 +1,7 @@
 import { Button, Stack, Text } from '@mantine/core'
 import { Download, Settings } from 'lucide-react'
-import { customEvents, eventBus } from '../../common/events'
 import { useText } from '../../common/texts'
+import { showPluginSettings } from '../show-plugin-settings'
 import type { PdfParsePluginSelection } from './pdf-parse-selection'
 import { type PluginOptionAction, PluginOptionSelector } from './plugin-option-selector'
 import type { PluginServiceOption } from './service-options'
@@ -53,6 +53,3 @@ export function PdfParsePluginSelector({
     />
   )
 }
-
-const showPluginSettings = (aiPluginId?: string) =>
-  eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin', ...(aiPluginId && { aiPluginId }) })

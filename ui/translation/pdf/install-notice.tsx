@@ -1,14 +1,12 @@
 import { Button } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
-import { customEvents, eventBus } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { getPluginDescription, getPluginTitle } from '../../plugins'
+import { getPluginDescription, getPluginTitle, showPluginSettings } from '../../plugins'
 import css from '../form/form.module.css'
 import { PDF_TRANSLATE_PLUGIN_ID } from './pdf-params'
 
-export const showPdfPluginSettings = () =>
-  eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin', aiPluginId: PDF_TRANSLATE_PLUGIN_ID })
+export const showPdfPluginSettings = () => showPluginSettings(PDF_TRANSLATE_PLUGIN_ID)
 
 /** Stands in place of the form while the PDF translation plugin is not installed. */
 export const InstallNotice = observer(() => {

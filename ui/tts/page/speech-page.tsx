@@ -2,9 +2,10 @@ import { Button, EmptyState } from '@mantine/core'
 import { Mic } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { customEvents, eventBus, useBusEvent } from '../../common/events'
+import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
+import { showPluginSettings } from '../../plugins'
 import css from './speech-page.module.css'
 import { TextPane } from './text-pane'
 import { useSpeechStore } from './use-speech-store'
@@ -43,9 +44,7 @@ function NoPlugin() {
         '请前往设置 → 插件管理，安装并启用支持语音合成（TTS）的插件后再使用配音功能。',
       )}
     >
-      <Button onClick={() => eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin' })}>
-        {t('sivu1395', '前往插件管理')}
-      </Button>
+      <Button onClick={() => showPluginSettings()}>{t('sivu1395', '前往插件管理')}</Button>
     </EmptyState>
   )
 }

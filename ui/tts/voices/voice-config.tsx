@@ -2,9 +2,13 @@ import { Button, Slider } from '@mantine/core'
 import { Download, UserRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useId, useState } from 'react'
-import { customEvents, eventBus } from '../../common/events'
 import { useText } from '../../common/texts'
-import { PluginOptionSelector, pluginSupportsCloneVoice, pluginSupportsTTSModels } from '../../plugins'
+import {
+  PluginOptionSelector,
+  pluginSupportsCloneVoice,
+  pluginSupportsTTSModels,
+  showPluginSettings,
+} from '../../plugins'
 import type { SpeakerStore } from '../speaker-store'
 import type { SpeakerKey } from '../speakers'
 import { AddVoiceDialog } from './adding/add-voice-dialog'
@@ -54,7 +58,7 @@ export const VoiceConfig = observer(function VoiceConfig(props: VoiceConfigProps
               : {
                   label: t('sivu118', '安装'),
                   icon: <Download size={14} />,
-                  onClick: () => openPluginDetail(id),
+                  onClick: () => showPluginSettings(id),
                 }
           }
         />
@@ -75,7 +79,7 @@ const ModelField = observer(function ModelField({ speakers, speakerKey }: FieldP
       list={speakers.models.get(pluginId)}
       value={modelId}
       onChange={(id) => speakers.choose(speakerKey, { modelId: id })}
-      onInstall={() => openPluginDetail(pluginId)}
+      onInstall={() => showPluginSettings(pluginId)}
     />
   )
 })
@@ -156,6 +160,3 @@ const SpeedField = observer(function SpeedField({ speakers, speakerKey }: FieldP
     </div>
   )
 })
-
-const openPluginDetail = (aiPluginId: string) =>
-  eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin', aiPluginId })

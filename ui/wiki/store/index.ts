@@ -1,3 +1,3 @@
 export type * from './types'
-export { STOPPED, type WikiJob, type WikiJobKind } from './wiki-job'
+export { STOPPED, type WikiJob } from './wiki-job'
 export { WikiStore } from './wiki-store'

@@ -8,4 +8,4 @@ export {
   writablePath,
 } from './path-rule'
 export { findPathEscape, resolvePayloadPaths, ruleOf } from './payload-paths'
-export { isAtOrInside, isFileIn, reallyLiesIn, realPathOf, statOf } from './real-path'
+export { isFileIn, reallyLiesIn, realPathOf, statOf } from './real-path'

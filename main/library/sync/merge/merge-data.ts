@@ -1,9 +1,9 @@
 // The three-way merge of a JSON file. What only one side has changed since both last agreed is taken from that side;
 // the strategy decides the rest. Lists become unions, so nothing is deleted but translations of replaced cues.
-import { isRecord } from '../../../../base/values'
+import { isRecord, listOf } from '../../../../base/values'
 import { type Digests, fieldPart, ORDER, type Version, WHOLE } from './digests'
 import type { Layout, ListLayout } from './layout'
-import { listOf, type MergeStrategy, union } from './strategies'
+import { type MergeStrategy, union } from './strategies'
 
 export interface Sides {
   local: Version

@@ -1,7 +1,6 @@
 // Prompt presets are stored in groups. They are merged one by one, so that presets made on two devices all stay.
-import { isRecord } from '../../../../base/values'
+import { isRecord, listOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
-import { listOf } from './strategies'
 
 /** Each preset carries its group. Undefined for anything but a list. */
 export function flattenPresets(groups: unknown): OpenRecord[] | undefined {

@@ -1,6 +1,6 @@
 // What becomes of a record that both sides have changed, or of which the ledger knows nothing.
 import { unionBy } from 'es-toolkit'
-import { isRecord } from '../../../../base/values'
+import { isRecord, listOf } from '../../../../base/values'
 import type { ConflictStrategy } from '../../../../bridge/records'
 import { changeTimeOf } from '../../records/change-time'
 import { digestOf } from './digests'
@@ -36,8 +36,6 @@ export function createStrategy(rule: ConflictStrategy, contentName?: string): Me
 
 /** The local entries, then the remote ones whose content is not among them. */
 export const union = (local: unknown[], remote: unknown[]): unknown[] => unionBy(local, remote, digestOf)
-
-export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 function newerOf(local: unknown, remote: unknown): unknown {
   const timeOf = (entry: unknown) => changeTimeOf(isPair(entry) ? entry[1] : entry)

@@ -1,10 +1,9 @@
 // Lists are merged as unions, which would leave a document both in its list and in the trash. The side that moved it
 // decides where it stands; in doubt it stays listed.
-import { isRecord } from '../../../../base/values'
+import { isRecord, listOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
 import type { Digests } from './digests'
 import { winnerOf } from './merge-data'
-import { listOf } from './strategies'
 
 /** The contents of `file.json`, `folder.json` and `trash.json` on one side. */
 export interface Index {

@@ -1,9 +1,9 @@
 import { Button, Select, Textarea, TextInput } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { customEvents, eventBus } from '../../../common/events'
 import { useStores } from '../../../common/inject'
 import { useText } from '../../../common/texts'
+import { showPluginSettings } from '../../../plugins'
 import { PluginModelSelectField } from '../plugin-model-select-field'
 import css from './add-voice-dialog.module.css'
 import { VOICE_DESIGN_PRESET_PROMPTS } from './preset-descriptions'
@@ -78,5 +78,4 @@ export const DesignSection = observer(function DesignSection({ draft }: { draft:
   )
 })
 
-const openPlugin = () =>
-  eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin', aiPluginId: VOICE_DESIGN_PLUGIN_ID })
+const openPlugin = () => showPluginSettings(VOICE_DESIGN_PLUGIN_ID)

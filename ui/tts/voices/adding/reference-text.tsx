@@ -2,9 +2,13 @@ import { Button, Select, Textarea } from '@mantine/core'
 import { TextSearch } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useId } from 'react'
-import { customEvents, eventBus } from '../../../common/events'
 import { type TextPair, useText } from '../../../common/texts'
-import { isInstalledPluginModel, type TranscriptionChoice, useTranscriptionChoice } from '../../../plugins'
+import {
+  isInstalledPluginModel,
+  showPluginSettings,
+  type TranscriptionChoice,
+  useTranscriptionChoice,
+} from '../../../plugins'
 import css from './add-voice-dialog.module.css'
 import type { VoiceDraft } from './voice-draft'
 
@@ -88,7 +92,7 @@ const Recognition = observer(function Recognition({ draft, textId }: { draft: Vo
       {hint && (
         <div className={css.hint}>
           <p>{t(...hint)}</p>
-          <Button size="xs" onClick={() => eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin' })}>
+          <Button size="xs" onClick={() => showPluginSettings()}>
             {t('sivu514', '查看插件')}
           </Button>
         </div>

@@ -1,4 +1,4 @@
 export * from './answer-schema'
 export * from './ask'
-export { countChars, type Reduction } from './payload'
+export { countChars } from './payload'
 export * from './retrieval'

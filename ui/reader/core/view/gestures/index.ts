@@ -22,7 +22,7 @@ import { DrawArea, PlaceNote, PlaceTextBox } from './place'
 import { MoveRangeEnd, Resize, Rotate } from './reshape'
 import { SelectText } from './select-text'
 
-export type { Cargo, Gesture, PressedPointer } from './gesture'
+export type { Cargo, Gesture } from './gesture'
 
 interface PressMeaning {
   gesture: Gesture
