@@ -1,5 +1,6 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { customEvents, useBusEvent } from '../../common/events'
+import { currentLanguage, useText } from '../../common/texts'
 import { fetchPluginModelsByExec, isInstalledPluginModel, type PluginModelOption } from '../models'
 
 export interface PluginModelState {
@@ -19,15 +20,23 @@ const NOT_LOADED: PluginModelState = {
   hasInstalledModel: false,
 }
 
-/** The models of these installed plugins, by plugin id. Each is asked once, and again after any model download. */
+/**
+ * The models of these installed plugins, by plugin id. Each is asked once, and again after any model download and in
+ * another interface language, since plugins name their models themselves.
+ */
 export function usePluginModels(pluginIds: string[]): ReadonlyMap<string, PluginModelState> {
+  useText() // renders anew when the language changes
   const [states, setStates] = useState(new Map<string, PluginModelState>())
+  const languages = useRef(new Map<string, string>())
   const change = (id: string, changes: Partial<PluginModelState>) =>
     setStates((states) => new Map(states).set(id, { ...(states.get(id) ?? NOT_LOADED), ...changes }))
 
   async function load(id: string) {
+    const language = currentLanguage()
+    languages.current.set(id, language)
     change(id, { loading: true, error: '' })
     const { models, error } = await fetchPluginModelsByExec(id)
+    if (languages.current.get(id) !== language) return
     change(id, {
       loading: false,
       loaded: true,
@@ -37,7 +46,9 @@ export function usePluginModels(pluginIds: string[]): ReadonlyMap<string, Plugin
     })
   }
 
-  const loadMissing = useEffectEvent(() => pluginIds.filter((id) => !states.has(id)).forEach(load))
+  const loadMissing = useEffectEvent(() =>
+    pluginIds.filter((id) => languages.current.get(id) !== currentLanguage()).forEach(load),
+  )
   useEffect(() => loadMissing())
   useBusEvent(customEvents.modelDownloadCompleted, () => pluginIds.forEach(load))
   return states

@@ -235,10 +235,11 @@ export class HostedView implements PDFView {
   }
 
   #load() {
-    const { readData, realPath, container } = this.options
+    const { readData, realPath, container, curFile } = this.options
     const reading = readData() // while the frame loads
     reading.catch(() => {}) // heard below, once there is a page to open it in
     const { element, loaded } = placeFrame(realPath, container)
+    element.title = curFile.name ?? ''
     this.#frame = element
     loaded.then(async () => {
       element.classList.add(css.loaded as string)
