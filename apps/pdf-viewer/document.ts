@@ -1,6 +1,11 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { PageData, PageOverlay, PageReference } from '../../base/pdf/types'
-import type { OutlineItem, PageAnnotation, ViewerDocument } from '../../base/pdf/viewer-page'
+import type {
+  OutlineItem,
+  PageAnnotation,
+  TextSearchRequest,
+  ViewerDocument,
+} from '../../base/pdf/viewer-page'
 import { readLinks, readOverlays } from './overlays'
 import { withTextLinks } from './text-overlays'
 import { unpack } from './worker/packed'
@@ -14,7 +19,7 @@ export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
   Object.assign(document, {
     getPageData: ({ pageIndex }: PageRequest) => readPage(document, pageIndex),
     getAllLinks: ({ pageIndex }: PageRequest) => readAllLinks(document, pageIndex),
-    getPageText: (page: PageRequest) => askWorker(document, 'GetPageText', page),
+    findText: (request: TextSearchRequest) => askWorker(document, 'FindText', request),
     getPageAnnotations: (page: PageRequest) => askWorker(document, 'GetPageAnnotations', page),
     // Nothing is known of all pages beforehand: their characters would fill hundreds of megabytes.
     getProcessedData: async () => ({ pages: {} }),

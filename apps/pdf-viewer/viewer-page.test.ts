@@ -85,14 +85,18 @@ test('only links that a browser may follow are links', async () => {
   ])
 })
 
-test('labels and text of pages', async () => {
+test('labels of pages, and words on them', async () => {
   await viewer.show(geometry)
-  const [labels, text] = await viewer.page.evaluate(async () => {
+  const [labels, found] = await viewer.page.evaluate(async () => {
     const document = PDFViewerApplication.pdfDocument
-    return Promise.all([document?.getPageLabels2(), document?.getPageText({ pageIndex: 0 })])
+    const query = { query: 'matter', caseSensitive: false, entireWord: true }
+    return Promise.all([
+      document?.getPageLabels2(),
+      document?.findText({ ...query, pageIndex: 0, maxPages: 1 }),
+    ])
   })
   expect(labels?.slice(0, 2)).toEqual(['i', 'ii'])
-  expect(text?.text).toMatch(/^Front matter line 1: plain page, label i Front matter line 2:/)
+  expect(found?.[0]?.[0]).toEqual([5, 10])
 })
 
 test('what is no PDF is refused, and a good one opens afterwards, also anew', async () => {

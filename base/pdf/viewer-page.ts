@@ -141,12 +141,21 @@ export interface OutlineItem {
   url?: string
 }
 
-export interface PageText {
-  /** All `u` of its characters, with a blank behind those that have any space or break after them. */
-  text: string
-  /** For each character the place in the text where it begins. */
-  starts: Uint32Array
+export interface TextQuery {
+  /** Of several texts any will do. */
+  query: string | readonly string[]
+  caseSensitive: boolean
+  entireWord: boolean
 }
+
+export interface TextSearchRequest extends TextQuery {
+  /** Of the first page to search. */
+  pageIndex: number
+  maxPages: number
+}
+
+/** The offsets of its characters on the page. */
+export type TextMatch = readonly [first: number, last: number]
 
 /** As it stands in the PDF. What is missing there is empty. */
 export interface PageAnnotation {
@@ -179,8 +188,8 @@ export interface ViewerDocument {
   getDestination(name: string): Promise<unknown[] | null>
   getPageIndex(reference: unknown): Promise<number>
   getPageData(page: { pageIndex: number }): Promise<PageData>
-  /** Much cheaper than the characters with their places, for searching a whole document. */
-  getPageText(page: { pageIndex: number }): Promise<PageText>
+  /** Searches as many pages as it can in a moment, at least one. Returns the matches of each. */
+  findText(request: TextSearchRequest): Promise<TextMatch[][]>
   getPageAnnotations(page: { pageIndex: number }): Promise<PageAnnotation[]>
   /**
    * The overlays of the page together with what its text refers to: works of the bibliography, figures, sections. Other

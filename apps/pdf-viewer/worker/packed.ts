@@ -1,5 +1,5 @@
 // The characters of a page on their way from the worker: a few blocks of numbers travel faster than thousands of records.
-import type { PageChar, PageRotation, PageText, Rect } from '../../../base/pdf/types'
+import type { PageChar, PageRotation, Rect } from '../../../base/pdf/types'
 import { type Letter, toRect } from './letters'
 
 export interface PackedCharacters {
@@ -44,17 +44,6 @@ function markOf(letter: Letter): number {
   return mark
 }
 
-export function toPageText(letters: readonly Letter[]): PageText {
-  const starts = new Uint32Array(letters.length)
-  let text = ''
-  for (const [index, { c, spaceAfter, lineBreakAfter }] of letters.entries()) {
-    starts[index] = text.length
-    text += searchable(c)
-    if (spaceAfter || lineBreakAfter) text += ' '
-  }
-  return { text, starts }
-}
-
 export function unpack({ text, rects, inlineRects, marks }: PackedCharacters, pageIndex: number): PageChar[] {
   const chars: PageChar[] = []
   for (const c of text) {
@@ -77,7 +66,7 @@ export function unpack({ text, rects, inlineRects, marks }: PackedCharacters, pa
 }
 
 /** Ligatures become letters, wide forms usual ones. */
-const searchable = (c: string) => (c < '\x80' ? c : c.normalize('NFKC'))
+export const searchable = (c: string) => (c < '\x80' ? c : c.normalize('NFKC'))
 
 const rectAt = (numbers: Float32Array, index: number): Rect => [
   rounded(numbers[index]),

@@ -1,9 +1,10 @@
 // Answers the page's requests for its text, within the engine's worker (see `patch.js`).
-import type { PageText } from '../../../base/pdf/viewer-page'
+import type { TextMatch, TextSearchRequest } from '../../../base/pdf/viewer-page'
 import { DocumentText, type EngineDocument, type Job } from './document-text'
 import type { EngineOrder } from './glyphs'
-import { type PackedCharacters, pack, toPageText } from './packed'
-import { markGaps, markWords } from './text-flow'
+import { type PackedCharacters, pack } from './packed'
+import { TextSearch } from './search/text-search'
+import { markWords } from './text-flow'
 import { type OwnLink, TextLinkFinder, type TextLinks } from './text-links'
 
 export { noteReversal } from './glyphs'
@@ -23,11 +24,12 @@ export const textRequests = {
     return pack(letters)
   },
 
-  /** For searching, where speed counts and heads are text like any other. */
-  async GetPageText(...[document, { pageIndex }, job, orderText]: Request<Question>): Promise<PageText> {
-    const letters = await textOf(document, orderText).readLetters(pageIndex, job)
-    markGaps(letters)
-    return toPageText(letters)
+  FindText(
+    ...[document, { pageIndex, maxPages, ...query }, job, orderText]: Request<TextSearchRequest>
+  ): Promise<TextMatch[][]> {
+    const search = searches.get(document) ?? new TextSearch(textOf(document, orderText))
+    searches.set(document, search)
+    return search.find(query, pageIndex, maxPages, job)
   },
 
   GetTextLinks(
@@ -41,6 +43,7 @@ export const textRequests = {
 
 const texts = new WeakMap<EngineDocument, DocumentText>()
 const finders = new WeakMap<EngineDocument, TextLinkFinder>()
+const searches = new WeakMap<EngineDocument, TextSearch>()
 
 function textOf(document: EngineDocument, orderText: EngineOrder): DocumentText {
   const text = texts.get(document) ?? new DocumentText(document, orderText)

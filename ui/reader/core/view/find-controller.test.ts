@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import type { PageChar, ViewerDocument } from '../../../../base/pdf/types'
+import type { PageChar, TextMatch, TextSearchRequest, ViewerDocument } from '../../../../base/pdf/types'
 import { PDFFindController } from './find-controller'
 import { type FindRequest, FindState, type FindUpdate } from './types'
 
-/** Every letter is 1 wide; each text is a page, and "/" ends a line. */
+/** Every letter is 1 wide; each text is a page. */
 function startFinding(texts: string[], { currentPageNumber = 1 } = {}) {
   const pages = texts.map(toChars)
   const updates: FindUpdate[] = []
@@ -17,8 +17,10 @@ function startFinding(texts: string[], { currentPageNumber = 1 } = {}) {
     onUpdateMatches() {},
     onUpdateState: (update) => updates.push(update),
   }
-  const getPageText = vi.fn(async ({ pageIndex }: { pageIndex: number }) => toText(pages[pageIndex] ?? []))
-  find.setDocument({ getPageText } as unknown as ViewerDocument)
+  const findText = vi.fn(async ({ pageIndex, query }: TextSearchRequest) => [
+    findWord(pages[pageIndex] ?? [], String(query)),
+  ])
+  find.setDocument({ findText } as unknown as ViewerDocument)
 
   /** Resolves once the search stands still. */
   const search = async (query: FindRequest['query'], options: Partial<FindRequest> = {}) => {
@@ -33,65 +35,20 @@ function startFinding(texts: string[], { currentPageNumber = 1 } = {}) {
     const { pageIdx, matchIdx } = find.selected
     return `${pageIdx}.${matchIdx} ${FindState[updates.at(-1)?.state as FindState]}`
   }
-  /** The letters of all matches of a page. */
-  const found = (pageIndex = 0) =>
-    find.pageMatchesPosition[pageIndex]?.map(({ rects }) =>
-      rects
-        .map(([x1, , x2]) => pages[pageIndex]?.filter(({ rect }) => rect[0] >= x1 && rect[2] <= x2))
-        .map((chars) => chars?.map(({ c }) => c).join(''))
-        .join('/'),
-    )
-  return { find, updates, navigated, getPageText, search, again, found }
+  return { find, updates, navigated, findText, search, again }
 }
 
 function toChars(text: string, pageIndex: number): PageChar[] {
-  const chars: PageChar[] = []
-  for (const c of text) {
-    const last = chars.at(-1)
-    if (c === ' ' && last) last.spaceAfter = true
-    else if (c === '/' && last) last.lineBreakAfter = true
-    else {
-      const x = chars.length
-      const rect: PageChar['rect'] = [x, 0, x + 1, 1]
-      chars.push({ c, u: c.normalize('NFKC'), rect, inlineRect: rect, rotation: 0, offset: x, pageIndex })
-    }
-  }
-  return chars
-}
-
-function toText(chars: PageChar[]) {
-  let text = ''
-  const starts = chars.map(({ u, spaceAfter, lineBreakAfter }) => {
-    const start = text.length
-    text += u + (spaceAfter || lineBreakAfter ? ' ' : '')
-    return start
+  return Array.from(text.replaceAll(' ', ''), (c, x) => {
+    const rect: PageChar['rect'] = [x, 0, x + 1, 1]
+    return { c, u: c, rect, inlineRect: rect, rotation: 0, offset: x, pageIndex }
   })
-  return { text, starts: Uint32Array.from(starts) }
 }
 
-test.each<
-  [what: string, page: string, query: FindRequest['query'], found: string[], options?: Partial<FindRequest>]
->([
-  ['a word at the very start', 'Word by word', 'word', ['Word', 'word']],
-  ['capitals that count', 'Word by word', 'word', ['word'], { caseSensitive: true }],
-  ['blanks beside signs', 'the U. S. A. (all of it)', 'U.S.A.(all', ['U.S.A.(all']],
-  ['only whole words', 'party art, artist art', 'art', ['art', 'art'], { entireWord: true }],
-  ['accents that one leaves out', 'café cafe', 'cafe', ['café', 'cafe']],
-  ['accents that the page leaves out', 'cafe', 'café', ['cafe']],
-  ['accents set apart from their letter', 'cafe\u0301s', 'cafés', ['cafe\u0301s']],
-  ['ligatures, also from within', 'ﬁnd the ﬂoor, aﬃx', 'fi', ['ﬁ', 'ﬃ']],
-  ['letters that the query has joined', 'find', 'ﬁnd', ['find']],
-  ['a word that goes on in the next line', 'an exam-/ple', 'example', ['exam-/ple']],
-  ['a hyphen that was there already', 'long-/term', 'long-term', ['long-/term']],
-  ['Chinese across lines', '浮生/六记', '生六', ['生/六']],
-  ['letters that only look alike to others', 'мой мои', 'мои', ['мои']],
-  ['signs that mean something in expressions', 'a+b (c) [d]', '(c) [d]', ['(c)[d]']],
-  ['several texts, the longer one whole', 'wordy word', ['word', 'wordy'], ['wordy', 'word']],
-])('finds %s', async (_, page, query, expected, options) => {
-  const { search, found } = startFinding([page])
-  await search(query, options)
-  expect(found()).toEqual(expected)
-})
+function findWord(chars: readonly PageChar[], word: string): TextMatch[] {
+  const text = chars.map(({ c }) => c).join('')
+  return Array.from(text.matchAll(new RegExp(word, 'g')), ({ index }) => [index, index + word.length - 1])
+}
 
 test('goes from match to match over the pages, and around the end', async () => {
   const { search, again, updates, navigated } = startFinding(['one', 'two one one', 'three', 'one'])
@@ -108,9 +65,9 @@ test('goes from match to match over the pages, and around the end', async () => 
 })
 
 test('the page on the screen comes first, whatever the length of the document', async () => {
-  const { search, getPageText } = startFinding(Array(500).fill('same words'), { currentPageNumber: 300 })
+  const { search, findText } = startFinding(Array(500).fill('same words'), { currentPageNumber: 300 })
   expect(await search('words')).toBe('299.0 FOUND')
-  expect(getPageText.mock.calls[0]).toEqual([{ pageIndex: 299 }])
+  expect(findText.mock.calls[0]).toMatchObject([{ pageIndex: 299 }])
 })
 
 test('nothing to find, or nothing found', async () => {
@@ -122,9 +79,9 @@ test('nothing to find, or nothing found', async () => {
 })
 
 test('a search of one page leaves the others alone, until one asks for the next match', async () => {
-  const { search, again, getPageText } = startFinding(['one', 'one', 'one'])
+  const { search, again, findText } = startFinding(['one', 'one', 'one'])
   expect(await search('one', { pageIndex: 1 })).toBe('1.0 FOUND')
-  expect(getPageText).toHaveBeenCalledOnce()
+  expect(findText).toHaveBeenCalledOnce()
   expect(await again('one')).toBe('2.0 FOUND')
 })
 

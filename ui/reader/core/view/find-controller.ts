@@ -1,11 +1,4 @@
-import type { PageChar, RectsPosition, Viewer, ViewerDocument } from '../../../../base/pdf/types'
-import {
-  createExpression,
-  getOriginalPlace,
-  isEntireWord,
-  type NormalizedText,
-  normalizeText,
-} from './find-text'
+import type { PageChar, RectsPosition, TextMatch, Viewer, ViewerDocument } from '../../../../base/pdf/types'
 import { getRangeRects } from './selection'
 import {
   type FindController,
@@ -15,23 +8,13 @@ import {
   type MatchesCount,
 } from './types'
 
-/** First and last character. */
-type Match = readonly [first: number, last: number]
-
-interface SearchablePage extends NormalizedText {
-  /** For each character the place in the page's own text where it begins. */
-  starts: Uint32Array
-}
-
 const REPORT_INTERVAL_MS = 200 // counts that change faster cannot be read
-const READ_AHEAD = 8 // pages, two frames' work for the engine; more would keep the page waiting to which one scrolls
-const SLICE_MS = 8 // half a frame: meanwhile one goes on typing and scrolling
 
 type Pages = Pick<Viewer, 'pagesCount' | 'currentPageNumber'>
 
 /**
- * Searches the document from the page on the screen onwards. Texts are read once and kept; where a match lies on its page
- * is worked out only for the pages near the screen.
+ * Searches the document from the page on the screen onwards. Where a match lies on its page is worked out only for the
+ * pages near the screen.
  */
 export class PDFFindController implements FindController {
   callbacks: FindControllerCallbacks = { onNavigate() {}, onUpdateMatches() {}, onUpdateState() {} }
@@ -41,8 +24,7 @@ export class PDFFindController implements FindController {
   readonly pageMatchesPosition: (RectsPosition[] | undefined)[] = []
 
   #document: ViewerDocument | null = null
-  readonly #texts: (Promise<SearchablePage> | undefined)[] = []
-  #matches: (Match[] | undefined)[] = []
+  #matches: (readonly TextMatch[] | undefined)[] = []
   /** Ends a search when the next one begins. */
   #search = new AbortController()
   /** The walk stands before a page that has not been searched yet. */
@@ -61,7 +43,6 @@ export class PDFFindController implements FindController {
   setDocument(document: ViewerDocument | null) {
     this.#search.abort()
     this.#forgetMatches()
-    this.#texts.length = 0
     this.#document = document
     if (document && this.state) this.#start(this.state)
   }
@@ -121,48 +102,36 @@ export class PDFFindController implements FindController {
     return this.state?.pageIndex === undefined ? this.pages.pagesCount : 1
   }
 
-  // Reading and searching, page by page
-
-  async #searchPages(request: FindRequest, start: number) {
+  async #searchPages({ query, caseSensitive, entireWord }: FindRequest, start: number) {
     this.#search.abort()
     this.#search = new AbortController()
     const { signal } = this.#search
+    const { pagesCount } = this.pages
     const count = this.#pagesToSearch
-    let sliceEnd = performance.now() + SLICE_MS
-    for (let step = 0; step < count; step++) {
-      const pageIndex = (start + step) % this.pages.pagesCount
-      const text = this.#readText(pageIndex)
-      for (let ahead = 1; ahead <= READ_AHEAD && step + ahead < count; ahead++)
-        this.#readText((pageIndex + ahead) % this.pages.pagesCount)
-      const page = await text
-      if (performance.now() > sliceEnd) {
-        await nextTask()
-        sliceEnd = performance.now() + SLICE_MS
+    let searched = 0
+    while (searched < count) {
+      const found = await this.#document?.findText({
+        query,
+        caseSensitive,
+        entireWord,
+        pageIndex: (start + searched) % pagesCount,
+        maxPages: count - searched,
+      })
+      if (signal.aborted || !found) return
+      for (const matches of found) {
+        this.#noteMatches((start + searched) % pagesCount, matches)
+        searched++
       }
-      if (signal.aborted) return
-      const matches = findMatches(page, request)
-      this.#matches[pageIndex] = matches
-      this.locateMatches(pageIndex)
-      if (this.#awaited?.pageIndex === pageIndex) this.#walk()
-      if (matches.length) this.#reportMatches(REPORT_INTERVAL_MS)
-      else if (this.#awaited) this.#reportProgress((step + 1) / count)
+      if (found.some(({ length }) => length)) this.#reportMatches(REPORT_INTERVAL_MS)
+      else if (this.#awaited) this.#reportProgress(searched / count)
     }
     this.#reportMatches()
   }
 
-  #readText(pageIndex: number): Promise<SearchablePage> {
-    this.#texts[pageIndex] ??= this.#readPage(pageIndex)
-    return this.#texts[pageIndex]
-  }
-
-  async #readPage(pageIndex: number): Promise<SearchablePage> {
-    try {
-      const { text, starts } = (await this.#document?.getPageText({ pageIndex })) ?? nothing
-      return { ...normalizeText(text.trimEnd()), starts }
-    } catch (error) {
-      console.warn(`The text of page ${pageIndex + 1} could not be read:`, error)
-      return { ...normalizeText(''), starts: nothing.starts }
-    }
+  #noteMatches(pageIndex: number, matches: readonly TextMatch[]) {
+    this.#matches[pageIndex] = matches
+    this.locateMatches(pageIndex)
+    if (this.#awaited?.pageIndex === pageIndex) this.#walk()
   }
 
   // From match to match
@@ -272,33 +241,4 @@ export class PDFFindController implements FindController {
   }
 }
 
-const nothing = { text: '', starts: new Uint32Array() }
-
 const isEmpty = (query: FindRequest['query']) => ![query].flat().some((text) => text.trim())
-
-const nextTask = () => new Promise<void>((resolve) => setTimeout(resolve))
-
-function findMatches(page: SearchablePage, { query, caseSensitive, entireWord }: FindRequest): Match[] {
-  const expression = createExpression(query, caseSensitive, page)
-  if (!expression) return []
-  const matches: Match[] = []
-  for (const match of page.text.matchAll(expression)) {
-    const found = match[0].trimStart() // signs are found with the blanks before them
-    const index = match.index + match[0].length - found.length
-    if (!found || (entireWord && !isEntireWord(page.text, index, found.length))) continue
-    const { start, end } = getOriginalPlace(page, index, found.length)
-    matches.push([charAt(page.starts, start), charAt(page.starts, end - 1)])
-  }
-  return matches
-}
-
-/** The character to which a place in the text belongs. */
-function charAt(starts: Uint32Array, place: number): number {
-  let [low, high] = [0, starts.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if ((starts[middle] as number) <= place) low = middle + 1
-    else high = middle
-  }
-  return low - 1
-}

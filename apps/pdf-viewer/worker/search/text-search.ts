@@ -1,0 +1,91 @@
+import type { TextMatch, TextQuery } from '../../../../base/pdf/viewer-page'
+import type { DocumentText, Job } from '../document-text'
+import type { Letter } from '../letters'
+import { searchable } from '../packed'
+import { markGaps } from '../text-flow'
+import {
+  createExpression,
+  getOriginalPlace,
+  isEntireWord,
+  type NormalizedText,
+  normalizeText,
+} from './normalized-text'
+
+interface SearchablePage extends NormalizedText {
+  /** For each character the place in the page's own text where it begins. */
+  starts: Uint32Array
+}
+
+const SLICE_MS = 30 // A page to which one scrolls is drawn after the slice.
+
+/** Reads the text of each page once and keeps it here, so that the window's memory and its pauses don't grow with it. */
+export class TextSearch {
+  readonly #pages = new Map<number, SearchablePage>()
+
+  constructor(private readonly text: DocumentText) {}
+
+  /** Searches at least one page, and more until the slice or the document ends. Returns the matches of each. */
+  async find(query: TextQuery, pageIndex: number, maxPages: number, job: Job): Promise<TextMatch[][]> {
+    const sliceEnd = performance.now() + SLICE_MS
+    const lastIndex = Math.min(pageIndex + maxPages, await this.text.countPages()) - 1
+    const found: TextMatch[][] = []
+    for (let index = pageIndex; index <= lastIndex; index++) {
+      found.push(findMatches(await this.#getPage(index, job), query))
+      if (performance.now() > sliceEnd) break
+    }
+    return found
+  }
+
+  async #getPage(pageIndex: number, job: Job): Promise<SearchablePage> {
+    const page = this.#pages.get(pageIndex) ?? (await this.#readPage(pageIndex, job))
+    this.#pages.set(pageIndex, page)
+    return page
+  }
+
+  async #readPage(pageIndex: number, job: Job): Promise<SearchablePage> {
+    try {
+      const letters = await this.text.readLetters(pageIndex, job)
+      markGaps(letters)
+      return toSearchable(letters)
+    } catch (error) {
+      console.warn(`The text of page ${pageIndex + 1} could not be read:`, error)
+      return toSearchable([])
+    }
+  }
+}
+
+function toSearchable(letters: readonly Letter[]): SearchablePage {
+  const starts = new Uint32Array(letters.length)
+  let text = ''
+  for (const [index, { c, spaceAfter, lineBreakAfter }] of letters.entries()) {
+    starts[index] = text.length
+    text += searchable(c)
+    if (spaceAfter || lineBreakAfter) text += ' '
+  }
+  return { ...normalizeText(text.trimEnd()), starts }
+}
+
+function findMatches(page: SearchablePage, { query, caseSensitive, entireWord }: TextQuery): TextMatch[] {
+  const expression = createExpression(query, caseSensitive, page)
+  if (!expression) return []
+  const matches: TextMatch[] = []
+  for (const match of page.text.matchAll(expression)) {
+    const found = match[0].trimStart() // signs are found with the blanks before them
+    const index = match.index + match[0].length - found.length
+    if (!found || (entireWord && !isEntireWord(page.text, index, found.length))) continue
+    const { start, end } = getOriginalPlace(page, index, found.length)
+    matches.push([charAt(page.starts, start), charAt(page.starts, end - 1)])
+  }
+  return matches
+}
+
+/** The character to which a place in the text belongs. */
+function charAt(starts: Uint32Array, place: number): number {
+  let [low, high] = [0, starts.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if ((starts[middle] as number) <= place) low = middle + 1
+    else high = middle
+  }
+  return low - 1
+}
