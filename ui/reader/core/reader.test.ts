@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { autorun } from 'mobx'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { AnnotationRecord, NewAnnotation, RectsPosition } from '../../../base/pdf/types'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
@@ -21,6 +21,8 @@ const note: NewAnnotation = {
 let views: { options: PDFViewOptions; told: [string, unknown][] }[]
 let written: AnnotationRecord[][]
 let keys: { shift: boolean; mod: boolean; pointerDown: boolean }
+/** Of the newest view, whose document has then been loaded. */
+let initialize: () => void
 
 const view = () => views.at(-1) as (typeof views)[number]
 const told = (name: string) => view().told.flatMap(([method, value]) => (method === name ? [value] : []))
@@ -28,7 +30,9 @@ const told = (name: string) => view().told.flatMap(([method, value]) => (method 
 function createView(options: PDFViewOptions): PDFView {
   const made = { options, told: [] as [string, unknown][] }
   views.push(made)
-  const initializedPromise = new Promise<void>(() => {})
+  const initializedPromise = new Promise<void>((resolve) => {
+    initialize = resolve
+  })
   return new Proxy({ initializedPromise } as PDFView, {
     get: (target, name: keyof PDFView) =>
       target[name] ?? ((value: unknown) => void made.told.push([String(name), value])),
@@ -81,6 +85,24 @@ test('screens and pages hear of a change, each only of what concerns them', asyn
   expect(told('setAnnotations')).toEqual([[]])
   expect(reader.state.annotations).toHaveLength(1)
 })
+
+test.each([
+  ['nothing', '', () => {}, true],
+  ['a folder', '<button aria-expanded="true">', () => {}, true],
+  ['a panel', '<button aria-haspopup="dialog" aria-expanded="true">', () => {}, false],
+  ['the search', '', (reader: Reader) => reader.toggleFindPopup({ open: true }), false],
+])(
+  'a document that has loaded takes the keys, unless the user is elsewhere: opened %s',
+  async (_, html, open, takesKeys) => {
+    const reader = await readerOf([])
+    document.body.innerHTML = html
+    onTestFinished(() => document.body.replaceChildren())
+    open(reader)
+    initialize()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(told('focus')).toHaveLength(takesKeys ? 1 : 0)
+  },
+)
 
 test('each tool remembers its colour, and a read-only document takes no drawing tool', async () => {
   const reader = await readerOf([])

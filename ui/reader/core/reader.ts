@@ -12,6 +12,7 @@ import type {
   ViewerApplication,
   ViewerWindow,
 } from '../../../base/pdf/types'
+import { hasOpenDropdown } from '../../common/dropdowns'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import type { AnnotationStore, ShownFile } from './annotation-store'
@@ -518,7 +519,9 @@ export class Reader {
     })
     view.setSidebarView(state.sidebarView)
     view.initializedPromise.then(() => {
-      if (view === this.view && this.isShown && !isUserElsewhere()) this.focusView()
+      const { popupOpen, query } = this.state.primaryViewFindState
+      const isAboutToSearch = popupOpen && !query // The field takes the focus a moment later.
+      if (view === this.view && this.isShown && !isAboutToSearch && !isUserElsewhere()) this.focusView()
     })
     return view
   }
@@ -601,11 +604,16 @@ const shownOnPages = ({ annotations }: ReaderState) => annotations.filter(({ _hi
 const without = (ids: string[], removed: string[]) =>
   ids.some((id) => removed.includes(id)) ? ids.filter((id) => !removed.includes(id)) : ids
 
-/** Who opened a menu or began to type while the document was loading keeps what is open, and the caret. */
+/**
+ * Who opened a menu or began to type while the document was loading keeps what is open, and the caret. What has just
+ * been opened does not have the focus yet, and loses it when the focused control in it goes away.
+ */
 function isUserElsewhere(): boolean {
   const active = document.activeElement
   return (
-    isEditable(active) || Boolean(active?.closest('[aria-expanded="true"], [role="menu"], [role="dialog"]'))
+    isEditable(active) ||
+    hasOpenDropdown(document) ||
+    Boolean(active?.closest('[aria-expanded="true"], [role="menu"], [role="dialog"]'))
   )
 }
 
