@@ -1,8 +1,8 @@
-// The options of a whole-PDF translation, while its plugin is installed.
+// The options of a whole-PDF translation.
 import { Button, TextInput } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { isRecord, textOf } from '../../../base/values'
+import { textOf } from '../../../base/values'
 import type { AgentService } from '../../common/ai-services'
 import { host } from '../../common/host'
 import { generatepid } from '../../common/ids'
@@ -13,18 +13,22 @@ import { toast } from '../../kit'
 import css from '../form/form.module.css'
 import { LanguagePair } from '../form/language-pair'
 import { readLastChoice } from '../form/last-choice'
-import { ConfigureButton, NestedServiceSelector, type ServiceModel } from '../form/nested-service-selector'
-import { NoServiceNotice } from '../form/no-service-notice'
+import {
+  ConfigureButton,
+  type NestedServiceEntry,
+  NestedServiceSelector,
+  type ServiceModel,
+} from '../form/nested-service-selector'
+import type { GlossaryDraft } from '../glossary/glossary-draft'
 import { GlossaryField } from '../glossary/glossary-field'
 import { serviceSupportsTerminologyConstraint } from '../glossary/terminology'
-import { useGlossary } from '../glossary/use-glossary'
 import { type LanguageChoice, toLanguageChoice } from '../languages'
 import type { PanelDocument } from '../params'
 import { sourceLanguageOf } from '../service/types'
 import { GlossaryExtractor } from './glossary-extractor'
 import { showPdfPluginSettings } from './install-notice'
 import { PDF_TRANSLATE_PLUGIN_ID, type PdfTranslateParams, type PdfTranslateViewParams } from './pdf-params'
-import { resolvePdfService, usePdfTranslateServices } from './plugin-services'
+import { resolvePdfService, storedPdfSettings } from './plugin-services'
 
 export interface PdfTranslateFormProps {
   curFile?: PanelDocument
@@ -37,23 +41,25 @@ export interface PdfTranslateFormProps {
   extraSubmitDisabled?: boolean
 }
 
+interface PdfTranslateConfigSectionProps extends PdfTranslateFormProps {
+  /** Those that can translate. */
+  services: NestedServiceEntry[]
+  /** Those that can extract terms. */
+  allServices: AgentService[] | undefined
+  glossary: GlossaryDraft
+}
+
 export const PdfTranslateConfigSection = observer(
-  (props: PdfTranslateFormProps & { allServices: AgentService[] | undefined }) => {
-    const { curFile, translateParams, allServices } = props
+  ({ services, allServices, glossary, ...props }: PdfTranslateConfigSectionProps) => {
+    const { curFile, translateParams } = props
     const t = useText()
     const stores = useStores()
     const { pluginStore, settingStore } = stores
-    const entry = pluginStore.pluginConfig[PDF_TRANSLATE_PLUGIN_ID]
-    const stored = isRecord(entry) ? entry : {}
+    const stored = storedPdfSettings(pluginStore)
     const { cached } = readLastChoice(settingStore.settings)
 
-    const services = usePdfTranslateServices(
-      pluginStore.mainConfig.get(PDF_TRANSLATE_PLUGIN_ID),
-      stored,
-      allServices,
-    )
     const [picked, pick] = useState<ServiceModel>()
-    const selected = resolvePdfService(services ?? [], [
+    const selected = resolvePdfService(services, [
       picked,
       {
         serviceId: textOf(stored.provider) || translateParams?.pluginId || cached.pluginId,
@@ -67,7 +73,6 @@ export const PdfTranslateConfigSection = observer(
         translateParams?.sourceLang || sourceLanguageOf(cached),
         translateParams?.lang?.value || cached.lang,
       )
-    const glossary = useGlossary('pdf', curFile, translateParams)
     const supportsGlossary = !selected || serviceSupportsTerminologyConstraint(selected.serviceId)
     const [pageRange, setPageRange] = useState('')
     const isTranslating = () =>
@@ -97,7 +102,6 @@ export const PdfTranslateConfigSection = observer(
       trackAction(host, `${PDF_TRANSLATE_PLUGIN_ID}-translate`, { fileClassify: curFile?.classify })
     }
 
-    if (services?.length === 0) return <NoServiceNotice />
     return (
       <>
         <div className={css.line}>
@@ -105,7 +109,7 @@ export const PdfTranslateConfigSection = observer(
             label={t('sivu1588', '翻译服务')}
             title={t('sivu74', '请选择服务与模型')}
             placeholder={t('sivu1588', '翻译服务')}
-            services={services ?? []}
+            services={services}
             selected={selected}
             onSelect={pick}
           />

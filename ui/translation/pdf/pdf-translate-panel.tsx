@@ -5,15 +5,19 @@ import { cn } from '../../common/class-names'
 import { useStores } from '../../common/inject'
 import { useAgentServices } from '../../common/service-selector/agent-services'
 import { useText } from '../../common/texts'
+import { LoadingLines } from '../../kit'
 import css from '../form/form.module.css'
+import { NoServiceNotice } from '../form/no-service-notice'
 import { providerNames } from '../form/provider-names'
 import { deletionOf, listStoredTranslations, type StoredTranslation } from '../form/stored-entries'
 import { StoredTranslations } from '../form/stored-translations'
+import { useGlossary } from '../glossary/use-glossary'
 import { languageLabel } from '../languages'
 import type { ExportMode, TranslateDeletion } from '../params'
 import { InstallNotice } from './install-notice'
 import { PDF_TRANSLATE_PLUGIN_ID, type PdfTranslateViewParams } from './pdf-params'
 import { PdfTranslateConfigSection, type PdfTranslateFormProps } from './pdf-translate-form'
+import { usePdfTranslateServices } from './plugin-services'
 
 export interface PdfTranslatePanelProps extends PdfTranslateFormProps {
   /** Hides the history. */
@@ -31,6 +35,9 @@ export const PdfTranslatePanel = observer((props: PdfTranslatePanelProps) => {
   const t = useText()
   const { pluginStore, settingStore } = useStores()
   const { services: allServices } = useAgentServices()
+  const services = usePdfTranslateServices(pluginStore, allServices)
+  const glossary = useGlossary('pdf', curFile, props.translateParams)
+  const isInstalled = pluginStore.mainConfig.has(PDF_TRANSLATE_PLUGIN_ID)
   const names = providerNames(pluginStore, allServices, settingStore.settings.language)
   const entries = listStoredTranslations(translateContents).filter(
     ({ plugin }) => plugin === PDF_TRANSLATE_PLUGIN_ID,
@@ -54,13 +61,22 @@ export const PdfTranslatePanel = observer((props: PdfTranslatePanelProps) => {
     props.deleteTranslateContents?.(deletionOf(entry, translateContents, curFile?.fileId))
   }
 
+  const formClass = cn(css.form, !props.isFlush && css.padded)
+  const notice = services ? <NoServiceNotice /> : <InstallNotice />
+  // The history waits too: a notice in the place of the form would move it away from under the pointer.
+  if (isInstalled && !services)
+    return (
+      <div className={formClass}>
+        <LoadingLines />
+      </div>
+    )
   return (
     <>
-      <div className={cn(css.form, !props.isFlush && css.padded)}>
-        {pluginStore.mainConfig.has(PDF_TRANSLATE_PLUGIN_ID) ? (
-          <PdfTranslateConfigSection {...props} allServices={allServices} />
+      <div className={formClass}>
+        {services?.length ? (
+          <PdfTranslateConfigSection {...props} {...{ services, allServices, glossary }} />
         ) : (
-          <InstallNotice />
+          notice
         )}
       </div>
       {!props.onlyTranslate && (

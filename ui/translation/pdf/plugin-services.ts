@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 import { isRecord, textOf } from '../../../base/values'
 import { host } from '../../common/host'
 import type { OpenRecord } from '../../common/types'
-import { unwrapPluginExecData } from '../../plugins'
+import { type PluginStore, unwrapPluginExecData } from '../../plugins'
 import type { NestedServiceEntry, ServiceModel } from '../form/nested-service-selector'
 import { PDF_TRANSLATE_PLUGIN_ID } from './pdf-params'
 
@@ -33,15 +33,21 @@ const PDF_TRANSLATE_COMMON_MODELS = new Map([
   ['openaicompatible', ['gpt-4o', 'gpt-4o-mini', 'claude-3-sonnet']],
 ])
 
+export function storedPdfSettings({ pluginConfig }: Pick<PluginStore, 'pluginConfig'>): OpenRecord {
+  const settings = pluginConfig[PDF_TRANSLATE_PLUGIN_ID]
+  return isRecord(settings) ? settings : {}
+}
+
 /**
- * Undefined while the plugin is being asked. Its answer counts even when it is empty; only without one do its stored
- * settings stand in. It is asked again when `manifest` or `agentServices` is another object.
+ * Undefined while the plugin is being asked, or is not installed. Its answer counts even when it is empty; only without
+ * one do its stored settings stand in. It is asked again when its manifest or `agentServices` is another object.
  */
 export function usePdfTranslateServices(
-  manifest: object | undefined,
-  stored: OpenRecord,
+  pluginStore: Pick<PluginStore, 'mainConfig' | 'pluginConfig'>,
   agentServices: object | undefined,
 ): NestedServiceEntry[] | undefined {
+  const manifest = pluginStore.mainConfig.get(PDF_TRANSLATE_PLUGIN_ID)
+  const stored = storedPdfSettings(pluginStore)
   const [answer, setAnswer] = useState<{ config: OpenRecord | undefined }>()
   const storedServices = JSON.stringify([stored.serviceList, stored.serviceEnabledMap])
   // biome-ignore lint/correctness/useExhaustiveDependencies: changed settings may change the plugin's answer
@@ -53,7 +59,7 @@ export function usePdfTranslateServices(
       isCurrent = false
     }
   }, [manifest, storedServices, agentServices])
-  return answer && normalizePdfTranslateServiceList(answer.config ?? stored)
+  return manifest && answer && normalizePdfTranslateServiceList(answer.config ?? stored)
 }
 
 export function normalizePdfTranslateServiceList({
