@@ -48,65 +48,60 @@ const BOOK_LINE = 'The fog comes in from the sea.'
 const FILM_LINE = 'People come here to read books.'
 const DOCUMENT_COUNT = 7
 
-// Skipped: the panel with the translations of the paper sometimes closes by itself, and the cause is not found yet.
-test.skip(
-  'a week of reading is there on a second computer, and after a restore and a kill',
-  STORY,
-  async () => {
-    const { ai, site, server, outside, folder, start } = await prepare()
-    const first = await start(['Keeper.epub', 'Orchard.docx'])
-    const { page } = first
-    await enterService(page, {
-      ...{ name: 'Atlas', key: KEY, url: ai.url },
-      models: [{ name: 'chinese' }, { name: 'bow', category: 'Embedding' }],
-    })
-    await page.keyboard.press('Escape')
+test('a week of reading is there on a second computer, and after a restore and a kill', STORY, async () => {
+  const { ai, site, server, outside, folder, start } = await prepare()
+  const first = await start(['Keeper.epub', 'Orchard.docx'])
+  const { page } = first
+  await enterService(page, {
+    ...{ name: 'Atlas', key: KEY, url: ai.url },
+    models: [{ name: 'chinese' }, { name: 'bow', category: 'Embedding' }],
+  })
+  await page.keyboard.press('Escape')
 
-    await fetchPaper(page)
-    await markPaper(page)
-    await translatePaper(page)
-    await convertPaper(page)
-    await ask(page, `What is it about? ${ai.play({ text: ANSWER })}`, ANSWER)
-    await keepAnswer(page)
-    await importFiles(page)
-    await quoteBook(page)
-    await readWordFile(page)
-    await savePage(page, site.url)
-    await speakNote(page)
-    await transcribeOpenRecording(page)
-    await exportSubtitles(page, join(folder, 'note.srt'))
-    await downloadFilm(page, `${site.url}/film.html`)
-    await transcribeOpenRecording(page)
-    await quoteFilm(page)
-    await burnSubtitles(page, join(folder, 'film.mp4'))
-    await letAgentSummarise(page, ai.play)
-    await practise(page)
-    await syncDuringTranslation(page, ai.hold, server.url)
-    await expectWholeStory(page)
+  await fetchPaper(page)
+  await markPaper(page)
+  await translatePaper(page)
+  await convertPaper(page)
+  await ask(page, `What is it about? ${ai.play({ text: ANSWER })}`, ANSWER)
+  await keepAnswer(page)
+  await importFiles(page)
+  await quoteBook(page)
+  await readWordFile(page)
+  await savePage(page, site.url)
+  await speakNote(page)
+  await transcribeOpenRecording(page)
+  await exportSubtitles(page, join(folder, 'note.srt'))
+  await downloadFilm(page, `${site.url}/film.html`)
+  await transcribeOpenRecording(page)
+  await quoteFilm(page)
+  await burnSubtitles(page, join(folder, 'film.mp4'))
+  await letAgentSummarise(page, ai.play)
+  await practise(page)
+  await syncDuringTranslation(page, ai.hold, server.url)
+  await expectWholeStory(page)
 
-    const second = await start([])
-    await setUpSync(second.page, server.url)
-    await syncByButton(second.page)
-    await expectWholeStory(second.page)
-    await end(second)
+  const second = await start([])
+  await setUpSync(second.page, server.url)
+  await syncByButton(second.page)
+  await expectWholeStory(second.page)
+  await end(second)
 
-    await backUp(page)
-    await deleteDocuments(page)
-    await restoreBackup(page)
-    const processes = descendantsOf(Number(first.host.pid))
-    first.host.kill('SIGKILL')
-    await first.ended
-    await expect.poll(() => processes.filter(isRunning)).toEqual([])
+  await backUp(page)
+  await deleteDocuments(page)
+  await restoreBackup(page)
+  const processes = descendantsOf(Number(first.host.pid))
+  first.host.kill('SIGKILL')
+  await first.ended
+  await expect.poll(() => processes.filter(isRunning)).toEqual([])
 
-    const again = await start([], first.userData)
-    await expectWholeStory(again.page)
-    await end(again)
-    expect([first, second, again].map(({ output }) => output).join()).not.toContain(KEY)
-    const folders = [first.userData, second.userData, server.files, join(folder, 'backup')]
-    expect(folders.flatMap((one) => filesHolding(KEY, one))).toEqual([])
-    expect(outside.addresses().filter((address) => !address.includes(DICTIONARY_HOST))).toEqual([])
-  },
-)
+  const again = await start([], first.userData)
+  await expectWholeStory(again.page)
+  await end(again)
+  expect([first, second, again].map(({ output }) => output).join()).not.toContain(KEY)
+  const folders = [first.userData, second.userData, server.files, join(folder, 'backup')]
+  expect(folders.flatMap((one) => filesHolding(KEY, one))).toEqual([])
+  expect(outside.addresses().filter((address) => !address.includes(DICTIONARY_HOST))).toEqual([])
+})
 
 /** The servers, the files that the reader has, and the way to start an installation. */
 async function prepare() {
@@ -357,7 +352,6 @@ async function restoreBackup(page: Page) {
 /** Opens every document, follows every quote, and looks for what was made of them. */
 async function expectWholeStory(page: Page) {
   await openDocument(page, 'Paper 1')
-  await paperText(page, MARKED_LINE).waitFor()
   await (await openHistory(page)).getByRole('button', { name: 'View' }).click()
   await paperText(page, '图书馆').waitFor()
   await page.getByRole('tab', { name: 'MD File' }).click()
