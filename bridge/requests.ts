@@ -452,7 +452,7 @@ export const channelRequests = {
   'clear-temp-dir': request<[]>(),
   'add-image-to-library': request<[path: string], { success: boolean; path?: string; message?: string }>(),
   'get-image-library': request<[], string[]>(),
-  /** Answers what the plugin's `startService` returns. */
+  /** Returns what the plugin's `startService` returns. */
   'start-api-server': request<[], unknown>(),
   'set-agent-info': request<[presets: AgentPresetCategory[]]>(),
   'set-plugin-settings': request<[settings: OpenRecord], OpenRecord>(),
@@ -474,7 +474,7 @@ export const channelRequests = {
     [project: KnowledgeBriefRequest],
     VideoReply<KnowledgeBriefResult>
   >(),
-  /** Answers when the command has ended; `hyperframes-task-event` tells how it goes. */
+  /** Resolves when the command has ended; `hyperframes-task-event` tells how it goes. */
   'hyperframes:run-project-command': request<
     [command: ProjectCommandRequest],
     VideoReply<ProjectCommandResult>

@@ -9,10 +9,16 @@ export function toTime(time: Time | null | undefined): number {
 }
 
 export const formatTimestamp = (time: Time, dateOnly = false) =>
-  dayjs(time).format(dateOnly ? 'YYYY-MM-DD' : 'YYYY-MM-DD HH:mm:ss')
+  formatTime(time, dateOnly ? 'YYYY-MM-DD' : 'YYYY-MM-DD HH:mm:ss')
 
 /** In lists of what was asked and translated. */
-export const getHistoryTime = (time: Time, format = 'YYYY-MM-DD HH:mm') => dayjs(time).format(format)
+export const getHistoryTime = (time: Time, format = 'YYYY-MM-DD HH:mm') => formatTime(time, format)
+
+/** Empty for a stored text that is no time. */
+function formatTime(time: Time, format: string): string {
+  const date = dayjs(time)
+  return date.isValid() ? date.format(format) : ''
+}
 
 /** 01:02:05, or 02:05 below an hour. Seconds are rounded up. */
 export function secondsToHMS(duration: number): string {

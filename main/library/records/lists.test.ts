@@ -80,6 +80,10 @@ test.each<[RequestName, ...unknown[]]>([
   ['file.updateNoteData', []],
   ['file.saveTags', []],
   ['workspace.saveFolder'],
+  ['file.deleteWikiDataItem', 'algebra'],
+  ['file.updateAnnotations', [], '/pdf/a/a.pdf'],
+  ['file.addTranslates', [], { path: '/pdf/a/a.pdf' }],
+  ['file.saveFileData', '/pdf/a/a.pdf', { fileName: 'content', contents: null }],
 ])('a missing library is neither an empty one nor replaced by the next: %s', async (request, ...args) => {
   const [away, here] = [join(place.root, 'Away.library'), join(place.root, 'Here.library')]
   writeWorkspaces({ away, here })

@@ -27,7 +27,7 @@ import {
   sideFile,
 } from '../disk/files'
 import { copyFileWithProgress } from '../disk/host-files'
-import { readInLibrary } from '../disk/library-presence'
+import { readInLibrary, requireLibraryFolder, writtenInLibrary } from '../disk/library-presence'
 import { isLibraryFolder } from '../disk/remove-document'
 import { currentLibrary } from '../workspaces/workspace-list'
 
@@ -71,16 +71,17 @@ export const sideFileRequests = {
 } satisfies Handlers
 
 const write = async (path: string, name: string, content: unknown, workspaceId?: string): Promise<void> =>
-  writeJson(sideFile(path, name, workspaceId), content)
+  writtenInLibrary(getLibraryPath(workspaceId), writeJson(sideFile(path, name, workspaceId), content))
 
 /** Reads, adds and writes in one step. Throws, and writes nothing, when what is stored cannot be read. */
 async function addTranslates(pairs: Pair[], { path, workspaceId }: DocumentPlace): Promise<void> {
   const file = sideFile(path, TRANSLATES, workspaceId)
   const shared = join(dirname(file), TRANSLATES) // where older versions kept it for documents in the library's root
-  await updateJson<unknown>(file, null, async (own) => {
+  const adding = updateJson<unknown>(file, null, async (own) => {
     const stored = own ?? (shared === file ? null : await readJson(shared, null))
     return [...new Map([...pairsOf(stored), ...pairs])]
   })
+  await writtenInLibrary(getLibraryPath(workspaceId), adding)
 }
 
 type Pair = [key: string, entry: unknown]
@@ -106,7 +107,10 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
     if (!isList) return writeJson(path, contents, 2)
     return typeof contents === 'string' ? replaceFile(path, contents) : writeJson(path, contents)
   })
-  await Promise.all(writes)
+  const library = getLibraryPath(workspaceId)
+  await writtenInLibrary(library, Promise.all(writes))
+  // Removing succeeds where there is nothing, but what a missing library holds comes back with it.
+  if (isDocument(target) && files.some(({ contents }) => !contents)) await requireLibraryFolder(library)
 }
 
 async function readParts(

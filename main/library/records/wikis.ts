@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { OpenRecord } from '../../../bridge/records'
 import { appLogger, entryOf, type Handlers, readJson, removeFile, replaceFile } from '../../host'
 import { ensureFolderIn, getLibraryPath } from '../disk/files'
-import { readInLibrary } from '../disk/library-presence'
+import { readInLibrary, requireLibraryFolder } from '../disk/library-presence'
 import { currentLibrary } from '../workspaces/workspace-list'
 
 export const wikiRequests = {
@@ -20,7 +20,10 @@ export const wikiRequests = {
   },
   'file.deleteWikiDataItem': async (wikiId) => {
     const id = toId(wikiId)
-    if (id) await removeFile(wikiFile(id))
+    if (!id) return
+    const library = getLibraryPath()
+    await removeFile(wikiFile(id))
+    await requireLibraryFolder(library) // else the wiki would come back with its drive
   },
 } satisfies Handlers
 

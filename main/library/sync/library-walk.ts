@@ -124,7 +124,7 @@ export class LibraryWalk {
 const isHiddenFile = (name: string) => name.startsWith('.')
 
 /** Files in the making, on either side, and damaged files that were put aside. */
-const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged-[0-9a-f]+$/
+const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged(-[0-9a-f]+)?$/
 
 /** The uncompressed copy of a recording for speech recognition, which is made anew each time and larger than the original. */
 const RECOGNITION_COPY = /(^|\/)([^/]+)\/\2_16000\.wav$/

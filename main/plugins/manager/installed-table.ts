@@ -57,7 +57,7 @@ export class InstalledTable {
       for (const plugin of await this.folder.readInstalled()) {
         if (!this.#plugins.has(plugin.pluginId)) this.#plugins.set(plugin.pluginId, plugin)
       }
-      console.log('Installed plugins:', [...this.#plugins.keys()].join(', '))
+      appLogger.info('Installed plugins:', [...this.#plugins.keys()].join(', '))
     } catch (error) {
       appLogger.error('Failed to load plugins config:', error)
     }
