@@ -17,22 +17,34 @@ interface PresetEditorProps extends Partial<Pick<InnerViewProps, 'onPathChange'>
   onBack(): void
 }
 
+/**
+ * What was typed into editors that closed with the dialog around them, by preset; under "" that of a new one. Escape or
+ * a click beside the dialog shall not cost a long prompt.
+ */
+const unsavedForms = new Map<string, PresetForm>()
+
 export function PresetEditor({ preset, library, onSave, onBack, onPathChange }: PresetEditorProps) {
   const t = useText()
   const id = useId()
-  const [form, setForm] = useState(() => toForm(preset))
+  const [form, setForm] = useState(() => unsavedForms.get(preset?.id ?? '') ?? toForm(preset))
   const [problem, setProblem] = useState<FormProblem>()
   useInnerPath(preset?.name ?? t('sivu1149', '新建提示词'), onBack, onPathChange)
 
   const change = (changes: Partial<PresetForm>) => {
-    setForm((form) => ({ ...form, ...changes }))
+    const changed = { ...form, ...changes }
+    setForm(changed)
+    unsavedForms.set(preset?.id ?? '', changed)
     setProblem(undefined)
+  }
+  const leave = (next: () => void) => {
+    unsavedForms.delete(preset?.id ?? '')
+    next()
   }
   const save = (event: FormEvent) => {
     event.preventDefault()
     const found = findProblem(form)
     setProblem(found)
-    if (!found) return onSave(toPreset(form, preset, library))
+    if (!found) return leave(() => onSave(toPreset(form, preset, library)))
     toast.error(t(...found.text))
     document.getElementById(`${id}-${found.field}`)?.focus()
   }
@@ -52,7 +64,7 @@ export function PresetEditor({ preset, library, onSave, onBack, onPathChange }: 
           </>
         }
       >
-        <Button onClick={onBack}>{t('sivu391', '返回')}</Button>
+        <Button onClick={() => leave(onBack)}>{t('sivu391', '返回')}</Button>
         <Button type="submit" variant="filled">
           {preset ? t('sivu1151', '保存修改') : t('sivu1152', '创建提示词')}
         </Button>

@@ -103,6 +103,20 @@ test('a new prompt is kept once it says something, an edited one stays at its pl
   expect(stored[1]?.agents[0]).not.toHaveProperty('translations')
 })
 
+test('what was typed outlives the dialog, until it is saved or left on purpose', async () => {
+  await open()
+  await press('New Prompt')
+  type(/^Description/, 'Answer in a haiku.')
+  cleanup()
+  const typed = () => (screen.getByLabelText(/^Description/) as HTMLTextAreaElement).value
+  await open()
+  await press('New Prompt')
+  expect(typed()).toBe('Answer in a haiku.')
+  await press('Back')
+  await press('New Prompt')
+  expect(typed()).toBe('')
+})
+
 test('tags choose what is shown, also one that no preset has any more', async () => {
   await open()
   fireEvent.click(await screen.findByRole('combobox', { name: 'Filter by Tag' }))
