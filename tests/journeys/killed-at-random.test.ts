@@ -27,6 +27,9 @@ class Ledger {
   readonly filed = new Map<string, string>()
   readonly notes: string[] = []
   readonly chats: string[] = []
+  readonly wikis: string[] = []
+  readonly papers: string[] = []
+  readonly translations: string[] = []
   readonly marks: OpenRecord[] = []
 }
 
@@ -129,7 +132,31 @@ function changesOf(stores: Stores, ledger: Ledger, source: string) {
     )
     ledger.marks.push(added)
   }
-  return [mover(createDocument), mover(createDocument), mover(createFolder), writeNote, chat, mark]
+  const makeWiki = async () => {
+    const wikiId = await stores.evaluate(
+      async ({ wikiStore }) => (await wikiStore.createWiki({ name: 'Algebra' })).wikiId,
+    )
+    ledger.wikis.push(wikiId)
+  }
+  const addPaper = async () => {
+    const arxivId = randomUUID()
+    await stores.evaluate(({ dataStore }, arxivId) => dataStore.updateArxivPaper({ arxivId }), arxivId)
+    ledger.papers.push(arxivId)
+  }
+  const translate = async () => {
+    const key = randomUUID()
+    await stores.evaluate(({ dataStore, translatesStore }, key) => {
+      const entries = new Map([[key, [{ text: 'Warum?' }]]])
+      return translatesStore.add(
+        dataStore.getFileData('geometry') as LibraryFileRecord,
+        entries,
+        () => entries,
+      )
+    }, key)
+    ledger.translations.push(key)
+  }
+  const movers = [mover(createDocument), mover(createDocument), mover(createFolder)]
+  return [...movers, writeNote, chat, mark, makeWiki, addPaper, translate]
 }
 
 async function move(stores: Stores, ledger: Ledger, id: string) {
@@ -149,7 +176,7 @@ async function move(stores: Stores, ledger: Ledger, id: string) {
 
 async function expectLedger(app: RunningApp, ledger: Ledger) {
   const found = await (await storesOf(app.page)).evaluate(
-    ({ dataStore, workspaceStore, conversationStore }) => {
+    ({ dataStore, workspaceStore, conversationStore, wikiStore }) => {
       const { originFileData: files, trashData: trash, noteData } = dataStore
       return {
         library: [
@@ -160,6 +187,8 @@ async function expectLedger(app: RunningApp, ledger: Ledger) {
         paths: files.map(({ path }) => path),
         notes: noteData.map(({ noteId }) => noteId),
         chats: conversationStore.conversations.map(({ chatId }) => chatId),
+        wikis: wikiStore.wikiData.map(({ wikiId }) => wikiId),
+        papers: dataStore.arxivData.map(({ arxivId }) => arxivId),
       }
     },
   )
@@ -175,6 +204,10 @@ async function expectLedger(app: RunningApp, ledger: Ledger) {
   expect(found.paths.filter((path) => !existsSync(join(app.userData, 'Sivu.library', path)))).toEqual([])
   expect(found.notes).toEqual(expect.arrayContaining(ledger.notes))
   expect(found.chats).toEqual(expect.arrayContaining(ledger.chats))
+  expect(found.wikis).toEqual(expect.arrayContaining(ledger.wikis))
+  expect(found.papers).toEqual(expect.arrayContaining(ledger.papers))
+  const translations = app.readJson('Sivu.library/pdf/geometry/translates.json') as [string, unknown][]
+  expect(translations.map(([key]) => key)).toEqual(expect.arrayContaining(ledger.translations))
   expect(app.readJson('Sivu.library/pdf/geometry/annotations.json')).toEqual(
     expect.arrayContaining(ledger.marks),
   )
