@@ -1,5 +1,6 @@
 // What the model gets to read with a question: passages found in the documents, texts of documents, and what the user marked.
 import { sumBy } from 'es-toolkit'
+import { promiseWithTimeout } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
 import type { ContextPayload, RetrieveContextsRequest } from '../../../bridge/ai'
 import type { QARetrievalSettings } from '../../common/ai-services'
@@ -120,7 +121,11 @@ async function retrieve(
   const request = retrieval.enabled && files.length ? toRequest(query, files, services, retrieval) : undefined
   if (!request) return []
   try {
-    const answer = await withTimeout(host.plugin.retrieveContexts(request), RETRIEVAL_TIMEOUT_MS)
+    const answer = await promiseWithTimeout(
+      host.plugin.retrieveContexts(request),
+      RETRIEVAL_TIMEOUT_MS,
+      `retrieval timeout after ${RETRIEVAL_TIMEOUT_MS}ms`,
+    )
     return answer.success ? normalizeRetrievalChunkHints(answer.data.hits) : []
   } catch (error) {
     const fileIds = files.map(({ fileId }) => fileId)
@@ -174,16 +179,4 @@ function normalizeRetrievalChunkHints(hits: unknown): Chunk[] {
       locator: hit.locator?.trim() || undefined,
     }
   })
-}
-
-async function withTimeout<T>(work: Promise<T>, time: number): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(`retrieval timeout after ${time}ms`)), time)
-  })
-  try {
-    return await Promise.race([work, timeout])
-  } finally {
-    clearTimeout(timer)
-  }
 }

@@ -1,4 +1,5 @@
 // Pictures of pages that are laid out where nobody sees them.
+import { promiseWithTimeout } from '../../../../base/timeout'
 import { toDataUrl } from '../../../common/data-url'
 import { withSealedFrame } from '../../../kit'
 
@@ -84,12 +85,8 @@ export async function convertBlobImageToBase64(image: HTMLImageElement): Promise
 }
 
 async function loaded(image: HTMLImageElement) {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('图片加载超时')), LOAD_TIMEOUT_MS)
-  })
   const decoded = image.decode().catch((cause) => {
     throw new Error('图片加载失败', { cause })
   })
-  await Promise.race([decoded, timeout]).finally(() => clearTimeout(timer))
+  await promiseWithTimeout(decoded, LOAD_TIMEOUT_MS, '图片加载超时')
 }
