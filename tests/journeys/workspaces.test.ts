@@ -54,6 +54,6 @@ test('a workspace is created, filled from a package of the other one, and delete
   expect(existsSync(library)).toBe(true)
   await page.getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => existsSync(library)).toBe(false)
-  await page.getByRole('button', { name: 'SIVU AI', exact: true }).waitFor()
+  await page.getByTitle('SIVU AI', { exact: true }).waitFor() // The dialog also has a button of that name.
   expect(app.readJson('Sivu.library/file.json') as LibraryFileRecord[]).toHaveLength(1)
 })
