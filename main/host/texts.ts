@@ -1,5 +1,5 @@
-// What the host draws itself: the menu of the tray, and the titles, buttons and file kinds of the system's dialogs. All
-// other texts belong to the window.
+// What the host draws itself: the menu of the tray, its own notices, and the titles, buttons and file kinds of the
+// system's dialogs. All other texts belong to the window.
 import { readSetting } from './settings/settings'
 
 type Texts = [english: string, simplifiedChinese: string, traditionalChinese: string, japanese: string]
@@ -11,6 +11,19 @@ const texts = {
   restart: ['Restart', '重启', '重新啟動', '再起動'],
   about: ['About', '关于', '關於', 'このアプリについて'],
   quit: ['Quit', '退出', '結束', '終了'],
+  version: ['Version', '版本', '版本', 'バージョン'],
+  couldNotStart: [
+    'Sivu could not start.',
+    'Sivu 无法启动。',
+    'Sivu 無法啟動。',
+    'Sivu を起動できませんでした。',
+  ],
+  lostWindow: [
+    'The window of Sivu closed unexpectedly.',
+    'Sivu 的窗口意外关闭。',
+    'Sivu 的視窗意外關閉。',
+    'Sivu のウィンドウが予期せず閉じました。',
+  ],
 
   export: ['Export', '导出', '匯出', 'エクスポート'],
   import: ['Import', '导入', '匯入', 'インポート'],

@@ -12,6 +12,7 @@ import { applicationIcon, hasOwnUserData } from '../paths'
 import { notify, push } from '../push'
 import { type RequestGroup, RequestTable } from '../requests'
 import { onSettingsChange, readSetting } from '../settings/settings'
+import { hostText } from '../texts'
 import { handleTranslateWindowMessage } from '../translate-window'
 import { getChildWindow } from './child-window'
 import { DeepLinks, linkAmong } from './deep-link'
@@ -55,7 +56,7 @@ export class Host {
     appLogger.info('app.Ready')
     this.#links.open(linkAmong(process.argv))
     this.#mainWindow = this.#start(requestGroups)
-    this.#mainWindow.catch((error) => this.#fail('Sivu could not start.', error))
+    this.#mainWindow.catch((error) => this.#fail('couldNotStart', error))
     this.#listen()
   }
 
@@ -148,16 +149,16 @@ export class Host {
     appLogger.error('Child process gone:', { details: exit, context: systemContext() })
     if (process.uptime() * 1000 > HEALTHY_AFTER_MS) return this.relaunch()
     const error = new Error(`The browser that draws the window ended with ${exit.signal ?? exit.code}`)
-    return this.#fail('Sivu has lost its window.', error)
+    return this.#fail('lostWindow', error)
   }
 
   /** Without a window the process must not stay: it would keep every later start from opening one. */
-  async #fail(message: string, error: Error) {
+  async #fail(reason: 'couldNotStart' | 'lostWindow', error: Error) {
     if (this.#isEnding) return
-    appLogger.error(message, { error, context: systemContext() })
+    appLogger.error(`Sivu ends (${reason}):`, { error, context: systemContext() })
     const { dialogs } = this.platform
     await dialogs
-      .message({ kind: 'error', title: 'Sivu', message, detail: error.message })
+      .message({ kind: 'error', title: 'Sivu', message: hostText(reason), detail: error.message })
       .catch((failure) => appLogger.warn('The user could not be told:', failure))
     await this.quit(1)
   }

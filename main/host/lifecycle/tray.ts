@@ -59,7 +59,7 @@ export class Tray {
       kind: 'info',
       title: application.name,
       message: application.name,
-      detail: `Version: ${application.version}`,
+      detail: `${hostText('version')}: ${application.version}`,
     })
   }
 }

@@ -1,6 +1,7 @@
 // What people read about the tasks of an agent: its to-do list in the words of the model, the work of its helpers, and
 // the tools that it uses.
 import { cutText } from '../../../base/cut-text'
+import { MIND_MAP_WORDS } from '../../../base/request-words'
 import { type TextPair, tTask } from '../../common/texts'
 import type { ChatTaskStep } from '../types'
 import {
@@ -93,7 +94,7 @@ const todoNames: [patterns: RegExp[], name: TextPair][] = [
     [/总结|摘要|概括|梳理|summary|summarize/i, /write|draft|compose|整理|撰写|生成|输出/i],
     ['sivu2359', '答案整理'],
   ],
-  [[/思维导图|心智图|mind\s*map|markmap/i], ['sivu155', '思维导图']],
+  [[MIND_MAP_WORDS], ['sivu155', '思维导图']],
   [
     [/回复|回答|answer|response/i, WRITING],
     ['sivu2359', '答案整理'],
