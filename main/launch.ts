@@ -57,7 +57,7 @@ async function start(): Promise<Launch | undefined> {
   const handler = new Promise<PageHandler>((resolve) => {
     setHandler = resolve
   })
-  const platform = startPlatform({
+  const platform = await startPlatform({
     profileFolder: resolveUserDataPath('browser'),
     pagesFolder: resolveResourcePath('../window', 'dist/window'),
     pageScript: readFileSync(join(applicationFolder, 'page-script.js'), 'utf8'),

@@ -28,7 +28,7 @@ export async function measureWire(folder: string): Promise<Figure[]> {
 
   const bareServer = await startBareServer()
   const { bridge, bare } = await new Promise<{ bridge: Times; bare: Times }>((resolve, reject) => {
-    const platform = startPlatform({
+    const starting = startPlatform({
       profileFolder: join(folder, 'browser'),
       pagesFolder,
       pageScript: readFileSync('dist/main/page-script.js', 'utf8'),
@@ -37,14 +37,14 @@ export async function measureWire(folder: string): Promise<Figure[]> {
         if (name === 'bare-address') return bareServer.address
         if (name === 'ask') return answer(question, (number) => window.push('renderer-message', number))
         resolve(question as { bridge: Times; bare: Times })
-        setTimeout(() => platform.close())
+        setTimeout(async () => (await starting).close())
       },
       onMessage() {},
     })
     const size = { width: 800, height: 600 }
-    platform.windows.open({ page: 'wire.html', title: 'Bench', size }).then((window) => {
-      window.on('consoleError', ({ message }) => reject(new Error(message)))
-    }, reject)
+    starting
+      .then((platform) => platform.windows.open({ page: 'wire.html', title: 'Bench', size }))
+      .then((window) => window.on('consoleError', ({ message }) => reject(new Error(message))), reject)
   })
   bareServer.close()
 

@@ -26,7 +26,7 @@ export class TestDesktop {
 
     process.env.SIVU_HEADLESS = '1'
     process.env.SIVU_DEBUG_PORT = '0'
-    this.platform = startPlatform({
+    this.platform = await startPlatform({
       profileFolder: this.#profileFolder,
       pagesFolder,
       pageScript,

@@ -10,6 +10,7 @@ import {
 } from 'lucide-react'
 import type { TextKey } from '../../common/texts'
 import { PageCode } from '../../kit'
+import { HomeScreen } from '../home/home-screen'
 
 export interface AppRoute {
   /** Relative to the parent; ":name" is a parameter. */
@@ -31,7 +32,7 @@ export interface AppRoute {
   children?: AppRoute[]
 }
 
-const homePage = new PageCode(async () => (await import('../home/home-screen')).HomeScreen)
+const homePage = new PageCode(async () => HomeScreen) // Nearly every start begins with it.
 const chatPage = new PageCode(async () => (await import('../../chat/page/chat-page')).AIChatPage)
 const notesPage = new PageCode(async () => (await import('../../notes/page/notes-page')).NotesPage)
 const tasksPage = new PageCode(async () => (await import('../../tasks/page/batch-tasks-page')).BatchTasksPage)
