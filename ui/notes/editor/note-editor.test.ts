@@ -190,3 +190,14 @@ test('pasted text takes the colours of the note', () => {
     '<b style="font-weight: 700;">x</b>',
   )
 })
+
+const textNode = (text: string) => ({ type: 'text', text })
+
+test('a copied note is plain text without more empty lines than it has', () => {
+  const items = ['a', 'b'].map((text) => ({ type: 'listItem', content: [paragraph(text)] }))
+  const lastLine = { type: 'paragraph', content: [textNode('c'), { type: 'hardBreak' }, textNode('d')] }
+  edit(title('T'), { type: 'bulletList', content: items }, paragraph(), lastLine)
+  editor.commands.selectAll()
+  const { view, state } = editor
+  expect(view.serializeForClipboard(state.selection.content()).text).toBe('T\na\nb\n\nc\nd')
+})

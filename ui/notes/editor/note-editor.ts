@@ -1,4 +1,4 @@
-import type { Node } from '@tiptap/pm/model'
+import type { Node, Slice } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { Editor, type Extensions } from '@tiptap/react'
 import { storeMessage } from '../../common/texts'
@@ -44,6 +44,7 @@ export function createNoteEditor(
         autocapitalize: 'off',
         'aria-label': storeMessage('sivu373', '正文编辑区，输入文字开始编辑'),
       }),
+      clipboardTextSerializer: plainTextOf,
       transformPastedHTML: withoutLooks,
       handlePaste(_view, { clipboardData: data }) {
         if (!data) return false
@@ -71,6 +72,10 @@ export function createNoteEditor(
   }
   return editor
 }
+
+/** One line for each line of the note; the library's own way puts empty ones between them. */
+const plainTextOf = ({ content }: Slice): string =>
+  content.textBetween(0, content.size, '\n', ({ type }) => (type.name === 'hardBreak' ? '\n' : ''))
 
 /** With a state of its own, so that undoing never ends before what was stored. */
 function show({ schema, view }: Editor, { content, startsAtEnd }: ShownText) {

@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite'
 import { useMemo } from 'react'
 import { cn } from '../../../common/class-names'
 import { useText } from '../../../common/texts'
+import { languageAttributes } from '../../../common/translation-languages'
 import { MarkdownRenderer } from '../../../markdown'
-import { languageAttributes } from '../../../translation'
 import { buildCaptionsMarkdown, buildTableMarkdown, renderParseItemMarkdown } from '../model/item-markdown'
 import {
   captionsOf,
