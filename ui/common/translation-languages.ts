@@ -1,5 +1,6 @@
 // The names of the translation languages in the user's language.
-import type { LookUp, TextPair } from '../common/texts'
+import { findTranslationLanguage } from '../../base/translation/languages'
+import type { LookUp, TextPair } from './texts'
 
 export const DEFAULT_TARGET_LANG = 'zh_cn'
 export const AUTO_LANG = 'auto'
@@ -49,14 +50,11 @@ export function languageLabel(t: LookUp, code: string): string {
   return text ? t(...text) : code
 }
 
-const LANGUAGE_TAGS: Record<string, string> = { zh_cn: 'zh-Hans', zh_tw: 'zh-Hant' }
-const RIGHT_TO_LEFT = ['ar', 'fa', 'ug']
-
 /** For the element that shows a translation into this language. */
-export const languageAttributes = (code = '') => ({
-  lang: LANGUAGE_TAGS[code] ?? code,
-  dir: RIGHT_TO_LEFT.includes(code) ? 'rtl' : 'ltr',
-})
+export function languageAttributes(code = '') {
+  const language = findTranslationLanguage(code)
+  return { lang: language?.tag ?? code, dir: language?.direction ?? 'ltr' }
+}
 
 /** Puts the defaults in place of what is no language of ours. */
 export const toLanguageChoice = (source: unknown, target: unknown): LanguageChoice => ({

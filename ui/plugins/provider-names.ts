@@ -1,5 +1,6 @@
-import { type AgentService, getAgentServiceName } from '../../common/ai-services'
-import { getPluginTitle, type PluginStore } from '../../plugins'
+import { type AgentService, getAgentServiceName } from '../common/ai-services'
+import { getPluginTitle } from './plugin-records'
+import type { PluginStore } from './plugin-store'
 
 /** The names of all installed plugins and all AI services, by their ids. */
 export const providerNames = (

@@ -5,7 +5,6 @@
 //   const outcome = await run.start(params, async (job) => store(await job.translate(texts, showItem)))
 
 export { TranslateHistoryPane } from './history/pane'
-export { languageAttributes, languageLabel } from './languages'
 export { TranslatePanel } from './panel/translate-panel'
 export type * from './params'
 export { deletePdfTranslation } from './pdf/delete-translation'

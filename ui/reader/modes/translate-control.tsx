@@ -5,15 +5,10 @@ import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { isTaskActive } from '../../common/task-types'
 import { storeMessage, useText } from '../../common/texts'
+import { languageLabel } from '../../common/translation-languages'
 import type { LibraryFileRecord } from '../../common/types'
 import { toast } from '../../kit'
-import {
-  CancelGauge,
-  deletePdfTranslation,
-  languageLabel,
-  PanelButton,
-  PdfTranslatePanel,
-} from '../../translation'
+import { CancelGauge, deletePdfTranslation, PanelButton, PdfTranslatePanel } from '../../translation'
 import type { PageTranslation } from './page-translation'
 
 interface TranslateControlProps {

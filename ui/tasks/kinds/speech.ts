@@ -190,7 +190,7 @@ async function whileRunning<T>(batchId: string, stop: () => Promise<unknown>, wo
 /** Of its own for each attempt: the worker of a cancelled one may still write. */
 const temporaryName = (id: string) => `${id}-${Date.now()}`
 
-const paragraphsOf = ({ paragraphs }: Record<string, unknown>): Paragraph[] =>
+export const paragraphsOf = ({ paragraphs }: Record<string, unknown>): Paragraph[] =>
   (Array.isArray(paragraphs) ? paragraphs.filter(isRecord) : []).map(({ id, text, ttsSettings }) => ({
     id: textOf(id),
     text: textOf(text),

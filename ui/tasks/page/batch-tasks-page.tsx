@@ -1,10 +1,12 @@
 import { Button, EmptyState, Select, Tabs } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
-import { useDeferredValue, useState } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
 import { useStores } from '../../common/inject'
+import { useAgentServices } from '../../common/service-selector/agent-services'
 import type { FileTaskState } from '../../common/task-types'
 import { type TextPair, useText } from '../../common/texts'
 import { EmptyShelf, SparseList } from '../../kit'
+import { providerNames } from '../../plugins'
 import { taskKinds } from '../kinds'
 import { BatchButtons } from './batch-buttons'
 import css from './batch-tasks-page.module.css'
@@ -24,7 +26,14 @@ const TABS: { name: TaskTab; text: TextPair; hint: TextPair }[] = [
 /** Reads no progress, so that a report redraws only its own card. */
 export const BatchTasksPage = observer(function BatchTasksPage() {
   const t = useText()
-  const { pluginStore } = useStores()
+  const { pluginStore, settingStore } = useStores()
+  const { services } = useAgentServices()
+  const { mainConfig } = pluginStore
+  const { language } = settingStore.settings
+  const names = useMemo(
+    () => providerNames({ mainConfig }, services, language),
+    [mainConfig, services, language],
+  )
   const [tab, setTab] = useState<TaskTab>('processing')
   const [kind, setKind] = useState(ALL_KINDS)
   /** Only in batch mode. */
@@ -67,7 +76,7 @@ export const BatchTasksPage = observer(function BatchTasksPage() {
       </div>
       {TABS.map(({ name, hint }) => (
         <Tabs.Panel key={name} value={name} className={css.list}>
-          <TaskCards tasks={lists[name]} emptyHint={hint} selection={selection} />
+          <TaskCards tasks={lists[name]} names={names} emptyHint={hint} selection={selection} />
         </Tabs.Panel>
       ))}
     </Tabs>
@@ -76,18 +85,19 @@ export const BatchTasksPage = observer(function BatchTasksPage() {
 
 interface TaskCardsProps {
   tasks: FileTaskState[]
+  names: ReadonlyMap<string, string>
   emptyHint: TextPair
   selection?: TaskSelection
 }
 
-function TaskCards({ tasks, emptyHint, selection }: TaskCardsProps) {
+function TaskCards({ tasks, names, emptyHint, selection }: TaskCardsProps) {
   const t = useText()
   // A large batch replaces every card in sight; deferred, they are drawn in slices.
   const shown = useDeferredValue(tasks)
   return (
     <>
       <SparseList items={shown} rowHeight={TASK_ITEM_HEIGHT_PX}>
-        {(task) => <TaskItem key={task.batchId} task={task} selection={selection} />}
+        {(task) => <TaskItem key={task.batchId} task={task} names={names} selection={selection} />}
       </SparseList>
       {!shown.length && (
         <EmptyState

@@ -1,19 +1,26 @@
-import { memoize } from 'es-toolkit'
+import { uniq } from 'es-toolkit'
 import { findTranslationLanguage } from '../../../base/translation/languages'
 import { textOf } from '../../../base/values'
 import { formatFileSize, formatTimestamp } from '../../common/formats'
-import { toDocumentLanguage } from '../../common/languages'
 import type { FileTaskState } from '../../common/task-types'
-import { instance, type LookUp } from '../../common/texts'
+import type { LookUp } from '../../common/texts'
+import { languageLabel } from '../../common/translation-languages'
+import type { OpenRecord } from '../../common/types'
+import { paragraphsOf } from '../kinds/speech'
 
-/** What a card says below the name. */
-export function detailsOf({ fileData: { size }, createdAt, config }: FileTaskState, t: LookUp): string[] {
+/** What a card says below the name. `names` are those of plugins and services, by their ids. */
+export function detailsOf(
+  { fileData: { size }, createdAt, config }: FileTaskState,
+  names: ReadonlyMap<string, string>,
+  t: LookUp,
+): string[] {
+  const [targetLang, provider] = [textOf(config.targetLang), textOf(config.provider)]
   const labelled = [
     [t('sivu731', '创建于'), formatTimestamp(createdAt)],
-    [t('sivu715', '目标语言'), languageName(textOf(config.targetLang))],
-    [t('sivu542', '模型'), textOf(config.provider)],
-    [t('sivu716', '插件'), textOf(config.pluginName)],
-    [t('sivu717', '声音'), textOf(config.voiceName)],
+    [t('sivu715', '目标语言'), languageLabel(t, findTranslationLanguage(targetLang)?.code ?? targetLang)],
+    [t('sivu542', '模型'), names.get(provider) ?? provider],
+    [t('sivu716', '插件'), textOf(config.pluginName) && pluginNameOf(config, names, t)],
+    [t('sivu717', '声音'), textOf(config.voiceName) && voiceNameOf(config, t)],
   ]
   return [
     typeof size === 'number' ? formatFileSize(size) : textOf(size),
@@ -21,12 +28,20 @@ export function detailsOf({ fileData: { size }, createdAt, config }: FileTaskSta
   ].filter((detail): detail is string => Boolean(detail))
 }
 
-const languageNamesIn = memoize(
-  (language: string) => new Intl.DisplayNames(toDocumentLanguage(language), { type: 'language' }),
-)
+/** The stored name is in the language in which the task was made, so it only stands in for plugins that are gone. */
+function pluginNameOf(config: OpenRecord, names: ReadonlyMap<string, string>, t: LookUp): string {
+  const [name, ...others] = uniq(speakersOf(config).map(({ pluginId }) => names.get(textOf(pluginId))))
+  if (others.length) return t('sivu1272', '多角色配音')
+  return name ?? textOf(config.pluginName)
+}
 
-function languageName(code: string): string {
-  const tag = code && findTranslationLanguage(code)?.tag
-  if (!tag) return code
-  return languageNamesIn(instance.language).of(tag) ?? code
+const voiceNameOf = (config: OpenRecord, t: LookUp): string =>
+  uniq(speakersOf(config).map(({ voiceName }) => voiceName)).length > 1
+    ? t('sivu1273', '多声音')
+    : textOf(config.voiceName)
+
+/** The settings of each spoken paragraph, or the only ones. */
+function speakersOf(config: OpenRecord): OpenRecord[] {
+  const paragraphs = paragraphsOf(config)
+  return paragraphs.length ? paragraphs.map(({ ttsSettings }) => ttsSettings) : [config]
 }

@@ -26,11 +26,13 @@ const STATUSES: Record<TaskStatus, { text: TextPair; color: string }> = {
 
 interface TaskItemProps {
   task: FileTaskState
+  /** Those of plugins and services, by their ids. */
+  names: ReadonlyMap<string, string>
   /** Only in batch mode. */
   selection?: TaskSelection
 }
 
-export const TaskItem = observer(function TaskItem({ task, selection }: TaskItemProps) {
+export const TaskItem = observer(function TaskItem({ task, names, selection }: TaskItemProps) {
   const t = useText()
   const stores = useStores()
   const { batchId, fileData, status } = task
@@ -62,7 +64,7 @@ export const TaskItem = observer(function TaskItem({ task, selection }: TaskItem
           </Badge>
         </span>
         <span className={css.details} {...titleWhenCut}>
-          {detailsOf(task, t).map((detail) => (
+          {detailsOf(task, names, t).map((detail) => (
             <span key={detail}>{detail} </span>
           ))}
         </span>

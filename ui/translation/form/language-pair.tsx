@@ -2,7 +2,7 @@ import { Select } from '@mantine/core'
 import { translationLanguages } from '../../../base/translation/languages'
 import { insidePanel } from '../../common/dropdowns'
 import { useText } from '../../common/texts'
-import { AUTO_LANG, type LanguageChoice, languageLabel } from '../languages'
+import { AUTO_LANG, type LanguageChoice, languageLabel } from '../../common/translation-languages'
 import css from './form.module.css'
 
 const codes = translationLanguages.map(({ code }) => code)

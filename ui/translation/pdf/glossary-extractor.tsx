@@ -9,13 +9,13 @@ import {
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
+import type { LanguageChoice } from '../../common/translation-languages'
 import css from '../form/form.module.css'
 import { readLastChoice } from '../form/last-choice'
 import { NestedServiceSelector, type ServiceModel } from '../form/nested-service-selector'
 import { toServiceEntry } from '../form/service-entry'
 import { extractPdfGlossary } from '../glossary/extract-glossary'
 import type { GlossaryDraft } from '../glossary/glossary-draft'
-import type { LanguageChoice } from '../languages'
 import type { PanelDocument } from '../params'
 
 interface GlossaryExtractorProps {
