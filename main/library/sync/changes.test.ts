@@ -149,6 +149,35 @@ test('translations of cues that were replaced stay away, while those of both sid
   )
 })
 
+test('translations go with their cues to the transcript that wins', async () => {
+  const { a, b } = peers
+  const cue = (from: number, to: number, text: string) => ({
+    timestamps: { from: `00:00:0${from},000`, to: `00:00:0${to},000` },
+    text,
+  })
+  const texts = (...items: string[]) => items.map((text) => ({ text }))
+  const [transcript, translates] = ['media/m/transcriptInfo.json', 'media/m/translates.json']
+  await startEqual({
+    [transcript]: [cue(0, 2, 'One. Two.'), cue(3, 4, 'Three.'), cue(5, 6, 'Four.')],
+    [translates]: [['de', texts('Eins. Zwei.', 'Drei.', 'Vier.')]],
+  })
+  a.write({
+    [transcript]: [cue(0, 1, 'One.'), cue(1, 2, 'Two.'), cue(3, 4, 'Three!'), cue(6, 7, 'Four.')],
+    [translates]: [['de', texts('Eins.', 'Zwei.', 'Drei!', 'Vier.')]],
+  })
+  b.write({
+    [translates]: [
+      ['de', texts('Eins. Zwei.', 'Drei.', 'VIER')],
+      ['fr', texts('Un. Deux.', 'Trois.', 'Quatre.')],
+    ],
+  })
+  await syncAround()
+  expect(a.list(translates)).toEqual([
+    ['de', texts('Eins.', 'Zwei.', 'Drei.', 'VIER')],
+    ['fr', texts('', '', 'Trois.', 'Quatre.')],
+  ])
+})
+
 test('in doubt a folder stays listed, and nothing that was trashed with it vanishes', async () => {
   const { a, b } = peers
   const folder = { folderId: 'f', pid: '' }

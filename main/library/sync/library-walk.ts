@@ -2,8 +2,10 @@
 // names a file that has not arrived.
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { partition, uniq } from 'es-toolkit'
 import { ensureFolderIn, isLibraryList } from '../disk/files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
+import { CueTranslations } from './cue-translations'
 import { INDEX_NAMES, LibraryIndex } from './library-index'
 import { type LocalEntry, scanFolder } from './local-file'
 import { MergedFile } from './merged-file'
@@ -66,7 +68,9 @@ export class LibraryWalk {
   async #processDirectory(folder: RemoteFolder, localEntries: Map<string, LocalEntry>, depth: number) {
     if (depth > MAX_DEPTH)
       throw new SyncError('server', `"${folder.path}" lies more than ${MAX_DEPTH} folders deep`)
-    for (const name of new Set([...folder.entries.keys(), ...localEntries.keys()])) {
+    const names = uniq([...folder.entries.keys(), ...localEntries.keys()])
+    const [translations, others] = partition(names, (name) => CueTranslations.isAt(folder.pathOf(name)))
+    for (const name of [...translations, ...others]) {
       const local = localEntries.get(name)
       if (local?.kind === 'other' || !this.#shouldSyncFile(folder.pathOf(name), name)) continue
       await this.options.visit(folder.pathOf(name), () => this.#processEntry(folder, name, local, depth))
@@ -107,7 +111,7 @@ export class LibraryWalk {
     if (!isList && (!name.endsWith('.json') || this.#index.isDocument(path)))
       return syncPlainFile(folder, name)
 
-    const file = new MergedFile(folder, name)
+    const file = CueTranslations.isAt(path) ? new CueTranslations(folder, name) : new MergedFile(folder, name)
     if (await file.hasNothingToSync()) return
     await file.fetch()
     await file.readLocal()

@@ -1,0 +1,65 @@
+// The translations of a recording's cues. They name the cues by their positions, so they follow the transcript that wins.
+import { isEqual } from 'es-toolkit'
+import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
+import { listOf } from '../../../base/values'
+import { isPair } from './merge/layout'
+import { MergedFile } from './merged-file'
+import type { RemoteFolder } from './remote-folder'
+
+const PATH = /^media\/.*\/translates(\.original)?\.json$/
+
+export class CueTranslations extends MergedFile {
+  /** Only read here. It has to be synced after the translations, which are compared with both of its versions. */
+  readonly #transcript: MergedFile
+
+  static isAt = (path: string) => PATH.test(path)
+
+  constructor(folder: RemoteFolder, name: string) {
+    super(folder, name)
+    this.#transcript = new MergedFile(folder, name.replace('translates', 'transcriptInfo'))
+  }
+
+  override async fetch() {
+    await super.fetch()
+    await this.#transcript.fetch()
+  }
+
+  override async readLocal() {
+    await super.readLocal()
+    await this.#transcript.readLocal()
+  }
+
+  override async merge() {
+    await this.#transcript.merge()
+    await super.merge((translations) => this.#moveToWinner(translations))
+  }
+
+  #moveToWinner(translations: unknown[]): unknown[] {
+    const { localContent, remoteContent, resultContent } = this.#transcript
+    if (!localContent || !remoteContent || isEqual(localContent, remoteContent)) return translations
+    const isLocal = resultContent === localContent
+    const inPlace = new Map(listOf(isLocal ? this.localContent : this.remoteContent).filter(isPair))
+    const oldCues = isLocal ? remoteContent : localContent
+    return translations.filter(isPair).flatMap(([id, items]) => {
+      const itemsInPlace = listOf(inPlace.get(id))
+      if (isEqual(items, itemsInPlace)) return [[id, items]]
+      const moved = moveItems(listOf(items), oldCues, resultContent)
+      if (!moved.some(Boolean) && !itemsInPlace.length) return []
+      return [[id, moved.map((item, index) => item ?? itemsInPlace[index] ?? { text: '' })]]
+    })
+  }
+}
+
+/** A cue of the same time, or else of the same text, keeps its translation. The others have none. */
+function moveItems(items: unknown[], from: unknown, to: unknown): unknown[] {
+  const positions = new Map(
+    normalizeTranscriptList(from).flatMap(({ timestamps, text }, index) => [
+      [`${timestamps.from} ${timestamps.to}`, index],
+      [text, index],
+    ]),
+  )
+  return normalizeTranscriptList(to).map(({ timestamps, text }) => {
+    const position = positions.get(`${timestamps.from} ${timestamps.to}`) ?? positions.get(text)
+    return position === undefined ? undefined : items[position]
+  })
+}
