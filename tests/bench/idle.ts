@@ -17,6 +17,10 @@ import { whenReady } from './ready'
 
 const SETTLING_MS = 15_000 // the last garbage collections after the start
 const WATCHED_MS = 10_000
+/** After use the window's script engine collects garbage in bursts for some 35 seconds, and longer on a busy machine. */
+const GARBAGE_COLLECTION_MS = 60_000
+const QUIET_MS = 5000
+const MAX_CPU_AFTER_USE = 1
 
 export async function measureIdle(folder: string): Promise<Figure[]> {
   if (process.platform !== 'linux') return []
@@ -32,6 +36,7 @@ async function measureAfterStart(folder: string): Promise<Figure[]> {
   const [bareWindow] = await Promise.all([prepareBareWindow(folder)(), whenReady(host)])
   await wait(SETTLING_MS)
   const [cpuOfSivu = 0, cpuOfBare = 0] = await watchCpu(
+    WATCHED_MS,
     () => [sivu],
     () => [bare],
   )
@@ -79,16 +84,15 @@ async function measureAfterUse(folder: string): Promise<Figure[]> {
     const browser = await app.browserProcessId()
     for (const { open } of pageStops) await open(app.page)
     await app.browser.close() // A connected debugger makes work of its own.
-    await wait(SETTLING_MS)
 
     const treeOf = (id = 0) => [id, ...descendantsOf(id)]
-    const [host = 0, window = 0, bare = 0] = await watchCpu(
+    const [host = 0, window = 0, bare = 0] = await watchUntilQuiet(
       () => difference(treeOf(app.host.pid), treeOf(browser)),
       () => treeOf(browser),
       () => treeOf(bareWindow.processId),
     )
     const figure = (what: string, value: number): Figure => ({
-      ...{ what, value, unit: '%', limit: 1 },
+      ...{ what, value, unit: '%', limit: MAX_CPU_AFTER_USE },
       bare: { what: 'a bare window', value: bare },
     })
     return [figure('The host, after each page was open', host), figure('The window, after that', window)]
@@ -98,12 +102,26 @@ async function measureAfterUse(folder: string): Promise<Figure[]> {
   }
 }
 
+type ProcessGroup = () => number[]
+
+/** Percent of a core in the quietest stretch. What a page goes on doing is in all of them. */
+async function watchUntilQuiet(...groups: ProcessGroup[]): Promise<number[]> {
+  const end = Date.now() + GARBAGE_COLLECTION_MS
+  const isQuiet = (percent: number) => percent < MAX_CPU_AFTER_USE / 2
+  let lowest = groups.map(() => Number.POSITIVE_INFINITY)
+  while (Date.now() < end && !lowest.every(isQuiet)) {
+    const percents = await watchCpu(QUIET_MS, ...groups)
+    lowest = lowest.map((percent, index) => Math.min(percent, percents[index] ?? percent))
+  }
+  return lowest
+}
+
 /** Percent of a core that each group of processes takes. */
-async function watchCpu(...groups: (() => number[])[]): Promise<number[]> {
+async function watchCpu(durationMs: number, ...groups: ProcessGroup[]): Promise<number[]> {
   const times = () => groups.map((processIds) => sumBy(processIds(), cpuTimeOf))
   const before = times()
-  await wait(WATCHED_MS)
-  return times().map((after, index) => ((after - (before[index] ?? 0)) / WATCHED_MS) * 100)
+  await wait(durationMs)
+  return times().map((after, index) => ((after - (before[index] ?? 0)) / durationMs) * 100)
 }
 
 export function memoryMb(pid: number): number {
