@@ -22,9 +22,7 @@ export function EngineTable() {
             {engines.map(({ name, version, licence }) => (
               <tr key={name}>
                 <td>{name}</td>
-                <td style={{ whiteSpace: 'nowrap' }}>
-                  {version === undefined ? t(texts.missing) : version || t(texts.found)}
-                </td>
+                <td>{version === undefined ? t(texts.missing) : version || t(texts.found)}</td>
                 <td>{licence}</td>
               </tr>
             ))}
