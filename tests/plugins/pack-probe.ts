@@ -11,7 +11,7 @@ const probeFolder = join(import.meta.dirname, 'probe')
 export type ProbeFiles = Record<string, string | Uint8Array>
 
 /** Writes the unpacked probe into the folder. `fields` are laid over its manifest. */
-export function writeProbe(folder: string, fields: Partial<PluginManifest> = {}, files: ProbeFiles = {}) {
+function writeProbe(folder: string, fields: Partial<PluginManifest> = {}, files: ProbeFiles = {}) {
   cpSync(probeFolder, folder, { recursive: true })
   const manifest = { ...JSON.parse(readFileSync(join(folder, 'manifest.json'), 'utf8')), ...fields }
   for (const [name, content] of Object.entries({ 'manifest.json': JSON.stringify(manifest), ...files })) {

@@ -38,4 +38,4 @@ export async function startLearningService() {
   })
 }
 
-export const resultStep = (result: object): Step => ({ tools: [['StructuredOutput', result]] })
+const resultStep = (result: object): Step => ({ tools: [['StructuredOutput', result]] })

@@ -2,7 +2,7 @@
 import { findTranslationLanguage } from '../../base/translation/languages'
 import type { LookUp, TextPair } from './texts'
 
-export const DEFAULT_TARGET_LANG = 'zh_cn'
+const DEFAULT_TARGET_LANG = 'zh_cn'
 export const AUTO_LANG = 'auto'
 
 const TRANSLATE_LANG_I18N: Record<string, TextPair> = {
@@ -40,7 +40,7 @@ export interface LanguageChoice {
   targetLang: string
 }
 
-export const isTranslateLang = (code: unknown): code is string =>
+const isTranslateLang = (code: unknown): code is string =>
   typeof code === 'string' && Object.hasOwn(TRANSLATE_LANG_I18N, code)
 
 /** An unknown code is shown as it is. */

@@ -22,7 +22,7 @@ export interface TabPage {
 
 const STORAGE_KEY = 'tab'
 
-export class TabsStore {
+class TabsStore {
   /** In the order of the title bar. */
   tabPages: TabPage[] = []
   /** The `url` of the active tab. */

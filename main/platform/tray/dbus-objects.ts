@@ -6,7 +6,7 @@ import type { TrayMenuItem, TrayOptions } from '../types'
 export const ITEM_PATH = '/StatusNotifierItem'
 export const MENU_PATH = '/MenuBar'
 
-export class DBusObject extends dbusInterface.Interface {
+class DBusObject extends dbusInterface.Interface {
   constructor(name: string) {
     super(name)
     // The library's constructor hides what `configureMembers` has put on the prototype.

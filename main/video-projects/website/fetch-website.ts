@@ -8,7 +8,7 @@ import { readBody } from './read-body'
 import type { PageContent } from './read-page'
 import type { WebsiteContent } from './website-content'
 
-export const FETCH_TIMEOUT_MS = 30_000
+const FETCH_TIMEOUT_MS = 30_000
 const MAX_PAGE_BYTES = 5 * 1024 * 1024
 const READ_TIMEOUT_MS = 5000
 

@@ -46,7 +46,7 @@ export interface SessionContext {
   addressOf(file: LibraryFileRecord): string
 }
 
-export const EMPTY_LISTS: MediaLists = { transcript: [], translates: new Map() }
+const EMPTY_LISTS: MediaLists = { transcript: [], translates: new Map() }
 
 export const DEFAULT_VIDEO_DIMENSIONS = { width: 1280, height: 720 }
 

@@ -14,7 +14,7 @@ import type { NestedServiceEntry, ServiceModel } from '../form/nested-service-se
 import { toServiceEntry } from '../form/service-entry'
 import { PDF_TRANSLATE_PLUGIN_ID } from '../pdf/pdf-params'
 
-export const PLUGIN_MODEL = 'default'
+const PLUGIN_MODEL = 'default'
 
 export interface SourceChoice {
   kind: 'plugin' | 'service'

@@ -7,7 +7,7 @@ import type { Shape, TextRun } from '../model'
 
 export const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0]
 export const UNIT_SQUARE: Box = { left: 0, top: 0, right: 1, bottom: 1 }
-export const MAX_RULE_THICKNESS_PT = 2.5
+const MAX_RULE_THICKNESS_PT = 2.5
 
 const WHITE = '#ffffff'
 const INVISIBLE_TEXT_MODE = 3

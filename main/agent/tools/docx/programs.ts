@@ -3,7 +3,7 @@ import { readProcessOutput } from '../../../host'
 
 const PROBE_TIMEOUT_MS = 5000
 
-export class OptionalProgram {
+class OptionalProgram {
   #found: string | undefined
 
   /** `label` is what the agent is told when the program is missing. */

@@ -14,7 +14,7 @@ export const ORDER = 'order'
 export const fieldPart = (recordKey: string, field: string) => `${recordKey}\n${field}`
 
 /** These name the computer that holds the library, and never count as a change. */
-export const MACHINE_FIELDS = ['workspaceId', 'worspacePath']
+const MACHINE_FIELDS = ['workspaceId', 'worspacePath']
 
 export interface Version {
   /** Undefined when the side has no content. */

@@ -9,7 +9,7 @@ import { changedMeanwhile, hasStatus, SyncError } from './errors'
 import type { RemoteEntry } from './listing'
 import type { RemoteLock } from './lock'
 
-export const isUploadInProgress = (name: string) => /^\.sivu-upload-[0-9a-f]{12}\.tmp$/.test(name)
+const isUploadInProgress = (name: string) => /^\.sivu-upload-[0-9a-f]{12}\.tmp$/.test(name)
 
 const MOVE_REFUSED = [405, 501, 502]
 

@@ -60,7 +60,7 @@ export class AutoScroll {
   }
 }
 
-export function velocityAt(pointer: number, start: number, end: number): number {
+function velocityAt(pointer: number, start: number, end: number): number {
   const before = start + MARGIN - pointer
   const after = pointer - (end - MARGIN)
   if (before > 0) return -Math.min(before * SENSITIVITY, MAX_VELOCITY)

@@ -289,5 +289,5 @@ export class PointerInput {
   }
 }
 
-export const isTextField = (target: EventTarget | null): target is HTMLTextAreaElement =>
+const isTextField = (target: EventTarget | null): target is HTMLTextAreaElement =>
   Boolean((target as Partial<Element> | null)?.classList?.contains('textAnnotation'))
