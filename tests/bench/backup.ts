@@ -6,7 +6,7 @@ import type { BackupResult, WorkspaceRecord } from '../../bridge/records'
 import type { Sivu } from '../../bridge/sivu'
 import { RunningApp } from '../running-app'
 import { type Figure, ratio, timed } from './figure'
-import { PlainPage } from './plain-page'
+import { PlainPage } from './reference/plain-page'
 import { heartbeat, longestStandstill, standstillFigure, startIdleProcess } from './standstill'
 import { writeDocuments } from './thousand-documents'
 

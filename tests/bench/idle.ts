@@ -11,9 +11,9 @@ import { NORMAL_MODE, RunningApp } from '../running-app'
 import { fillLibrary } from '../tour/library'
 import { startTourServices } from '../tour/services'
 import { pageStops } from '../tour/stops'
-import { prepareBareWindow } from './bare-window'
 import type { Figure } from './figure'
 import { whenReady } from './ready'
+import { prepareBareWindow } from './reference/bare-window'
 
 const SETTLING_MS = 15_000 // the last garbage collections after the start
 const WATCHED_MS = 10_000

@@ -3,9 +3,9 @@ import { linkSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Figure, median, ratio, timed } from './figure'
-import { startWithLibrary } from './pdf-programs'
-import type { PlainPage } from './plain-page'
+import { startWithLibrary } from './pdf/pdf-programs'
 import { realImports } from './real-documents'
+import type { PlainPage } from './reference/plain-page'
 
 const RUNS = 3
 const COUNT = 1000

@@ -5,7 +5,7 @@ import { fixturePdf, writeLibrary } from '../pdf-library'
 import { RunningApp } from '../running-app'
 import { storesOf, type WindowStores } from '../window-stores'
 import { type Figure, median } from './figure'
-import { whenPageDrawn } from './pdf-steps'
+import { whenPageDrawn } from './pdf/pdf-steps'
 
 const DOCUMENTS = ['First', 'Second', 'Third', 'Fourth', 'Fifth']
 const MENU_PAGES = ['Home', 'Chat', 'Notes', 'Tasks', 'Trash']

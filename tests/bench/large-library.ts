@@ -5,7 +5,7 @@ import type { Sivu } from '../../bridge/sivu'
 import { makePdf } from '../../main/library/testing/pdf-fixture'
 import { RunningApp } from '../running-app'
 import { type Figure, median, timed } from './figure'
-import { PlainPage } from './plain-page'
+import { PlainPage } from './reference/plain-page'
 import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
 
 declare const SIVU: Sivu

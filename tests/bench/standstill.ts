@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url'
 import type { Figure } from './figure'
 
 /** What `NODE_OPTIONS` of the process has to hold. */
-export const heartbeat = `--import=${pathToFileURL('tests/bench/heartbeat.js')}`
+export const heartbeat = `--import=${pathToFileURL('tests/bench/reference/heartbeat.js')}`
 
 export async function startIdleProcess(): Promise<ChildProcess> {
   const idle = spawn(process.execPath, [heartbeat, '-e', 'setInterval(() => {}, 1e9)'])

@@ -20,7 +20,7 @@ import { account, startServer, type WebdavServer } from '../../main/library/sync
 import { RunningApp } from '../running-app'
 import { type Figure, ratio, timed } from './figure'
 import { memoryMb } from './idle'
-import { PlainPage } from './plain-page'
+import { PlainPage } from './reference/plain-page'
 import { heartbeat, longestStandstill, standstillFigure, startIdleProcess } from './standstill'
 import { writeDocuments } from './thousand-documents'
 

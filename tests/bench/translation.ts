@@ -1,7 +1,7 @@
+import { measureParsedDocument } from './ai/parsed-document'
 import type { Figure } from './figure'
-import { measureParsedDocument } from './parsed-document'
+import { measureReadingModes } from './pdf/reading-modes'
 import { measureQuickTranslate } from './quick-translate'
-import { measureReadingModes } from './reading-modes'
 import { measureTasks } from './tasks'
 
 export async function measureTranslation(folder: string): Promise<Figure[]> {

@@ -20,7 +20,7 @@ interface Times {
 export async function measureWire(folder: string): Promise<Figure[]> {
   const pagesFolder = join(folder, 'pages')
   cpSync('ui/public', pagesFolder, { recursive: true })
-  cpSync('tests/bench/wire-page.js', join(pagesFolder, 'wire-page.js'))
+  cpSync('tests/bench/reference/wire-page.js', join(pagesFolder, 'wire-page.js'))
   writeFileSync(
     join(pagesFolder, 'wire.html'),
     '<title>Bench</title><script type="module" src="wire-page.js"></script>',

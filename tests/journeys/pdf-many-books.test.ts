@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import type { ViewerWindow } from '../../base/pdf/viewer-page'
 import { startApp } from '../app'
-import { makeLongPdf } from '../bench/long-pdf'
+import { makeLongPdf } from '../bench/pdf/long-pdf'
 import { fixturePdf, makeAnnotations } from '../pdf-library'
 import { openDocument } from '../pdf-translating'
 

@@ -9,7 +9,7 @@ import { followNoteLink, isNoteRoute } from './note-link'
 
 const { navigate, confirm } = vi.hoisted(() => ({ navigate: vi.fn(), confirm: vi.fn() }))
 vi.mock('../common/navigate', () => ({ navigate }))
-vi.mock('../kit/confirm', () => ({ confirm }))
+vi.mock('../kit/dialogs/confirm', () => ({ confirm }))
 
 const readText = vi.fn()
 let library: FakeLibrary

@@ -4,7 +4,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import { appLogger, type Handler } from '../../host'
 import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
-import { HeadlessPages } from '../../platform/hidden-pages'
+import { HeadlessPages } from '../../platform/window/hidden-pages'
 import { serve, temporaryLibrary } from '../testing/fixtures'
 import { linkRequests } from './link-capture'
 

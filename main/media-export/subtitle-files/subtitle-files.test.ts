@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url'
 import { afterAll, expect, test } from 'vitest'
 import type { MediaExportPayload, SubtitleFileFormat } from '../../../bridge/media-export'
 import { ffmpeg } from '../../host'
-import { HeadlessPages } from '../../platform/hidden-pages'
+import { HeadlessPages } from '../../platform/window/hidden-pages'
 import { prepareExportRenderProps } from '../render-props'
 import { buildSubtitleFileContent, exportSubtitleFile } from './export-subtitle-file'
 

@@ -13,7 +13,7 @@ import { afterAll, expect, test } from 'vitest'
 import type { MediaExportPayload } from '../../../bridge/media-export'
 import { ffmpeg, type Handlers } from '../../host'
 import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
-import { HeadlessPages } from '../../platform/hidden-pages'
+import { HeadlessPages } from '../../platform/window/hidden-pages'
 import { mediaExportRequests } from '..'
 import { findRedBox, makeFilm } from '../testing/films'
 

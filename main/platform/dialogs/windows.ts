@@ -1,4 +1,4 @@
-import { type RunPowerShell, runPowerShell } from '../powershell'
+import { type RunPowerShell, runPowerShell } from '../system/powershell'
 import type { Dialogs, FileDialog, FileFilter, MessageDialog } from '../types'
 import { buttonsOf, placeOf } from './options'
 

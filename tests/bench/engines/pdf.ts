@@ -8,7 +8,7 @@ import type { RunningApp } from '../../running-app'
 import { samplePath } from '../../samples'
 import { startChatService } from '../../stand-ins/start-chat-service'
 import type { Figure } from '../figure'
-import { makeLongPdf } from '../long-pdf'
+import { makeLongPdf } from '../pdf/long-pdf'
 import { cancelTime, peakMemory, standstillDuring } from './job-figures'
 
 export async function measurePdf(app: RunningApp, folder: string): Promise<Figure[]> {

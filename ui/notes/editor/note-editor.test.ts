@@ -5,10 +5,10 @@ import '../../dev/test-dom'
 import { parseMarkdownToRichTextFragment, type RichTextNode } from '../../rich-text'
 import { buildExtensions } from './extensions'
 import { buildQuote, insertBlocks } from './insert'
+import { SlashCommands } from './menus/slash-commands'
 import { createNoteEditor } from './note-editor'
 import { pasteText, withoutLooks } from './paste'
-import { SlashCommands } from './slash-commands'
-import { TableMenu } from './table-grips'
+import { TableMenu } from './tables/table-grips'
 
 let editor: Editor
 afterEach(() => editor?.destroy())

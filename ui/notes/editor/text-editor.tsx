@@ -11,13 +11,13 @@ import { storePicture } from '../pictures'
 import { RemovedPictures } from '../removed-pictures'
 import type { EditedText } from './edited-text'
 import { buildExtensions } from './extensions'
+import { SlashCommands } from './menus/slash-commands'
+import { SlashCommandMenu } from './menus/slash-menu'
+import { TextMenu } from './menus/text-menu'
 import { createNoteEditor } from './note-editor'
 import css from './simple-editor.module.css'
-import { SlashCommands } from './slash-commands'
-import { SlashCommandMenu } from './slash-menu'
-import { TableMenu } from './table-grips'
-import { TableLineMenu } from './table-line-menu'
-import { TextMenu } from './text-menu'
+import { TableMenu } from './tables/table-grips'
+import { TableLineMenu } from './tables/table-line-menu'
 
 interface TextEditorProps {
   /** Called once. Another text needs another `key`. */

@@ -6,7 +6,7 @@ import { isTranslatedFile, type TranslatedFileEntry, type Translates } from '../
 import type { ShownFile } from '../core/annotation-store'
 import type { Reader, ReadingMode } from '../core/reader'
 import type { ViewLocation } from '../core/view'
-import { readOnce } from '../page/document-data'
+import { readOnce } from '../page/document/document-data'
 
 /** The translation that the reading-mode switch belongs to, and the position of that switch. */
 export interface ModeSelection {

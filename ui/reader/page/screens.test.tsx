@@ -9,12 +9,12 @@ import { createState, createTools } from '../core/initial-state'
 import type { ReaderOptions, ReaderState, ReaderUIProps } from '../core/reader'
 import { annotation } from '../core/testing'
 import type { OverlayPopup as OverlayPopupParams } from '../core/view'
-import { ContextMenu, nearestStep } from './context-menu'
-import { FindPopup } from './find-popup'
-import { OverlayPopup } from './overlay-popup'
-import { SelectionPopup } from './selection-popup'
-import { Toolbar } from './toolbar'
-import { ToolbarBottom } from './toolbar-bottom'
+import { ContextMenu, nearestStep } from './popups/context-menu'
+import { OverlayPopup } from './popups/overlay-popup'
+import { SelectionPopup } from './popups/selection-popup'
+import { FindPopup } from './toolbar/find-popup'
+import { Toolbar } from './toolbar/toolbar'
+import { ToolbarBottom } from './toolbar/toolbar-bottom'
 
 beforeEach(() => localStorage.clear())
 afterEach(() => void vi.useRealTimers())

@@ -1,12 +1,12 @@
 import { observer } from 'mobx-react-lite'
 import type { ReaderUIProps } from '../core/reader'
-import { AnnotationMorePopup } from './annotation-more-popup'
-import { OverlayPopup } from './overlay-popup'
+import { AnnotationMorePopup } from './annotations/annotation-more-popup'
 import { PasswordForm } from './password-form'
-import { SelectionPopup } from './selection-popup'
+import { OverlayPopup } from './popups/overlay-popup'
+import { SelectionPopup } from './popups/selection-popup'
+import { ViewPopup } from './popups/view-popup'
 import css from './view.module.css'
 import { ViewFailure } from './view-failure'
-import { ViewPopup } from './view-popup'
 
 /** The place of the pages, with what floats over them. */
 export const View = observer(({ reader }: { reader: ReaderUIProps }) => {

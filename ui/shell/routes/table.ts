@@ -49,7 +49,7 @@ const docPage = new PageCode(async () => (await import('../../readers/docx/doc-r
 const mediaPage = new PageCode(async () => (await import('../../media/player/media-reader')).MediaReader)
 const pdfPage = new PageCode(
   async () => (await import('../../reader/page/pdf-reader')).PDFReader,
-  async () => (await import('../../reader/page/open-document')).firstFrameLoaded,
+  async () => (await import('../../reader/page/document/open-document')).firstFrameLoaded,
 )
 
 /** In this order, which also decides which of two matching routes counts. */

@@ -44,7 +44,7 @@ function Reader() {
 async function open() {
   const [{ mainRoutes }, { PageCode }] = await Promise.all([
     import('../routes/table'),
-    import('../../kit/page'),
+    import('../../kit/pages/page'),
   ])
   mainRoutes.unshift({ path: 'pdf-reader/:fileId', component: new PageCode(async () => Reader) })
   const [{ KitProvider }, { App }, navigation, tabPages, { stores }, { eventBus }] = await Promise.all([

@@ -19,11 +19,11 @@ import type {
 import { isReference } from '../painter/page-painter'
 import { Painters } from '../painter/painters'
 import type { FocusedObject, Scene } from '../painter/scene'
-import { FindHookup } from './find-hookup'
+import { FindHookup } from './find/find-hookup'
 import type { Gesture } from './gestures'
-import { KeyInput } from './keys'
+import { KeyInput } from './input/keys'
+import { PointerInput } from './input/pointer'
 import { Places } from './places'
-import { PointerInput } from './pointer'
 import { joinTexts } from './selection'
 import type {
   AnnotationPopup,

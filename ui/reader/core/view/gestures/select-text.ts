@@ -1,5 +1,6 @@
 import type { SelectionRange, TextMarkup } from '../../../../../base/pdf/types'
-import { getHighlightWithTextCursor, getUnderlineWithTextCursor } from '../cursors'
+import { getHighlightWithTextCursor, getUnderlineWithTextCursor } from '../input/cursors'
+import { setTextLayerSelection } from '../input/text-layer-selection'
 import type { Layer } from '../layer'
 import {
   getLineSelectionRanges,
@@ -8,7 +9,6 @@ import {
   getWordSelectionRanges,
 } from '../selection'
 import type { PointPosition } from '../shapes'
-import { setTextLayerSelection } from '../text-layer-selection'
 import type { Gesture, PressedPointer } from './gesture'
 
 /** By letters, by words after a double press, by lines after a triple one. A marking tool marks what it has selected. */

@@ -1,0 +1,238 @@
+import { Emitter } from '../../../base/emitter'
+import { promiseWithTimeout } from '../../../base/timeout'
+import type { Connection } from '../chromium/connection'
+import type { Session } from '../chromium/session'
+import type { WebView, WebViewEvents } from '../types'
+import { allowFraming } from './framing'
+import { silenceWorkers } from './site-workers'
+import { Visits } from './visits'
+
+// Without "allow-popups", window.open returns null as under a popup blocker, and the browser tells us the address.
+// Without "allow-top-navigation" no site can replace the application's page.
+const PERMISSIONS = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
+
+const OPEN_TIMEOUT_MS = 30_000
+const SCRIPT_TIMEOUT_MS = 10_000
+const HUNG_AFTER_MS = 1000 // Only a site that is being left is asked, so a wrong verdict costs nothing.
+const VISIT_KEY_TIMEOUT_MS = 3000 // Until then "back" can't be offered as the way out of a hung site.
+
+/** Outside pages in frames of one window. They run in processes of their own, out of the application's reach. */
+export class WebViews {
+  /** Frames that are about to get a session of their own. */
+  readonly #movingOut = new Map<string, (site: Session) => void>()
+  #isWatching: Promise<unknown> | undefined
+
+  constructor(
+    private readonly page: Session,
+    private readonly connection: Connection,
+  ) {}
+
+  async open(frameElementId: string, earlierUrls: string[] = []): Promise<WebView> {
+    this.#isWatching ??= this.#watchFrames()
+    await this.#isWatching
+    const frame = await FrameElement.find(this.page, frameElementId)
+    try {
+      // The browser says nothing more about a frame that is removed meanwhile.
+      const site = await promiseWithTimeout(
+        this.#prepare(frame),
+        OPEN_TIMEOUT_MS,
+        'The web view did not open',
+      )
+      return new FramedSite(frame, site, new Visits(earlierUrls.filter(isWebAddress)))
+    } catch (error) {
+      frame.release()
+      throw error
+    } finally {
+      this.#movingOut.delete(frame.id)
+    }
+  }
+
+  async #prepare(frame: FrameElement): Promise<Session> {
+    const site = await this.#moveOut(frame)
+    await allowFraming(site, frame.id)
+    await frame.set({ sandbox: PERMISSIONS, allow: 'fullscreen' })
+    return site
+  }
+
+  #watchFrames() {
+    this.page.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
+      const site = this.connection.session(sessionId)
+      this.#movingOut.get(targetId)?.(site)
+      site.post('Runtime.runIfWaitingForDebugger')
+    })
+    return Promise.all([
+      silenceWorkers(this.connection),
+      this.page.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'iframe' }],
+      }),
+    ])
+  }
+
+  /** A document without any rights leaves the page's process. So the first site already finds everything in place. */
+  async #moveOut(frame: FrameElement): Promise<Session> {
+    const site = new Promise<Session>((resolve) => {
+      this.#movingOut.set(frame.id, (site) => {
+        site.on('Page.frameStoppedLoading', () => resolve(site))
+        site.post('Page.enable')
+      })
+    })
+    await frame.set({ sandbox: '', src: 'data:text/html,' })
+    return site
+  }
+}
+
+/** The frame as the application's page sees it. */
+class FrameElement {
+  static async find(page: Session, elementId: string): Promise<FrameElement> {
+    const { result } = await page.send('Runtime.evaluate', {
+      expression: `document.getElementById(${JSON.stringify(elementId)})`,
+    })
+    if (!result.objectId) throw new Error(`The page has no frame "${elementId}"`)
+    const { node } = await page.send('DOM.describeNode', { objectId: result.objectId })
+    if (!node.frameId) throw new Error(`"${elementId}" is no frame`)
+    return new FrameElement(page, result.objectId, node.frameId)
+  }
+
+  private constructor(
+    private readonly page: Session,
+    private readonly objectId: string,
+    readonly id: string,
+  ) {}
+
+  set(properties: { sandbox?: string; allow?: string; src?: string }) {
+    return this.#call('function (properties) { Object.assign(this, properties) }', properties)
+  }
+
+  /** Asked for by our page, a site gets its cookies; and replacing leaves no trace in the window's history. */
+  show(url: string) {
+    return this.#call('function (url) { this.contentWindow.location.replace(url) }', url)
+  }
+
+  /** The page can't collect the element for as long as we refer to it. */
+  release() {
+    this.page.post('Runtime.releaseObject', { objectId: this.objectId })
+  }
+
+  async #call(functionDeclaration: string, value: unknown): Promise<void> {
+    const { exceptionDetails } = await this.page.send('Runtime.callFunctionOn', {
+      objectId: this.objectId,
+      functionDeclaration,
+      arguments: [{ value }],
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  }
+}
+
+class FramedSite extends Emitter<WebViewEvents> implements WebView {
+  /** Visits are noted one after the other. */
+  #isNoted: Promise<void> = Promise.resolve()
+  /** The address that is being loaded and has brought no document yet. */
+  #pendingUrl: string | undefined
+  #hasDocument = false
+
+  constructor(
+    private readonly frame: FrameElement,
+    private readonly site: Session,
+    private readonly visits: Visits,
+  ) {
+    super()
+    const isOurs = (frameId: string) => frameId === frame.id // the session also tells of frames inside the site
+    site.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (isOurs(frameId)) this.emit('startedLoading', undefined)
+    })
+    site.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (!isOurs(frameId)) return
+      if (this.#hasDocument) this.#pendingUrl = undefined
+      this.emit('stoppedLoading', undefined)
+    })
+    site.on('Page.frameStartedNavigating', ({ frameId, url }) => {
+      if (isOurs(frameId) && isWebAddress(url)) this.#pendingUrl = url
+    })
+    site.on('Page.frameNavigated', ({ frame: { id, url, urlFragment = '', unreachableUrl } }) => {
+      if (isOurs(id))
+        this.#arrive(unreachableUrl ? 'loadFailed' : 'navigated', unreachableUrl ?? url + urlFragment)
+    })
+    site.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (isOurs(frameId)) this.#arrive('navigatedInPage', url)
+    })
+    site.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
+    site.on('Page.windowOpen', ({ url, userGesture }) => {
+      if (userGesture) this.emit('newWindow', url)
+    })
+    site.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
+      const isNewWindow = disposition === 'newTab' || disposition === 'newWindow' // a click with the middle button, say
+      if (isNewWindow) this.emit('newWindow', url)
+    })
+    site.on('Target.detachedFromTarget', () => {
+      frame.release()
+      this.emit('closed', undefined)
+    })
+  }
+
+  async load(url: string) {
+    if (!isWebAddress(url)) throw new Error(`A web view can't show "${url}"`)
+    await this.#interruptIfHung()
+    this.visits.startNewPlace()
+    await this.frame.show(url)
+  }
+
+  async back() {
+    await this.#step(-1)
+  }
+
+  async forward() {
+    await this.#step(1)
+  }
+
+  async reload() {
+    // The browser holds scripts back while an address is pending.
+    if (this.#pendingUrl) return this.frame.show(this.#pendingUrl)
+    await this.#interruptIfHung()
+    await this.run('location.reload()')
+  }
+
+  async history() {
+    await this.#isNoted
+    const { urls, canGoBack, canGoForward } = this.visits
+    return { urls, canGoBack, canGoForward }
+  }
+
+  run<T>(source: string, timeoutMs = SCRIPT_TIMEOUT_MS): Promise<T> {
+    return promiseWithTimeout(this.#evaluate<T>(source), timeoutMs, 'The page does not respond')
+  }
+
+  async #evaluate<T>(source: string): Promise<T> {
+    const { executionContextId } = await this.site.send('Page.createIsolatedWorld', {
+      frameId: this.frame.id,
+      worldName: 'sivu',
+    })
+    return this.site.evaluate<T>(source, { contextId: executionContextId })
+  }
+
+  /** A site in an endless loop follows no navigation, not even to another site. */
+  async #interruptIfHung() {
+    await this.run('0', HUNG_AFTER_MS).catch(() => this.site.post('Runtime.terminateExecution'))
+  }
+
+  async #step(direction: -1 | 1) {
+    await this.#interruptIfHung()
+    await this.#isNoted
+    const url = this.visits.step(direction)
+    if (url) await this.frame.show(url)
+  }
+
+  #arrive(event: 'navigated' | 'navigatedInPage' | 'loadFailed', url: string) {
+    this.#hasDocument = true
+    this.#pendingUrl = undefined
+    this.#isNoted = this.#isNoted.then(async () => {
+      const readKey = this.run<string>('navigation.currentEntry.key', VISIT_KEY_TIMEOUT_MS)
+      this.visits.arrive({ key: await readKey.catch(() => undefined), url }) // An error page has no key.
+    })
+    this.emit(event, url)
+  }
+}
+
+const isWebAddress = (url: string) => /^https?:$/.test(URL.parse(url)?.protocol ?? '')

@@ -1,0 +1,163 @@
+import { Emitter } from '../../../base/emitter'
+import type { PageChannel } from '../bridge/page-channel'
+import type { Session } from '../chromium/session'
+import type { AppWindow, Bounds, WebView, WindowEvents, WindowOptions } from '../types'
+import type { WebViews } from '../web-view/web-view'
+import { watchHeartbeat } from './heartbeat'
+import { watchErrors } from './page-errors'
+
+const RESIZE_SETTLED_MS = 200 // the window must not fight back while the user still drags its edge
+
+/** The browser gives the name of an error, not its number. */
+const errorCodes: Record<string, number> = {
+  ERR_FILE_NOT_FOUND: -6,
+  ERR_CONNECTION_REFUSED: -102,
+}
+const OTHER_ERROR_CODE = -2
+
+export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindow {
+  #isClosed = false
+  /** Set while the browser shows a page of its own, with the reason. */
+  #unreachableUrl: string | undefined
+  #resizeTimer: NodeJS.Timeout | undefined
+
+  constructor(
+    readonly id: number,
+    private readonly page: Session,
+    private readonly channel: PageChannel,
+    private readonly webViews: WebViews,
+    private readonly options: Pick<WindowOptions, 'title' | 'minimumSize'>,
+  ) {
+    super()
+    this.#listen()
+  }
+
+  get isClosed() {
+    return this.#isClosed
+  }
+
+  push(stream: string, payload: unknown) {
+    this.channel.push(stream, payload)
+  }
+
+  async focus() {
+    const { windowId, bounds } = await this.page.send('Browser.getWindowForTarget', {})
+    if (bounds.windowState === 'minimized') {
+      await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+    }
+    await this.page.send('Page.bringToFront')
+  }
+
+  async bounds(): Promise<Bounds> {
+    const { bounds } = await this.page.send('Browser.getWindowForTarget', {})
+    const { left = 0, top = 0, width = 0, height = 0 } = bounds
+    return { left, top, width, height }
+  }
+
+  async setBounds(bounds: Partial<Bounds>) {
+    const { windowId } = await this.page.send('Browser.getWindowForTarget', {})
+    await this.page.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  async close() {
+    if (this.#isClosed) return
+    const isClosed = new Promise<void>((resolve) => this.on('closed', resolve))
+    await this.page.send('Page.close')
+    await isClosed
+  }
+
+  async pathOfFile(slot: string): Promise<string | undefined> {
+    const { result } = await this.page.send('Runtime.evaluate', {
+      expression: `globalThis[${JSON.stringify(slot)}]`,
+    })
+    if (!result.objectId) return undefined
+    const { path } = await this.page.send('DOM.getFileInfo', { objectId: result.objectId })
+    this.page.post('Runtime.releaseObject', { objectId: result.objectId })
+    return path || undefined
+  }
+
+  async defineFunction(slot: string, parameters: string[], body: string) {
+    // The line feed ends a comment on the body's last line; `void` keeps the function out of the reply.
+    // V8 compiles a function in parentheses at once, instead of scanning it now and again when it is called.
+    const source = `(function (${parameters.join(', ')}) {${body}\n})`
+    await this.page.evaluate(`void (globalThis[${JSON.stringify(slot)}] = ${source})`)
+  }
+
+  webView(frameElementId: string, earlierUrls?: string[]): Promise<WebView> {
+    return this.webViews.open(frameElementId, earlierUrls)
+  }
+
+  /** False when the page may not, since the user works elsewhere. */
+  async writeClipboard(text: string): Promise<boolean> {
+    const write = `document.hasFocus() && navigator.clipboard.writeText(${JSON.stringify(text)}).then(() => true)`
+    return this.page.evaluate<boolean>(write, { userGesture: true }).catch(() => false)
+  }
+
+  /** Called by the window's maker, before there is a page. */
+  async prepare() {
+    await Promise.all([
+      this.page.send('Page.enable'),
+      watchErrors(this.page, (error) => this.emit('consoleError', error)),
+    ])
+  }
+
+  /** Called by the window's maker, once everything is in place. Nothing leads back to the blank page. */
+  async load(url: string) {
+    // The page reads its storage at once, and would wait 30 ms for the browser to open it. Here that costs nothing.
+    await this.page.evaluate(`location.replace(${JSON.stringify(url)}); void localStorage.length`)
+  }
+
+  #listen() {
+    const { page } = this
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.#unreachableUrl = frame.unreachableUrl
+    })
+    page.on('Page.domContentEventFired', () => {
+      page.post('Runtime.evaluate', {
+        expression: `document.title ||= ${JSON.stringify(this.options.title)}`,
+      })
+      this.emit('domReady', undefined)
+    })
+    page.on('Page.loadEventFired', () => {
+      if (this.#unreachableUrl) this.#noteFailedLoad(this.#unreachableUrl)
+      else this.emit('loaded', undefined)
+    })
+    page.on('Page.frameResized', () => this.#keepMinimumSizeSoon())
+    page.on('Target.targetCrashed', ({ status, errorCode }) =>
+      this.emit('crashed', { reason: status, exitCode: errorCode }),
+    )
+    const stopHeartbeat = watchHeartbeat(page, () => this.emit('unresponsive', undefined))
+    page.on('Target.detachedFromTarget', () => {
+      stopHeartbeat()
+      clearTimeout(this.#resizeTimer)
+      this.#isClosed = true
+      this.emit('closed', undefined)
+    })
+  }
+
+  async #noteFailedLoad(url: string) {
+    const name = await this.page.evaluate<string>('loadTimeDataRaw.errorCode').catch(() => 'ERR_FAILED')
+    this.emit('loadFailed', {
+      errorCode: errorCodes[name] ?? OTHER_ERROR_CODE,
+      errorDescription: name,
+      validatedURL: url,
+    })
+  }
+
+  #keepMinimumSizeSoon() {
+    clearTimeout(this.#resizeTimer)
+    this.#resizeTimer = setTimeout(() => {
+      this.#keepMinimumSize().catch(() => {}) // closed meanwhile
+    }, RESIZE_SETTLED_MS)
+  }
+
+  async #keepMinimumSize() {
+    const { width, height } = await this.bounds()
+    const { minimumSize = { width: 0, height: 0 } } = this.options
+    if (width >= minimumSize.width && height >= minimumSize.height) return
+    await this.setBounds({
+      width: Math.max(width, minimumSize.width),
+      height: Math.max(height, minimumSize.height),
+    })
+  }
+}

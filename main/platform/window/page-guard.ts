@@ -1,0 +1,76 @@
+import type { Session } from '../chromium/session'
+
+/**
+ * Keeps a page of the application in its window: it can't be led to an outside address, however that is tried. The
+ * page's own guard sends what would open a new window along the way of a plain link, and here that way ends.
+ */
+export async function refuseLeaving(page: Session, origin: string, refused: (address: string) => void) {
+  const { frameTree } = await page.send('Page.getFrameTree')
+  page.on('Fetch.requestPaused', ({ requestId, frameId, request: { url } }) => {
+    const isLeaving = frameId === frameTree.frame.id && new URL(url).origin !== origin
+    if (!isLeaving) return page.post('Fetch.continueRequest', { requestId })
+    page.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) // the page doesn't notice
+    refused(url)
+  })
+  page.on('Page.windowOpen', ({ url }) => refused(url)) // by a form, say; the window is closed elsewhere
+  await page.send('Fetch.enable', { patterns: [{ urlPattern: 'http*', resourceType: 'Document' }] })
+}
+
+/** Source text for the start of each document. */
+export const guardScript = `(${guard})()`
+
+/** Runs in the page, so it can use nothing from outside itself. */
+function guard() {
+  const leave = (address: string) => window.top?.location.assign(address)
+
+  // Addresses of the web go on to the host, which refuses and reports them. The rest ends here: a link to a file that
+  // doesn't exist, for instance, would replace the application by an error page.
+  const refuseOtherPages = (event: NavigateEvent) => {
+    const { destination, navigationType, downloadRequest } = event
+    const isStaying = destination.sameDocument || navigationType === 'reload' || downloadRequest !== null
+    const { protocol, origin } = new URL(destination.url)
+    const isOutside = /^https?:$/.test(protocol) && origin !== location.origin
+    if (!isStaying && !isOutside) event.preventDefault()
+  }
+
+  const refuseNewWindow = (event: MouseEvent) => {
+    const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement)
+    if (!link?.href || link.hasAttribute('download') || event.defaultPrevented || event.button === 2) return
+    const isWanted = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    // In text that is being edited, the browser itself takes a plain click as one into the text.
+    const isPlain = link.isContentEditable || ['', '_self', '_top', '_parent'].includes(link.target)
+    if (!isWanted && isPlain) return
+    event.preventDefault()
+    leave(link.href)
+  }
+
+  // The browser would show what is dropped where no drop is expected.
+  const refuseDrop = (event: DragEvent) => {
+    const { target } = event
+    const isField =
+      target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+    if (event.defaultPrevented || isField) return
+    event.preventDefault()
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+  }
+
+  // Commands that open windows and pages of the browser itself, or load the page anew while somebody is typing.
+  const isMac = navigator.platform.startsWith('Mac')
+  const refuseBrowserCommand = (event: KeyboardEvent) => {
+    const isCommand = isMac ? event.metaKey : event.ctrlKey
+    const keys = isMac ? 'djnorstuw' : 'dhjnorstuw'
+    if ((isCommand && keys.includes(event.key.toLowerCase())) || ['F1', 'F5'].includes(event.key))
+      event.preventDefault()
+  }
+
+  if (window === window.top) navigation.addEventListener('navigate', refuseOtherPages)
+  window.open = (address = '') => {
+    leave(new URL(address, location.href).href)
+    return null
+  }
+  addEventListener('click', refuseNewWindow)
+  addEventListener('auxclick', refuseNewWindow)
+  addEventListener('dragover', refuseDrop)
+  addEventListener('drop', refuseDrop)
+  addEventListener('keydown', refuseBrowserCommand)
+}

@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { TestDesktop } from '../testing/test-desktop'
+import type { AppWindow } from '../types'
+
+vi.setConfig({ hookTimeout: 60_000 }) // other tests run browsers too
+
+// Globals of the test's page.
+declare const hostChannel: { invoke(name: string, ...args: unknown[]): Promise<unknown> }
+declare const records: unknown[]
+declare const __sivuUnloadMessage: (text: string) => void
+
+const RECORDS = 8000 // together 5 MB, and as many bytes
+
+const soon = { timeout: 20_000 }
+
+const desktop = new TestDesktop()
+let heard: string[] = []
+let window: AppWindow
+let page: Page
+
+beforeAll(async () => {
+  await desktop.start(
+    {
+      'index.html':
+        '<!doctype html><script src="index.js"></script><iframe name="own" src="blank.html"></iframe>',
+      'index.js': `
+        hostChannel.invoke('read')
+        const records = Array.from({ length: ${RECORDS} }, (_, id) => ({ id, text: '中 comment '.repeat(60) }))
+        addEventListener('beforeunload', () => hostChannel.invoke('write', records, new Uint8Array(5e6).fill(7)))
+        addEventListener('pagehide', () => hostChannel.invoke('write', 'the end'))`,
+    },
+    {
+      async onRequest(name, [content, bytes]) {
+        const records = Array.isArray(content) ? `${content.length} records to ${content.at(-1).id}` : content
+        heard.push([name, records, bytes && `${(bytes as Uint8Array).length} bytes`].join(' '))
+      },
+      onMessage() {},
+    },
+  )
+  await desktop.connectUser()
+})
+afterAll(() => desktop.dispose())
+
+beforeEach(async () => {
+  ;({ page, window } = await desktop.open('index.html'))
+  heard = []
+})
+
+const unloadMessages = [`write ${RECORDS} records to ${RECORDS - 1} 5000000 bytes`, 'write the end ']
+
+test('what a page says while it closes has arrived when the window is gone, several megabytes too', async () => {
+  await window.close()
+  expect(heard).toEqual(unloadMessages)
+})
+
+test('what is on its way while the page loads anew arrives once, in order, and before the new page reads', async () => {
+  await page.evaluate(() => {
+    hostChannel.invoke('write', records)
+    hostChannel.invoke('write', 'a little')
+    location.reload()
+  })
+  await expect.poll(() => heard.at(-1), soon).toMatch(/^read/)
+  expect(heard).toEqual([
+    `write ${RECORDS} records to ${RECORDS - 1} `,
+    'write a little ',
+    ...unloadMessages,
+    'read  ',
+  ])
+  await window.close()
+})
+
+test('a page that stays after all goes on as before', async () => {
+  await page.evaluate(async () => {
+    dispatchEvent(new Event('beforeunload'))
+    await hostChannel.invoke('write', 'at once')
+    await new Promise((resolve) => setTimeout(resolve, 1500))
+    await hostChannel.invoke('write', 'later')
+  })
+  expect(heard).toEqual([unloadMessages[0], 'write at once ', 'write later '])
+  await window.close()
+})
+
+test('frames have no unload messages', async () => {
+  const say = (text: string) => __sivuUnloadMessage(text)
+  await page.frame('own')?.evaluate(say, '1 text [{"kind":"request","id":9,"name":"write","args":["a lie"]}]')
+  await page.evaluate(() => hostChannel.invoke('write', 'the truth'))
+  expect(heard).toEqual(['write the truth '])
+})

@@ -1,0 +1,36 @@
+import { CloseButton, Modal, type ModalProps } from '@mantine/core'
+import type { CSSProperties } from 'react'
+import { storeMessage } from '../../common/texts'
+import css from './dialog.module.css'
+import { useIsOnTop } from './dialog-stack'
+
+interface DialogProps extends Omit<ModalProps, 'title' | 'size'> {
+  title: string
+  /** The title is only for assistive technology: the content says by itself what it is. */
+  titleHidden?: boolean
+  width?: CSSProperties['width']
+  height?: CSSProperties['height']
+}
+
+/** A dialog in front of the page. It closes by Escape, its button and a press outside; a second one may lie over it. */
+export function Dialog({ title, titleHidden, width = 440, height, children, ...props }: DialogProps) {
+  const isOnTop = useIsOnTop(props.opened)
+  const name = titleHidden ? { 'aria-label': title } : {}
+  return (
+    <Modal
+      size={width}
+      closeOnEscape={isOnTop}
+      title={titleHidden ? undefined : title}
+      withCloseButton={!titleHidden}
+      closeButtonProps={{ 'aria-label': closeLabel() }}
+      attributes={{ content: name }}
+      styles={{ content: { height }, body: height && titleHidden ? { height: '100%' } : {} }}
+      {...props}
+    >
+      {titleHidden && <CloseButton className={css.close} aria-label={closeLabel()} onClick={props.onClose} />}
+      {children}
+    </Modal>
+  )
+}
+
+const closeLabel = () => storeMessage('sivu1335', '关闭')

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import { titleWhenCut } from '../title-when-cut'
+import css from './choice-row.module.css'
+
+interface ChoiceRowProps {
+  name: string
+  /** In small letters below the name, such as a time. */
+  detail?: ReactNode
+  isChosen: boolean
+  onChoose(): void
+  /** Small buttons that appear while the pointer or the focus is on the row. */
+  children?: ReactNode
+  /** Keeps those buttons in sight on the chosen row. */
+  showsActions?: boolean
+}
+
+/** One of the things that are opened at the same place, such as chats or notes. */
+export const ChoiceRow = ({ name, detail, isChosen, onChoose, children, showsActions }: ChoiceRowProps) => (
+  <div className={css.row} data-active={isChosen || undefined} data-shows-actions={showsActions || undefined}>
+    <button type="button" className={css.choice} aria-current={isChosen || undefined} onClick={onChoose}>
+      <span {...titleWhenCut}>{name}</span>
+      {detail && <small>{detail}</small>}
+    </button>
+    {children}
+  </div>
+)

@@ -1,0 +1,37 @@
+import { Button, EmptyState } from '@mantine/core'
+import { CircleAlert } from 'lucide-react'
+import { translateHostMessage } from '../../common/host-messages'
+import { missingLibraryTexts } from '../../common/missing-library-texts'
+import { useText } from '../../common/texts'
+
+interface LoadFailureProps {
+  title?: string
+  /** By default what the error says. */
+  description?: string
+  error?: Error
+  onRetry(): void
+}
+
+/** In the place of a whole page that could not be loaded. */
+export function LoadFailure({ title, description, error, onRetry }: LoadFailureProps) {
+  const t = useText()
+  return (
+    <EmptyState
+      h="100%"
+      style={{ justifyContent: 'center' }}
+      icon={<CircleAlert size={32} />}
+      title={title ?? t('sivu1087', '加载失败')}
+      description={
+        description ??
+        missingLibraryTexts(t, error)?.description ??
+        translateHostMessage(error?.message ?? '')
+      }
+    >
+      <EmptyState.Actions>
+        <Button variant="filled" onClick={onRetry}>
+          {t('sivu331', '重试')}
+        </Button>
+      </EmptyState.Actions>
+    </EmptyState>
+  )
+}

@@ -1,0 +1,59 @@
+// Everything a page needs around it to use the kit.
+import '@mantine/core/styles.layer.css'
+import '@mantine/notifications/styles.layer.css'
+import '@fontsource/charis-sil/400.css'
+import '@fontsource/charis-sil/400-italic.css'
+import '@fontsource/charis-sil/700.css'
+import '../../../base/fonts.css'
+import './theme.css'
+import '../kit.css'
+import {
+  createTheme,
+  type MantineColorSchemeManager,
+  MantineProvider,
+  mergeThemeOverrides,
+} from '@mantine/core'
+import { ModalsProvider } from '@mantine/modals'
+import { Notifications } from '@mantine/notifications'
+import type { ReactNode } from 'react'
+import { cssVariablesResolver, theme } from './theme'
+
+/** How others recognise an open layer; see `stuck-pointer-lock`. */
+const open = { 'data-state': 'open' } as object
+
+const kitTheme = mergeThemeOverrides(
+  theme,
+  createTheme({
+    components: {
+      ModalContent: { defaultProps: open },
+      PopoverDropdown: { defaultProps: open },
+      ComboboxDropdown: { defaultProps: open },
+      HoverCardDropdown: { defaultProps: open },
+    },
+  }),
+)
+
+/** The settings record keeps the choice. A second copy in the browser would show the old one at the next start. */
+const schemeOfThisRun: MantineColorSchemeManager = {
+  get: (defaultValue) => defaultValue,
+  set() {},
+  subscribe() {},
+  unsubscribe() {},
+  clear() {},
+}
+
+export function KitProvider({ children, env }: { children: ReactNode; env?: 'test' }) {
+  return (
+    <MantineProvider
+      theme={kitTheme}
+      cssVariablesResolver={cssVariablesResolver}
+      colorSchemeManager={schemeOfThisRun}
+      defaultColorScheme="auto"
+      env={env}
+    >
+      <ModalsProvider>{children}</ModalsProvider>
+      {/* The right is where chats are typed and sent. Open menus and panels, at 300, stay above the notices. */}
+      <Notifications position="bottom-left" containerWidth={360} zIndex={250} />
+    </MantineProvider>
+  )
+}

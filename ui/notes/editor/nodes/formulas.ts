@@ -1,0 +1,154 @@
+// Formulas are plain text in the document. They are drawn in its place, except where the caret is.
+import { Extension } from '@tiptap/core'
+import type { Node as TextNode } from '@tiptap/pm/model'
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import katex from 'katex'
+import 'katex/dist/katex.min.css'
+import { FORMULA } from '../../../rich-text'
+import { BlocksInSight } from '../blocks-in-sight'
+
+interface Formula {
+  from: number
+  to: number
+  source: string
+  isDisplayed: boolean
+}
+
+interface Drawn {
+  formulas: DecorationSet
+  /** What was selected when they were drawn. */
+  caret: { from: number; to: number }
+}
+
+const key = new PluginKey<Drawn>('formulas')
+
+export const Mathematics = Extension.create({
+  name: 'Mathematics',
+  addProseMirrorPlugins() {
+    const sight = new BlocksInSight()
+    return [
+      new Plugin<Drawn>({
+        key,
+        state: {
+          init: (_config, state) => ({
+            formulas: draw(state, DecorationSet.empty, [{ from: 0, to: state.doc.content.size }], sight),
+            caret: caretOf(state),
+          }),
+          apply: (transaction, before, _old, state) => redraw(transaction, before, state, sight),
+        },
+        props: { decorations: (state) => key.getState(state)?.formulas },
+        view: () => ({ destroy: () => sight.dispose() }),
+      }),
+    ]
+  },
+})
+
+const caretOf = ({ selection: { from, to } }: EditorState) => ({ from, to })
+
+/** Only the paragraphs that changed, and those that the caret has left or entered: notes may be long. */
+function redraw(transaction: Transaction, before: Drawn, state: EditorState, sight: BlocksInSight): Drawn {
+  const caret = caretOf(state)
+  const isMoved = caret.from !== before.caret.from || caret.to !== before.caret.to
+  if (!transaction.docChanged && !isMoved) return before
+  const { mapping } = transaction
+  // A selection that shows a source begins in it, so its beginning is enough, however much is selected.
+  const ends = [mapping.map(before.caret.from, -1), caret.from].map((at) => ({ from: at, to: at }))
+  const places = [...ends, ...changedPlaces(transaction)]
+  return { formulas: draw(state, before.formulas.map(mapping, transaction.doc), places, sight), caret }
+}
+
+function changedPlaces({ mapping }: Transaction) {
+  const places: { from: number; to: number }[] = []
+  for (const [index, map] of mapping.maps.entries()) {
+    const later = mapping.slice(index + 1)
+    map.forEach((_from, _to, from, to) => {
+      places.push({ from: later.map(from, -1), to: later.map(to) })
+    })
+  }
+  return places
+}
+
+function draw(
+  state: EditorState,
+  drawn: DecorationSet,
+  places: { from: number; to: number }[],
+  sight: BlocksInSight,
+) {
+  const seen = new Set<number>()
+  let set = drawn
+  for (const { from, to } of places) {
+    const end = Math.min(to, state.doc.content.size)
+    state.doc.nodesBetween(Math.min(from, end), end, (node, position) => {
+      if (!node.isTextblock) return true
+      if (seen.has(position)) return false
+      seen.add(position)
+      const stale = set.find(position, position + node.nodeSize)
+      const fresh = node.type.spec.code
+        ? []
+        : formulasIn(node, position + 1).flatMap((one) => show(one, state, sight))
+      if (stale.length) set = set.remove(stale)
+      if (fresh.length) set = set.add(state.doc, fresh)
+      return false
+    })
+  }
+  return set
+}
+
+/** What stands for things without a text, and for code, which may be full of dollar signs. */
+const BLANK = '\ufffc'
+
+function formulasIn(block: TextNode, start: number): Formula[] {
+  let text = ''
+  block.forEach((child) => {
+    const isCode = child.marks.some(({ type }) => type.spec.code)
+    text += child.isText && !isCode ? child.text : BLANK.repeat(child.nodeSize)
+  })
+  return [...text.matchAll(FORMULA)].flatMap(({ 0: all, index, groups }) => {
+    const source = groups?.displayed ?? groups?.inline ?? ''
+    if (source.includes(BLANK)) return []
+    const from = start + index
+    return { from, to: from + all.length, source, isDisplayed: groups?.displayed !== undefined }
+  })
+}
+
+function show(formula: Formula, { selection }: EditorState, sight: BlocksInSight): Decoration[] {
+  const { from, to, source, isDisplayed } = formula
+  const isEdited = selection.from >= from && selection.to <= to
+  if (isEdited) return [Decoration.inline(from, to, { class: 'formula-source' })]
+  return [
+    Decoration.inline(from, to, { class: 'formula-hidden' }),
+    Decoration.widget(from, (view, position) => render(formula, view, position, sight), {
+      key: `${isDisplayed}${source}`,
+      side: -1,
+    }),
+  ]
+}
+
+function render(
+  { source, isDisplayed }: Formula,
+  view: EditorView,
+  position: () => number | undefined,
+  sight: BlocksInSight,
+) {
+  const element = document.createElement('span')
+  element.className = isDisplayed ? 'formula formula-displayed' : 'formula'
+  element.contentEditable = 'false'
+  element.textContent = source
+  sight.whenInSight(element, () => {
+    try {
+      katex.render(source, element, { displayMode: isDisplayed })
+    } catch {
+      element.textContent = source // while one is writing it, and whenever it is none
+    }
+  })
+  element.addEventListener('mousedown', (event) => {
+    const at = position()
+    if (at === undefined || !view.editable) return
+    event.preventDefault()
+    view.focus()
+    const { tr } = view.state
+    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, at + 1)))
+  })
+  return element
+}

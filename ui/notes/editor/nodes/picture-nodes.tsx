@@ -1,0 +1,191 @@
+// Pictures in a note: its own, by their place in the library, and those that pasted text refers to.
+import { Node } from '@tiptap/core'
+import Image from '@tiptap/extension-image'
+import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer } from '@tiptap/react'
+import { ImagePlus, X } from 'lucide-react'
+import { messageOf } from '../../../../base/values'
+import { cn } from '../../../common/class-names'
+import { storeMessage, useText } from '../../../common/texts'
+import { IconButton, OutsidePicture, toast, useDropTarget } from '../../../kit'
+import { isPicture } from '../../pictures'
+import css from './picture-nodes.module.css'
+
+const BYTES_PER_MB = 1024 * 1024
+
+export interface PictureOptions {
+  /** Returns its path in the library. */
+  store(file: File): Promise<string>
+  addressOf(path: string): string
+  onRemove(path: string): void
+}
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    imageUpload: { setImageUploadNode: (attributes?: { absolutePath?: string }) => ReturnType }
+  }
+}
+
+export const ImageUploadNode = Node.create<PictureOptions>({
+  name: 'imageUpload',
+  group: 'block',
+  atom: true,
+  draggable: true,
+
+  addOptions: () => ({
+    store: () => Promise.reject(new Error(storeMessage('sivu315', '上传功能未配置'))),
+    addressOf: (path) => path,
+    onRemove() {},
+  }),
+
+  addAttributes: () => ({
+    accept: { default: 'image/*' },
+    limit: { default: 3 },
+    maxSize: { default: 0 },
+    absolutePath: { default: null, parseHTML: (element) => element.getAttribute('data-path') },
+    url: { default: null },
+    alt: { default: null },
+  }),
+
+  parseHTML: () => [{ tag: 'div[data-type="image-upload"]' }],
+  renderHTML: ({ node }) => ['div', { 'data-type': 'image-upload', 'data-path': node.attrs.absolutePath }],
+
+  addCommands() {
+    return {
+      setImageUploadNode:
+        (attrs) =>
+        ({ commands }) =>
+          commands.insertContent({ type: this.name, attrs }),
+    }
+  },
+
+  addNodeView: () => ReactNodeViewRenderer(UploadedPicture),
+})
+
+interface UploadAttributes {
+  absolutePath: string | null
+  alt: string | null
+  /** In bytes. Shown and not enforced; 0 for no limit. */
+  maxSize: number
+}
+
+function UploadedPicture({
+  node,
+  extension,
+  selected,
+  editor,
+  deleteNode,
+  updateAttributes,
+}: ReactNodeViewProps) {
+  const t = useText()
+  const { store, addressOf, onRemove } = extension.options as PictureOptions
+  const { absolutePath: path, alt, maxSize } = node.attrs as UploadAttributes
+  if (!path) {
+    return (
+      <NodeViewWrapper contentEditable={false}>
+        <PictureField
+          maxSizeBytes={maxSize}
+          onChoose={async (file) => {
+            const absolutePath = await store(file)
+            if (!editor.isDestroyed) updateAttributes({ absolutePath })
+          }}
+        />
+      </NodeViewWrapper>
+    )
+  }
+  return (
+    <NodeViewWrapper
+      className={cn(css.picture, selected && css.selected)}
+      data-drag-handle
+      contentEditable={false}
+    >
+      <img src={addressOf(path)} alt={alt ?? t('sivu313', '预览图片')} draggable={false} />
+      {editor.isEditable && (
+        <IconButton
+          className={css.remove}
+          size="sm"
+          label={t('sivu314', '移除图片')}
+          onClick={() => {
+            deleteNode()
+            onRemove(path)
+          }}
+        >
+          <X size={16} />
+        </IconButton>
+      )}
+    </NodeViewWrapper>
+  )
+}
+
+interface PictureFieldProps {
+  maxSizeBytes: number
+  onChoose(file: File): Promise<void>
+}
+
+/** Where a picture shall be: pressed, it asks which one; dropped files are taken too. */
+function PictureField({ maxSizeBytes, onChoose }: PictureFieldProps) {
+  const t = useText()
+  const choose = async (file: File | undefined) => {
+    try {
+      await onChoose(requirePicture(file))
+    } catch (error) {
+      console.error('Upload failed:', error)
+      toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
+    }
+  }
+  const { isOver, dropProps } = useDropTarget({
+    accepts: (types) => types.includes('Files'),
+    onDrop: ({ files }, event) => {
+      event.stopPropagation()
+      void choose(files[0])
+    },
+  })
+  return (
+    <label className={css.field} data-over={isOver || undefined} {...dropProps}>
+      <ImagePlus size={20} />
+      <span>
+        <b>{t('sivu310', '点击选择')}</b> {t('sivu311', '或拖拽到此处')}
+      </span>
+      {maxSizeBytes > 0 && (
+        <small>{t('sivu312', '单个文件最大 {{maxMb}} MB。', { maxMb: maxSizeBytes / BYTES_PER_MB })}</small>
+      )}
+      <input
+        type="file"
+        accept="image/*"
+        onChange={({ currentTarget }) => {
+          const [file] = currentTarget.files ?? []
+          currentTarget.value = '' // Choosing the same file again, after a failure, would else be no change.
+          void choose(file)
+        }}
+      />
+    </label>
+  )
+}
+
+/** Anything can be dropped, and the system's dialog offers all files on request. */
+function requirePicture(file: File | undefined): File {
+  if (!file) throw new Error(storeMessage('sivu316', '没有可上传的文件'))
+  if (!isPicture(file)) throw new Error(storeMessage('sivu317', '文件无效'))
+  return file
+}
+
+export const OutsideImage = Image.configure({ allowBase64: true }).extend({
+  addNodeView: () => ReactNodeViewRenderer(ReferredPicture),
+})
+
+function ReferredPicture({ node, selected }: ReactNodeViewProps) {
+  const { src, alt } = node.attrs as { src: string | null; alt: string | null }
+  const isHere = /^data:image\//i.test(src ?? '')
+  return (
+    <NodeViewWrapper
+      className={cn(css.picture, selected && css.selected)}
+      data-drag-handle
+      contentEditable={false}
+    >
+      {isHere ? (
+        <img src={src ?? ''} alt={alt ?? ''} draggable={false} />
+      ) : (
+        <OutsidePicture src={src ?? ''} alt={alt ?? ''} />
+      )}
+    </NodeViewWrapper>
+  )
+}

@@ -1,0 +1,58 @@
+import type { PageData, ViewerDocument } from '../../../../../base/pdf/types'
+
+/** Characters take about half a megabyte a page. */
+const KEPT_PAGES = 40
+
+/** Characters and links of the pages that were needed last. */
+export class PageDataStore {
+  readonly pages = new Map<number, PageData>()
+  readonly #linked = new WeakSet<PageData>()
+  readonly #reading = new Map<number, Promise<PageData | undefined>>()
+
+  /** Undefined when the page cannot be read. */
+  async ensure(document: ViewerDocument, pageIndex: number): Promise<PageData | undefined> {
+    const known = this.pages.get(pageIndex)
+    if (known) {
+      this.#keep(pageIndex, known)
+      return known
+    }
+    const reading = this.#reading.get(pageIndex) ?? this.#read(document, pageIndex)
+    this.#reading.set(pageIndex, reading)
+    return reading
+  }
+
+  /** Finds also what the text of a known page refers to, once. Tells whether there is more now. */
+  async completeLinks(document: ViewerDocument, pageIndex: number): Promise<boolean> {
+    const data = this.pages.get(pageIndex)
+    if (!data || this.#linked.has(data)) return false
+    this.#linked.add(data)
+    const overlays = await document.getAllLinks({ pageIndex })
+    if (!overlays.length || this.pages.get(pageIndex) !== data) return false
+    const whole = { ...data, overlays }
+    this.#linked.add(whole)
+    this.pages.set(pageIndex, whole)
+    return true
+  }
+
+  async #read(document: ViewerDocument, pageIndex: number): Promise<PageData | undefined> {
+    try {
+      const data = await document.getPageData({ pageIndex })
+      this.#keep(pageIndex, data)
+      return data
+    } catch (error) {
+      console.warn(`The characters of page ${pageIndex + 1} could not be read:`, error)
+      return undefined
+    } finally {
+      this.#reading.delete(pageIndex)
+    }
+  }
+
+  #keep(pageIndex: number, data: PageData) {
+    this.pages.delete(pageIndex) // so that it becomes the newest
+    this.pages.set(pageIndex, data)
+    for (const oldest of this.pages.keys()) {
+      if (this.pages.size <= KEPT_PAGES) return
+      this.pages.delete(oldest)
+    }
+  }
+}

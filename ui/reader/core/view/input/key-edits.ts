@@ -1,0 +1,155 @@
+// Moves and reshapes the one selected annotation by keys, in the directions in which the page is seen.
+
+import {
+  getBoundingBox,
+  getPositionBoundingRect,
+  getTransformFromRects,
+  inverseTransform,
+  normalizeRect,
+  transform,
+} from '../../../../../base/pdf/geometry'
+import {
+  type AnnotationPosition,
+  type AnnotationRecord,
+  hasPaths,
+  type Matrix,
+  type Rect,
+  type RectsPosition,
+  type SelectionRange,
+} from '../../../../../base/pdf/types'
+import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
+import { isMac } from '../../key-combination'
+import { resizeTextBox, withRanges } from '../gestures/reshape'
+import { applyTransformationMatrixToInkPosition } from '../ink'
+import type { Layer } from '../layer'
+import {
+  type Direction,
+  getModifiedSelectionRanges,
+  getReversedSelectionRanges,
+  getSelectionRangesByPosition,
+} from '../selection'
+
+const STEP = 5 // points
+const MARGIN = 10 // points
+
+const directions: Record<string, Direction> = {
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+}
+
+/** True when the keys have a meaning for this annotation, even if it cannot go further. */
+export function editByKeys(layer: Layer, annotation: AnnotationRecord, keys: string): boolean {
+  const [, modifiers = '', arrow = ''] = /^(.*?)-?(Arrow\w+)$/.exec(keys) ?? []
+  const direction = directions[arrow]
+  if (!direction) return false
+  if (annotation.type === 'highlight' || annotation.type === 'underline') {
+    const startModifiers = isMac() ? 'Cmd-Shift' : 'Alt-Shift'
+    if (modifiers !== 'Shift' && modifiers !== startModifiers) return false
+    moveTextEnd(layer, annotation, direction, modifiers === 'Shift')
+    return true
+  }
+  const isResizing = modifiers === 'Shift' && annotation.type !== 'note'
+  if (modifiers && !isResizing) return false
+  const position = isResizing ? resized(layer, annotation, direction) : moved(layer, annotation, direction)
+  if (!position) return true
+  layer.update(annotation.id, position)
+  layer.reportAnnotationPopup(null)
+  return true
+}
+
+function moveTextEnd(layer: Layer, annotation: AnnotationRecord, direction: Direction, isEnd: boolean) {
+  const { pages } = layer.host
+  const stored = getSelectionRangesByPosition(pages, annotation.position as RectsPosition)
+  const ranges = getModifiedSelectionRanges(
+    pages,
+    isEnd ? stored : getReversedSelectionRanges(stored),
+    direction,
+  )
+  const changed = isTurnedOver(ranges, isEnd) ? undefined : withRanges(layer, annotation, ranges)
+  if (!changed) return
+  const { id, text, sortIndex, position } = changed
+  layer.host.options.onUpdateAnnotations([{ id, text, sortIndex, position }])
+  layer.reportAnnotationPopup(null)
+}
+
+/** The end has met the other one. */
+function isTurnedOver([range, ...others]: readonly SelectionRange[], isEnd: boolean) {
+  if (!range || others.length) return false
+  return isEnd ? range.anchorOffset >= range.headOffset : range.anchorOffset <= range.headOffset
+}
+
+// Boxes
+
+function moved(layer: Layer, { position }: AnnotationRecord, direction: Direction) {
+  return asSeen(layer, position, ([x1, y1, x2, y2], [left, bottom, right, top]) => {
+    if (direction === 'left') return x1 - left >= MARGIN ? [x1 - STEP, y1, x2 - STEP, y2] : undefined
+    if (direction === 'right') return right - x2 >= MARGIN ? [x1 + STEP, y1, x2 + STEP, y2] : undefined
+    if (direction === 'down') return y1 - bottom >= MARGIN ? [x1, y1 - STEP, x2, y2 - STEP] : undefined
+    return top - y2 >= MARGIN ? [x1, y1 + STEP, x2, y2 + STEP] : undefined
+  })
+}
+
+function resized(layer: Layer, annotation: AnnotationRecord, direction: Direction) {
+  const { position, type } = annotation
+  if (type === 'text') return resizedText(annotation, direction)
+  if (type === 'ink') {
+    return asSeen(layer, position, ([x1, y1, x2, y2]) => {
+      const ratio = (x2 - x1) / (y2 - y1)
+      if (!Number.isFinite(ratio) || !ratio) return undefined // a straight stroke
+      const sign = direction === 'right' || direction === 'down' ? 1 : -1
+      const isWidth = direction === 'left' || direction === 'right'
+      const [width, height] = isWidth ? [STEP, STEP / ratio] : [STEP * ratio, STEP]
+      return [x1, y1 - sign * height, x2 + sign * width, y2]
+    })
+  }
+  const size = MIN_IMAGE_ANNOTATION_SIZE
+  return asSeen(layer, position, ([x1, y1, x2, y2], [, bottom, right]) => {
+    if (direction === 'left') return [x1, y1, Math.max(x2 - STEP, x1 + size), y2]
+    if (direction === 'right') return [x1, y1, Math.min(x2 + STEP, right), y2]
+    if (direction === 'down') return [x1, Math.max(y1 - STEP, bottom), x2, y2]
+    return [x1, Math.min(y1 + STEP, y2 - size), x2, y2]
+  })
+}
+
+/** In the box's own directions: it is written upright as a rule. */
+function resizedText(annotation: AnnotationRecord, direction: Direction): RectsPosition {
+  const [x1, y1, x2, y2] = (annotation.position as RectsPosition).rects[0] as Rect
+  if (direction === 'left')
+    return resizeTextBox(annotation, [x1, y1, Math.max(x2 - STEP, x1 + MARGIN), y2], 'r', Math.round)
+  if (direction === 'right') return resizeTextBox(annotation, [x1, y1, x2 + STEP, y2], 'r', Math.round)
+  const right = direction === 'down' ? x2 + STEP : x2 - STEP
+  return resizeTextBox(annotation, [x1, y1, Math.max(right, x1 + MARGIN), y2], 'br', Math.round)
+}
+
+/** Lets the box be changed as it stands on the screen: to the right is to the right, however the page is turned. */
+function asSeen(
+  layer: Layer,
+  position: AnnotationPosition,
+  change: (box: Rect, page: Rect) => Rect | undefined,
+): AnnotationPosition | undefined {
+  const { rotation, viewBox } = layer.viewportOf(position.pageIndex)
+  const turn = quarterTurns[rotation] ?? quarterTurns[0]
+  const box = hasPaths(position) ? getPositionBoundingRect(position) : position.rects[0]
+  if (!turn || !box) return undefined
+  const seen = normalizeRect(getBoundingBox(box, turn))
+  const changed = change(seen, normalizeRect(getBoundingBox(viewBox, turn)))
+  if (!changed) return undefined
+  const back = inverseTransform(turn)
+  if (!hasPaths(position)) return { ...position, rects: [normalizeRect(getBoundingBox(changed, back))] }
+  const isMove =
+    changed[2] - changed[0] === seen[2] - seen[0] && changed[3] - changed[1] === seen[3] - seen[1]
+  const matrix: Matrix = isMove
+    ? [1, 0, 0, 1, changed[0] - seen[0], changed[1] - seen[1]]
+    : getTransformFromRects(seen, changed)
+  return applyTransformationMatrixToInkPosition(transform(back, transform(matrix, turn)), position)
+}
+
+/** By the rotation of the view: from the page to what is seen, with y upwards. */
+const quarterTurns: Record<number, Matrix> = {
+  0: [1, 0, 0, 1, 0, 0],
+  90: [0, -1, 1, 0, 0, 0],
+  180: [-1, 0, 0, -1, 0, 0],
+  270: [0, 1, -1, 0, 0, 0],
+}

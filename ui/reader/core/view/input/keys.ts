@@ -1,0 +1,239 @@
+import type { NewAnnotation, Rect, TextMarkup } from '../../../../../base/pdf/types'
+import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
+import { getCodeCombination, getKeyCombination } from '../../key-combination'
+import { newNote, newTextBox } from '../gestures/place'
+import type { Layer } from '../layer'
+import { type Direction, getModifiedSelectionRanges } from '../selection'
+import { type PointPosition, pointPosition } from '../shapes'
+import { focusNext } from './focus-ring'
+import { editByKeys } from './key-edits'
+import type { PointerInput } from './pointer'
+import { setTextLayerSelection } from './text-layer-selection'
+
+/** By the places of the keys, the same on every layout. */
+const creationKeys = {
+  'Ctrl-Alt-KeyU': 'underline',
+  'Ctrl-Alt-KeyH': 'highlight',
+  'Ctrl-Alt-KeyN': 'note',
+  'Ctrl-Alt-KeyT': 'text',
+  'Ctrl-Alt-KeyI': 'image',
+} as const
+
+const arrows: Record<string, Direction> = {
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+}
+
+const DRAWING_MS = 100 // until the field of a new text box is there
+
+/** Keys pressed on the pages. What means nothing here is for the reader around them. */
+export class KeyInput {
+  readonly #end = new AbortController()
+
+  constructor(
+    private readonly layer: Layer,
+    private readonly pointer: PointerInput,
+  ) {
+    const window: Window = layer.host.window
+    const { signal } = this.#end
+    window.addEventListener('keydown', (event) => this.#press(event), { signal, capture: true })
+    window.addEventListener('keyup', (event) => layer.host.options.onKeyUp(event), { signal })
+  }
+
+  dispose() {
+    this.#end.abort()
+  }
+
+  #press(event: KeyboardEvent) {
+    const { layer } = this
+    if (layer.isTyping) {
+      // A text box keeps the plain keys; shortcuts work there as everywhere.
+      if (event.ctrlKey || event.metaKey) layer.host.options.onKeyDown(event)
+      return
+    }
+    const key = getKeyCombination(event)
+    if (event.altKey && layer.hasSelectedText) setTextLayerSelection(layer.host.window, layer.selection)
+    const isDone =
+      this.#turnPage(key) ||
+      this.#extendSelection(key) ||
+      this.#editAnnotation(key) ||
+      this.#create(getCodeCombination(event)) ||
+      (key === 'Escape' && this.#escape(event)) ||
+      this.#moveFocus(key) ||
+      this.#openMenu(key) ||
+      this.#open(key, event)
+    if (!isDone) return layer.host.options.onKeyDown(event)
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  #turnPage(key: string): boolean {
+    const { host } = this.layer
+    if (key === 'Alt-ArrowUp') host.navigateToPreviousPage()
+    else if (key === 'Alt-ArrowDown') host.navigateToNextPage()
+    else return false
+    return true
+  }
+
+  #extendSelection(key: string): boolean {
+    const { layer } = this
+    const direction = key.startsWith('Shift-') ? arrows[key.slice('Shift-'.length)] : undefined
+    if (!direction || !layer.selection.length) return false
+    layer.setSelection(getModifiedSelectionRanges(layer.host.pages, layer.selection, direction))
+    return true
+  }
+
+  #editAnnotation(key: string): boolean {
+    const [annotation, ...others] = this.layer.selectedAnnotations
+    if (!annotation || others.length || !this.layer.canEdit(annotation)) return false
+    return editByKeys(this.layer, annotation, key)
+  }
+
+  // New annotations
+
+  #create(code: string): boolean {
+    const type = creationKeys[code as keyof typeof creationKeys]
+    const { layer } = this
+    const [selected, ...others] = layer.selectedAnnotations
+    if (!type || layer.isReadOnly || (selected && !others.length && layer.canEdit(selected))) return false
+    if (type === 'highlight' || type === 'underline') return this.#markText(type)
+    if (type === 'note') this.#addNote()
+    if (type === 'text') this.#addTextBox()
+    if (type === 'image') this.#add(this.#newArea(), true)
+    return true
+  }
+
+  #markText(type: TextMarkup): boolean {
+    const { layer } = this
+    const annotation = layer.markSelection(type, layer.host.options.tools[type].color)
+    if (!annotation) return false
+    this.#add(annotation, true)
+    layer.setSelection([])
+    return true
+  }
+
+  #addNote() {
+    const { layer } = this
+    const note = this.#add(newNote(layer, this.#center), false)
+    if (!note) return
+    layer.select([note.id])
+    layer.openAnnotationPopup()
+    const { pageIndex } = note.position
+    layer.lastFocused = { type: 'annotation', object: note, rect: [0, 0, 0, 0], pageIndex }
+    layer.focused = layer.lastFocused
+  }
+
+  #addTextBox() {
+    const { layer } = this
+    const box = this.#add(newTextBox(layer, this.#center), true)
+    if (!box) return
+    setTimeout(() => {
+      const field = layer.textFieldOf(box.id)
+      if (field) layer.startTyping(field)
+    }, DRAWING_MS)
+  }
+
+  #newArea(): NewAnnotation {
+    const { pageIndex, rects } = this.#center
+    const [[x, y]] = rects
+    const reach = 2 * MIN_IMAGE_ANNOTATION_SIZE
+    const area: Rect = [x - reach, y - reach, x + reach, y + reach]
+    return this.layer.newAnnotation('image', { pageIndex, rects: [area] })
+  }
+
+  #add(annotation: NewAnnotation, select: boolean) {
+    const { host } = this.layer
+    const added = host.options.onAddAnnotation(annotation, select)
+    if (added) host.navigateToPosition(added.position)
+    return added
+  }
+
+  /** Of the page that is being read. */
+  get #center(): PointPosition {
+    const pageIndex = this.layer.host.application.pdfViewer.currentPageNumber - 1
+    const [left, bottom, right, top] = this.layer.viewportOf(pageIndex).viewBox
+    return pointPosition(pageIndex, [(left + right) / 2, (bottom + top) / 2])
+  }
+
+  // One step back
+
+  #escape(event: KeyboardEvent): boolean {
+    const { layer } = this
+    if (layer.gesture || layer.selection.length) {
+      this.pointer.cancel()
+      layer.setSelection([])
+    } else if (layer.selectedIds.length) {
+      layer.select([], event)
+      layer.focused = layer.lastFocused
+    } else if (layer.overlayPopup) {
+      layer.closeOverlayPopup()
+    } else if (layer.focused) {
+      layer.focused = undefined
+    } else {
+      return false
+    }
+    layer.render()
+    return true
+  }
+
+  // The ring on annotations and links
+
+  #moveFocus(key: string): boolean {
+    const { layer } = this
+    if (key === 'Shift-Tab') {
+      if (!layer.focused) layer.host.options.onTabOut(true)
+      layer.focused = undefined
+      layer.render()
+      return true
+    }
+    if (key === 'Tab') {
+      const isFree = !layer.focused && !layer.hasSelectedText && !layer.selectedIds.length
+      if (!isFree || !focusNext(layer)) layer.host.options.onTabOut(false)
+      return true
+    }
+    const direction = arrows[key]
+    if (!direction || !layer.focused || layer.selectedIds.length) return false
+    focusNext(layer, direction)
+    return true
+  }
+
+  #openMenu(key: string): boolean {
+    const { layer } = this
+    const annotation = layer.selectedAnnotations.find((one) => layer.canEdit(one))
+    const rect = annotation && layer.places.clientRectOf(annotation.position)
+    if (!rect || (key !== 'ContextMenu' && key !== 'Shift-F10')) return false
+    const [left, , , bottom] = rect
+    layer.openAnnotationMenu([left, bottom])
+    return true
+  }
+
+  #open(key: string, event: KeyboardEvent): boolean {
+    const { layer } = this
+    const { focused } = layer
+    if (key !== 'Enter' && key !== 'Space') return false
+    const [annotation, ...others] = layer.selectedAnnotations
+    if (annotation) return key === 'Enter' && !others.length && this.#openSelected()
+    if (!focused) return false
+    if (focused.type === 'annotation') {
+      layer.select([focused.object.id], event)
+      layer.openAnnotationPopup()
+    } else if (focused.object.type === 'external-link' || layer.overlayPopup) {
+      this.pointer.hover.follow(focused.object) // one has seen where it leads
+    } else {
+      this.pointer.hover.open(focused.object)
+    }
+    return true
+  }
+
+  #openSelected(): boolean {
+    const { layer } = this
+    const [annotation] = layer.selectedAnnotations
+    const field = annotation?.type === 'text' && layer.canEdit(annotation) && layer.textFieldOf(annotation.id)
+    if (field) layer.startTyping(field)
+    else if (layer.annotationPopup) return false
+    else layer.openAnnotationPopup()
+    return true
+  }
+}

@@ -1,0 +1,159 @@
+import { ChevronDown, ChevronUp, Ellipsis, Tag } from 'lucide-react'
+import { type CSSProperties, memo, useLayoutEffect, useRef, useState } from 'react'
+import type { ShownAnnotation } from '../../../../base/pdf/types'
+import { cn } from '../../../common/class-names'
+import { useText } from '../../../common/texts'
+import { TagChip } from '../../../library'
+import type { ReaderUICallbacks } from '../../core/reader'
+import { ToolIcon } from '../toolbar/icons'
+import css from './annotation.module.css'
+import type { OpenedMenu } from './annotation-menu'
+import { Author, dateOf } from './authorship'
+import { CommentThread } from './comment-thread'
+
+interface AnnotationProps {
+  annotation: ShownAnnotation
+  isSelected: boolean
+  readOnly: boolean
+  authorName: string
+  onSelect: ReaderUICallbacks['onSelectAnnotations']
+  onUpdate: ReaderUICallbacks['onUpdateAnnotations']
+  onOpenMenu(menu: OpenedMenu): void
+}
+
+/** One row of the list. It is drawn anew only when its own record or selection changes. */
+export const Annotation = memo((props: AnnotationProps) => {
+  const { annotation, isSelected, onSelect } = props
+  const { id, color } = annotation
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the reader's keyboard chooses among the rows
+    <div
+      role="option"
+      tabIndex={-1}
+      aria-selected={isSelected}
+      aria-labelledby={`page_${id}`}
+      data-sidebar-annotation-id={id}
+      className={cn('annotation', isSelected && 'selected', css.card)}
+      style={{ '--annotation-color': color } as CSSProperties}
+      onMouseDown={(event) => event.stopPropagation()}
+      onClick={(event) => onSelect([id], false, event)}
+    >
+      <Head {...props} />
+      <Picture image={annotation.image} />
+      {annotation.text && !isNoteAlone(annotation) && <Text {...props} />}
+      <CommentThread {...props} />
+      <Tags {...props} />
+    </div>
+  )
+})
+
+/** Of an annotation by another program one knows the note, but not the marked text. */
+const isNoteAlone = ({ isExternal, text, comment }: ShownAnnotation) => isExternal && text === comment
+
+function Head({ annotation, readOnly, onOpenMenu }: AnnotationProps) {
+  const { id, type, color, dateCreated, pageLabel, authorName, isAuthorNameAuthoritative } = annotation
+  const t = useText()
+  return (
+    <div className={css.head}>
+      <ToolIcon type={type} color={color} size={14} />
+      <span id={`page_${id}`}>{dateOf(dateCreated)}</span>
+      <span className={css.end}>
+        {authorName && <Author name={authorName} isCertain={isAuthorNameAuthoritative} />}
+        {pageLabel && <span className="page">{t('sivu2337', '第 {{page}} 页', { page: pageLabel })}</span>}
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-haspopup="menu"
+          aria-label={t('sivu161', '更多')}
+          className={`annotation-popover more ${css.more}`}
+          disabled={readOnly}
+          onClick={({ currentTarget }) => {
+            const { right, bottom } = currentTarget.getBoundingClientRect()
+            onOpenMenu({ id, x: right, y: bottom })
+          }}
+        >
+          <Ellipsis size={14} />
+        </button>
+      </span>
+    </div>
+  )
+}
+
+/** While a new picture is being made, the last one stays. */
+function Picture({ image }: { image?: string }) {
+  const [last, setLast] = useState(image)
+  if (image && image !== last) setLast(image)
+  // The annotations may have come with a package, and to load an address would tell somebody that they are read.
+  return last?.startsWith('data:') ? (
+    <img className={`image ${css.image}`} src={last} alt="" draggable={false} />
+  ) : null
+}
+
+function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {
+  const t = useText()
+  const block = useRef<HTMLDivElement>(null)
+  const [isExpanded, expand] = useState(false)
+  const [isLong, setLong] = useState(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the selected card asks, about the text that it has
+  useLayoutEffect(() => {
+    const { current } = block
+    if (isSelected && current && !isExpanded) setLong(current.scrollHeight > current.clientHeight + 1)
+  }, [isSelected, text])
+  const Chevron = isExpanded ? ChevronUp : ChevronDown
+  return (
+    <>
+      <div
+        ref={block}
+        className={cn(`text ${type}-text annotation-text`, isExpanded && 'expanded', css.text)}
+      >
+        <span className={type === 'underline' ? css.underline : type === 'highlight' ? 'sivu-annotated' : ''}>
+          {text}
+        </span>
+      </div>
+      {isSelected && isLong && (
+        <button
+          type="button"
+          tabIndex={-1}
+          className={css.expand}
+          onClick={(event) => {
+            event.stopPropagation()
+            expand(!isExpanded)
+          }}
+        >
+          <Chevron size={14} />
+          {isExpanded ? t('sivu85', '收起') : t('sivu136', '查看全部')}
+        </button>
+      )}
+    </>
+  )
+}
+
+function Tags({ annotation: { id, tags }, isSelected, readOnly, onOpenMenu }: AnnotationProps) {
+  const t = useText()
+  const mayChoose = isSelected && !readOnly
+  if (!tags.length && !mayChoose) return null
+  return (
+    <div className={`tags ${css.tags}`}>
+      {tags.map((tag) => (
+        <TagChip key={tag} tag={tag} />
+      ))}
+      {mayChoose && (
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-haspopup="dialog"
+          aria-label={t('sivu227', '标签')}
+          className={`annotation-popover ${css.tagButton}`}
+          onClick={(event) => {
+            event.stopPropagation()
+            const { left, bottom } = event.currentTarget.getBoundingClientRect()
+            onOpenMenu({ id, x: left, y: bottom, choosesTags: true })
+          }}
+        >
+          <Tag size={14} />
+          {!tags.length && t('sivu227', '标签')}
+        </button>
+      )}
+    </div>
+  )
+}

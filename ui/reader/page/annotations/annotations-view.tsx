@@ -1,0 +1,172 @@
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { Search } from 'lucide-react'
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import type { ShownAnnotation } from '../../../../base/pdf/types'
+import { useText } from '../../../common/texts'
+import type { LibraryFileRecord } from '../../../common/types'
+import { SearchField } from '../../../kit'
+import type { AnnotationFilter, ReaderUICallbacks, ReaderUIHandle } from '../../core/reader'
+import { Annotation } from './annotation'
+import { AnnotationMenu, type OpenedMenu } from './annotation-menu'
+import css from './annotations-view.module.css'
+
+interface AnnotationsViewProps
+  extends Pick<ReaderUICallbacks, 'onSelectAnnotations' | 'onUpdateAnnotations'> {
+  ref?: Ref<ReaderUIHandle>
+  /** In the order in which they are shown. */
+  annotations: ShownAnnotation[]
+  selectedIDs: string[]
+  filter: AnnotationFilter
+  /** Undefined in a document whose annotations bear no names. */
+  authorName?: string
+  readOnly: boolean
+  curFile: LibraryFileRecord
+  onDelete(ids: string[]): void
+  onChangeFilter(filter: AnnotationFilter): void
+}
+
+/** Before it is measured. */
+const CARD_HEIGHT_PX = 90
+const CARDS_BEYOND_SIGHT = 5
+
+/** All annotations of the document, to be found, read and commented. Only cards near the screen are in the page. */
+export function AnnotationsView(props: AnnotationsViewProps) {
+  const { ref, annotations, selectedIDs, filter, authorName, readOnly, curFile } = props
+  const { onSelectAnnotations, onUpdateAnnotations, onDelete, onChangeFilter } = props
+  const t = useText()
+  const list = useRef<HTMLDivElement>(null)
+  const [menu, setMenu] = useState<OpenedMenu>()
+  const [commentedID, setCommentedID] = useState<string>()
+  /** What somebody has begun to write there must not go with its card. */
+  const written = useRef(new Set<string>())
+  const shown = useMemo(() => visibleAnnotations(annotations, filter.query), [annotations, filter.query])
+  const places = useMemo(() => new Map(shown.map(({ id }, index) => [id, index])), [shown])
+  const cards = useVirtualizer({
+    count: shown.length,
+    getScrollElement: () => list.current,
+    getItemKey: (index) => shown[index]?.id ?? index,
+    estimateSize: () => CARD_HEIGHT_PX,
+    overscan: CARDS_BEYOND_SIGHT,
+    rangeExtractor: (range) => {
+      const chosen = selectedIDs.length === 1 ? selectedIDs : []
+      const kept = [...chosen, ...written.current, commentedID ?? ''].flatMap((id) => places.get(id) ?? [])
+      return [...new Set([...defaultRangeExtractor(range), ...kept])].sort((a, b) => a - b)
+    },
+  })
+
+  useImperativeHandle(ref, () => ({
+    sidebarScrollAnnotationIntoView: (id) => {
+      const index = places.get(id)
+      if (index !== undefined) setTimeout(() => cards.scrollToIndex(index, { behavior: 'smooth' }))
+    },
+    sidebarEditAnnotationText: setCommentedID,
+  }))
+  // The card may have to be drawn first, and its field once it is selected.
+  useEffect(() => {
+    if (!commentedID) return
+    const selector = `[data-sidebar-annotation-id="${CSS.escape(commentedID)}"] .comment-input`
+    const field = list.current?.querySelector<HTMLElement>(selector)
+    if (!field) return
+    field.focus()
+    setCommentedID(undefined)
+  })
+
+  const isEmpty = !annotations.length && !filter.query && !readOnly
+  return (
+    <div className={css.view}>
+      <div className={css.search}>
+        <SearchField
+          variant="unstyled"
+          data-tabstop="1"
+          autoComplete="off"
+          placeholder={t('sivu834', '搜索标注')}
+          leftSection={<Search size={16} />}
+          value={filter.query}
+          onChange={(query) => onChangeFilter({ ...filter, query })}
+        />
+      </div>
+      <div
+        ref={list}
+        id="annotations"
+        role="listbox"
+        aria-label={t('sivu766', '标注')}
+        aria-multiselectable
+        className={`annotations-view annotations ${css.list}`}
+        data-tabstop={shown.length ? 1 : undefined}
+        onKeyDown={moveBetweenCards}
+        onFocus={({ target }: FocusEvent<HTMLElement>) => {
+          const card = target.closest<HTMLElement>('.annotation')
+          if (card && target.matches('textarea')) written.current.add(card.dataset.sidebarAnnotationId ?? '')
+        }}
+      >
+        {isEmpty && <p className={css.empty}>{t('sivu835', '暂无标注')}</p>}
+        <div role="presentation" className={css.cards} style={{ height: cards.getTotalSize() }}>
+          {cards.getVirtualItems().map(({ index, key, start }) => {
+            const annotation = shown[index] as ShownAnnotation
+            return (
+              <div
+                key={key}
+                ref={cards.measureElement}
+                role="presentation"
+                data-index={index}
+                className={css.card}
+                style={{ top: start }}
+              >
+                <Annotation
+                  annotation={annotation}
+                  isSelected={selectedIDs.includes(annotation.id)}
+                  readOnly={readOnly || annotation.readOnly === true}
+                  authorName={authorName ?? ''}
+                  onSelect={onSelectAnnotations}
+                  onUpdate={onUpdateAnnotations}
+                  onOpenMenu={setMenu}
+                />
+              </div>
+            )
+          })}
+        </div>
+      </div>
+      {menu && (
+        <AnnotationMenu
+          menu={menu}
+          annotation={annotations.find(({ id }) => id === menu.id)}
+          authorName={authorName}
+          curFile={curFile}
+          onUpdate={onUpdateAnnotations}
+          onDelete={onDelete}
+          onComment={() => setCommentedID(menu.id)}
+          onClose={() => setMenu(undefined)}
+        />
+      )}
+    </div>
+  )
+}
+
+/** The best matches first, else as they stand in the document. */
+function visibleAnnotations(annotations: ShownAnnotation[], query: string) {
+  const visible = annotations.filter(({ _hidden }) => !_hidden)
+  return query ? visible.sort((a, b) => (b._score ?? 0) - (a._score ?? 0)) : visible
+}
+
+const steps: Record<string, 1 | -1> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
+
+/** From the controls of a card to the card before or after. Fields keep the arrow keys for their caret. */
+function moveBetweenCards(event: KeyboardEvent<HTMLElement>) {
+  const target = event.target as HTMLElement
+  const card = target.closest('.annotation')
+  const step = steps[event.key]
+  if (!step || !card || card === target || target.matches('input, textarea')) return
+  const index = Number(card.parentElement?.dataset.index) + step
+  event.currentTarget.querySelector<HTMLElement>(`[data-index="${index}"] > .annotation`)?.focus()
+  event.preventDefault()
+  event.stopPropagation()
+}

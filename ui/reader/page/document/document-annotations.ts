@@ -1,0 +1,44 @@
+// The stored annotations of the open PDFs and books.
+import { host } from '../../../common/host'
+import { storeMessage } from '../../../common/texts'
+import type { LibraryFileRecord, OpenRecord } from '../../../common/types'
+import { toast } from '../../../kit'
+import { type DataStore, session } from '../../../library'
+import type { AnnotationSource } from '../../core/annotation-store'
+import { AnnotationStores } from '../../core/annotation-stores'
+import { readPart } from './document-data'
+
+const annotationStores = new AnnotationStores(session)
+
+/** Never rejects: the user is told when the list is unreadable, and the store then has a `failure`. */
+export async function openAnnotations(file: LibraryFileRecord, dataStore: DataStore) {
+  const store = await annotationStores.open(file, annotationSource(file, dataStore))
+  if (store.failure) {
+    toast.error(
+      storeMessage('sivu2331', '标注无法读取'),
+      storeMessage('sivu2332', '为避免丢失，文档暂为只读。'),
+    )
+  }
+  return store
+}
+
+/** Saves what waits. Call it once for each `openAnnotations`. */
+export const closeAnnotations = (file: LibraryFileRecord) => annotationStores.close(file)
+
+function annotationSource(file: LibraryFileRecord, dataStore: DataStore): AnnotationSource {
+  // A store holds the newest first, as a PDF's file does. A book's file has the newest last.
+  const reorder = <T>(list: T) => (file.classify === 'epub' && Array.isArray(list) ? list.toReversed() : list)
+  return {
+    read: async () => reorder(await readPart(file, 'annotations')),
+    write: (list) => dataStore.updateAnnotations(reorder(list) as object[] as OpenRecord[], file),
+    exists: async () => {
+      await readPart(file, 'annotations') // Throws while the whole library is missing: the document may come back.
+      return host.file.fileExist(file)
+    },
+    onSaveFailure: () =>
+      toast.error(
+        storeMessage('sivu2329', '标注无法保存'),
+        storeMessage('sivu2330', '标注已暂存，将尽快保存。'),
+      ),
+  }
+}

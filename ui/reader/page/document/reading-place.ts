@@ -1,0 +1,18 @@
+// Where each document was left, so that it opens there again.
+import type { ViewLocation, ViewState } from '../../core/view'
+
+const keyOf = (fileId: string) => `reader-${fileId}`
+
+/** The options that take a new reader there. A place without a zoom leads to its page alone. */
+export function storedPlace(fileId: string): { primaryViewState?: ViewState; location?: ViewLocation } {
+  try {
+    const place: ViewState | null = JSON.parse(localStorage.getItem(keyOf(fileId)) ?? 'null')
+    if (!place || !Number.isInteger(place.pageIndex)) return {}
+    return place.scale ? { primaryViewState: place } : { location: { pageIndex: place.pageIndex } }
+  } catch {
+    return {} // it opens at its beginning
+  }
+}
+
+export const storePlace = (fileId: string, place: ViewState) =>
+  localStorage.setItem(keyOf(fileId), JSON.stringify(place))

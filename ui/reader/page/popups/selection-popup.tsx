@@ -1,0 +1,87 @@
+import { Languages, MessageCircle, PenLine } from 'lucide-react'
+import { type MouseEvent, useState } from 'react'
+import type { TextMarkup } from '../../../../base/pdf/types'
+import { useText } from '../../../common/texts'
+import { ToolRule } from '../../../kit'
+import {
+  ANNOTATION_COLORS,
+  type ColorPair,
+  SELECTION_TRANSLATE_COLOR,
+  storedToolColor,
+  storeToolColor,
+} from '../../constants'
+import type { ReaderUICallbacks, SelectionMode } from '../../core/reader'
+import type { SelectionPopup as SelectionPopupParams } from '../../core/view'
+import { askAbout } from '../passages/ask-about'
+import { BarButton } from '../toolbar/bar-button'
+import { SelectionTool } from '../toolbar/selection-tool'
+import { ViewPopup } from './view-popup'
+import popup from './view-popup.module.css'
+
+interface SelectionPopupProps {
+  params: SelectionPopupParams
+  /** False where the text cannot be marked, but still be handed on. */
+  canMark?: boolean
+  onAddAnnotation: ReaderUICallbacks['onAddAnnotation']
+  onChangeTextSelectionAnnotationMode?(mode: SelectionMode): void
+}
+
+/** What can be done with selected text. */
+export function SelectionPopup(props: SelectionPopupProps) {
+  const { params, canMark = true, onAddAnnotation, onChangeTextSelectionAnnotationMode } = props
+  const t = useText()
+  const [colors, setColors] = useState(startColors)
+
+  const mark = (type: TextMarkup) => {
+    const color = colors[type]
+    onChangeTextSelectionAnnotationMode?.(type)
+    storeToolColor(type, color)
+    onAddAnnotation({ ...params.annotation, type, color })
+  }
+  const tool = (type: TextMarkup, tooltip: string) => (
+    <SelectionTool
+      toolType={type}
+      tooltip={tooltip}
+      toolColor={colors[type]}
+      setColor={([, color]) => setColors({ ...colors, [type]: color })}
+      selectTool={() => mark(type)}
+    />
+  )
+  const ask = () => {
+    onChangeTextSelectionAnnotationMode?.('chat')
+    askAbout(params.annotation)
+  }
+  const takeNote = () => {
+    onChangeTextSelectionAnnotationMode?.('note')
+    onAddAnnotation({ ...params.annotation, type: 'translate', from: 'note', color: colors.highlight })
+  }
+  const translate = (event: MouseEvent) => {
+    onChangeTextSelectionAnnotationMode?.('translate')
+    const color = SELECTION_TRANSLATE_COLOR
+    onAddAnnotation({ ...params.annotation, type: 'translate', from: 'translate', color, event })
+  }
+  return (
+    <ViewPopup className="selection-popup" rect={params.rect}>
+      <div className={`tool-toggle ${popup.tools}`} data-tabstop="1">
+        {canMark && tool('highlight', t('sivu389', '高亮'))}
+        {canMark && tool('underline', t('sivu444', '下划线'))}
+        {canMark && <ToolRule />}
+        <BarButton label={t('sivu125', '笔记')} onClick={takeNote}>
+          <PenLine size={16} />
+        </BarButton>
+        <BarButton label={t('sivu321', '翻译')} onClick={translate}>
+          <Languages size={16} />
+        </BarButton>
+        <BarButton label={t('sivu777', '问答')} onClick={ask}>
+          <MessageCircle size={16} />
+        </BarButton>
+      </div>
+    </ViewPopup>
+  )
+}
+
+const startColors = () => {
+  const colorOf = (type: TextMarkup, place: number) =>
+    (storedToolColor(type) ?? (ANNOTATION_COLORS[place] as ColorPair))[1]
+  return { highlight: colorOf('highlight', 0), underline: colorOf('underline', 2) }
+}

@@ -1,0 +1,157 @@
+import { MessageSquareText, PanelLeft, Search } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { type MouseEvent, useEffect, useState } from 'react'
+import { cn } from '../../../common/class-names'
+import { type TextPair, useText } from '../../../common/texts'
+import { ToolRule } from '../../../kit'
+import { ANNOTATION_COLORS, storedToolColor, storeToolColor } from '../../constants'
+import type { ReaderUIProps } from '../../core/reader'
+import { BarButton } from './bar-button'
+import css from './bars.module.css'
+import { ExportButton } from './export-button'
+import type { DrawingTool } from './icons'
+import { SelectionTool } from './selection-tool'
+
+interface ToolEntry {
+  type: DrawingTool
+  text: TextPair
+  size: number
+  /** Of those whose size can be chosen. */
+  range?: readonly [least: number, largest: number]
+  hasNoColor?: boolean
+}
+
+const tools: ToolEntry[] = [
+  { type: 'highlight', text: ['sivu764', '选择文本，自动加高亮'], size: 12 },
+  { type: 'underline', text: ['sivu765', '选择文本，自动加下划线'], size: 12 },
+  { type: 'note', text: ['sivu836', '添加笔记'], size: 12 },
+  { type: 'text', text: ['sivu837', '添加文本'], size: 12, range: [12, 20] },
+  { type: 'image', text: ['sivu838', '截图'], size: 12 },
+  { type: 'ink', text: ['sivu839', '绘图'], size: 5, range: [1, 10] },
+  { type: 'eraser', text: ['sivu840', '橡皮擦'], size: 10, range: [5, 30], hasNoColor: true },
+]
+
+/** What one reads with: the side panels, the tools and the search. */
+export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
+  const t = useText()
+  const { sidebarOpen, annotationsViewOpen } = reader.state
+  return (
+    <div className={cn('toolbar top-bar', css.bar, css.top)} data-tabstop="1">
+      <BarButton
+        label={sidebarOpen ? t('sivu2303', '隐藏侧边栏') : t('sivu2302', '显示侧边栏')}
+        onClick={() => reader.onToggleSidebar(!sidebarOpen)}
+      >
+        <PanelLeft size={16} />
+      </BarButton>
+      <ToolRule />
+      <div className={css.tools}>
+        <Tools reader={reader} />
+      </div>
+      <ToolRule />
+      <FindButton reader={reader} />
+      <BarButton
+        label={t('sivu766', '标注')}
+        aria-pressed={annotationsViewOpen ?? false}
+        onClick={() => reader.onToggleAnnotationsView()}
+      >
+        <MessageSquareText size={16} />
+      </BarButton>
+      <div className={`document-tools ${css.end}`}>
+        {reader.documentTools}
+        {reader.type === 'pdf' && <ExportButton reader={reader} />}
+      </div>
+    </div>
+  )
+})
+
+/** By itself, since the state of the search changes with every match. */
+const FindButton = observer(({ reader }: { reader: ReaderUIProps }) => {
+  const t = useText()
+  return (
+    <BarButton
+      id="find-tool-button"
+      className={css.find}
+      label={t('sivu1077', '搜索')}
+      aria-expanded={reader.state.primaryViewFindState.popupOpen}
+      onClick={() => reader.onToggleFind()}
+    >
+      <Search size={16} />
+    </BarButton>
+  )
+})
+
+/** Each tool remembers how it was used last; a tool that is on has what the reader says. */
+const Tools = observer(({ reader }: { reader: ReaderUIProps }) => {
+  const t = useText()
+  const [memory, setMemory] = useState(startMemory)
+  const { onChangeTool } = reader
+  const { tool, readOnly } = reader.state
+
+  // The menu changes the tool too.
+  useEffect(() => {
+    const { type, color, size } = tool
+    if (type === 'pointer' || type === 'hand') return
+    setMemory((memory) => ({
+      ...memory,
+      [type]: { ...memory[type], ...(color && { color }), ...(size && { size }) },
+    }))
+  }, [tool])
+
+  const choose = (type: DrawingTool, change: Partial<Remembered>) => {
+    const remembered = { ...memory[type], ...change }
+    setMemory({ ...memory, [type]: remembered })
+    if (type === tool.type) onChangeTool(change)
+    else turnOn(type, remembered)
+  }
+  const turnOn = (type: DrawingTool, { color, size }: Remembered) => {
+    onChangeTool({ type, color, size })
+    storeToolColor(type, color)
+  }
+  const press = (type: DrawingTool) => {
+    if (type === tool.type) onChangeTool({ type: 'pointer' })
+    else turnOn(type, memory[type])
+  }
+  /** Here ink and text can also be black, and larger. */
+  const openMenu = (type: DrawingTool, event: MouseEvent) => {
+    event.preventDefault()
+    if (readOnly) return
+    if (type !== tool.type) turnOn(type, memory[type])
+    reader.onOpenColorContextMenu({ x: event.clientX, y: event.clientY })
+  }
+
+  return tools.map(({ type, text, range, hasNoColor }) => {
+    const isOn = type === tool.type
+    const { color, size } = { ...memory[type], ...(isOn && tool) }
+    return [
+      type === 'ink' && <ToolRule key="rule" />,
+      <SelectionTool
+        key={type}
+        toolType={type}
+        tooltip={t(...text)}
+        selected={isOn}
+        disabled={readOnly}
+        selectTool={() => press(type)}
+        toolColor={hasNoColor ? undefined : color}
+        setColor={([, chosen]) => choose(type, { color: chosen })}
+        size={size}
+        range={range}
+        setSize={range && ((chosen) => choose(type, { size: chosen }))}
+        onContextMenu={(event) => openMenu(type, event)}
+      />,
+    ]
+  })
+})
+
+interface Remembered {
+  color: string
+  size: number
+}
+
+/** Without a choice of the user each tool has a colour of its own. */
+const startMemory = () =>
+  Object.fromEntries(
+    tools.map(({ type, size }, index) => {
+      const [, color] = storedToolColor(type) ?? (ANNOTATION_COLORS[index] as (typeof ANNOTATION_COLORS)[0])
+      return [type, { color, size }]
+    }),
+  ) as Record<DrawingTool, Remembered>
