@@ -158,23 +158,29 @@ test('translations go with their cues to the transcript that wins', async () => 
   const texts = (...items: string[]) => items.map((text) => ({ text }))
   const [transcript, translates] = ['media/m/transcriptInfo.json', 'media/m/translates.json']
   await startEqual({
-    [transcript]: [cue(0, 2, 'One. Two.'), cue(3, 4, 'Three.'), cue(5, 6, 'Four.')],
-    [translates]: [['de', texts('Eins. Zwei.', 'Drei.', 'Vier.')]],
+    [transcript]: [
+      ...[cue(0, 2, 'One. Two.'), cue(3, 4, 'Three.')],
+      ...[cue(5, 6, 'Four.'), cue(6, 7, 'Five.')],
+    ],
+    [translates]: [['de', texts('Eins. Zwei.', 'Drei.', 'Vier.', 'Fünf.')]],
   })
   a.write({
-    [transcript]: [cue(0, 1, 'One.'), cue(1, 2, 'Two.'), cue(3, 4, 'Three!'), cue(6, 7, 'Four.')],
-    [translates]: [['de', texts('Eins.', 'Zwei.', 'Drei!', 'Vier.')]],
+    [transcript]: [
+      ...[cue(0, 1, 'One.'), cue(1, 2, 'Two.'), cue(3, 4, 'Three!')],
+      ...[cue(6, 7, 'Four.'), cue(7, 8, 'Five.')],
+    ],
+    [translates]: [['de', texts('Eins.', 'Zwei.', 'Drei!', 'Vier.', 'Fünf.')]],
   })
   b.write({
     [translates]: [
-      ['de', texts('Eins. Zwei.', 'Drei.', 'VIER')],
-      ['fr', texts('Un. Deux.', 'Trois.', 'Quatre.')],
+      ['de', texts('Eins. Zwei.', 'Drei.', 'VIER', 'Fünf.')],
+      ['fr', texts('Un. Deux.', 'Trois.', 'Quatre.', 'Cinq.')],
     ],
   })
   await syncAround()
   expect(a.list(translates)).toEqual([
-    ['de', texts('Eins.', 'Zwei.', 'Drei.', 'VIER')],
-    ['fr', texts('', '', 'Trois.', 'Quatre.')],
+    ['de', texts('Eins.', 'Zwei.', 'Drei.', 'VIER', 'Fünf.')],
+    ['fr', texts('', '', 'Trois.', 'Quatre.', 'Cinq.')],
   ])
 })
 

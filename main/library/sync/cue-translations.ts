@@ -1,6 +1,7 @@
 // The translations of a recording's cues. They name the cues by their positions, so they follow the transcript that wins.
 import { isEqual } from 'es-toolkit'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
+import type { TranscriptItem } from '../../../base/subtitles/types'
 import { listOf } from '../../../base/values'
 import { isPair } from './merge/layout'
 import { MergedFile } from './merged-file'
@@ -50,16 +51,19 @@ export class CueTranslations extends MergedFile {
   }
 }
 
-/** A cue of the same time, or else of the same text, keeps its translation. The others have none. */
+/** A cue keeps its translation when its text is still there, and else when another text has taken its time. */
 function moveItems(items: unknown[], from: unknown, to: unknown): unknown[] {
-  const positions = new Map(
-    normalizeTranscriptList(from).flatMap(({ timestamps, text }, index) => [
-      [`${timestamps.from} ${timestamps.to}`, index],
-      [text, index],
-    ]),
-  )
-  return normalizeTranscriptList(to).map(({ timestamps, text }) => {
-    const position = positions.get(`${timestamps.from} ${timestamps.to}`) ?? positions.get(text)
-    return position === undefined ? undefined : items[position]
+  const positions = new Map<string, number>()
+  for (const [index, cue] of normalizeTranscriptList(from).entries())
+    for (const key of keysOf(cue)) if (!positions.has(key)) positions.set(key, index)
+  return normalizeTranscriptList(to).map((cue) => {
+    const key = keysOf(cue).find((key) => positions.has(key))
+    return key === undefined ? undefined : items[positions.get(key) as number]
   })
+}
+
+/** From the surest to the weakest. Times come last: in a transcript that was shifted, another cue may have them. */
+function keysOf({ timestamps: { from, to }, text }: TranscriptItem): string[] {
+  const time = `${from} ${to}`
+  return [`${time} ${text}`, text, time]
 }
