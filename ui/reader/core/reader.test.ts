@@ -313,6 +313,15 @@ test('selected annotations are copied as quotations, selected text as it is', as
   expect(copied).toEqual(['“abc” x', 'abc', '“abc” x\n\n“def”\none\ntwo', '“abc” x\n\n“def”\none\ntwo'])
 })
 
+test('after the password the search waits to be asked again, since the new view knows nothing of it', async () => {
+  const reader = await readerOf([])
+  reader.update({
+    primaryViewFindState: { ...reader.state.primaryViewFindState, query: 'word', active: true },
+  })
+  reader.enterPassword('secret')
+  expect(view().options).toMatchObject({ password: 'secret', findState: { query: 'word', active: false } })
+})
+
 test('a find that was bound to one page begins anew', async () => {
   const reader = await readerOf([])
   const heard = vi.fn()

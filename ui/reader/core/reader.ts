@@ -214,7 +214,7 @@ export class Reader {
 
   enterPassword(password: string) {
     this.#password = password
-    this.update({ passwordPopup: null })
+    this.update(this.#stateWithoutView())
     this.#stopReports()
     this.view.destroy()
     this.#showNewView()

@@ -89,6 +89,18 @@ test('words and Han characters are searched after a pause, a single letter only 
   expect(onFindNext).toHaveBeenCalledOnce()
 })
 
+test('what is typed is searched at once when the focus leaves the field or the next match is asked for', () => {
+  const { reader } = fakeReader()
+  show(<FindPopup reader={reader} />)
+  const field = screen.getByRole('textbox')
+  fireEvent.change(field, { target: { value: 'word' } })
+  fireEvent.blur(field)
+  expect(reader.state.primaryViewFindState).toMatchObject({ query: 'word', active: true })
+  fireEvent.change(field, { target: { value: 'x' } })
+  fireEvent.click(screen.getByRole('button', { name: /next/i }))
+  expect(reader.state.primaryViewFindState.query).toBe('x')
+})
+
 test('Ctrl+Alt+2 underlines the match that is found', () => {
   const { reader, update, onAddAnnotation } = fakeReader()
   const match = annotation('match')

@@ -82,6 +82,7 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
           setText(currentTarget.value)
           searchSoon(currentTarget.value)
         }}
+        onBlur={() => searchSoon.flush()} // The bar closes when the pages take the focus before anything was searched.
         onKeyDown={pressKey}
       />
       <span className={css.result} role="status">
@@ -90,18 +91,10 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
           : active && query && <Searching progress={progress} />}
       </span>
       <div className={css.buttons} data-tabstop="1">
-        <BarButton
-          label={t('sivu474', '上一个匹配项')}
-          disabled={isAlone}
-          onClick={() => reader.onFindPrevious()}
-        >
+        <BarButton label={t('sivu474', '上一个匹配项')} disabled={isAlone} onClick={() => find(true)}>
           <ChevronUp size={16} />
         </BarButton>
-        <BarButton
-          label={t('sivu475', '下一个匹配项')}
-          disabled={isAlone}
-          onClick={() => reader.onFindNext()}
-        >
+        <BarButton label={t('sivu475', '下一个匹配项')} disabled={isAlone} onClick={() => find(false)}>
           <ChevronDown size={16} />
         </BarButton>
         <BarButton label={t('sivu1335', '关闭')} onClick={close}>

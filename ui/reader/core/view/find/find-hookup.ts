@@ -35,7 +35,9 @@ export class FindHookup {
     this.layer.host.find.find({ ...this.#request('find', false), pageIndex: state.pageIndex })
   }
 
+  /** Also begins a search that was closed: marked as active, it can be closed again. */
   again(findPrevious: boolean) {
+    this.#state = { ...this.#state, active: true }
     this.layer.host.find.find(this.#request('again', findPrevious))
   }
 
