@@ -51,8 +51,10 @@ export class Navigation {
     if (location) pdfViewer.currentScaleValue = 'page-width'
     const show = async () => (location ? await this.#show(location, 'instant') : this.#restore(state))
     await show()
+    const shownScale = pdfViewer.currentScaleValue
     await Promise.race([pdfViewer.pagesPromise, wait(MAX_LAYOUT_MS)])
-    if (this.#isTouched || this.parts.signal.aborted) return
+    const isZoomed = pdfViewer.currentScaleValue !== shownScale // The zoom buttons lie outside the frame.
+    if (this.#isTouched || isZoomed || this.parts.signal.aborted) return
     await show()
     if (location) await this.#savePlace()
   }

@@ -92,10 +92,12 @@ export class ViewerHost implements ViewHost {
   }
 
   navigateToPreviousPage() {
+    this.navigation.noteTouch()
     this.application.pdfViewer.previousPage()
   }
 
   navigateToNextPage() {
+    this.navigation.noteTouch()
     this.application.pdfViewer.nextPage()
   }
 
