@@ -1,11 +1,12 @@
 // The documents of an imported workspace, with what lies beside them. The package may be an older copy of this very
 // library, so what the user has added to a document since must survive the import.
-import { copyFile, readdir, stat } from 'node:fs/promises'
+import { copyFile, readdir, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { isEqual } from 'es-toolkit'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import { inside, loadUnlessDamaged, pathExists, placeFile, updateJson } from '../../host'
 import { ensureFolderIn, isLibraryList } from '../disk/files'
+import { sha256File } from '../disk/host-files'
 import { noteNewDocument } from '../disk/new-documents'
 import { ReplacedFiles } from '../disk/replaced-files'
 import { toVersion } from '../sync/merge/digests'
@@ -16,12 +17,20 @@ import { createStrategy } from '../sync/merge/strategies'
 /** Pictures in notes, and the learning wikis. */
 const LIBRARY_FOLDERS = ['note', 'wiki-data']
 
+interface PackageImport {
+  /** The folder in which the package was unpacked. */
+  staged: string
+  library: string
+  replaced: ReplacedFiles
+}
+
 /** Returns the names of the files that came from the package's root. */
 export async function copyPackagedDocuments(
   staged: string,
   library: string,
   documents: LibraryFileRecord[],
 ): Promise<Set<string>> {
+  const run: PackageImport = { staged, library, replaced: new ReplacedFiles(library) }
   const folders = new Set(LIBRARY_FOLDERS)
   const rootDocuments: string[] = []
   for (const { path } of documents) {
@@ -32,41 +41,47 @@ export async function copyPackagedDocuments(
     else folders.add(relative(staged, dirname(source)))
   }
   for (const folder of folders) {
-    if (await pathExists(join(staged, folder))) await copyEntries(staged, library, folder)
+    if (await pathExists(join(staged, folder))) await copyEntries(run, folder)
   }
   const isOfRootDocument = (name: string) =>
     !isLibraryList(name) && rootDocuments.some((document) => `${name}.`.startsWith(`${document}.`))
-  return new Set(await copyEntries(staged, library, '', isOfRootDocument))
+  return new Set(await copyEntries(run, '', isOfRootDocument))
 }
 
 /** Returns the names that were taken. Links are left out: they may lead to any file of the user's. */
-async function copyEntries(
-  staged: string,
-  library: string,
-  folder: string,
-  isTaken = (_name: string) => true,
-) {
+async function copyEntries(run: PackageImport, folder: string, isTaken = (_name: string) => true) {
+  const { staged, library } = run
   const all = await readdir(join(staged, folder), { withFileTypes: true })
   const entries = all.filter(({ name }) => isTaken(name))
   await ensureFolderIn(library, join(library, folder))
   for (const entry of entries) {
     const path = join(folder, entry.name)
-    if (entry.isDirectory()) await copyEntries(staged, library, path)
-    else if (entry.isFile()) await takeFile(staged, library, path)
+    if (entry.isDirectory()) await copyEntries(run, path)
+    else if (entry.isFile()) await takeFile(run, path)
   }
   noteNewDocument(library, join(library, folder))
   return entries.map(({ name }) => name)
 }
 
-async function takeFile(staged: string, library: string, path: string) {
-  const [source, target] = [join(staged, path), join(library, path)]
-  if (target.endsWith('.json') && (await pathExists(target)))
-    return mergeSideFile(source, target, path, library)
-  await placeFile(target, (beside) => copyFile(source, beside))
+async function takeFile(run: PackageImport, path: string) {
+  const [source, target] = [join(run.staged, path), join(run.library, path)]
+  const isKnown = await pathExists(target)
+  if (isKnown && target.endsWith('.json')) return mergeSideFile(run, path)
+  if (isKnown && (await haveSameContent(source, target))) return
+  await placeFile(target, async (beside) => {
+    await copyFile(source, beside)
+    if (isKnown) await rename(target, await run.replaced.prepare(path))
+  })
+}
+
+async function haveSameContent(one: string, other: string): Promise<boolean> {
+  if ((await stat(one)).size !== (await stat(other)).size) return false
+  return (await sha256File(one)) === (await sha256File(other))
 }
 
 /** Records are merged one by one. Of anything else the newer file wins, and the library's own is kept aside. */
-async function mergeSideFile(source: string, target: string, path: string, library: string) {
+async function mergeSideFile({ staged, library, replaced }: PackageImport, path: string) {
+  const [source, target] = [join(staged, path), join(library, path)]
   const theirs = await loadUnlessDamaged<unknown>(source, null)
   if (theirs === null) return
   await updateJson<unknown>(
@@ -79,7 +94,7 @@ async function mergeSideFile(source: string, target: string, path: string, libra
       if (layout.kind === 'list' && !layout.keepsRemovals) return mergeRecords(contents, layout, path)
       if (ours === null) return theirs
       if (isEqual(ours, theirs) || (await changedAt(target)) >= (await changedAt(source))) return ours
-      await new ReplacedFiles(library).keep(path, JSON.stringify(ours))
+      await replaced.keep(path, JSON.stringify(ours))
       return theirs
     },
     0,

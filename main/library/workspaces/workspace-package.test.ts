@@ -161,6 +161,7 @@ test.each([
   expect(read('pdf/both/metadata.json')).toEqual({ content: 'theirs' })
   const [time = ''] = readdirSync(join(library('To'), '.replaced'))
   expect(read(`.replaced/${time}/pdf/both/metadata.json`)).toEqual({ content: 'ours' })
+  expect([read('pdf/both/both.pdf'), read(`.replaced/${time}/pdf/both/both.pdf`)]).toEqual(['theirs', 'mine'])
 })
 
 test('damaged records of a package do not enter the lists, and are kept aside', async () => {
