@@ -25,12 +25,8 @@ export class CueTranslations extends MergedFile {
     await this.#transcript.fetch()
   }
 
-  override async readLocal() {
-    await super.readLocal()
-    await this.#transcript.readLocal()
-  }
-
   override async merge() {
+    await this.#transcript.readLocal() // Anew each time: an edit during the sync stores both lists.
     await this.#transcript.merge()
     await super.merge((translations) => this.#moveToWinner(translations))
   }
