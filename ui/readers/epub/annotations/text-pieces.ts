@@ -1,4 +1,5 @@
 // A range as pieces of text nodes. Marks are made and drawn from these, so that they never include a translation.
+import { collapseSpace } from '../../../../base/cut-text'
 import { isInTranslation } from '../translating/chapter-translation'
 
 /** One range for each text node that the range covers, in document order. */
@@ -25,7 +26,40 @@ export function textPieces(range: Range): Range[] {
 export const originalPieces = (range: Range) =>
   textPieces(range).filter(({ startContainer }) => !isInTranslation(startContainer))
 
-export const textOfPieces = (pieces: Range[]) => pieces.join('').trim()
+/** The words as they stand on the page: the lines of a book's source end anywhere, and have no end between paragraphs. */
+export function textOfPieces(pieces: Range[]): string {
+  const lines: { text: string; isKept: boolean }[] = []
+  let before: { piece: Range; block: Element | null } | undefined
+  for (const piece of pieces) {
+    const block = blockOf(piece.startContainer)
+    const line = before?.block === block && !hasBreakBetween(before.piece, piece) && lines.at(-1)
+    if (line) line.text += piece
+    else lines.push({ text: String(piece), isKept: isPreformatted(block) })
+    before = { piece, block }
+  }
+  return lines
+    .map(({ text, isKept }) => (isKept ? text.trimEnd() : collapseSpace(text)))
+    .filter(Boolean)
+    .join('\n')
+    .trim()
+}
+
+function blockOf(text: Node): Element | null {
+  let element = text.parentElement
+  while (element && /^(inline|contents|ruby)/.test(getComputedStyle(element).display))
+    element = element.parentElement
+  return element
+}
+
+const isPreformatted = (block: Element | null) =>
+  block !== null && /^(pre|break-spaces)/.test(getComputedStyle(block).whiteSpace)
+
+function hasBreakBetween(before: Range, after: Range): boolean {
+  const between = before.cloneRange()
+  between.setStart(before.endContainer, before.endOffset)
+  between.setEnd(after.startContainer, after.startOffset)
+  return between.cloneContents().querySelector('br') !== null
+}
 
 export const boxesOfPieces = (pieces: Range[]): DOMRect[] =>
   pieces
