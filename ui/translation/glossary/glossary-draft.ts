@@ -26,6 +26,7 @@ export class GlossaryDraft {
   /** They win over a stored glossary that arrives later. */
   edits: Partial<Glossary> = {}
   isExtracting = false
+  isLoaded: boolean
 
   readonly #storage: GlossaryStorage | undefined
   readonly #params: GlossaryParams
@@ -36,7 +37,13 @@ export class GlossaryDraft {
   constructor(storage: GlossaryStorage | undefined, params: GlossaryParams) {
     this.#storage = storage
     this.#params = params
-    makeObservable(this, { stored: observableRef, edits: observableRef, isExtracting: observableRef })
+    this.isLoaded = !storage
+    makeObservable(this, {
+      stored: observableRef,
+      edits: observableRef,
+      isExtracting: observableRef,
+      isLoaded: observableRef,
+    })
   }
 
   /** The stored text goes before that of the parameters: it also holds what was typed since their start. */
@@ -88,6 +95,10 @@ export class GlossaryDraft {
       this.#saveSoon() // Moves a record of an older version into the file, and stores the switch of the parameters.
     } catch (error) {
       console.warn('The glossary was not read:', error)
+    } finally {
+      runInAction(() => {
+        this.isLoaded = true
+      })
     }
   }
 

@@ -1,7 +1,7 @@
 // Gives a panel the glossary of its document.
 import { useWindowEvent } from '@mantine/hooks'
 import { when } from 'mobx'
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { host } from '../../common/host'
 import type { PanelDocument } from '../params'
@@ -51,4 +51,14 @@ export function useGlossary(
   }, [draft, key])
   useWindowEvent('beforeunload', () => draft.flush())
   return draft
+}
+
+/**
+ * Whether the glossary's switch has been read, on which the height of a form depends. It stays true for the next draft:
+ * a form that is in use doesn't go away again. For components inside `observer`.
+ */
+export function useIsGlossaryLoaded({ isLoaded }: GlossaryDraft): boolean {
+  const [wasLoaded, setWasLoaded] = useState(isLoaded)
+  if (isLoaded && !wasLoaded) setWasLoaded(true)
+  return isLoaded || wasLoaded
 }

@@ -15,6 +15,8 @@ vi.mock('../../common/host', async () => {
   return fakeHost({
     'agent.getServices': () => ({ success: true, data }),
     'setting.changeSetting': () => ({}),
+    'file.getTranslatePanelState': () => ({ enabled: false }),
+    'file.saveTranslatePanelState': () => undefined,
   })
 })
 
@@ -98,4 +100,10 @@ test('deleting a translation spares that of a service whose id begins alike', as
     deletedKeys: ['zh_cn-my-1'],
   })
   expect(switchView).toHaveBeenCalledWith('original', expect.anything())
+})
+
+test('the form comes once it is known whether terms belong to it, so that its button never moves', async () => {
+  showPanel({ curFile: { fileId: 'f', path: '/epub/Book.epub' } })
+  await screen.findByRole('button', { name: 'Translate' })
+  expect(screen.queryByRole('textbox', { name: 'Terminology' })).toBeNull()
 })

@@ -6,6 +6,7 @@ import { useState } from 'react'
 import { cn } from '../../common/class-names'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
+import { LoadingLines } from '../../kit'
 import { providerNames } from '../../plugins'
 import css from '../form/form.module.css'
 import { LanguagePair } from '../form/language-pair'
@@ -15,7 +16,7 @@ import {
   pluginSupportsTerminologyConstraint,
   serviceSupportsTerminologyConstraint,
 } from '../glossary/terminology'
-import { useGlossary } from '../glossary/use-glossary'
+import { useGlossary, useIsGlossaryLoaded } from '../glossary/use-glossary'
 import type {
   ExportMode,
   PanelDocument,
@@ -52,6 +53,7 @@ export const TranslatePanel = observer(<Value,>(props: TranslatePanelProps<Value
   const choice = useTranslationChoice(pluginStore, settingStore)
   const { source, languages } = choice
   const glossary = useGlossary('text', curFile, translateParams)
+  const isGlossaryLoaded = useIsGlossaryLoaded(glossary)
   const [replaceOriginal, setReplaceOriginal] = useState(
     from === 'transcript' && Boolean(translateParams?.replaceOriginal),
   )
@@ -78,6 +80,12 @@ export const TranslatePanel = observer(<Value,>(props: TranslatePanelProps<Value
     )
   }
 
+  if (!isGlossaryLoaded)
+    return (
+      <div className={cn(css.form, css.padded)}>
+        <LoadingLines />
+      </div>
+    )
   return (
     <>
       <div className={cn(css.form, css.padded)}>

@@ -12,7 +12,7 @@ import css from '../form/form.module.css'
 import { NoServiceNotice } from '../form/no-service-notice'
 import { deletionOf, listStoredTranslations, type StoredTranslation } from '../form/stored-entries'
 import { StoredTranslations } from '../form/stored-translations'
-import { useGlossary } from '../glossary/use-glossary'
+import { useGlossary, useIsGlossaryLoaded } from '../glossary/use-glossary'
 import type { ExportMode, TranslateDeletion } from '../params'
 import { InstallNotice } from './install-notice'
 import { PDF_TRANSLATE_PLUGIN_ID, type PdfTranslateViewParams } from './pdf-params'
@@ -37,6 +37,7 @@ export const PdfTranslatePanel = observer((props: PdfTranslatePanelProps) => {
   const { services: allServices } = useAgentServices()
   const services = usePdfTranslateServices(pluginStore, allServices)
   const glossary = useGlossary('pdf', curFile, props.translateParams)
+  const isGlossaryLoaded = useIsGlossaryLoaded(glossary)
   const isInstalled = pluginStore.mainConfig.has(PDF_TRANSLATE_PLUGIN_ID)
   const names = providerNames(pluginStore, allServices, settingStore.settings.language)
   const entries = listStoredTranslations(translateContents).filter(
@@ -64,7 +65,7 @@ export const PdfTranslatePanel = observer((props: PdfTranslatePanelProps) => {
   const formClass = cn(css.form, !props.isFlush && css.padded)
   const notice = services ? <NoServiceNotice /> : <InstallNotice />
   // The history waits too: a notice in the place of the form would move it away from under the pointer.
-  if (isInstalled && !services)
+  if (isInstalled && !(services && isGlossaryLoaded))
     return (
       <div className={formClass}>
         <LoadingLines />
