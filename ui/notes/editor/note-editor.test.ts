@@ -193,11 +193,14 @@ test('pasted text takes the colours of the note', () => {
 
 const textNode = (text: string) => ({ type: 'text', text })
 
-test('a copied note is plain text without more empty lines than it has', () => {
+test.each([
+  ['T', 'T\n\na\nb\n\nc\nd'],
+  ['', 'a\nb\n\nc\nd'],
+])('a copied note with the title "%s" is plain text without more empty lines than it has', (name, text) => {
   const items = ['a', 'b'].map((text) => ({ type: 'listItem', content: [paragraph(text)] }))
   const lastLine = { type: 'paragraph', content: [textNode('c'), { type: 'hardBreak' }, textNode('d')] }
-  edit(title('T'), { type: 'bulletList', content: items }, paragraph(), lastLine)
+  edit(title(name), paragraph(), { type: 'bulletList', content: items }, paragraph(), lastLine)
   editor.commands.selectAll()
   const { view, state } = editor
-  expect(view.serializeForClipboard(state.selection.content()).text).toBe('T\na\nb\n\nc\nd')
+  expect(view.serializeForClipboard(state.selection.content()).text).toBe(text)
 })

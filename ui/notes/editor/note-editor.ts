@@ -74,8 +74,13 @@ export function createNoteEditor(
 }
 
 /** One line for each line of the note; the library's own way puts empty ones between them. */
-const plainTextOf = ({ content }: Slice): string =>
-  content.textBetween(0, content.size, '\n', ({ type }) => (type.name === 'hardBreak' ? '\n' : ''))
+function plainTextOf({ content }: Slice): string {
+  const text = content.textBetween(0, content.size, '\n', ({ type }) =>
+    type.name === 'hardBreak' ? '\n' : '',
+  )
+  const hasEmptyTitle = content.firstChild?.type.name === 'titleHeading' && !content.firstChild.content.size
+  return hasEmptyTitle ? text.replace(/^\n+/, '') : text
+}
 
 /** With a state of its own, so that undoing never ends before what was stored. */
 function show({ schema, view }: Editor, { content, startsAtEnd }: ShownText) {
