@@ -9,7 +9,10 @@ import { CueEditor } from './cue-editor'
 import { CueFinder } from './cue-finder'
 
 const notices = vi.spyOn(notifications, 'show')
-afterEach(() => notices.mockClear())
+afterEach(() => {
+  notices.mockClear()
+  localStorage.clear()
+})
 
 async function openEditor(parts = {}, answers: Answers = {}) {
   const recording = await openRecording(
@@ -53,6 +56,22 @@ test('what was typed into a form is back after a look into another one, unless i
   editor.closeForm()
   editor.openForm(0)
   expect(editor.draft.text).toBe('one')
+})
+
+test('what was typed is back in a new window, until it is saved or cancelled', async () => {
+  const { editor, session, store } = await openEditor()
+  editor.openForm(0)
+  editor.type({ text: 'half' })
+  editor.openForm(2)
+  editor.type({ text: 'THREE' })
+
+  const next = new CueEditor(session, store)
+  expect([next.formIndex, next.draft.text]).toEqual([2, 'THREE'])
+  await next.save()
+  next.openForm(0)
+  expect(next.draft.text).toBe('half')
+  next.closeForm()
+  expect(new CueEditor(session, store).form).toBeUndefined()
 })
 
 test('a form saves into the translation that it showed', async () => {

@@ -1,6 +1,6 @@
 // What is going on in the cue editor of one recording. It outlives the screen, so undo steps and a half-typed edit are
-// still there after a visit to another tab or document.
-import { computed, makeObservable, observableRef, runInAction } from 'mobx'
+// still there after a visit to another tab or document. A half-typed edit also outlives the window.
+import { computed, makeObservable, observable, observableRef, reaction, runInAction, when } from 'mobx'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
 import { messageOf, textOf } from '../../../../base/values'
 import { storeMessage, type TextPair } from '../../../common/texts'
@@ -11,6 +11,7 @@ import { shownTranslateId } from '../../translating/shown-translation'
 import { type CueDraft, deleteCue, insertCueBelow, saveCue, splitCue } from '../edits/cue-edits'
 import { CueEditError } from '../edits/cue-lists'
 import { addStep, stepAfter, stepBefore } from '../edits/edit-steps'
+import { readStoredForms, storeForms } from './stored-forms'
 
 /** The form in which one cue is edited. */
 export interface CueForm {
@@ -34,7 +35,7 @@ export class CueEditor {
   readonly #session: MediaSubtitleSession
   readonly #store: MediaSubtitleStore
   /** Forms with something typed that were left for another cue. They open again as they were. */
-  readonly #leftForms = new WeakMap<TranscriptItem['timestamps'], CueForm>()
+  readonly #leftForms = observable.map<TranscriptItem['timestamps'], CueForm>({}, { deep: false })
 
   constructor(session: MediaSubtitleSession, store: MediaSubtitleStore) {
     this.#session = session
@@ -44,6 +45,10 @@ export class CueEditor {
       steps: observableRef,
       formIndex: computed,
     })
+    when(
+      () => session.status === 'ready',
+      () => this.#restoreForms(),
+    )
   }
 
   /** The translation that forms edit: the shown one, else the first. */
@@ -84,11 +89,13 @@ export class CueEditor {
   openForm = (index: number, caret?: number) => {
     const cue = this.#session.transcript[index]
     if (!cue) return
-    this.#keep(this.form)
-    const left = this.#leftForms.get(cue.timestamps)
-    this.#leftForms.delete(cue.timestamps)
     const form = this.#formOf(cue, caret)
-    this.#setForm(left ? { ...left, caret: form.caret } : form)
+    runInAction(() => {
+      this.#keep(this.form)
+      const left = this.#leftForms.get(cue.timestamps)
+      this.#leftForms.delete(cue.timestamps)
+      this.form = left ? { ...left, caret: form.caret } : form
+    })
   }
 
   closeForm = () => this.#setForm(undefined)
@@ -203,7 +210,18 @@ export class CueEditor {
   }
 
   #keep(form: CueForm | undefined) {
-    if (form && hasTyped(form)) this.#leftForms.set(form.timestamps, form)
+    if (hasTyped(form)) runInAction(() => this.#leftForms.set(form.timestamps, form))
+  }
+
+  #restoreForms() {
+    const { fileId, transcript } = this.#session
+    const [form, ...leftForms] = readStoredForms(fileId, transcript)
+    for (const left of leftForms) this.#keep(left)
+    if (form) this.#setForm(form)
+    reaction(
+      () => [this.form, ...this.#leftForms.values()].filter(hasTyped),
+      (forms) => storeForms(fileId, forms),
+    )
   }
 
   #setForm(form: CueForm | undefined) {
@@ -213,4 +231,4 @@ export class CueEditor {
   }
 }
 
-const hasTyped = (form: CueForm | undefined) => Object.keys(form?.typed ?? {}).length > 0
+const hasTyped = (form: CueForm | undefined): form is CueForm => Object.keys(form?.typed ?? {}).length > 0

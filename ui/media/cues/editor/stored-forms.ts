@@ -1,0 +1,36 @@
+// What was typed into the forms of a recording's cues and is not saved yet, in the window's storage.
+import { isEqual } from 'es-toolkit'
+import { z } from 'zod'
+import type { TranscriptItem } from '../../../../base/subtitles/types'
+import type { CueForm } from './cue-editor'
+
+const timestamps = z.object({ from: z.string(), to: z.string() })
+
+const storedForms = z.array(
+  z.object({
+    timestamps,
+    translateId: z.string().optional(),
+    typed: timestamps.extend({ text: z.string(), translatedText: z.string() }).partial(),
+  }),
+)
+
+const keyOf = (fileId: string) => `cue-forms-${fileId}`
+
+export function storeForms(fileId: string, forms: readonly CueForm[]) {
+  if (!forms.length) return localStorage.removeItem(keyOf(fileId))
+  const stored = forms.map(({ timestamps, translateId, typed }) => ({ timestamps, translateId, typed }))
+  localStorage.setItem(keyOf(fileId), JSON.stringify(stored))
+}
+
+/** Those whose cues still have the same times. */
+export function readStoredForms(fileId: string, transcript: readonly TranscriptItem[]): CueForm[] {
+  try {
+    return storedForms.parse(JSON.parse(localStorage.getItem(keyOf(fileId)) ?? '[]')).flatMap((form) => {
+      const cue = transcript.find((item) => isEqual(item.timestamps, form.timestamps))
+      return cue ? [{ ...form, translateId: form.translateId, timestamps: cue.timestamps }] : []
+    })
+  } catch (error) {
+    console.warn('What was typed into the forms of cues is unreadable:', error)
+    return []
+  }
+}
