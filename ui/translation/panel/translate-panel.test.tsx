@@ -15,7 +15,7 @@ vi.mock('../../common/host', async () => {
   return fakeHost({
     'agent.getServices': () => ({ success: true, data }),
     'setting.changeSetting': () => ({}),
-    'file.getTranslatePanelState': () => ({ enabled: false }),
+    'file.getTranslatePanelState': () => ({ glossaryDraft: '', enabled: false, updatedAt: 0 }),
     'file.saveTranslatePanelState': () => undefined,
   })
 })
