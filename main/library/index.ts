@@ -2,7 +2,6 @@
 
 export { probeAudioDuration, readFrame } from './assets/media'
 export { readVoiceAssets } from './assets/voice-assets'
-
 export { makeDocumentFolder } from './disk/document-folder'
 export { downloadToFile, type FileDownload } from './disk/download-to-file'
 export * from './disk/files'

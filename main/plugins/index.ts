@@ -24,7 +24,6 @@ export {
   ytdlpDownloadSubtitles,
   ytdlpDownloadVideo,
 } from './downloads'
-
 export { loadConfiguredPlugin } from './instances'
 export { requireSuccess } from './instances/results'
 export { getPluginsConfig } from './manager'

@@ -1,7 +1,6 @@
 // What other areas may take from the PDF reader.
 
 export type { AnnotationRecord } from '../../base/pdf/types'
-
 export * from './constants'
 export type { AnnotationStore } from './core/annotation-store'
 export { isEditable } from './core/editable'

@@ -2,5 +2,4 @@ export * from './build'
 export * from './document'
 export { FORMULA } from './formulas'
 export { parseInlineMarkdown } from './inline'
-
 export * from './table'

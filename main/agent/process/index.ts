@@ -8,7 +8,6 @@ import { findPythonRuntime, resolveNodeRuntime } from './runtimes'
 import { loadAgentSdk, resolveClaudeCliPath } from './sdk'
 
 export { AgentProcess } from './agent-process'
-
 export type { AgentSdk } from './sdk'
 
 export type AgentLaunch = Awaited<ReturnType<typeof prepareLaunch>>

@@ -1,14 +1,33 @@
 import { expect, test, vi } from 'vitest'
 import type { Layer } from '../layer'
-import type { ViewFindState } from '../types'
+import { type FindControllerCallbacks, FindState, type ViewFindState } from '../types'
 import { FindHookup } from './find-hookup'
 
-test('a search that began with "next match" ends with the find bar', () => {
+test('a search that began with "next match" ends with the find bar, and leaves no result', () => {
   const findState = { query: 'word', active: false } as ViewFindState
-  const find = { find: vi.fn(), onClose: vi.fn() }
-  const hookup = new FindHookup({ host: { find, options: { findState } } } as unknown as Layer)
+  const find = {
+    callbacks: {} as FindControllerCallbacks,
+    pageMatchesPosition: [],
+    find: () => reportMatch(),
+    onClose: vi.fn(() => reportMatch()),
+  }
+  const reportMatch = () =>
+    find.callbacks.onUpdateState({
+      state: FindState.FOUND,
+      matchesCount: {
+        ...{ current: 0, total: 2 },
+        ...{ currentPageIndex: 0, currentOffsetStart: 0, currentOffsetEnd: 3 },
+      },
+      rawQuery: 'word',
+    })
+  const onSetFindState = vi.fn()
+  const host = { find, pageViews: new Map(), options: { findState, onSetFindState } }
+  const hookup = new FindHookup({ host, render() {} } as unknown as Layer)
   hookup.again(false)
-  expect(find.find).toHaveBeenCalledOnce()
+  expect(onSetFindState).toHaveBeenLastCalledWith(
+    expect.objectContaining({ active: true, result: { total: 2, index: -1 } }),
+  )
   hookup.setState(findState)
   expect(find.onClose).toHaveBeenCalledOnce()
+  expect(onSetFindState).toHaveBeenLastCalledWith(expect.objectContaining({ active: false, result: null }))
 })

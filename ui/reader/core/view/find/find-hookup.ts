@@ -53,7 +53,8 @@ export class FindHookup {
 
   #report(matches: MatchesCount, isEmpty = false) {
     const state = this.#state
-    const hasResult = this.#engineState !== FindState.PENDING && !state.isTranslate && !isEmpty
+    const isPending = this.#engineState === FindState.PENDING
+    const hasResult = state.active && !isPending && !state.isTranslate && !isEmpty
     const known = isSameMatch(matches, this.#annotated) ? { annotation: state.result?.annotation } : {}
     const result = hasResult ? { total: matches.total, index: matches.current - 1, ...known } : null
     const reported = { ...state, result, progress: undefined }
