@@ -27,6 +27,8 @@ export class ViewerHost implements ViewHost {
   pageLabels: readonly string[]
 
   readonly #pageData = new PageDataStore()
+  /** Drawn pages whose characters have not been asked for. */
+  readonly #unreadPages = new Set<number>()
   readonly #end = new AbortController()
   #hasFirstPage = false
   #hasDrawnPages = false
@@ -173,6 +175,7 @@ export class ViewerHost implements ViewHost {
     window.onAttachPage = (page) => this.#attachPage(page)
     window.onDetachPage = (page) => {
       this.pageViews.delete(page.id - 1)
+      this.#unreadPages.delete(page.id - 1)
       this.layer.detachPage(page)
     }
     window.addEventListener('focus', () => options.onFocus(), { signal })
@@ -204,11 +207,9 @@ export class ViewerHost implements ViewHost {
     const pageIndex = page.id - 1
     this.pageViews.set(pageIndex, page)
     this.layer.attachPage(page)
-    this.ensurePageData(pageIndex).then(() => {
-      this.find.locateMatches(pageIndex)
-      this.layer.charactersArrived(pageIndex)
-      requestIdleCallback(() => this.#completeLinks(pageIndex))
-    })
+    this.#unreadPages.add(pageIndex)
+    if (this.#areSeenPagesDrawn) this.#readDrawnPages()
+    else this.application.whenPagesDrawn().then(() => this.#readDrawnPages())
     page.textLayerPromise.then(() => {
       const text = page.div.querySelector('.textLayer')
       text?.setAttribute('draggable', 'true') // selected text can be dragged out
@@ -225,6 +226,24 @@ export class ViewerHost implements ViewHost {
   get #isMainRowDrawn() {
     const { views } = this.application.pdfViewer._getVisiblePages()
     return views.every(({ id, y }) => y !== views[0]?.y || this.pageViews.has(id - 1))
+  }
+
+  get #areSeenPagesDrawn() {
+    const { views } = this.application.pdfViewer._getVisiblePages()
+    return views.every(({ id }) => this.pageViews.has(id - 1))
+  }
+
+  /** The engine's worker does one thing at a time, so other pages in sight would be drawn later for it. */
+  #readDrawnPages() {
+    for (const pageIndex of this.#unreadPages) this.#readPage(pageIndex)
+    this.#unreadPages.clear()
+  }
+
+  async #readPage(pageIndex: number) {
+    await this.ensurePageData(pageIndex)
+    this.find.locateMatches(pageIndex)
+    this.layer.charactersArrived(pageIndex)
+    requestIdleCallback(() => this.#completeLinks(pageIndex))
   }
 
   #reportPagesDrawn() {
