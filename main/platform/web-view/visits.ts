@@ -37,8 +37,8 @@ export class Visits {
     this.#awaited = 'new place'
   }
 
-  /** The address to open for a step back (-1) or forward (1), if there is one. */
-  step(direction: -1 | 1): string | undefined {
+  /** The address to open for a step back (-1) or forward (1), or once more (0), if there is one. */
+  step(direction: -1 | 0 | 1): string | undefined {
     const position = this.#position + direction
     const visit = this.#visits[position]
     if (visit) this.#awaited = position

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { Browser } from '../chromium/browser'
 import type { Session } from '../chromium/session'
 import type { WebView, WebViewEvents } from '../types'
@@ -173,9 +173,19 @@ it('goes back and forward among its own visits', async () => {
 })
 
 it('tells what is out of reach, and can try again', async () => {
-  const address = 'http://127.0.0.1:9/'
+  const laterServer = createServer((_, response) => response.end('up again'))
+  const start = (port = 0) => new Promise<void>((resolve) => laterServer.listen(port, '127.0.0.1', resolve))
+  await start()
+  const { port } = laterServer.address() as AddressInfo
+  await new Promise((resolve) => laterServer.close(resolve))
+  const address = `http://127.0.0.1:${port}/`
   expect(await after(() => view.load(address))).toContain(`loadFailed ${address}`)
   expect(await after(() => view.reload())).toContain(`loadFailed ${address}`)
+  await start(port)
+  onTestFinished(() => void laterServer.close())
+  const { urls } = await view.history()
+  expect(await after(() => view.reload())).toContain(`navigated ${address}`)
+  expect((await view.history()).urls).toEqual(urls)
   await expect(view.load('file:///etc/passwd')).rejects.toThrow("can't show")
 })
 

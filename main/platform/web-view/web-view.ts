@@ -132,6 +132,8 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   /** The address that is being loaded and has brought no document yet. */
   #pendingUrl: string | undefined
   #hasDocument = false
+  /** The browser shows a page of its own in the place of the document. */
+  #hasFailed = false
 
   constructor(
     private readonly frame: FrameElement,
@@ -190,6 +192,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   async reload() {
     // The browser holds scripts back while an address is pending.
     if (this.#pendingUrl) return this.frame.show(this.#pendingUrl)
+    if (this.#hasFailed) return this.#step(0) // The browser's page would only reload itself.
     await this.#interruptIfHung()
     await this.run('location.reload()')
   }
@@ -217,7 +220,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
     await this.run('0', HUNG_AFTER_MS).catch(() => this.site.post('Runtime.terminateExecution'))
   }
 
-  async #step(direction: -1 | 1) {
+  async #step(direction: -1 | 0 | 1) {
     await this.#interruptIfHung()
     await this.#isNoted
     const url = this.visits.step(direction)
@@ -226,6 +229,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
 
   #arrive(event: 'navigated' | 'navigatedInPage' | 'loadFailed', url: string) {
     this.#hasDocument = true
+    this.#hasFailed = event === 'loadFailed'
     this.#pendingUrl = undefined
     this.#isNoted = this.#isNoted.then(async () => {
       const readKey = this.run<string>('navigation.currentEntry.key', VISIT_KEY_TIMEOUT_MS)
