@@ -37,7 +37,7 @@ export const AudioPlayer = observer(({ session, playback }: AudioPlayerProps) =>
     <div className={css.area}>
       <div className={css.card}>
         <div ref={stage.ref} className={css.stage}>
-          <Waveform playback={playback} />
+          {!failure && <Waveform playback={playback} />}
           <SubtitleOverlay session={session} element={element} frame={frame} />
           {failure && <PlayerFailure failure={failure} file={session.file} />}
         </div>
