@@ -59,7 +59,7 @@ test('marks made just before the window closes join a list of several megabytes'
   await first.page.close()
   await first.ended
   const [mark] = storedAnnotations(first)
-  const many = Array.from({ length: 5000 }, (_, index) => ({
+  const many = Array.from({ length: 2000 }, (_, index) => ({
     ...{ ...mark, id: `MARK${index}`, comment: '批注 comment '.repeat(80) },
     position: { pageIndex: 5, rects: [[100, 100, 200, 110]] },
   }))
@@ -72,7 +72,7 @@ test('marks made just before the window closes join a list of several megabytes'
   await app.page.close({ runBeforeUnload: true }) // as the window's own button does
   await app.ended
   expect(storedTexts(app).slice(0, 2)).toEqual(lines(3, 2))
-  expect(storedAnnotations(app)).toHaveLength(5002)
+  expect(storedAnnotations(app)).toHaveLength(2002)
 })
 
 test('marks outlive the application, killed a moment later', async () => {

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
-import { startApp } from '../app'
+import { NORMAL_MODE, startApp } from '../app'
 import { startChatService } from '../stand-ins/start-chat-service'
 import { addressField, enterAddress, viewOf } from '../steps/web-pages'
 import { storesOf } from '../window-stores'
@@ -57,7 +57,7 @@ async function chooseOption(page: Page, name: string) {
 }
 
 test('a site is signed in to, translated, asked about and kept; after a restart it opens signed in', async () => {
-  const app = await startApp()
+  const app = await startApp(NORMAL_MODE)
   const { page } = app
   const view = viewOf(page)
   await page.evaluate(
