@@ -114,7 +114,7 @@ test('a site is signed in to, translated, asked about and kept; after a restart 
 
   await enterAddress(page, 'http://127.0.0.1:9/typo')
   await page.getByText('Browser error').waitFor()
-  await button(page, 'Retry').click()
+  await page.getByRole('main').getByRole('button', { name: 'Retry' }).click() // The chat beside it may have one too.
   await button(page, 'Back').click()
   await view.getByRole('heading', { name: 'Whales' }).waitFor()
   await addressField(page).click()
