@@ -1,10 +1,9 @@
 // Runs the built application with user data of its own and drives its real window.
 //
-//   test('a new folder gets its name', async () => {
+//   test('a new folder is stored', async () => {
 //     const app = await startApp()
-//     await app.page.getByRole('button', { name: 'New folder' }).click()
-//     await app.page.keyboard.type('Papers')
-//     await expect.poll(() => app.readJson('SivuData/folders.json')).toMatchObject([{ name: 'Papers' }])
+//     await app.page.getByRole('button', { name: 'New Folder' }).click()
+//     await expect.poll(() => app.readJson('Sivu.library/folder.json')).toHaveLength(1)
 //   })
 //
 // `app.page` is a page of Playwright, which waits by itself until there is what it shall click or read.
