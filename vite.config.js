@@ -5,15 +5,18 @@ import { bundledScript } from './scripts/bundled-script.mjs'
 import { fakeHost } from './ui/dev/plugin.js'
 
 const root = join(import.meta.dirname, 'ui')
+const firstScript = join(root, 'shell/start/first-script.ts')
 const [mainPage, translatePage] = ['index.html', 'translate.html'].map((page) => join(root, page))
 
 /**
  * Each file of an extension is a request to the browser's process, which costs more than its bytes. So all that the main
- * window needs at its start comes in two files: what the translate window needs too, and the rest.
+ * window needs at its start comes in two files: what the translate window needs too, and the rest. A small one runs first.
  */
 function startChunks() {
-  let inMain, inTranslate
+  let inFirst, inMain, inTranslate
   const name = (id, graph) => {
+    inFirst ??= staticImportsOf(firstScript, graph)
+    if (inFirst.has(id)) return 'first'
     inMain ??= staticImportsOf(mainPage, graph)
     inTranslate ??= staticImportsOf(translatePage, graph)
     if (!inMain.has(id)) return null

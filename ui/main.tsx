@@ -1,3 +1,4 @@
+import './shell/start/first-script'
 import { createRoot } from 'react-dom/client'
 import { KitProvider } from './kit'
 import { App } from './shell/start/app'

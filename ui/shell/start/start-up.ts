@@ -11,14 +11,13 @@ import { HOME_PAGE, tabsStore } from '../../navigation'
 import { handleDeepLink } from '../deep-link'
 import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
 import { getTabPage } from '../tabs/tab-pages'
+import { startLink } from './start-link'
 
 type Start = { phase: 'loading' | 'ready' | 'failed'; error?: Error }
 
 const PUSH_KEY = 'APPMSG'
 /** The window is idle while a worker reads the linked document, but must not be busy when that is done. */
 const LINK_HEAD_START_MS = 1500
-
-const startLink = takeStartLink()
 
 export function useStartUp(stores: Stores): Start & { retry(): void } {
   const [start, setStart] = useState<Start>({ phase: 'loading' })
@@ -122,12 +121,4 @@ async function preloadPages() {
 
 async function preload(page?: PageCode) {
   await page?.load().catch((error) => console.error('A page could not be loaded:', error))
-}
-
-/** The link that has started the application, out of the page's address: a reload must not follow it again. */
-function takeStartLink(): DeepLinkNavigation | undefined {
-  const link = new URLSearchParams(location.search).get('link')
-  if (!link) return
-  history.replaceState(history.state, '', location.pathname + location.hash)
-  return JSON.parse(link)
 }

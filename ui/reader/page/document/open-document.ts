@@ -10,7 +10,7 @@ import { confirm, toast } from '../../../kit'
 import type { Translates } from '../../../library'
 import type { AnnotationStore } from '../../core/annotation-store'
 import { Reader } from '../../core/reader'
-import { prepareFrame } from '../../core/view/hosting/viewer-frame'
+import { prepareFrame, viewerPage } from '../../core/view/hosting/viewer-frame'
 import { PageTranslation, type ReadFile } from '../../modes/page-translation'
 import { revealAnnotation, revealPage, revealPassage } from '../../modes/reveal'
 import { followTaskOutcomes } from '../../modes/task-outcomes'
@@ -48,7 +48,6 @@ interface Settings {
   useDarkModeForContent: boolean
 }
 
-const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
 /** This code is loaded before a document is asked for. */
 export const firstFrameLoaded = prepareFrame(viewerPage)
 

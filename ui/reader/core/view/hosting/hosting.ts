@@ -4,6 +4,7 @@ import type {
   TransientAnnotation,
   ViewerWindow,
 } from '../../../../../base/pdf/types'
+import { refuseBrowserKeys } from '../../../../common/browser-keys'
 import type {
   AnnotationPopup,
   OverlayPopup,
@@ -238,10 +239,11 @@ export class HostedView implements PDFView {
     const { readData, realPath, container, curFile } = this.options
     const reading = readData() // while the frame loads
     reading.catch(() => {}) // heard below, once there is a page to open it in
-    const { element, loaded } = placeFrame(realPath, container)
+    const { element, loaded } = placeFrame(realPath, container, css.frame as string)
     element.title = curFile.name ?? ''
     this.#frame = element
     loaded.then(async () => {
+      refuseBrowserKeys(element.contentWindow as ViewerWindow)
       element.classList.add(css.loaded as string)
       if (await this.#open(element, reading)) this.#markInitialized()
       setTimeout(() => requestIdleCallback(() => prepareFrame(realPath)), SPARE_FRAME_DELAY_MS)

@@ -1,8 +1,8 @@
 // Frames with the viewer page. One is loaded in advance: its scripts, and the workers that they start, take longer than
 // reading a document.
 import type { ViewerWindow } from '../../../../../base/pdf/types'
-import { refuseBrowserKeys } from '../../../../common/browser-keys'
-import css from './hosting.module.css'
+
+export const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
 
 /** What the viewer page shall do, or leave to the reader. */
 const viewerOptions = {
@@ -24,7 +24,6 @@ const viewerOptions = {
 
 window.addEventListener('webviewerloaded', (event) => {
   const { source } = (event as CustomEvent<{ source: ViewerWindow }>).detail
-  refuseBrowserKeys(source)
   for (const [name, value] of Object.entries(viewerOptions))
     source.PDFViewerApplicationOptions.set(name, value)
 })
@@ -45,17 +44,18 @@ export function prepareFrame(address: string): Promise<void> {
   return spare.frame.loaded
 }
 
-export function placeFrame(address: string, container: HTMLElement): ViewerFrame {
-  if (spare?.address !== address) return loadFrame(address, container)
+export function placeFrame(address: string, container: HTMLElement, className: string): ViewerFrame {
+  if (spare?.address !== address) return loadFrame(address, container, className)
   const { frame } = spare
   spare = undefined
+  frame.element.className = className
   container.moveBefore(frame.element, null) // moved in any other way a frame loads anew
   return frame
 }
 
-function loadFrame(address: string, container: ParentNode): ViewerFrame {
+function loadFrame(address: string, container: ParentNode, className = ''): ViewerFrame {
   const element = document.createElement('iframe')
-  element.className = css.frame as string
+  element.className = className
   element.src = address
   element.tabIndex = -1 // it lies before the reader's screens, whose own order of groups leads into it
   container.append(element)
@@ -71,8 +71,7 @@ let sparePlace: ShadowRoot | undefined
 function getSparePlace(): ShadowRoot {
   if (sparePlace) return sparePlace
   const place = document.createElement('div')
-  place.className = css.spare as string
-  place.inert = true
+  place.hidden = true
   document.body.append(place)
   sparePlace = place.attachShadow({ mode: 'closed' })
   return sparePlace
