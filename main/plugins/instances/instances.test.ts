@@ -210,5 +210,5 @@ test('servers that nobody has named are not asked, and leave no warning', async 
   await manager.forcedUpdates
   expect(await ask('plugin.getOnlinePluginList')).toEqual({ success: true, source: 'local', data: [] })
   expect(await hostedModelRequests({ platform, window })['license.getApiModels']?.()).toBeNull()
-  expect(readLogs().slice(logsBefore)).toBe('')
+  expect(readLogs().slice(logsBefore)).not.toMatch(/\[(WARN|ERROR)\]/)
 })
