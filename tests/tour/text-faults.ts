@@ -16,13 +16,14 @@ const RAW = /sivu\d+|\{\{|\}\}|\[object |\bundefined\b|\bNaN\b/
 
 /** They stay the same: languages in their own script, and a program's files. */
 const names = new Set([...tables.map((table) => table.$metadata.localeName), 'Word'])
+const ANY_NAME = new RegExp([...names].map(escapeRegExp).join('|'), 'g')
 
 /** Says what is wrong with the text, which may also be a name or a title that the user gave. */
 export const findTextFault = memoize(
   ({ text, language }: { text: string; language: string }): string | undefined => {
     if (RAW.test(text)) return `"${text}" is not filled in`
     if (names.has(text)) return undefined
-    const signs = findForeignSigns(text, language)
+    const signs = findForeignSigns(text.replace(ANY_NAME, ''), language)
     if (signs.length) return `"${text}" has foreign signs: ${signs.join('')}`
     const others = tables.filter((table) => table.$metadata.language !== language)
     if (isRowOf(text, language)) return undefined
