@@ -7,7 +7,7 @@ import { root } from './project.mjs'
 import { setUpFully } from './setup.mjs'
 
 const reports = mkdtempSync(join(tmpdir(), 'sivu-reports-'))
-const nothing = { passed: 0, failed: 0, skipped: 0 }
+const nothing = { passed: 0, failed: 0, skipped: 0, failures: [] }
 
 setUpFully()
 const results = await Promise.all([
@@ -21,44 +21,43 @@ results.push(await runTests('Journeys', 'tests/vitest.config.ts'))
 rmSync(reports, { recursive: true })
 
 const sum = (count) => results.reduce((total, result) => total + result[count], 0)
+// At the end, since of a long output often nothing else is kept.
+for (const failure of results.flatMap(({ failures }) => failures)) console.log(`FAILED: ${failure}`)
 console.log(`${sum('passed')} passed, ${sum('failed')} failed, ${sum('skipped')} skipped`)
 process.exitCode = sum('failed') ? 1 : 0
 
 /** Counts as one test. */
 async function runCheck(name, ...command) {
   const isPassed = await run(name, command)
-  return isPassed ? { ...nothing, passed: 1 } : { ...nothing, failed: 1 }
+  return isPassed ? { ...nothing, passed: 1 } : { ...nothing, failed: 1, failures: [name] }
 }
 
 async function runTests(name, config) {
   const report = join(reports, name)
-  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-  const isPassed = await run(name, [
-    'node_modules/vitest/vitest.mjs',
-    'run',
-    '--config',
-    config,
-    ...reporters,
-  ])
-  if (!existsSync(report)) return { ...nothing, failed: 1 }
-  const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.parse(
-    readFileSync(report, 'utf8'),
+  const isPassed = await run(
+    name,
+    [
+      'node_modules/vitest/vitest.mjs',
+      'run',
+      '--config',
+      config,
+      '--reporter=default',
+      '--reporter=./scripts/test-report.mjs',
+    ],
+    { SIVU_TEST_REPORT: report },
   )
-  return {
-    passed: numPassedTests,
-    // A file that cannot be loaded, or an error outside the tests, fails the run but no test.
-    failed: isPassed ? 0 : Math.max(numFailedTests, 1),
-    skipped: numPendingTests + numTodoTests,
-  }
+  const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : nothing
+  // A run can fail without a failed test, for instance when nothing could be loaded.
+  return isPassed || result.failed ? result : { ...result, failed: 1, failures: [name] }
 }
 
 /** Runs a script of Node.js and prints its output in one piece. */
-async function run(name, command) {
+async function run(name, command, env) {
   const started = performance.now()
   const child = spawn(process.execPath, command, {
     cwd: root,
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...process.env },
+    env: { ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...process.env, ...env },
   })
   let output = ''
   for (const stream of [child.stdout, child.stderr]) {
