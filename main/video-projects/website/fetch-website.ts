@@ -10,7 +10,8 @@ import type { WebsiteContent } from './website-content'
 
 const FETCH_TIMEOUT_MS = 30_000
 const MAX_PAGE_BYTES = 5 * 1024 * 1024
-const READ_TIMEOUT_MS = 5000
+const ARTICLE_TIMEOUT_MS = 5000
+const READ_TIMEOUT_MS = 30_000 // a large page takes a second or two, and more on a busy machine
 
 const HEADERS = {
   'user-agent': 'Sivu Hyperframes/1.0 Website Video Generator',
@@ -64,7 +65,7 @@ async function readPageSafely(page: Page): Promise<PageContent> {
   const read = (findsArticle: boolean) =>
     promiseWithTimeout(
       thread.ask<PageContent>({ ...page, findsArticle }),
-      READ_TIMEOUT_MS,
+      findsArticle ? ARTICLE_TIMEOUT_MS : READ_TIMEOUT_MS,
       'The page takes too long to read',
     ).finally(() => thread.terminate())
   return read(true).catch(() => read(false))
