@@ -36,10 +36,11 @@ export default async function buildHostPrograms() {
           rolldownOptions: { checks: bundlerChecks, output: { codeSplitting: false } },
         },
       })
-      const path = join(hostProgramsFolder, `${basename(source, '.ts')}.mjs`)
-      // A test may be starting the old file at this moment.
-      writeFileSync(`${path}.${process.pid}`, output[0].code, { mode: 0o755 })
-      renameSync(`${path}.${process.pid}`, path)
+      const name = `${basename(source, '.ts')}.mjs`
+      // At this moment a test may be starting the old file, and the build may be copying the folder.
+      const partial = join(cacheFolder, `${name}.${process.pid}`)
+      writeFileSync(partial, output[0].code, { mode: 0o755 })
+      renameSync(partial, join(hostProgramsFolder, name))
     }),
   )
 }
