@@ -2,11 +2,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { omitBy } from 'es-toolkit'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { freePort } from './free-port'
 
 export interface StartOptions {
   /** What the system's dialogs answer, in order. */
@@ -152,12 +152,4 @@ export class RunningApp {
       if (this.#hasEnded || Date.now() > end) throw new Error(`Sivu did not start:\n${this.output}`)
     }
   }
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  server.close()
-  return port
 }

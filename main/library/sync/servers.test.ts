@@ -1,8 +1,9 @@
 // What differs from server to server.
 import { describe, expect, test } from 'vitest'
+import { freePort } from '../../../tests/free-port'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { documentRecord } from './testing/folder'
-import { account, freePort, serverKinds } from './testing/servers'
+import { account, serverKinds } from './testing/servers'
 import { twoLibraries } from './testing/two-libraries'
 
 ownUserData()

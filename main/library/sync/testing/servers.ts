@@ -3,10 +3,11 @@ import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, connect, createServer } from 'node:net'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { freePort } from '../../../../tests/free-port'
 
 /** An address with a path is the usual case, and the one that breaks careless walks. */
 const BASE = '/remote.php/dav'
@@ -124,14 +125,6 @@ function nginx(folder: string, port: number): ReturnType<Command> {
     }`
   writeFileSync(join(folder, 'nginx.conf'), configuration)
   return ['/usr/sbin/nginx', '-p', folder, '-c', 'nginx.conf', '-e', 'log']
-}
-
-export async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  await new Promise((resolve) => server.close(resolve))
-  return port
 }
 
 const isListening = (port: number) =>
