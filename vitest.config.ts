@@ -11,7 +11,9 @@ export default defineConfig({
     globalSetup: 'scripts/host-programs.mjs',
     setupFiles: 'tests/wait-timeout.ts',
     expect: { poll: { timeout: 20_000 } },
-    testTimeout: 60_000, // some drive a real browser, and all processors are busy
+    // Some drive a real browser, and all processors are busy.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     env: {
       // The host then finds its outside programs in the working folder, as under a development server.
       SIVU_DEV_SERVER: 'http://localhost:5173',

@@ -8,7 +8,7 @@ let viewer: ViewerPage
 
 beforeAll(async () => {
   viewer = await openViewerPage()
-}, 60_000)
+})
 afterAll(() => viewer?.close())
 
 const quad = [100, 420, 200, 420, 100, 400, 200, 400]

@@ -7,7 +7,7 @@ let viewer: ViewerPage
 
 beforeAll(async () => {
   viewer = await openViewerPage()
-}, 60_000)
+})
 afterAll(() => viewer?.close())
 
 const getPage = (pageIndex: number) =>

@@ -47,7 +47,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-describe('one instance for each folder', { timeout: 60_000 }, () => {
+describe('one instance for each folder', () => {
   it('hands the command line of later starts to the first, early ones included', async () => {
     const instance = await claimInstance(folder, ['first'])
     const second = start('sivu://#/a b', '--flag')

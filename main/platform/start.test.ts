@@ -9,9 +9,6 @@ import { wavHeader } from '../../engines/common/audio/wav'
 import { TestDesktop } from './testing/test-desktop'
 import type { AppWindow } from './types'
 
-vi.setConfig({ hookTimeout: 60_000 }) // other tests run browsers too
-const soon = { timeout: 10_000 }
-
 // Globals of the test's pages.
 declare const atFirst: string[]
 declare const facts: PageFacts
@@ -88,7 +85,7 @@ it('keeps an outside page in a frame from the host, even when it knows the addre
   const { socketAddress } = await page.evaluate(() => facts)
   const frame = page.frame('outside')
   await frame?.goto(`${site}/?${encodeURIComponent(socketAddress)}`)
-  await expect.poll(() => frame?.title(), soon).toBe('refused undefinedundefined')
+  await expect.poll(() => frame?.title()).toBe('refused undefinedundefined')
 })
 
 it('opens the microphone for our own pages, and for no outside page in a frame', async () => {
@@ -100,7 +97,7 @@ it('opens the microphone for our own pages, and for no outside page in a frame',
       },
       (error: Error) => error.name,
     )
-  await expect.poll(() => page.frame('outside'), soon).toBeTruthy() // Playwright learns of frames with a delay
+  await expect.poll(() => page.frame('outside')).toBeTruthy() // Playwright learns of frames with a delay
   const frame = page.frame('outside')
   await frame?.goto(site)
   expect(await page.evaluate(openMicrophone)).toBe('open')
@@ -115,6 +112,7 @@ it.each([
 })
 
 it('pushes in order, from before the page has loaded', async () => {
+  const earlier = desktop.pages()
   const other = await desktop.platform.windows.open({
     page: 'index.html',
     title: '',
@@ -123,8 +121,8 @@ it('pushes in order, from before the page has loaded', async () => {
   for (let number = 0; number < 100; number++) other.push('deeplink-navigation', number)
   await new Promise<void>((resolve) => other.on('loaded', resolve))
   other.push('deeplink-navigation', 100)
-  const otherPage = desktop.pages().at(-1) as Page
-  await expect.poll(() => otherPage.evaluate(() => links.length), soon).toBe(101)
+  const otherPage = await desktop.pageSince(earlier)
+  await expect.poll(() => otherPage.evaluate(() => links.length)).toBe(101)
   expect(await otherPage.evaluate(() => links)).toEqual(Array.from({ length: 101 }, (_, index) => index))
   await other.close()
 })
@@ -142,19 +140,19 @@ it('stays on its page, whatever leads away from it, and says where to', async ()
     )
   }, site)
   await page.getByText('link', { exact: true }).click()
-  await expect.poll(() => refused, soon).toEqual([`${site}/link`])
+  await expect.poll(() => refused).toEqual([`${site}/link`])
   await page.getByText('blank').click()
   await page.getByText('link', { exact: true }).click({ modifiers: ['Control'] })
   await page.getByText('link', { exact: true }).click({ button: 'middle' })
   await page.getByText('missing').click()
   await page.getByText('mail').click()
   await page.getByText('form').click()
-  await expect.poll(() => refused.at(-1), soon).toBe(`${site}/form`)
+  await expect.poll(() => refused.at(-1)).toBe(`${site}/form`)
   stop()
 
   expect(await page.evaluate(() => 'isSamePage' in globalThis)).toBe(true)
   expect(outsideRequests).not.toContainEqual(expect.stringMatching(/link|blank|form/))
-  expect(desktop.pages()).toHaveLength(1)
+  await expect.poll(() => desktop.pages()).toHaveLength(1)
 })
 
 it('closes a window that opens all the same, before it has asked for its page', async () => {
@@ -167,7 +165,7 @@ it('closes a window that opens all the same, before it has asked for its page', 
   expect(await refused).toBe(`${site}/popup?`)
   await page.reload()
   expect(outsideRequests).not.toContainEqual(expect.stringContaining('popup'))
-  expect(desktop.pages()).toHaveLength(1)
+  await expect.poll(() => desktop.pages()).toHaveLength(1)
 })
 
 it('gives the path of a picked file, and none for one made in memory', async () => {
@@ -199,11 +197,11 @@ it('draws the pages in the chosen theme', async () => {
 
   theme.source = 'dark'
   expect(theme.isDark).toBe(true)
-  await expect.poll(isPageDark, soon).toBe(true)
+  await expect.poll(isPageDark).toBe(true)
   await page.reload()
   expect(await isPageDark()).toBe(true)
   theme.source = 'system'
-  await expect.poll(() => changes, soon).toEqual([true, false])
+  await expect.poll(() => changes).toEqual([true, false])
   expect(() => Object.assign(theme, { source: 'blue' })).toThrow('blue')
   expect(theme.source).toBe('system')
 })
@@ -218,7 +216,7 @@ it('tells what goes wrong in a page', async () => {
       throw new Error('Uncaught')
     })
   })
-  await expect.poll(() => errors, soon).toEqual(['Written 1', expect.stringContaining('Uncaught')])
+  await expect.poll(() => errors).toEqual(['Written 1', expect.stringContaining('Uncaught')])
 
   const missing = await desktop.platform.windows.open({
     page: 'missing.html',
@@ -236,7 +234,7 @@ it('hears the unload messages of a closing window, and then that all are closed'
   desktop.platform.windows.onAllClosed(() => events.push('all closed'))
   messages.length = 0
   await window.close()
-  await expect.poll(() => messages, soon).toEqual([['unload messages', 'saved', window.id]])
+  await expect.poll(() => messages).toEqual([['unload messages', 'saved', window.id]])
   expect(events).toEqual(['closed', 'all closed'])
   expect(window.isClosed).toBe(true)
 })

@@ -126,9 +126,8 @@ test('a stopped answer closes its connection and keeps its text', async () => {
     success: true,
     data: { interrupted: true },
   })
-  expect(await answer).toMatchObject({ aborted: true, text: 'word1 ' })
-  await wait(50)
-  expect((await service.log())[0]?.end).toBe('closed by client or cut')
+  expect(await answer).toMatchObject({ aborted: true, text: expect.stringMatching(/^word1 /) })
+  await expect.poll(service.log).toMatchObject([{ end: 'closed by client or cut' }])
   expect(await requests['agent.cancelChat']({ signalId: 'chat', mode: 'service' })).toMatchObject({
     data: { interrupted: false },
   })

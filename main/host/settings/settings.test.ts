@@ -142,7 +142,7 @@ test('a kill at any moment leaves a readable record, not older than the last ans
       expect(JSON.parse(readFileSync(file, 'utf8')).changes.count).toBeGreaterThanOrEqual(answered)
     }),
   )
-}, 30_000)
+})
 
 test("a proxy's password is never stored or logged in the clear, also when it was found so", async () => {
   const proxy = { type: 'custom', proxy: [{ type: 'http', hostname: 'http://me:p@ss:word@host', port: 1 }] }

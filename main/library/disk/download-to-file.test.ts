@@ -22,7 +22,7 @@ async function start(answer: RequestListener, abortController?: AbortController)
   return {
     ...download,
     heard,
-    hears: (last: unknown) => vi.waitFor(() => expect(heard.at(-1)).toEqual(last), 5000),
+    hears: (last: unknown) => vi.waitFor(() => expect(heard.at(-1)).toEqual(last)),
   }
 }
 

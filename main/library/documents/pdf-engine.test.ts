@@ -18,7 +18,7 @@ test.each([
   ['takes too much time', () => vi.advanceTimersByTime(TIMEOUT_MS)],
   ['takes too much memory', () => vi.spyOn(process.memoryUsage, 'rss').mockReturnValueOnce(Infinity)],
   ['aborted', (job: AbortController) => job.abort()],
-])('a job that fails with "%s" makes way for the next one', { timeout: 60_000 }, async (message, exceed) => {
+])('a job that fails with "%s" makes way for the next one', async (message, exceed) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const [endless, good] = [join(place.sources, 'endless.pdf'), join(place.sources, 'good.pdf')]
   writeFileSync(endless, ENDLESS_TABLE_PDF)

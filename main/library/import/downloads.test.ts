@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import type { RequestListener } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -10,8 +10,6 @@ import { DownloadQueue } from './downloads'
 
 const place = temporaryLibrary()
 const RETRY_PAUSE_MS = 20
-const PATIENCE_MS = 10_000 // for busy machines
-vi.setConfig({ testTimeout: 3 * PATIENCE_MS })
 
 /** A queue, the address of its server, and what the window has heard: "<id> <status> <percent>", or "<id> done". */
 async function start(answer: RequestListener) {
@@ -26,17 +24,20 @@ async function start(answer: RequestListener) {
   const url = await serve(answer)
   const add = (...jobs: (Partial<DownloadRequest> & { id: string })[]) =>
     queue.add(jobs.map((job) => ({ url, name: 'Paper', ext: 'txt', fileId: job.id, folderId: 'f', ...job })))
-  const hears = (message: string) => vi.waitFor(() => expect(heard).toContain(message), PATIENCE_MS)
+  const hears = (message: string) => vi.waitFor(() => expect(heard).toContain(message))
   onTestFinished(() => queue.cancel(heard.map((message) => message.split(' ', 1).join())))
   return { queue, add, heard, hears, done, url }
 }
 
 test('a document arrives with its record, and its progress is told', async () => {
+  let finish = () => {}
   const { add, hears, heard, done } = await start((_, response) => {
     response.writeHead(200, { 'content-length': 8 }).write('half')
-    setTimeout(() => response.end('rest'), 50)
+    finish = () => response.end('rest')
   })
   add({ id: 'a', ext: '.txt' })
+  await hears('a downloading 50')
+  finish()
   await hears('a done')
   expect(heard).toEqual(['a downloading 50', 'a downloaded 100', 'a done'])
   const folder = join(place.library, '.txt', 'a')
@@ -65,8 +66,7 @@ test('three run at once, and each id only once', async () => {
   const { add, hears, heard, url } = await start(({ url = '' }, response) => {
     asked.set(url.slice(1), () => response.end('x'))
   })
-  const waitsFor = (...ids: string[]) =>
-    vi.waitFor(() => expect([...asked.keys()].sort()).toEqual(ids), PATIENCE_MS)
+  const waitsFor = (...ids: string[]) => vi.waitFor(() => expect([...asked.keys()].sort()).toEqual(ids))
   add(...['a', 'b', 'c', 'd', 'd', 'a'].map((id) => ({ id, url: `${url}/${id}` })))
   await waitsFor('a', 'b', 'c')
   asked.get('b')?.()
@@ -132,22 +132,22 @@ test('after a switch the document still belongs to the library it was asked for'
   const other = join(place.root, 'other')
   writeWorkspaces({ first: place.library, other })
   writeFileSync(join(place.library, 'file.json'), '[{"fileId":"old"}]')
-  let end = () => {}
+  let end: (() => void) | undefined
   const { add, hears, heard } = await start((_, response) => {
     end = () => response.end('x')
     response.writeHead(200, { 'content-length': 1 }).flushHeaders()
   })
   add({ id: 'a' })
-  await vi.waitFor(() => expect(existsSync(join(place.library, 'txt/a'))).toBe(true), PATIENCE_MS)
+  await vi.waitFor(() => expect(end).toBeDefined())
   writeWorkspaces({ other, first: place.library })
-  end()
+  end?.()
   await hears('a downloaded 100')
   await vi.waitFor(async () => {
     expect(await readLibraryFileIndex('first')).toMatchObject([
       { fileId: 'a', path: '/txt/a/a.txt', workspaceId: 'first', folderId: 'f', byteSize: '0.00' },
       { fileId: 'old' },
     ])
-  }, PATIENCE_MS)
+  })
   expect(heard).not.toContain('a done')
   expect(readdirSync(other)).toEqual([])
 })

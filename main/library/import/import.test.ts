@@ -176,7 +176,7 @@ test('an unpacked book is packed, whatever its folder is called; another folder 
   expect(readdirSync(join(place.library, 'epub'))).toEqual(['a'])
 })
 
-test('media come with their facts, and a film always with a cover', { timeout: 30_000 }, async () => {
+test('media come with their facts, and a film always with a cover', async () => {
   const [film, sound] = [join(place.sources, 'film.mp4'), join(place.sources, 'sound.mp3')]
   makeVideo(film, 1.5)
   makeSound(sound, 1)
@@ -229,13 +229,13 @@ test.each([
   ['an endless table of objects', ENDLESS_TABLE_PDF],
   ['a billion pages', repeatedPagesPdf(30)],
   ['pages that contain themselves', pagesPdf(['/Type /Pages /Count 1 /Kids [2 0 R]'])],
-])('a PDF with %s is kept like any damaged one', { timeout: 60_000 }, async (_, pdf) => {
+])('a PDF with %s is kept like any damaged one', async (_, pdf) => {
   const { metadata } = await saveFile(source('a.pdf', pdf), 'a')
   expect(metadata?.fileId).toBe('a')
   expect(metadata?.pagesCount ?? 0).toBeLessThan(2)
 })
 
-test('an endless title stays out of the list', { timeout: 60_000 }, async () => {
+test('an endless title stays out of the list', async () => {
   const path = join(place.sources, 'a.pdf')
   makePdf(path, { pages: [''], info: `/Title (${'x'.repeat(50_000)})` })
   expect(JSON.stringify(await saveFile(path, 'a')).length).toBeLessThan(10_000)

@@ -31,7 +31,7 @@ beforeAll(() =>
 
 test(`after each of ${HOSTS * KILLS} kills every list is whole and as new as the last answer said`, async () => {
   await Promise.all(Array.from({ length: HOSTS }, (_, host) => killAgainAndAgain(join(root, `host-${host}`))))
-}, 60_000)
+})
 
 async function killAgainAndAgain(userData: string) {
   const library = join(userData, 'Sivu.library')

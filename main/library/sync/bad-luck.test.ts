@@ -25,7 +25,7 @@ beforeAll(async () => {
     build: { ssr, outDir: join(root, 'program'), copyPublicDir: false },
   })
   new Folder(root).write({ 'package.json': { type: 'module' } })
-}, 60_000)
+})
 afterAll(() => rmSync(root, { recursive: true, force: true }))
 
 test.each<[ConflictStrategy, ServerKind]>([

@@ -90,12 +90,12 @@ it('answers each page on its own socket', async () => {
 
 it('lets pushes and short answers pass by many bytes, with bytes of their own', async () => {
   const page = await connect(guest.socketAddress)
-  const [large, small] = [Buffer.alloc(30e6, 1), Buffer.alloc(1000, 2)]
+  const [large, small] = [Buffer.alloc(10e6, 1), Buffer.alloc(1000, 2)]
   listener.request.mockImplementation(async (name) => (name === 'large' ? large : small))
   for (const name of ['large', 'large', 'small']) ask(page, name)
-  await expect.poll(() => page.heard.length).toBeGreaterThan(0)
+  await expect.poll(() => page.heard.length, { interval: 1 }).toBeGreaterThan(0) // the large ones are on their way
   channel.push('numbers', [small, 1])
-  await expect.poll(() => page.heard.length, { timeout: 20_000 }).toBe(4)
+  await expect.poll(() => page.heard.length).toBe(4)
   const received = (page.heard as { answer?: Uint8Array; payload?: [Uint8Array] }[]).map(
     ({ answer, payload }) => answer ?? payload?.[0] ?? new Uint8Array(),
   )

@@ -2,7 +2,7 @@ import { afterAll, expect, it } from 'vitest'
 import { TestDesktop } from '../testing/test-desktop'
 
 const desktop = new TestDesktop()
-afterAll(() => desktop.dispose(), 60_000)
+afterAll(() => desktop.dispose())
 
 it('carries 150 MB both ways', async () => {
   let report = (_seen: unknown) => {}

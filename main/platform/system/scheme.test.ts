@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { desktopEntry, registerScheme, windowsCommand } from './scheme'
 
-describe.runIf(process.platform === 'linux')('links on Linux', { timeout: 30_000 }, () => {
+describe.runIf(process.platform === 'linux')('links on Linux', () => {
   let home: string
 
   beforeEach(() => {

@@ -54,13 +54,23 @@ export class TestDesktop {
 
   /** A window with its page, loaded. */
   async open(page: string): Promise<{ window: AppWindow; page: Page }> {
+    const earlier = this.pages()
     const window = await this.platform.windows.open({
       page,
       title: 'Test',
       size: { width: 900, height: 600 },
     })
     await new Promise<void>((resolve) => window.on('loaded', resolve))
-    return { window, page: this.pages().at(-1) as Page }
+    return { window, page: await this.pageSince(earlier) }
+  }
+
+  /** The page that was opened since then. Playwright learns of it with a delay. */
+  pageSince(earlier: Page[]): Promise<Page> {
+    return vi.waitFor(() => {
+      const page = this.pages().find((page) => !earlier.includes(page))
+      if (!page) throw new Error('Playwright has not seen the new page yet')
+      return page
+    })
   }
 
   pages(): Page[] {

@@ -10,7 +10,6 @@ import type { Session } from '../chromium/session'
 import type { WebView, WebViewEvents } from '../types'
 import { WebViews } from './web-view'
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 }) // other tests run browsers too
 const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 20_000 })
 
 const EVENTS: (keyof WebViewEvents)[] = [

@@ -7,8 +7,6 @@ const PAGE = `<!doctype html><title>Long</title><body style="margin: 0">
 <script>alert('waits for ever'); document.cookie = document.cookie + 'x'</script>
 <p>Some text</p><div style="height: 3000px"></div>`
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 }) // other tests run browsers too
-
 let server: Server
 let address: string
 const pages = new HeadlessPages()

@@ -1,9 +1,7 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestDesktop } from '../testing/test-desktop'
 import type { AppWindow } from '../types'
-
-vi.setConfig({ hookTimeout: 60_000 }) // other tests run browsers too
 
 // Globals of the test's page.
 declare const hostChannel: { invoke(name: string, ...args: unknown[]): Promise<unknown> }
@@ -11,8 +9,6 @@ declare const records: unknown[]
 declare const __sivuUnloadMessage: (text: string) => void
 
 const RECORDS = 8000 // together 5 MB, and as many bytes
-
-const soon = { timeout: 20_000 }
 
 const desktop = new TestDesktop()
 let heard: string[] = []
@@ -43,7 +39,9 @@ beforeAll(async () => {
 afterAll(() => desktop.dispose())
 
 beforeEach(async () => {
+  heard = []
   ;({ page, window } = await desktop.open('index.html'))
+  await expect.poll(() => heard).toEqual(['read  ']) // may arrive after the page has loaded
   heard = []
 })
 
@@ -60,7 +58,7 @@ test('what is on its way while the page loads anew arrives once, in order, and b
     hostChannel.invoke('write', 'a little')
     location.reload()
   })
-  await expect.poll(() => heard.at(-1), soon).toMatch(/^read/)
+  await expect.poll(() => heard.at(-1)).toMatch(/^read/)
   expect(heard).toEqual([
     `write ${RECORDS} records to ${RECORDS - 1} `,
     'write a little ',

@@ -77,7 +77,7 @@ test('a cancel names what runs at the moment, and ends the pause and the join', 
     { 'plugin.ttsParagraphSynthesis': () => new Promise((resolve) => (endJoin = resolve)) },
   )
   const joining = inJoin.result()
-  await vi.waitFor(() => expect(inJoin.calls('ttsParagraphSynthesis')).toHaveLength(1), { timeout: 3000 })
+  await vi.waitFor(() => expect(inJoin.calls('ttsParagraphSynthesis')).toHaveLength(1))
   await inJoin.cancel()
   expect(inJoin.calls('ttsCancelParagraphSynthesis')).toEqual([
     ['plugin.ttsCancelParagraphSynthesis', 'batch'],

@@ -32,13 +32,13 @@ beforeAll(async () => {
   frameId = (await browser.connection.browser.send('Target.createTarget', { url: 'about:blank' })).targetId
   page = await browser.connection.attach(frameId)
   await page.send('Page.enable')
-}, 60_000)
+})
 
 afterAll(async () => {
   await browser.close()
   server.close()
   rmSync(profileFolder, { recursive: true, maxRetries: 5 })
-}, 60_000)
+})
 
 async function show(markup: string) {
   html = markup
