@@ -71,10 +71,12 @@ export class Application implements ViewerApplication {
     this.#handTool = new HandTool(container)
     zoomWithWheel(this.#viewer)
 
-    engineBus.on('pagesinit', () => {
-      this.eventBus.dispatch('documentinit', {})
-      if (!this.#viewer.currentScaleValue) this.#viewer.currentScaleValue = 'page-width'
-    })
+    engineBus.on('pagesinit', () =>
+      this.#viewer.withoutDrawing(() => {
+        this.eventBus.dispatch('documentinit', {})
+        if (!this.#viewer.currentScaleValue) this.#viewer.currentScaleValue = 'page-width'
+      }),
+    )
     this.#obeyEvents()
     addEventListener('contextmenu', (event) => event.preventDefault()) // the reader opens its own
     addEventListener('focus', () => {

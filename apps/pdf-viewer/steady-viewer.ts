@@ -9,6 +9,7 @@ const SETTLING_MS = 200 // panels beside a document slide in when it is shown ag
  */
 export class SteadyViewer extends PDFViewer {
   #isHidden = false
+  #isDrawingHeld = false
   /** Numbers of the pages in sight, also of those that were when the frame was hidden. */
   #seen = new Set<number>()
   #fittedSize = ''
@@ -55,6 +56,16 @@ export class SteadyViewer extends PDFViewer {
     else this.#waiting.push(action)
   }
 
+  /** For a move in several steps: the pages in sight after the last one would wait for those passed before. */
+  withoutDrawing(move: () => void) {
+    this.#isDrawingHeld = true
+    try {
+      move()
+    } finally {
+      this.#isDrawingHeld = false
+    }
+  }
+
   whenPagesDrawn(): Promise<void> {
     return new Promise((resolve) => {
       this.#waitingForPages.push(resolve)
@@ -83,7 +94,7 @@ export class SteadyViewer extends PDFViewer {
   }
 
   override update() {
-    if (!this.#isInSight) return
+    if (this.#isDrawingHeld || !this.#isInSight) return
     this.#lastMove = performance.now()
     super.update()
   }

@@ -130,6 +130,28 @@ test('a locked document asks for its password, says when it was wrong, and opens
   expect(answers).toEqual(['needed', 'wrong', 'open'])
 })
 
+test('a document that opens at a later page does not begin to draw the first one', async () => {
+  const open = viewer.page.evaluate(() => {
+    const { eventBus, pdfViewer } = PDFViewerApplication
+    const atPage7 = { pageNumber: 7, destArray: [null, { name: 'XYZ' }, null, null, 0.5] }
+    return new Promise((resolve) => {
+      const end = new AbortController()
+      eventBus.on('documentinit', () => pdfViewer.scrollPageIntoView(atPage7), { signal: end.signal })
+      eventBus.on(
+        'pagerendered',
+        ({ pageNumber }) => {
+          end.abort()
+          resolve([pageNumber, (pdfViewer.getPageView(0) as { renderingState?: number }).renderingState])
+        },
+        { signal: end.signal },
+      )
+    })
+  })
+  await viewer.show(geometry)
+  const INITIAL = 0 // the engine's state of a page that nobody has asked for
+  expect(await open).toEqual([7, INITIAL])
+})
+
 test('zooming keeps text fields of the reader with their caret', async () => {
   await viewer.show(geometry)
   const hasCaret = await viewer.page.evaluate(async () => {
