@@ -199,6 +199,12 @@ export const sideFileNames: readonly string[] = [
   ...['png', 'jpg', 'jpeg', 'gif', 'webp', 'avif'].map((extension) => `cover.${extension}`),
 ]
 
+/** Beside a recording: what belongs to the cues of its transcript. */
+export const CUE_PARTS: readonly string[] = [
+  ...['transcriptInfo.raw', 'transcriptInfo.original'],
+  ...['translates', 'translates.original', 'mediaSubtitleArticleTranslates'],
+]
+
 /** The parsed side file, or null when there is none. Throws when the library is missing. */
 export async function readSideFile<T>(
   recordPath: string,

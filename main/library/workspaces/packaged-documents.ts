@@ -1,11 +1,11 @@
 // The documents of an imported workspace, with what lies beside them. The package may be an older copy of this very
 // library, so what the user has added to a document since must survive the import.
-import { copyFile, readdir, rename, stat } from 'node:fs/promises'
+import { copyFile, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { isEqual } from 'es-toolkit'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import { inside, loadUnlessDamaged, pathExists, placeFile, updateJson } from '../../host'
-import { ensureFolderIn, isLibraryList } from '../disk/files'
+import { CUE_PARTS, ensureFolderIn, isLibraryList } from '../disk/files'
 import { sha256File } from '../disk/host-files'
 import { noteNewDocument } from '../disk/new-documents'
 import { ReplacedFiles } from '../disk/replaced-files'
@@ -51,6 +51,7 @@ export async function copyPackagedDocuments(
 /** Returns the names that were taken. Links are left out: they may lead to any file of the user's. */
 async function copyEntries(run: PackageImport, folder: string, isTaken = (_name: string) => true) {
   const { staged, library } = run
+  await matchCueParts(run, folder)
   const all = await readdir(join(staged, folder), { withFileTypes: true })
   const entries = all.filter(({ name }) => isTaken(name))
   await ensureFolderIn(library, join(library, folder))
@@ -61,6 +62,24 @@ async function copyEntries(run: PackageImport, folder: string, isTaken = (_name:
   }
   noteNewDocument(library, join(library, folder))
   return entries.map(({ name }) => name)
+}
+
+/**
+ * What was made of a recording's cues names them by their positions, so it has to come from the side of the newer
+ * transcript. What the other side has goes out of the way.
+ */
+async function matchCueParts({ staged, library, replaced }: PackageImport, folder: string) {
+  const theirs = join(staged, folder, 'transcriptInfo.json')
+  const ours = join(library, folder, 'transcriptInfo.json')
+  if (!(await pathExists(theirs)) || !(await pathExists(ours)) || (await haveSameContent(theirs, ours)))
+    return
+  const isOursNewer = (await changedAt(ours)) >= (await changedAt(theirs))
+  for (const part of CUE_PARTS) {
+    const path = join(folder, `${part}.json`)
+    if (isOursNewer) await rm(join(staged, path), { force: true })
+    else if (await pathExists(join(library, path)))
+      await rename(join(library, path), await replaced.prepare(path))
+  }
 }
 
 async function takeFile(run: PackageImport, path: string) {

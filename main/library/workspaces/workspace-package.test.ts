@@ -164,6 +164,31 @@ test.each([
   expect([read('pdf/both/both.pdf'), read(`.replaced/${time}/pdf/both/both.pdf`)]).toEqual(['theirs', 'mine'])
 })
 
+test.each([
+  ['this library', 'To', 'From'],
+  ['the package', 'From', 'To'],
+])(
+  'a recording has its cues and their translations from %s if that has the newer cues',
+  async (_, newer, older) => {
+    const cues = (text: string) => [{ text, timestamps: { from: '00:00:00,000', to: '00:00:01,000' } }]
+    for (const name of [newer, older]) {
+      put(library(name), {
+        'media/talk/transcriptInfo.json': cues(name),
+        'media/talk/translates.json': [['1', [{ text: name }]]],
+      })
+    }
+    put(library(older), { 'media/talk/translates.original.json': [['1', [{ text: older }]]] })
+    utimesSync(join(library(older), 'media/talk/transcriptInfo.json'), new Date(2020, 0), new Date(2020, 0))
+    utimesSync(join(library(newer), 'media/talk/translates.json'), new Date(2020, 0), new Date(2020, 0))
+    put(library('From'), { 'file.json': [{ fileId: 'talk', path: '/media/talk/talk.mp4' }] })
+
+    await importFolder()
+    expect(read('media/talk/transcriptInfo.json')).toEqual(cues(newer))
+    expect(read('media/talk/translates.json')).toEqual([['1', [{ text: newer }]]])
+    expect(existsSync(join(library('To'), 'media/talk/translates.original.json'))).toBe(false)
+  },
+)
+
 test('damaged records of a package do not enter the lists, and are kept aside', async () => {
   const damaged = [{ fileId: 'odd', name: { a: 1 }, mine: 1 }, null]
   put(library('From'), { 'file.json': damaged })

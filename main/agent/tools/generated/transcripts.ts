@@ -5,7 +5,7 @@ import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
 import { isRecord, textOf } from '../../../../base/values'
 import type { LibraryFileRecord } from '../../../../bridge/records'
 import { notify, pathExists, readJson, writeJson } from '../../../host'
-import { copyFileWithProgress, readFileIndexIn, sideFileIn } from '../../../library'
+import { CUE_PARTS, copyFileWithProgress, readFileIndexIn, sideFileIn } from '../../../library'
 import { toWorkspacePath } from '../documents/doc-ref'
 import { segmentsOf } from '../documents/text/transcript'
 import { isFileIn } from '../paths'
@@ -17,12 +17,6 @@ export interface TranscriptAssociation {
   filePath: string
   sidecarPaths: string[]
 }
-
-/** Belong to the cues that they were made from. */
-const DEPENDENT_PARTS = [
-  ...['transcriptInfo.raw', 'transcriptInfo.original'],
-  ...['translates', 'translates.original', 'mediaSubtitleArticleTranslates'],
-]
 
 /** Returns null when the result has no segments or the input, an absolute path, is no document. */
 export async function persistTranscriptForWorkspaceInput(
@@ -43,7 +37,7 @@ export async function persistTranscriptForWorkspaceInput(
   const stored = await readJson<unknown>(transcript, null).catch(() => null) // a damaged one is put aside by that
   const isUnchanged = isEqual(normalizeTranscriptList(stored), normalizeTranscriptList(segments))
   await writeJson(transcript, segments, 2)
-  if (!isUnchanged) await Promise.all(DEPENDENT_PARTS.map((name) => emptyPart(partPath(name))))
+  if (!isUnchanged) await Promise.all(CUE_PARTS.map((name) => emptyPart(partPath(name))))
   const sidecarPaths = [transcript]
   const rawOutput = await findRawOutput(layers)
   if (rawOutput) {
