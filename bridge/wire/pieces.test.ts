@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { Decoder, type Frame } from './encoding'
-import type { PageMessage } from './messages'
+import type { HostMessage, PageMessage } from './messages'
 import { Outbox } from './outbox'
-import { PieceJoiner, pause } from './pieces'
+import { hasLongList, PieceJoiner, packInPieces, pause } from './pieces'
 
 const request = (id: number, ...args: unknown[]): PageMessage => ({ kind: 'request', id, name: 'save', args })
 const records = (count: number) => Array.from({ length: count }, (_, id) => ({ id, at: new Date(id) }))
@@ -39,6 +39,22 @@ test('long lists arrive whole, in the order of sending, whatever changes meanwhi
   await until(() => received.length === 2)
   expect(received).toEqual([request(1, records(1700), 'x', records(600)), request(2, { name: 'before' })])
   expect(frames.length).toBe(34 + 12 + 2)
+})
+
+test('a long list inside an answer travels in pieces too', () => {
+  const message: HostMessage = {
+    kind: 'answer',
+    id: 1,
+    answer: { marks: records(1200), missing: undefined, name: 'x' },
+  }
+  expect(hasLongList(message)).toBe(true)
+  const received: HostMessage[] = []
+  const joiner = new PieceJoiner<HostMessage>((joined) => received.push(joined))
+  const decoder = new Decoder((part) => joiner.take(part))
+  const frames = [...packInPieces(message)].flat()
+  for (const frame of frames) decoder.take(frame)
+  expect(received).toEqual([message])
+  expect(frames.length).toBe(24 + 1)
 })
 
 test('a page that goes away says everything at once', () => {
