@@ -1,9 +1,10 @@
 import { Button, Textarea, TextInput } from '@mantine/core'
-import { type FormEvent, useId, useState } from 'react'
+import { isEqual } from 'es-toolkit'
+import { type FormEvent, useCallback, useId, useState } from 'react'
 import type { AgentPreset } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import type { InnerViewProps } from '../../kit'
-import { FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
+import { confirm, FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
 import { EmojiChooser } from './emoji-chooser'
 import { type FormProblem, findProblem, type PresetForm, toForm, toPreset } from './preset-form'
 import type { PresetLibrary } from './preset-library'
@@ -26,25 +27,36 @@ const unsavedForms = new Map<string, PresetForm>()
 export function PresetEditor({ preset, library, onSave, onBack, onPathChange }: PresetEditorProps) {
   const t = useText()
   const id = useId()
-  const [form, setForm] = useState(() => unsavedForms.get(preset?.id ?? '') ?? toForm(preset))
+  const key = preset?.id ?? ''
+  const [form, setForm] = useState(() => unsavedForms.get(key) ?? toForm(preset))
   const [problem, setProblem] = useState<FormProblem>()
-  useInnerPath(preset?.name ?? t('sivu1149', '新建提示词'), onBack, onPathChange)
+  const leave = useCallback(async () => {
+    const question = {
+      title: t('sivu4700', '放弃更改？'),
+      text: t('sivu1990', '有未保存的更改'),
+      action: t('sivu4701', '放弃'),
+    }
+    if (unsavedForms.has(key) && !(await confirm(question))) return
+    unsavedForms.delete(key)
+    onBack()
+  }, [key, onBack, t])
+  useInnerPath(preset?.name ?? t('sivu1149', '新建提示词'), leave, onPathChange)
 
   const change = (changes: Partial<PresetForm>) => {
     const changed = { ...form, ...changes }
     setForm(changed)
-    unsavedForms.set(preset?.id ?? '', changed)
+    if (isEqual(changed, toForm(preset))) unsavedForms.delete(key)
+    else unsavedForms.set(key, changed)
     setProblem(undefined)
-  }
-  const leave = (next: () => void) => {
-    unsavedForms.delete(preset?.id ?? '')
-    next()
   }
   const save = (event: FormEvent) => {
     event.preventDefault()
     const found = findProblem(form)
     setProblem(found)
-    if (!found) return leave(() => onSave(toPreset(form, preset, library)))
+    if (!found) {
+      unsavedForms.delete(key)
+      return onSave(toPreset(form, preset, library))
+    }
     toast.error(t(...found.text))
     document.getElementById(`${id}-${found.field}`)?.focus()
   }
@@ -64,7 +76,7 @@ export function PresetEditor({ preset, library, onSave, onBack, onPathChange }: 
           </>
         }
       >
-        <Button onClick={() => leave(onBack)}>{t('sivu391', '返回')}</Button>
+        <Button onClick={leave}>{t('sivu391', '返回')}</Button>
         <Button type="submit" variant="filled">
           {preset ? t('sivu1151', '保存修改') : t('sivu1152', '创建提示词')}
         </Button>

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentPreset, AgentPresetCategory } from '../../../bridge/ai'
 import { type Answers, fakeHost } from '../../dev/fake-host'
 import '../../dev/test-dom'
+import type { PathItem } from '../../kit'
 
 const answers: Answers = {}
 const fake = fakeHost(answers)
@@ -103,18 +104,40 @@ test('a new prompt is kept once it says something, an edited one stays at its pl
   expect(stored[1]?.agents[0]).not.toHaveProperty('translations')
 })
 
-test('what was typed outlives the dialog, until it is saved or left on purpose', async () => {
+const typed = () => screen.getByLabelText<HTMLTextAreaElement>(/^Description/).value
+
+test('what was typed outlives the dialog', async () => {
   await open()
   await press('New Prompt')
   type(/^Description/, 'Answer in a haiku.')
   cleanup()
-  const typed = () => (screen.getByLabelText(/^Description/) as HTMLTextAreaElement).value
   await open()
   await press('New Prompt')
   expect(typed()).toBe('Answer in a haiku.')
+  type(/^Description/, '')
   await press('Back')
   await press('New Prompt')
-  expect(typed()).toBe('')
+})
+
+test.each(['Back', 'the breadcrumb'])('%s asks before it drops what was typed', async (way) => {
+  let path: PathItem[] = []
+  const onPathChange = (changed: PathItem[]) => {
+    path = changed
+  }
+  await open({ onPathChange })
+  const leave = () => (way === 'Back' ? press('Back') : void path[0]?.onClick?.())
+  await press('Edit quote')
+  type(/^Description/, 'Answer in a haiku.')
+  await leave()
+  await press('Cancel')
+  expect(typed()).toBe('Answer in a haiku.')
+
+  await leave()
+  await press('Discard')
+  await press('Edit quote')
+  expect(typed()).toBe('Do quote.')
+  await leave()
+  await screen.findByRole('button', { name: 'New Prompt' })
 })
 
 test('tags choose what is shown, also one that no preset has any more', async () => {
