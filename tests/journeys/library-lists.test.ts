@@ -41,6 +41,23 @@ test('documents are sorted, tagged and deleted in the list view, and what the di
   await expect.poll(() => listed().Light?.tags).toHaveLength(1)
   expect(tags()).toMatchObject([{ text: 'optics', uuid: listed().Light?.tags?.[0] }])
 
+  await tick('Ether')
+  await tick('Letters')
+  await selection.getByRole('button', { name: 'Tags' }).click()
+  await page.getByRole('option', { name: 'optics' }).click()
+  await expect
+    .poll(() => names.map((name) => listed()[name]?.tags))
+    .toEqual(names.map(() => listed().Light?.tags))
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('button', { name: 'Filter' }).click()
+  const kindFilter = page.getByRole('button', { name: /^File Type/ }).first()
+  await kindFilter.click()
+  await page.getByRole('menuitem', { name: 'PDF' }).click()
+  await page.getByText('No content').waitFor()
+  await page.getByRole('button', { name: 'Clear Filters' }).click()
+  await page.getByText('Count 3').waitFor()
+
   const { Ether, Letters } = listed()
   await tick('Ether')
   await tick('Letters')
@@ -58,4 +75,4 @@ test('documents are sorted, tagged and deleted in the list view, and what the di
   await expect.poll(() => Object.keys(listed())).toEqual(['Letters', 'Light'])
   const isOnDisk = (file?: LibraryFileRecord) => existsSync(join(app.userData, LIBRARY, file?.path ?? 'none'))
   await expect.poll(() => [isOnDisk(Ether), isOnDisk(Letters)]).toEqual([false, true])
-}, 60_000)
+})
