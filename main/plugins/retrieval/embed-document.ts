@@ -1,5 +1,6 @@
 // Makes documents searchable, each once for a model.
 import { stat } from 'node:fs/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { OpenRecord } from '../../../bridge/records'
 import { requestEmbeddings } from '../embedding'
 import type { VectorRecord, VectorStore } from '../vectors'
@@ -59,7 +60,10 @@ async function embedDocument(
   if (await isEmbedded(store, document, changing)) return 0
   const state = changing ? '' : await stateOf(document)
   if (state && withoutText.get(document.filePath) === state) return 0
-  const passages = toPassages(document, changing ?? (await loadSource(document)), chunkSize, chunkOverlap)
+  const source = changing ?? (await loadSource(document))
+  await nextTurn() // Each step of a long document takes some 30 ms, in which the host answers nobody.
+  const passages = toPassages(document, source, chunkSize, chunkOverlap)
+  await nextTurn()
   if (passages.length === 0) {
     if (state) withoutText.set(document.filePath, state)
     else if (await store.hasVectorsForFile(document.fileId)) await store.replaceVectors(document.fileId, [])
