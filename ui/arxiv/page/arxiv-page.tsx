@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { cn } from '../../common/class-names'
 import { host, hostChannel } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
@@ -7,6 +8,7 @@ import { DataTable, type DataTableHandle } from '../../library'
 import { ArxivApi } from '../api'
 import { ArxivFeed } from '../feed'
 import { type ArxivPaper, joinLines } from '../paper'
+import { samplePapers } from '../sample-papers'
 import { PaperShelf } from '../shelf'
 import css from './arxiv-page.module.css'
 import { FolderPicker, type PickerPlace, pickerPlace } from './folder-picker'
@@ -35,6 +37,7 @@ export const ArxivPage = observer(function ArxivPage() {
     [isFavouritesOnly, favourites, feed.papers, shelf, filter],
   )
   const selected = papers.length ? ticked : [] // Without rows there is no table that could tell.
+  const isPreparing = useIdleTime() && feed.isLoading && !isFavouritesOnly && papers.length === 0
   const loadMore = !isFavouritesOnly && feed.mayLoadMore ? feed.loadMore : undefined
 
   const tools = useMemo<PaperTools>(
@@ -75,14 +78,14 @@ export const ArxivPage = observer(function ArxivPage() {
       <div ref={body} className={css.body} data-mode={mode} data-has-more={Boolean(loadMore) || undefined}>
         {papers.length === 0 && <NoPapers feed={isFavouritesOnly ? undefined : feed} mode={mode} />}
         {/* It stays while the cards are shown, since it holds the selection. */}
-        {papers.length > 0 && (
+        {(papers.length > 0 || isPreparing) && (
           <DataTable
             ref={table}
             tableId={`arxiv-table-${shelf.workspaceId}`}
             label="Arxiv"
-            className={css.table}
+            className={cn(css.table, isPreparing && css.preparing)}
             columns={columns}
-            data={papers}
+            data={isPreparing ? samplePapers : papers}
             onSelect={setTicked}
             onScrollEnd={mode === 'list' ? loadMore : undefined}
             onOpen={openAbstract}
@@ -99,6 +102,16 @@ export const ArxivPage = observer(function ArxivPage() {
     </div>
   )
 })
+
+/** Becomes true once the window has nothing else to do. */
+function useIdleTime(): boolean {
+  const [hasCome, setCome] = useState(false)
+  useEffect(() => {
+    const idle = requestIdleCallback(() => setCome(true))
+    return () => cancelIdleCallback(idle)
+  }, [])
+  return hasCome
+}
 
 /** Both live as long as the page, so nothing is asked of arXiv before it is opened. */
 function useArxiv() {
