@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core'
 import { Bot, Pencil, Plus, Search, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { ChoiceRow, IconButton, RenameField, SearchField } from '../../kit'
@@ -25,11 +25,6 @@ export const ConversationList = observer(({ session }: { session: ConversationSe
     .listConversations('global_chat')
     .filter((conversation) => !wanted || searchTextOf(conversation).includes(wanted))
 
-  const rename = ({ chatId, chatMessages: messages }: Conversation, name?: string) => {
-    setRenamedId(undefined)
-    // What could not be stored shows in the window's notice, and is sent again.
-    if (name) conversationStore.upsertConversation(scope, chatId, { messages, name }).catch(() => {})
-  }
   return (
     <nav className={css.list} aria-label={t('sivu26', '历史会话')}>
       <SearchField
@@ -57,10 +52,8 @@ export const ConversationList = observer(({ session }: { session: ConversationSe
                 conversation={conversation}
                 isShown={conversation.chatId === session.chatId}
                 isRenamed={conversation.chatId === renamedId}
-                onShow={() => session.loadConversation(conversation)}
-                onRename={() => setRenamedId(conversation.chatId)}
-                onRenamed={(name) => rename(conversation, name)}
-                onDelete={() => confirmDeletion(conversationStore, scope, conversation.chatId)}
+                session={session}
+                setRenamedId={setRenamedId}
               />
             ))}
           </section>
@@ -74,27 +67,44 @@ interface RowProps {
   conversation: Conversation
   isShown: boolean
   isRenamed: boolean
-  onShow(): void
-  onRename(): void
-  onRenamed(name?: string): void
-  onDelete(): void
+  session: ConversationSession
+  setRenamedId(chatId?: string): void
 }
 
-function Row({ conversation, isShown, isRenamed, onShow, onRename, onRenamed, onDelete }: RowProps) {
+/** Keys in the search, and an answer that is being stored, leave the other rows as they are. */
+const Row = memo(function Row({ conversation, isShown, isRenamed, session, setRenamedId }: RowProps) {
   const t = useText()
-  const { name } = conversation
-  if (isRenamed) return <RenameField name={name} aria-label={t('sivu159', '重命名')} onDone={onRenamed} />
+  const { conversationStore } = useStores()
+  const { chatId, chatMessages: messages, name } = conversation
+  const finishRenaming = (newName?: string) => {
+    setRenamedId(undefined)
+    // What could not be stored shows in the window's notice, and is sent again.
+    if (newName)
+      conversationStore.upsertConversation(scope, chatId, { messages, name: newName }).catch(() => {})
+  }
+  if (isRenamed)
+    return <RenameField name={name} aria-label={t('sivu159', '重命名')} onDone={finishRenaming} />
   return (
-    <ChoiceRow name={shownTitle(name)} isChosen={isShown} onChoose={onShow}>
-      <IconButton size="sm" label={t('sivu159', '重命名')} onClick={onRename}>
+    <ChoiceRow
+      name={shownTitle(name)}
+      isChosen={isShown}
+      onChoose={() => session.loadConversation(conversation)}
+    >
+      <IconButton size="sm" label={t('sivu159', '重命名')} onClick={() => setRenamedId(chatId)}>
         <Pencil size={14} />
       </IconButton>
-      <IconButton ignoresDoubleClick size="sm" color="red" label={t('sivu18', '删除')} onClick={onDelete}>
+      <IconButton
+        ignoresDoubleClick
+        size="sm"
+        color="red"
+        label={t('sivu18', '删除')}
+        onClick={() => confirmDeletion(conversationStore, scope, chatId)}
+      >
         <Trash2 size={14} />
       </IconButton>
     </ChoiceRow>
   )
-}
+})
 
 /** The name may say little of what was talked about. */
 function searchTextOf(conversation: Conversation): string {
