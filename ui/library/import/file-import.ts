@@ -23,10 +23,12 @@ export interface ImportSource {
 interface Entry {
   source: ImportSource
   job: ImportJob
+  /** Set when the document is in the library. */
+  record?: LibraryFileRecord
 }
 
-/** As many as the host works on; what waits here can be cancelled without a trace. */
-const IMPORTS_AT_ONCE = 8
+/** Twice as many as the host works on, so that it never waits for the next one. What waits here costs nothing to cancel. */
+const IMPORTS_AT_ONCE = 16
 
 export class FileImport {
   readonly queue: ImportQueue
@@ -65,15 +67,21 @@ export class FileImport {
   /** Imports all files and opens the reader when there is only one. */
   async checkFile(sources: ImportSource[] = [], folderId = ''): Promise<(LibraryFileRecord | undefined)[]> {
     const entries = this.#enqueue(sources)
-    const records = await this.#import(entries, folderId)
+    await this.#import(
+      entries.map(async (entry) => [entry]),
+      folderId,
+    )
     throwFirstError(entries)
-    return records
+    return entries.map(({ record }) => record)
   }
 
   /** Resolves when the files are chosen. How their import goes stands in the queue. */
   async selectFile(folderId = '') {
     const entries = this.#enqueue(await this.#pick())
-    void this.#unpack(entries).then((unpacked) => this.#import(unpacked, folderId))
+    void this.#import(
+      entries.map((entry) => this.#unpack(entry)),
+      folderId,
+    )
   }
 
   /** The chosen files, archives replaced by what they hold; undefined when the user cancels. */
@@ -98,20 +106,30 @@ export class FileImport {
     const supported = files.filter(isSupportedFileType)
     const entries = this.#enqueue(supported)
     this.#refuse(files.filter((file) => !isSupportedFileType(file)))
-    const paths = await Promise.all(supported.map((file) => this.host.getPathForFile(file)))
-    const fresh = entries.filter(({ job, source }, index) => {
-      source.path = paths[index]
-      if (!source.path || !this.pendingDroppedPaths.has(source.path)) return true
-      this.queue.replace(job, [])
-      return false
-    })
-    const pending = fresh.flatMap(({ source }) => source.path ?? [])
-    for (const path of pending) this.pendingDroppedPaths.add(path)
+    const pending: string[] = []
+    const find = async (entry: Entry, file: File): Promise<Entry[]> => {
+      const path = await this.host.getPathForFile(file)
+      if (path && this.pendingDroppedPaths.has(path)) {
+        this.queue.replace(entry.job, [])
+        return []
+      }
+      if (path) {
+        pending.push(path)
+        this.pendingDroppedPaths.add(path)
+      }
+      entry.source.path = path
+      return this.#unpack(entry)
+    }
     try {
-      const unpacked = await this.#unpack(fresh)
-      await this.#import(unpacked, folderId)
-      throwFirstError([...fresh, ...unpacked])
-      return unpacked.map(({ source }) => source)
+      const found = entries.map((entry, index) =>
+        find(entry, supported[index] as File).catch((error) => {
+          entry.job.fail(error)
+          return []
+        }),
+      )
+      const imported = await this.#import(found, folderId)
+      throwFirstError([...entries, ...imported])
+      return imported.map(({ source }) => source)
     } finally {
       for (const path of pending) this.pendingDroppedPaths.delete(path)
     }
@@ -140,17 +158,14 @@ export class FileImport {
     })
   }
 
-  /** Archives give way to what they hold. */
-  async #unpack(entries: Entry[]): Promise<Entry[]> {
-    const unpacked = entries.map(async (entry) => {
-      const { path } = entry.source
-      if (!path || !isArchive(path)) return entry
-      const files = await entry.job.run(() => this.#unzip(path))
-      if (!files) return []
-      const jobs = this.queue.replace(entry.job, files.map(nameOf))
-      return jobs.map((job, index) => ({ job, source: files[index] ?? {} }))
-    })
-    return (await Promise.all(unpacked)).flat()
+  /** An archive gives way to what it holds. */
+  async #unpack(entry: Entry): Promise<Entry[]> {
+    const { path } = entry.source
+    if (!path || !isArchive(path)) return [entry]
+    const files = await entry.job.run(() => this.#unzip(path))
+    if (!files) return []
+    const jobs = this.queue.replace(entry.job, files.map(nameOf))
+    return jobs.map((job, index) => ({ job, source: files[index] ?? {} }))
   }
 
   async #unzip(path: string): Promise<PickedPath[]> {
@@ -159,18 +174,18 @@ export class FileImport {
     return files
   }
 
-  /** Never fails: what goes wrong stands in the jobs. */
-  async #import(entries: Entry[], folderId: string): Promise<(LibraryFileRecord | undefined)[]> {
+  /** Begins with the first files while others are still being found. Never fails: what goes wrong stands in the jobs. */
+  async #import(found: Promise<Entry[]>[], folderId: string): Promise<Entry[]> {
     try {
-      return await this.#importInto(importTarget(this.lists), entries, folderId)
+      await this.#importInto(importTarget(this.lists), found, folderId)
     } catch (error) {
-      for (const { job } of entries) if (!job.isCancelled) job.fail(error)
-      return entries.map(() => undefined)
+      for (const { job } of (await Promise.all(found)).flat()) if (!job.isCancelled) job.fail(error)
     }
+    return (await Promise.all(found)).flat()
   }
 
-  async #importInto(workspace: WorkspaceRecord, entries: Entry[], folderId: string) {
-    const records = new Map<Entry, LibraryFileRecord>()
+  async #importInto(workspace: WorkspaceRecord, found: Promise<Entry[]>[], folderId: string) {
+    const entries: Entry[] = []
     const arrived = new Map<Entry, LibraryFileRecord>()
     const list = () => {
       // The last one stands first, whichever the host had ready first.
@@ -180,19 +195,17 @@ export class FileImport {
     }
     // Who leaves the workspace or closes the window before the end has in the list what came by then.
     const unregister = this.session.register({ flush: list })
-    await inLanes(entries, IMPORTS_AT_ONCE, async (entry) => {
+    await inLanes(flatten(found), IMPORTS_AT_ONCE, async (entry) => {
+      entries.push(entry)
       const { job, source } = entry
       const record = await job.run(() => this.intake.store(source.path ?? '', job.id, workspace))
       if (!record) return
-      const listed = toListed(record, folderId, workspace)
-      records.set(entry, listed)
-      arrived.set(entry, listed)
+      entry.record = toListed(record, folderId, workspace)
+      arrived.set(entry, entry.record)
     })
     unregister()
     await list()
-    const results = entries.map((entry) => records.get(entry))
-    this.#openOnly(results)
-    return results
+    this.#openOnly(entries.map(({ record }) => record))
   }
 
   /** Unless the user has gone to another workspace meanwhile, or the window has no reader for it. */
@@ -214,11 +227,14 @@ function throwFirstError(entries: Entry[]) {
   throw failed.job.error
 }
 
+async function* flatten<T>(lists: Promise<T[]>[]): AsyncGenerator<T, void> {
+  for (const list of lists) yield* await list
+}
+
 /** Each lane takes the next item when it is free. */
-async function inLanes<T>(items: T[], lanes: number, work: (item: T) => Promise<void>) {
-  const waiting = items.values()
+async function inLanes<T>(items: AsyncGenerator<T, void>, lanes: number, work: (item: T) => Promise<void>) {
   const lane = async () => {
-    for (const item of waiting) await work(item)
+    for await (const item of items) await work(item)
   }
   await Promise.all(Array.from({ length: lanes }, lane))
 }

@@ -87,7 +87,7 @@ test('a cancelled import leaves out what has not come yet', async () => {
   const { importQueue, dropFile } = stores.dataStore
   const host = holdImports()
   const dropping = dropFile(files(20))
-  await vi.waitFor(() => expect(host.started()).toBe(8))
+  await vi.waitFor(() => expect(host.started()).toBe(16))
   fake.push('renderer-message', {
     type: 'file-import-progress',
     data: { fileId: importQueue.jobs[0]?.id, progress: 40 },
@@ -99,8 +99,8 @@ test('a cancelled import leaves out what has not come yet', async () => {
   host.release()
   await dropping
   expect(names()).toEqual(['0'])
-  expect(asked('file.cancelImport').length).toBeGreaterThanOrEqual(7)
-  expect(host.started()).toBe(9)
+  expect(asked('file.cancelImport').length).toBeGreaterThanOrEqual(15)
+  expect(host.started()).toBe(17)
 })
 
 test('one file that fails keeps no other out, and says why', async () => {
