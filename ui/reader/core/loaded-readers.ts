@@ -1,14 +1,16 @@
 /** A loaded book takes up to 200 MB for its frame and its worker. */
 const MAX_LOADED_READERS = 3
-/** The document that has just been asked for is drawn first, and who flips through the tabs may come back meanwhile. */
-const SUSPEND_DELAY_MS = 3000
+/** Who flips through the tabs never rests, and would load them all. */
+const MAX_READERS_WITHOUT_REST = 6
+/** Suspending would hold up the document that has just been asked for, and one may come back meanwhile. */
+const REST_MS = 1500
 
 interface Suspendable {
   /** Returns false when the reader cannot give up its view yet. */
   suspend(): boolean
 }
 
-/** Suspends all readers of the window but those that were shown last. */
+/** Suspends all readers of the window but those that were shown last, as soon as the user stays with one. */
 export class LoadedReaders {
   /** The one that was shown last is at the end. */
   readonly #readers = new Set<Suspendable>()
@@ -17,6 +19,7 @@ export class LoadedReaders {
   markShown(reader: Suspendable) {
     this.#readers.delete(reader)
     this.#readers.add(reader)
+    if (this.#readers.size <= MAX_READERS_WITHOUT_REST) this.#stopTimer()
     this.#schedule()
   }
 
@@ -26,7 +29,12 @@ export class LoadedReaders {
 
   #schedule() {
     if (this.#readers.size <= MAX_LOADED_READERS) return
-    this.#timer ??= setTimeout(() => this.#suspendOldest(), SUSPEND_DELAY_MS)
+    this.#timer ??= setTimeout(() => this.#suspendOldest(), REST_MS)
+  }
+
+  #stopTimer() {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
   }
 
   #suspendOldest() {
