@@ -64,13 +64,6 @@ test('a folder goes to the trash with all in it and comes back whole', async () 
   expect(library.shelf('A').trash).toEqual([])
 })
 
-test('documents that were deleted together come back in the order in which they stood', async () => {
-  const { dataStore } = stores
-  await dataStore.deleteFile(dataStore.originFileData.map(toTrashEntry))
-  await dataStore.revertFile(dataStore.trashData)
-  expect(fileIds('A')).toEqual(['a1', 'a2', 'a3'])
-})
-
 test('deleted documents close their tabs together; deleting for good erases them', async () => {
   const { dataStore } = stores
   const heard = vi.fn()

@@ -66,7 +66,11 @@ export class LibraryTrash {
     const restoredIds = new Set(restored.map(({ id }) => id))
     const restoredFolders = restored.flatMap((entry) => entry.folders ?? [])
     const folderIds = new Set([...folders.value, ...restoredFolders].map(({ folderId }) => folderId))
-    const documents = restored.flatMap(documentsOf).map((file) => inKnownFolder(file, folderIds))
+    // The last one that is restored stands first, as if each had been added on its own.
+    const documents = restored
+      .toReversed()
+      .flatMap(documentsOf)
+      .map((file) => inKnownFolder(file, folderIds))
     await this.#move(
       [
         addition(files, (list) => {
