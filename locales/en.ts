@@ -1577,6 +1577,4 @@ export const enLocale = {
   sivu4540: 'All Files',
   sivu4541: '{{kind}} Files',
   sivu4542: 'Audio Files',
-  sivu4700: 'Discard changes?',
-  sivu4701: 'Discard',
 }

@@ -1571,6 +1571,4 @@ export const jaLocale: LocaleTable = {
   sivu4540: 'すべてのファイル',
   sivu4541: '{{kind}} ファイル',
   sivu4542: '音声ファイル',
-  sivu4700: '変更を破棄しますか？',
-  sivu4701: '破棄',
 }

@@ -1542,6 +1542,4 @@ export const zhTwLocale: LocaleTable = {
   sivu4540: '所有檔案',
   sivu4541: '{{kind}} 檔案',
   sivu4542: '音訊檔案',
-  sivu4700: '捨棄變更？',
-  sivu4701: '捨棄',
 }

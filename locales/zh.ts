@@ -1543,6 +1543,4 @@ export const zhLocale: LocaleTable = {
   sivu4540: '所有文件',
   sivu4541: '{{kind}} 文件',
   sivu4542: '音频文件',
-  sivu4700: '放弃更改？',
-  sivu4701: '放弃',
 }

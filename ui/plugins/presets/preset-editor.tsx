@@ -1,10 +1,9 @@
 import { Button, Textarea, TextInput } from '@mantine/core'
-import { isEqual } from 'es-toolkit'
 import { type FormEvent, useCallback, useId, useState } from 'react'
 import type { AgentPreset } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import type { InnerViewProps } from '../../kit'
-import { confirm, FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
+import { FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
 import { EmojiChooser } from './emoji-chooser'
 import { type FormProblem, findProblem, type PresetForm, toForm, toPreset } from './preset-form'
 import type { PresetLibrary } from './preset-library'
@@ -30,23 +29,16 @@ export function PresetEditor({ preset, library, onSave, onBack, onPathChange }: 
   const key = preset?.id ?? ''
   const [form, setForm] = useState(() => unsavedForms.get(key) ?? toForm(preset))
   const [problem, setProblem] = useState<FormProblem>()
-  const leave = useCallback(async () => {
-    const question = {
-      title: t('sivu4700', '放弃更改？'),
-      text: t('sivu1990', '有未保存的更改'),
-      action: t('sivu4701', '放弃'),
-    }
-    if (unsavedForms.has(key) && !(await confirm(question))) return
+  const leave = useCallback(() => {
     unsavedForms.delete(key)
     onBack()
-  }, [key, onBack, t])
+  }, [key, onBack])
   useInnerPath(preset?.name ?? t('sivu1149', '新建提示词'), leave, onPathChange)
 
   const change = (changes: Partial<PresetForm>) => {
     const changed = { ...form, ...changes }
     setForm(changed)
-    if (isEqual(changed, toForm(preset))) unsavedForms.delete(key)
-    else unsavedForms.set(key, changed)
+    unsavedForms.set(key, changed)
     setProblem(undefined)
   }
   const save = (event: FormEvent) => {

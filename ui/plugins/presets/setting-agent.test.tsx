@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { notifications } from '@mantine/notifications'
-import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentPreset, AgentPresetCategory } from '../../../bridge/ai'
 import { type Answers, fakeHost } from '../../dev/fake-host'
@@ -114,30 +114,20 @@ test('what was typed outlives the dialog', async () => {
   await open()
   await press('New Prompt')
   expect(typed()).toBe('Answer in a haiku.')
-  type(/^Description/, '')
-  await press('Back')
-  await press('New Prompt')
 })
 
-test.each(['Back', 'the breadcrumb'])('%s asks before it drops what was typed', async (way) => {
+test.each(['Back', 'the breadcrumb'])('%s drops what was typed', async (way) => {
   let path: PathItem[] = []
   const onPathChange = (changed: PathItem[]) => {
     path = changed
   }
   await open({ onPathChange })
-  const leave = () => (way === 'Back' ? press('Back') : void path[0]?.onClick?.())
   await press('Edit quote')
   type(/^Description/, 'Answer in a haiku.')
-  await leave()
-  await press('Cancel')
-  expect(typed()).toBe('Answer in a haiku.')
-
-  await leave()
-  await press('Discard')
+  if (way === 'Back') await press('Back')
+  else act(() => path[0]?.onClick?.())
   await press('Edit quote')
   expect(typed()).toBe('Do quote.')
-  await leave()
-  await screen.findByRole('button', { name: 'New Prompt' })
 })
 
 test('tags choose what is shown, also one that no preset has any more', async () => {
