@@ -6,10 +6,10 @@ import {
   readFileSync,
   rmSync,
   statSync,
-  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, type Mock, test, vi } from 'vitest'
 import { storeSetting } from '../../host'
 import type { AppWindow } from '../../platform'
@@ -63,25 +63,23 @@ test('imports at the same time never share a folder', async () => {
 })
 
 test('eight documents come in at a time, the others wait', async () => {
-  const started = new Set<string>()
-  let ended = 0
-  let most = 0
-  window.push.mockImplementation((_, { data }) => {
-    started.add(data.fileId)
-    most = Math.max(most, started.size - ended)
+  let goOn = () => {}
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  const read = vi.spyOn(PdfEngine.prototype, 'read').mockImplementation(async () => {
+    await held
+    return { pagesCount: 1, info: {}, metadata: null, pages: [] }
   })
   const ids = Array.from({ length: 12 }, (_, index) => `${index}`)
-  await Promise.all(
-    ids.map(async (id) => {
-      const path = source(`${id}.bin`)
-      truncateSync(path, 17 * 1024 * 1024) // large enough to tell its progress
-      await saveFile(path, id)
-      ended++
-    }),
-  )
-  window.push.mockReset()
-  expect(started.size).toBe(ids.length)
-  expect(most).toBe(8)
+  const importing = Promise.all(ids.map((id) => saveFile(source(`${id}.pdf`), id)))
+  await vi.waitFor(() => expect(read.mock.calls.length).toBeGreaterThanOrEqual(8))
+  await pause(50) // a ninth would come now
+  expect(read).toHaveBeenCalledTimes(8)
+  goOn()
+  await importing
+  expect(read).toHaveBeenCalledTimes(ids.length)
+  read.mockRestore()
 })
 
 test.each(['', '..', '../../a', 'a/b', 'a\0b'])('the id %j fails and changes nothing', async (id) => {
