@@ -1,6 +1,5 @@
 import { useMediaQuery } from '@mantine/hooks'
 import { useEffect } from 'react'
-import { prepareMarkdown } from '../../markdown'
 import { ChatPanel } from '../panel/chat-panel'
 import { useConversationSession } from '../use-conversation-session'
 import css from './chat-page.module.css'
@@ -11,11 +10,6 @@ export function AIChatPage() {
   const session = useConversationSession({ scene: 'global_chat', takesSnippets: false })
   const isNarrow = useMediaQuery('(width < 900px)', undefined, { getInitialValueInEffect: false })
   useEffect(() => session.startWriting(), [session])
-  useEffect(() => {
-    // A failure shows with the first formula, which tries again.
-    const idle = requestIdleCallback(() => prepareMarkdown().catch(() => {}))
-    return () => cancelIdleCallback(idle)
-  }, [])
   return (
     <div className={css.page}>
       {!isNarrow && <ConversationList session={session} />}
