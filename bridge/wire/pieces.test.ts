@@ -41,15 +41,13 @@ test('long lists arrive whole, in the order of sending, whatever changes meanwhi
   expect(frames.length).toBe(34 + 12 + 2)
 })
 
-test('a long list inside an answer travels in pieces too', () => {
-  const message: HostMessage = {
-    kind: 'answer',
-    id: 1,
-    answer: { marks: records(1200), missing: undefined, name: 'x' },
-  }
+test.each<[string, PageMessage | HostMessage]>([
+  ['a request', request(1, 'x', { marks: records(1200), missing: undefined, name: 'x' }, { marks: [] })],
+  ['an answer', { kind: 'answer', id: 1, answer: { marks: records(1200), missing: undefined, name: 'x' } }],
+])('long lists inside the records of %s travel in pieces too', (_, message) => {
   expect(hasLongList(message)).toBe(true)
-  const received: HostMessage[] = []
-  const joiner = new PieceJoiner<HostMessage>((joined) => received.push(joined))
+  const received: unknown[] = []
+  const joiner = new PieceJoiner((joined) => received.push(joined))
   const decoder = new Decoder((part) => joiner.take(part))
   const frames = [...packInPieces(message)].flat()
   for (const frame of frames) decoder.take(frame)

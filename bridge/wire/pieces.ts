@@ -1,6 +1,6 @@
 // Long lists travel in pieces, so that neither the page nor the host stands still while it packs or unpacks one. The
 // message itself follows its pieces, with the places at which the lists belong.
-import { isPlainObject } from 'es-toolkit'
+import { isPlainObject, mapValues } from 'es-toolkit'
 import { encode, type Frame } from './encoding'
 import type { HostMessage, PageMessage } from './messages'
 
@@ -11,25 +11,35 @@ const PIECE_ITEMS = 50
 
 type Message = PageMessage | HostMessage
 type Piece = { kind: 'piece'; list: number; items: unknown[] }
-type Whole = Message & { lists?: [key: string, list: number][] }
+/** Among the arguments of a request, or the only value of an answer; with a key when the list is a field of a record. */
+type Place = [index: number, key?: string]
+type Whole = Message & { lists?: [place: Place, list: number][] }
 
 let lastList = 0
 
-export const hasLongList = (message: Message) => contents(message).some(([, value]) => isLong(value))
+export const hasLongList = (message: Message) =>
+  valuesOf(message).some((value) => (isPlainObject(value) ? Object.values(value) : [value]).some(isLong))
 
 /** What to send, piece by piece. Each step packs one, as late as possible. */
 export function* packInPieces(message: Message): Generator<Frame[], void> {
-  const lists: [string, number][] = []
-  for (const [key, value] of contents(message)) {
-    if (!isLong(value)) continue
-    const list = ++lastList
-    lists.push([key, list])
-    for (let start = 0; start < value.length; start += PIECE_ITEMS) {
-      yield encode({ kind: 'piece', list, items: value.slice(start, start + PIECE_ITEMS) } satisfies Piece)
+  const lists = new Map<number, { place: Place; items: unknown[] }>()
+  const takeOut = (value: unknown, ...place: Place) => {
+    if (!isLong(value)) return value
+    lists.set(++lastList, { place, items: value })
+    return null
+  }
+  const rest = valuesOf(message).map((value, index) =>
+    isPlainObject(value)
+      ? mapValues(value, (field, key) => takeOut(field, index, String(key)))
+      : takeOut(value, index),
+  )
+  for (const [list, { items }] of lists) {
+    for (let start = 0; start < items.length; start += PIECE_ITEMS) {
+      yield encode({ kind: 'piece', list, items: items.slice(start, start + PIECE_ITEMS) } satisfies Piece)
     }
   }
-  const rest = contents(message).map(([key, value]): Content => [key, isLong(value) ? null : value])
-  yield encode({ ...withContents(message, rest), lists } satisfies Whole)
+  const places = [...lists].map(([list, { place }]): [Place, number] => [place, list])
+  yield encode({ ...withValues(message, rest), lists: places } satisfies Whole)
 }
 
 /** Gives out each message when all of it has arrived. */
@@ -48,31 +58,27 @@ export class PieceJoiner<Received extends Message> {
     }
     const { lists, ...message } = part
     if (!lists) return this.receive(part)
-    const joined = new Map(contents(message as Received))
-    for (const [key, list] of lists) {
-      joined.set(key, this.#lists.get(list))
+    const values = [...valuesOf(message as Received)]
+    for (const [[index, key], list] of lists) {
+      const items = this.#lists.get(list)
       this.#lists.delete(list)
+      if (key === undefined) values[index] = items
+      else (values[index] as Record<string, unknown>)[key] = items
     }
-    this.receive(withContents(message as Received, [...joined]) as Received)
+    this.receive(withValues(message as Received, values) as Received)
   }
 }
 
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > LONG_LIST_ITEMS
 
-type Content = [key: string, value: unknown]
-
-/** What may be a long list: the arguments of a request, an answer, and the fields of one. */
-function contents(message: Message): Content[] {
-  if (message.kind === 'request') return Object.entries(message.args)
-  if (message.kind !== 'answer') return []
-  return Object.entries(isPlainObject(message.answer) ? message.answer : [message.answer])
+function valuesOf(message: Message): unknown[] {
+  if (message.kind === 'request') return message.args
+  return message.kind === 'answer' ? [message.answer] : []
 }
 
-function withContents(message: Message, changed: Content[]): Message {
-  const values = changed.map(([, value]) => value)
+function withValues(message: Message, values: unknown[]): Message {
   if (message.kind === 'request') return { ...message, args: values }
-  if (message.kind !== 'answer') return message
-  return { ...message, answer: isPlainObject(message.answer) ? Object.fromEntries(changed) : values[0] }
+  return message.kind === 'answer' ? { ...message, answer: values[0] } : message
 }
 
 /** Lets everything else that waits have its turn. Timers won't do: in a hidden page they run once a second. */
