@@ -81,6 +81,8 @@ test('a window asks before it closes with a note that cannot be saved, and closi
   const asked = page.waitForEvent('dialog')
   await page.close({ runBeforeUnload: true })
   await (await asked).dismiss()
+  // The browser ignores a close that comes before the page has told it of the answer.
+  await page.getByText('Save failed').waitFor()
 
   rmSync(notes, { recursive: true })
   page.on('dialog', (dialog) => dialog.accept())
