@@ -1,9 +1,10 @@
 import { once } from 'node:events'
 import { createServer } from 'node:net'
 
-// Above these begin the ports that systems hand out: another test could get one before the program listens there.
-const LOWEST_PORT = 10_000
-const HIGHEST_PORT = 32_000
+// Above these begin the ports that systems hand out: another test could get one before the program listens there. Below
+// lies 10080, which browsers refuse, and between the two none that the application asks for by itself.
+const LOWEST_PORT = 12_000
+const HIGHEST_PORT = 31_000
 
 /** For a program that has to be told its port. */
 export async function freePort(): Promise<number> {
