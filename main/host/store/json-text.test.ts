@@ -9,12 +9,15 @@ const longList = Array.from({ length: 9000 }, (_, i) => ({
   absent: undefined,
 }))
 const longText = JSON.stringify(longList)
+const largeItems = Array.from({ length: 20 }, () => 'x'.repeat(100_000))
 
 test.each([0, 2] as const)('writes what JSON.stringify writes, indented by %i', (indent) => {
-  for (const value of [longList, [undefined, Number.NaN, null, []], [], {}, { a: [1] }, 'text', null]) {
+  const others = [[undefined, Number.NaN, null, []], [], {}, { a: [1] }, 'text', null]
+  for (const value of [longList, largeItems, ...others]) {
     expect([...jsonSlices(value, indent)].join('')).toBe(JSON.stringify(value, null, indent))
   }
   expect([...jsonSlices(longList, indent)].length).toBeGreaterThan(2)
+  expect([...jsonSlices(largeItems, indent)].length).toBeGreaterThanOrEqual(largeItems.length)
   expect(() => [...jsonSlices(undefined, indent)]).toThrow(TypeError)
 })
 

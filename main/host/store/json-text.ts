@@ -5,7 +5,8 @@ export type Indent = 0 | 2
 
 /** Less than a millisecond of work. Larger slices take longer altogether: their memory is new each time. */
 const SLICE_LENGTH = 64 * 1024
-const ITEMS_AT_ONCE = 16 // each may be large
+/** Small items are faster together. */
+const MAX_ITEMS_AT_ONCE = 16
 
 /** Together the text of `JSON.stringify(value, null, indent)`. The value must stay as it is until the last slice. */
 export function* jsonSlices(value: unknown, indent: Indent): Iterable<string> {
@@ -17,10 +18,15 @@ export function* jsonSlices(value: unknown, indent: Indent): Iterable<string> {
   }
   const end = indent ? '\n]' : ']'
   let text = '['
-  for (let start = 0; start < value.length; start += ITEMS_AT_ONCE) {
+  let count = 1
+  for (let start = 0; start < value.length; ) {
     if (start > 0) text += ','
-    const items = value.slice(start, start + ITEMS_AT_ONCE)
-    text += JSON.stringify(items, null, indent).slice(1, -end.length)
+    const items = value.slice(start, start + count)
+    const itemsText = JSON.stringify(items, null, indent).slice(1, -end.length)
+    text += itemsText
+    start += items.length
+    const itemsPerSlice = Math.ceil((SLICE_LENGTH * items.length) / itemsText.length)
+    count = Math.min(MAX_ITEMS_AT_ONCE, itemsPerSlice)
     if (text.length < SLICE_LENGTH) continue
     yield text
     text = ''

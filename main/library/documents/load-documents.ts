@@ -1,7 +1,6 @@
 // Documents as plain text for AI work: a piece for each page of a PDF and each chapter of a book, else a single one.
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { cleanDocumentText } from './clean-text'
 import { loadDocx } from './docx'
 import { loadEpub } from './epub'
@@ -13,11 +12,8 @@ export async function loadDocuments(path: string, extension = extname(path)): Pr
   const loader = loaders[extension]
   if (!loader) throw new Error('Unsupported file format')
   const documents = await loader(path)
-  await nextTurn() // Decoding a long text and cleaning it take some 30 ms each.
-  return documents.map((document) => ({
-    ...document,
-    pageContent: cleanDocumentText(document.pageContent),
-  }))
+  for (const document of documents) document.pageContent = await cleanDocumentText(document.pageContent)
+  return documents
 }
 
 /** Whether there is text to be had of such a file. */

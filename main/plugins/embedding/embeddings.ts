@@ -37,7 +37,8 @@ export async function requestEmbeddings(
 
 function readEmbedding(item: unknown, position: number): Embedding {
   const { index, embedding } = (item ?? {}) as { index?: unknown; embedding?: unknown }
-  const vector = [embedding, item].find(Array.isArray)?.map(toNumber) ?? []
+  const values = [embedding, item].find(Array.isArray) ?? []
+  const vector: number[] = values.every(Number.isFinite) ? values : values.map(toNumber)
   const place = toNumber(index)
   return {
     index: Number.isFinite(place) ? place : position,

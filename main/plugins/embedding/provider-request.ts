@@ -1,4 +1,5 @@
 // One question to a service that judges texts, and its answer.
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Response } from 'node-fetch'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord, textOf } from '../../../base/values'
@@ -25,6 +26,9 @@ export async function askProvider(request: ProviderRequest): Promise<unknown[]> 
   try {
     const response = await post(request)
     const text = await response.text()
+    // Decoding many vectors and parsing them take some 10 ms each, in which the host answers nobody. After an answer, an
+    // immediate would still run in the same turn of the event loop.
+    await wait(0)
     if (!response.ok) {
       throw new Error(
         `${failure} (${response.status}): ${readError(text) || response.statusText || 'Unknown error'}`,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { splitText } from './chunks'
 
 const texts = (text: string, size: number, overlap: number) =>
-  splitText(text, size, overlap).map((chunk) => chunk.text)
+  Array.from(splitText(text, size, overlap), (chunk) => chunk.text)
 
 test.each([
   ['a short text stays whole. Really.', 40, 10, ['a short text stays whole. Really.']],
@@ -16,7 +16,7 @@ test.each([
 })
 
 test('passages know their lines, and no character is parted', () => {
-  expect(splitText('a\nb\n\nc', 3, 0).map(({ lines }) => lines)).toEqual([
+  expect(Array.from(splitText('a\nb\n\nc', 3, 0), ({ lines }) => lines)).toEqual([
     { from: 1, to: 2 },
     { from: 4, to: 4 },
   ])

@@ -9,27 +9,39 @@ export interface Chunk {
 /** The best places for a cut come first. What they match begins the text behind the cut. */
 const SEPARATORS = ['。', '！', '？', '.', '\n\n', '\n', ' ']
 
-export function splitText(text: string, size: number, overlap: number): Chunk[] {
+/** Makes each passage when it is asked for, so that the caller can pause in a long text. */
+export function* splitText(text: string, size: number, overlap: number): Generator<Chunk> {
   if (overlap >= size) throw new Error('The overlap of two passages must be shorter than a passage')
-  const cuts = [...findCuts(text, size)]
-  const cut = (i: number): number => cuts[i] ?? text.length
+  const cut = cutFinder(text, size)
   const lineOfStart = lineCounter(text)
   const lineOfEnd = lineCounter(text)
-  const chunks: Chunk[] = []
   let first = 0
-  for (let end = 1; end < cuts.length; end++) {
-    const isLast = end === cuts.length - 1
+  for (let end = 1; cut(end - 1) < text.length; end++) {
+    const isLast = cut(end) === text.length
     if (!isLast && cut(end + 1) - cut(first) <= size) continue // the next piece fits as well
     const whole = text.slice(cut(first), cut(end))
     const passage = whole.trim()
     const start = cut(first) + whole.length - whole.trimStart().length
     if (passage) {
       const lines = { from: lineOfStart(start), to: lineOfEnd(start + passage.length) }
-      chunks.push({ text: passage, lines })
+      yield { text: passage, lines }
     }
     while (cut(end) - cut(first) > overlap || cut(end + 1) - cut(first) > size) first++
   }
-  return chunks
+}
+
+/** Returns a function that gives the place of a cut by its number; beyond the last one, the end of the text. */
+function cutFinder(text: string, size: number): (index: number) => number {
+  const found: number[] = []
+  const rest = findCuts(text, size)
+  return (index) => {
+    while (found.length <= index) {
+      const { value, done } = rest.next()
+      if (done) return text.length
+      found.push(value)
+    }
+    return found[index] as number
+  }
 }
 
 /** The places between pieces that are no longer than a passage, both ends of the text included. */

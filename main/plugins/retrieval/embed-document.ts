@@ -61,9 +61,7 @@ async function embedDocument(
   const state = changing ? '' : await stateOf(document)
   if (state && withoutText.get(document.filePath) === state) return 0
   const source = changing ?? (await loadSource(document))
-  await nextTurn() // Each step of a long document takes some 30 ms, in which the host answers nobody.
-  const passages = toPassages(document, source, chunkSize, chunkOverlap)
-  await nextTurn()
+  const passages = await toPassages(document, source, chunkSize, chunkOverlap)
   if (passages.length === 0) {
     if (state) withoutText.set(document.filePath, state)
     else if (await store.hasVectorsForFile(document.fileId)) await store.replaceVectors(document.fileId, [])
@@ -104,24 +102,30 @@ interface Passage {
   metadata: OpenRecord
 }
 
-function toPassages(
+/** A few milliseconds of work, in which the host answers nobody. */
+const PASSAGES_AT_ONCE = 300
+
+async function toPassages(
   document: LibraryDocument,
   { pieces, source, sourceType, digest }: DocumentSource & { digest?: string },
   size: number,
   overlap: number,
-): Passage[] {
+): Promise<Passage[]> {
   const { fileId, workspaceId, fileName } = document
-  return pieces
-    .flatMap(({ text, metadata }) =>
-      splitText(text, size, overlap).map((chunk) => ({
-        text: chunk.text,
-        metadata: { ...metadata, loc: { ...(metadata.loc as OpenRecord | undefined), lines: chunk.lines } },
-      })),
-    )
-    .map(({ text, metadata }, chunkIndex) => ({
-      text,
-      metadata: { ...metadata, fileId, workspaceId, source, sourceType, fileName, chunkIndex, digest },
-    }))
+  const passages: Passage[] = []
+  for (const piece of pieces) {
+    for (const { text, lines } of splitText(piece.text, size, overlap)) {
+      const chunkIndex = passages.length
+      const metadata = {
+        ...piece.metadata,
+        loc: { ...(piece.metadata.loc as OpenRecord | undefined), lines },
+        ...{ fileId, workspaceId, source, sourceType, fileName, chunkIndex, digest },
+      }
+      passages.push({ text, metadata })
+      if (passages.length % PASSAGES_AT_ONCE === 0) await nextTurn()
+    }
+  }
+  return passages
 }
 
 type Vectors = Map<string, number[]>

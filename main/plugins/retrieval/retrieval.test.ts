@@ -6,6 +6,7 @@ import { startChatService } from '../../../tests/stand-ins/start-chat-service'
 import { defaultLibraryPath, getAppPaths } from '../../host'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { createService, updateService } from '../services'
+import type { VectorRecord } from '../vectors'
 import { retrievalRequests, runningEmbeddings } from '.'
 
 ownUserData()
@@ -114,6 +115,19 @@ test('edited texts, saved pages and transcripts are searched as they are now', a
   part('md/1', 'content.json', ' ')
   writeFileSync(join(library, 'md/1/a.md'), '')
   expect(await search('tax')).toEqual(['media: 00:03 - 00:09'])
+})
+
+test('a book of 600 passages is searched to its end', async () => {
+  const text = `${'An engine runs. '.repeat(600)}The whale swims`
+  const files = [document('engines.txt', text)]
+  const options = { chunkSize: 20, chunkOverlap: 0, batchSize: 600 }
+  expect(await retrievalRequests['plugin.embeddings'](files, options)).toMatchObject({
+    data: { vectorCount: 601 },
+  })
+  const stored = JSON.parse(readFileSync(join(vectors, 'words/bow/engines'), 'utf8'))
+  expect(stored.map(({ metadata }: VectorRecord) => metadata.chunkIndex)).toEqual([...Array(601).keys()])
+  const { hits } = await retrieve({ query: 'whale', files })
+  expect(hits.map(({ locator }) => locator)).toEqual(['chunk 601'])
 })
 
 test('a reranker orders the hits, and one that fails leaves them as they are', async () => {

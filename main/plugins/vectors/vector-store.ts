@@ -2,6 +2,7 @@
 // and in it a file for each document.
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import {
@@ -51,6 +52,8 @@ export async function openVectorStore(modelKey: string): Promise<VectorStore> {
 const DEFAULT_TOP_K = 5
 const DEFAULT_THRESHOLD = 0.7
 const MAX_LISTED_VECTORS = 100
+/** A few milliseconds of work, in which the host answers nobody. */
+const VECTORS_AT_ONCE = 500
 
 /** Names of models hold characters that no folder may have on some system, and those of others could lead elsewhere. */
 const folderName = (part: string): string => part.replace(/[%<>:"\\|?*\p{Cc}]|[. ]$/gu, escaped) || '%'
@@ -142,15 +145,13 @@ export class VectorStore {
   async #searchFile(fileId: string, vector: number[], topK: number, threshold: number): Promise<VectorHit[]> {
     const path = this.#pathOf(fileId)
     try {
-      return (await readVectors(path))
-        .map(({ text, metadata, embedding }) => ({
-          text,
-          metadata,
-          similarity: cosineSimilarity(embedding, vector),
-        }))
-        .filter(({ similarity }) => similarity >= threshold)
-        .sort((a, b) => b.similarity - a.similarity)
-        .slice(0, topK)
+      const hits: VectorHit[] = []
+      for (const [index, { text, metadata, embedding }] of (await readVectors(path)).entries()) {
+        const similarity = cosineSimilarity(embedding, vector)
+        if (similarity >= threshold) hits.push({ text, metadata, similarity })
+        if (index % VECTORS_AT_ONCE === VECTORS_AT_ONCE - 1) await nextTurn()
+      }
+      return hits.sort((a, b) => b.similarity - a.similarity).slice(0, topK)
     } catch (error) {
       appLogger.error(`Error searching in file ${path}:`, error)
       return []

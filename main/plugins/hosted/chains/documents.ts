@@ -26,7 +26,7 @@ export async function processDocuments(source: {
   const documents = filePath ? await chainLoadDocuments(filePath) : [{ pageContent: text, metadata: {} }]
   const size = Math.floor(maxTokens * CHUNK_CHARS_PER_CONTEXT_TOKEN)
   return documents.flatMap(({ pageContent, metadata }) =>
-    splitText(pageContent, size, CHUNK_OVERLAP_CHARS).map((chunk) => ({ text: chunk.text, metadata })),
+    Array.from(splitText(pageContent, size, CHUNK_OVERLAP_CHARS), ({ text }) => ({ text, metadata })),
   )
 }
 

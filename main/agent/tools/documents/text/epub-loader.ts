@@ -21,7 +21,7 @@ export async function loadEpubChunks(
   if (!chapters.length) throw new Error('No content found in epub file')
   const text = chapters.filter(Boolean).join(' ')
   appLogger.info('[EpubLoader] Read a book', { path, chars: text.length })
-  return splitText(text, chunkSize, chunkOverlap).map((chunk) => chunk.text)
+  return Array.from(splitText(text, chunkSize, chunkOverlap), (chunk) => chunk.text)
 }
 
 const cleanText = (text: string): string =>
