@@ -1,7 +1,7 @@
-import { z } from 'zod'
+import { z } from 'zod/mini'
 
-const text = z.string().catch('')
-const texts = z.array(z.string()).catch([])
+const text = z.catch(z.string(), '')
+const texts = z.catch(z.array(z.string()), [])
 
 /** Stored favourites may come from another computer or a backup. */
 const paperSchema = z.object({
@@ -16,9 +16,9 @@ const paperSchema = z.object({
   categories: texts,
   pdfLink: text,
   absLink: text,
-  downloadStatus: z.enum(['pending', 'downloading', 'downloaded', 'failed']).catch('pending'),
-  progress: z.number().catch(0),
-  isFavorate: z.boolean().optional().catch(undefined),
+  downloadStatus: z.catch(z.enum(['pending', 'downloading', 'downloaded', 'failed']), 'pending'),
+  progress: z.catch(z.number(), 0),
+  isFavorate: z.catch(z.optional(z.boolean()), undefined),
 })
 
 export type ArxivPaper = z.infer<typeof paperSchema>

@@ -1,6 +1,6 @@
 // The translations of a book or a Word file, which are stored in units: chapters there, paragraphs here.
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import { storeMessage } from '../common/texts'
 import type { LibraryFileRecord } from '../common/types'
 import { toast } from '../kit'

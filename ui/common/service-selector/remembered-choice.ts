@@ -1,5 +1,5 @@
 // Which service and model the user last chose for each kind of use. All selectors of the same use share the choice.
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { AgentModelType, ServiceNeeds } from '../ai-services'
 
 export const SERVICE_SELECTOR_CACHE_KEY = 'sivu:agent-service-selector:last'
@@ -9,7 +9,10 @@ export interface ServiceModelChoice {
   modelId: string
 }
 
-const storedId = z.union([z.string(), z.number()]).transform(String).pipe(z.string().min(1))
+const storedId = z.pipe(
+  z.pipe(z.union([z.string(), z.number()]), z.transform(String)),
+  z.string().check(z.minLength(1)),
+)
 const storedChoice = z.object({ serviceId: storedId, modelId: storedId })
 const storedChoices = z.record(z.string(), z.unknown())
 

@@ -1,6 +1,6 @@
 // Owns the `translates` part beside each document. Tasks, readers and panels all write into it, so none of them may
 // store a copy of its own: each change starts from what is on the disk.
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import { Emitter } from '../../../base/emitter'
 import type { DataPart, DocumentPlace } from '../../../bridge/records'
 import type { Sivu } from '../../common/host'
@@ -8,8 +8,11 @@ import type { WorkspaceSession } from '../session'
 
 const PART = 'translates'
 /** Older versions wrote the records of a converted document as an object. */
-const recordsById = z.record(z.string(), z.array(z.unknown())).transform((lists) => Object.entries(lists))
-const storedPairs = z.union([z.array(z.tuple([z.string(), z.unknown()])), recordsById]).nullish()
+const recordsById = z.pipe(
+  z.record(z.string(), z.array(z.unknown())),
+  z.transform((lists) => Object.entries(lists)),
+)
+const storedPairs = z.nullish(z.union([z.array(z.tuple([z.string(), z.unknown()])), recordsById]))
 
 /** By key, in the order of their first writing; see `parseTranslateKey`. */
 export type Translates = Map<string, unknown>

@@ -1,5 +1,5 @@
 // Extracts the paragraphs of a page: from its text layer, or by recognising a picture of it.
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { ViewerDocument } from '../../../base/pdf/viewer-page'
 import { isRecord, textOf } from '../../../base/values'
 import type { DocumentPlace, OcrTextBox } from '../../../bridge/records'
@@ -13,8 +13,8 @@ const MIN_TEXT_PIECE_CHARS = 6
 const OCR_SCALE = 3
 
 const point = z.object({ x: z.number(), y: z.number() })
-const textBox = z.object({ index: z.number(), text: z.string(), boxes: z.array(point).min(1) })
-const storedResult = z.object({ textBoxes: z.array(textBox).min(1) })
+const textBox = z.object({ index: z.number(), text: z.string(), boxes: z.array(point).check(z.minLength(1)) })
+const storedResult = z.object({ textBoxes: z.array(textBox).check(z.minLength(1)) })
 
 /** The file that the reader shows. */
 export interface ShownPages {

@@ -1,5 +1,5 @@
 // `batchTasks.json` in the library of the current workspace: a list of [batchId, task] pairs.
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import { isRecord } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { readRootPart } from '../../common/root-part'
@@ -9,17 +9,17 @@ const NAME = 'batchTasks'
 
 export type StoredTasks = ReadonlyMap<string, FileTaskState>
 
-const optionalText = z.string().optional().catch(undefined)
-const number = z.coerce.number().catch(0)
+const optionalText = z.catch(z.optional(z.string()), undefined)
+const number = z.catch(z.coerce.number(), 0)
 const storedPair = z.tuple([
-  z.string().min(1),
+  z.string().check(z.minLength(1)),
   z.looseObject({
     taskType: z.string(),
-    status: z.enum(['pending', 'processing', 'completed', 'failed', 'paused']).catch('failed'),
-    fileId: z.string().catch(''),
+    status: z.catch(z.enum(['pending', 'processing', 'completed', 'failed', 'paused']), 'failed'),
+    fileId: z.catch(z.string(), ''),
     fileData: z.looseObject({
-      name: z.string().catch(''),
-      classify: z.string().catch('other'),
+      name: z.catch(z.string(), ''),
+      classify: z.catch(z.string(), 'other'),
       fileId: optionalText,
       path: optionalText,
       workspaceId: optionalText,
@@ -30,8 +30,8 @@ const storedPair = z.tuple([
     updatedAt: number,
     coverUrl: optionalText,
     taskId: optionalText,
-    config: z.looseObject({}).catch({}),
-    result: z.looseObject({ errorMessage: optionalText }).optional().catch(undefined),
+    config: z.catch(z.looseObject({}), {}),
+    result: z.catch(z.optional(z.looseObject({ errorMessage: optionalText })), undefined),
   }),
 ])
 

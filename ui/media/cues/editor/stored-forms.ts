@@ -1,6 +1,6 @@
 // What was typed into the forms of a recording's cues and is not saved yet, in the window's storage.
 import { isEqual } from 'es-toolkit'
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
 import type { CueForm } from './cue-editor'
 
@@ -9,8 +9,8 @@ const timestamps = z.object({ from: z.string(), to: z.string() })
 const storedForms = z.array(
   z.object({
     timestamps,
-    translateId: z.string().optional(),
-    typed: timestamps.extend({ text: z.string(), translatedText: z.string() }).partial(),
+    translateId: z.optional(z.string()),
+    typed: z.partial(z.extend(timestamps, { text: z.string(), translatedText: z.string() })),
   }),
 )
 

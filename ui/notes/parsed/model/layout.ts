@@ -1,6 +1,6 @@
 // Where the items of a converted document lie in its PDF.
 import { maxBy } from 'es-toolkit'
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { BBox, PanelItem } from './parse-item'
 
 export interface LayoutHighlight {
@@ -17,18 +17,23 @@ export interface LayoutHighlight {
 const MIN_OVERLAP = 0.2
 
 const box = z.tuple([z.number(), z.number(), z.number(), z.number()])
-const lines = z
-  .array(z.object({ bbox: box, spans: z.array(z.object({ content: z.string().catch('') })).catch([]) }))
-  .catch([])
+const text = z.catch(z.string(), '')
+/** Entries that are all usable, or none. */
+const listOf = <T extends z.ZodMiniType>(entry: T) => z.catch(z.array(entry), [])
+const lines = listOf(z.object({ bbox: box, spans: listOf(z.object({ content: text })) }))
 const plainBlock = z.object({
-  type: z.string().catch(''),
-  bbox: box.optional().catch(undefined),
-  text: z.string().catch(''),
+  type: text,
+  bbox: z.catch(z.optional(box), undefined),
+  text,
   lines,
 })
-const block = plainBlock.extend({ blocks: z.array(plainBlock).catch([]) })
-const blocks = z.array(block.optional().catch(undefined)).optional().catch(undefined)
-const page = z.object({ page_size: z.array(z.number()).min(2), para_blocks: blocks, preproc_blocks: blocks })
+const block = z.extend(plainBlock, { blocks: listOf(plainBlock) })
+const blocks = z.catch(z.optional(z.array(z.catch(z.optional(block), undefined))), undefined)
+const page = z.object({
+  page_size: z.array(z.number()).check(z.minLength(2)),
+  para_blocks: blocks,
+  preproc_blocks: blocks,
+})
 const layoutFile = z.object({ pdf_info: z.array(z.looseObject({ page_idx: z.number() })) })
 
 export class Layout {

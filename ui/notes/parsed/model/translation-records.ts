@@ -1,5 +1,5 @@
 // Which texts of a converted document are translated, and how their translations are stored and found again.
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import { captionsOf, type PanelItem, type ParseItem, type TranslationFields } from './parse-item'
 
 /** By the position of their item in the document. */
@@ -78,7 +78,7 @@ export const toStoredRecords = (items: PanelItem[], translations: ItemTranslatio
   })
 
 /** A field of another type counts as missing. */
-const lenient = <T extends z.ZodType>(schema: T) => schema.optional().catch(undefined)
+const lenient = <T extends z.ZodMiniType>(schema: T) => z.catch(z.optional(schema), undefined)
 const storedRecord = z.object({
   index: lenient(z.int()),
   sourceHash: lenient(z.string()),
@@ -90,7 +90,7 @@ const storedRecord = z.object({
   image_translation_dirty: lenient(z.literal(true)),
   table_translation_dirty: lenient(z.literal(true)),
 })
-const storedRecords = z.array(lenient(storedRecord)).catch([])
+const storedRecords = z.catch(z.array(lenient(storedRecord)), [])
 
 /** Gives each item the stored record that was made from its text. Records without a hash go by their position. */
 export function matchStoredRecords(items: ParseItem[], stored: unknown): ItemTranslations {

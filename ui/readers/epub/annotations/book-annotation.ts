@@ -1,5 +1,5 @@
 // The records of marks in a book, and of passages on their way to a note or a translation.
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { TextMarkup } from '../../../../base/pdf/types'
 import { textOf } from '../../../../base/values'
 import type { AnnotationFilter, AnnotationRecord } from '../../../reader'
@@ -22,10 +22,10 @@ export type BookAnnotation = AnnotationRecord & Passage
 
 /** What a note or the translation history hands back of a passage. */
 export const quotedPassage = z.object({
-  id: z.string().optional(),
-  text: z.string().default(''),
+  id: z.optional(z.string()),
+  text: z._default(z.string(), ''),
   cfiRange: z.string(),
-  chapter: z.string().default(''),
+  chapter: z._default(z.string(), ''),
 })
 
 export function createAnnotation(

@@ -1,10 +1,10 @@
 // Where each book was left, in the window's storage.
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { BookPackage, ChapterTarget } from '../book/book-package'
 import { normalizeHref } from '../book/book-paths'
 import { spineIndexOf } from './cfi'
 
-const storedPosition = z.object({ href: z.string().optional(), cfi: z.string().optional() })
+const storedPosition = z.object({ href: z.optional(z.string()), cfi: z.optional(z.string()) })
 
 const keyOf = (fileId: string) => `epub-reader-${fileId}`
 

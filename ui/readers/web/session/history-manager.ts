@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import { z } from 'zod/mini'
 
 /** The addresses that were visited last, newest first. They are kept in the window's local storage. */
 export class HistoryManager {
@@ -36,7 +36,7 @@ export class HistoryManager {
   #load(): string[] {
     try {
       const stored = JSON.parse(localStorage.getItem(this.historyKey) ?? '[]')
-      return z.array(z.string()).catch([]).parse(stored)
+      return z.catch(z.array(z.string()), []).parse(stored)
     } catch (error) {
       console.error('加载URL历史记录失败', error)
       return []

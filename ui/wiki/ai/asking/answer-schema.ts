@@ -1,28 +1,34 @@
 // The shape of an answer, said once: the model gets it as a JSON schema, and its answer is read by it. Reading never
 // fails. A number written as a text is read, what is missing is empty, and an entry that is no record is left out.
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import { extractObjectFromText } from '../../../../base/extract-json'
 import { isRecord } from '../../../../base/values'
 import { toBoolean, toNumber, toRecords, toText, uniqueStrings } from '../../record'
 
-export const text = z.preprocess(toText, z.string())
-export const texts = z.preprocess(uniqueStrings, z.array(z.string()))
-export const number = z.preprocess(readNumber, z.number().optional())
-export const numbers = z.preprocess(
+/** Gives the schema what `convert` makes of the value. */
+export const preprocess = <Schema extends z.ZodMiniType>(
+  convert: (value: unknown) => unknown,
+  schema: Schema,
+) => z.pipe(z.transform(convert), schema)
+
+export const text = preprocess(toText, z.string())
+export const texts = preprocess(uniqueStrings, z.array(z.string()))
+export const number = preprocess(readNumber, z.optional(z.number()))
+export const numbers = preprocess(
   (value) => (Array.isArray(value) ? value.map(readNumber).filter((one) => one !== undefined) : []),
   z.array(z.number()),
 )
-export const flag = z.preprocess(toBoolean, z.boolean().optional())
+export const flag = preprocess(toBoolean, z.optional(z.boolean()))
 
 /** Another value counts as missing. */
 export const oneOf = <Option extends string>(options: readonly Option[]) =>
-  z.preprocess(
+  preprocess(
     (value) => options.find((option) => option === toText(value)),
-    z.enum(options as [Option, ...Option[]]).optional(),
+    z.optional(z.enum(options as [Option, ...Option[]])),
   )
 
-export const records = <Shape extends z.ZodRawShape>(shape: Shape) =>
-  z.preprocess(toRecords, z.array(z.object(shape)))
+export const records = <Shape extends z.core.$ZodShape>(shape: Shape) =>
+  preprocess(toRecords, z.array(z.object(shape)))
 
 export function readNumber(value: unknown): number | undefined {
   const isWritten = typeof value === 'string' && value.trim() !== ''
@@ -30,7 +36,7 @@ export function readNumber(value: unknown): number | undefined {
 }
 
 /** Closed objects with all properties required, as services demand it. */
-export function toJsonSchema(schema: z.ZodType): Record<string, unknown> {
+export function toJsonSchema(schema: z.ZodMiniType): Record<string, unknown> {
   const { $schema: _, ...jsonSchema } = z.toJSONSchema(schema, {
     override: ({ jsonSchema: part }) => {
       if (part.properties) part.required = Object.keys(part.properties)

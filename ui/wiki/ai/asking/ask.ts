@@ -1,5 +1,5 @@
 // Every question of the wiki to a model: one request of its own, answered in JSON.
-import type { z } from 'zod'
+import type { z } from 'zod/mini'
 import { messageOf } from '../../../../base/values'
 import { type ContextPayload, UNUSABLE_ANSWER } from '../../../../bridge/ai'
 import type { Sivu } from '../../../common/host'
@@ -8,7 +8,7 @@ import { STOPPED, type WikiJob } from '../../store/wiki-job'
 import { normalizeStructuredOutput, toJsonSchema } from './answer-schema'
 import { fitPayload, type Reduction } from './payload'
 
-export interface Question<Schema extends z.ZodType> {
+export interface Question<Schema extends z.ZodMiniType> {
   /** The lines of the message. In Chinese, since the agent answers in the language of the question. */
   prompt: string[]
   system: string
@@ -35,7 +35,7 @@ export interface Asker {
   options: AskOptions
 }
 
-export async function ask<Schema extends z.ZodType>(
+export async function ask<Schema extends z.ZodMiniType>(
   { host, job, options }: Asker,
   question: Question<Schema>,
 ): Promise<Answer<z.output<Schema>>> {

@@ -1,11 +1,11 @@
-import type { z } from 'zod'
+import type { z } from 'zod/mini'
 import { type Answer, type Asker, ask, type Question } from '../asking'
 import { AnswerCache } from './answer-cache'
 
 const cache = new AnswerCache()
 
 /** Asks only when the same model hasn't answered the same question yet. */
-export async function askCached<Schema extends z.ZodType>(
+export async function askCached<Schema extends z.ZodMiniType>(
   asker: Asker,
   question: Question<Schema>,
 ): Promise<Answer<z.output<Schema>>> {

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { ContextPayload } from '../../../../bridge/ai'
 import type { ReadyFile } from '../../store/sources'
 import { type Answer, type Asker, numbers, records, text, texts } from '../asking'

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { ReadyFile } from '../../store/sources'
 import { type Answer, type Asker, records, text, texts } from '../asking'
 import { askCached } from './ask-cached'

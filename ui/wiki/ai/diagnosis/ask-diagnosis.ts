@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { RetrievalHit } from '../../../../bridge/ai'
 import { errorLabels, type WikiRecord } from '../../record'
 import type { ReadyFile } from '../../store/sources'

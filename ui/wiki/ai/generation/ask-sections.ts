@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import type { ContextPayload, RetrievalHit } from '../../../../bridge/ai'
 import {
   getSortedWeakNodes,

@@ -1,7 +1,18 @@
-import { z } from 'zod'
+import { z } from 'zod/mini'
 import { isRecord } from '../../../../base/values'
 import type { LearnerProfile, PracticeItem } from '../../record'
-import { type Answer, type Asker, ask, countChars, flag, number, readNumber, records, text } from '../asking'
+import {
+  type Answer,
+  type Asker,
+  ask,
+  countChars,
+  flag,
+  number,
+  preprocess,
+  readNumber,
+  records,
+  text,
+} from '../asking'
 
 const MAX_CHARS = 32_000
 
@@ -11,7 +22,7 @@ export interface AnsweredItem {
 }
 
 const review = z.object({
-  results: z.preprocess(
+  results: preprocess(
     // A score such as "high" is no grade, while a missing one counts as 0.
     (results) => (Array.isArray(results) ? results.filter(hasReadableScore) : []),
     records({ practiceId: text, isCorrect: flag, score: number, feedback: text }),
