@@ -1,5 +1,5 @@
 export { diagnose } from './diagnosis/diagnose'
 export { generateStudyPlan } from './generation/generate-study-plan'
 export { runGeneration } from './generation/run-generation'
-export { findNodesToTrain, generatePractice } from './practice/generate-practice'
-export { findAnsweredItems, reviewPractice } from './practice/review-practice'
+export { generatePractice } from './practice/generate-practice'
+export { reviewPractice } from './practice/review-practice'

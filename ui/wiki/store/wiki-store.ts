@@ -7,15 +7,6 @@ import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord } from '../../common/types'
 import type { DataStore, WorkspaceSession } from '../../library'
 import {
-  diagnose,
-  findAnsweredItems,
-  findNodesToTrain,
-  generatePractice,
-  generateStudyPlan,
-  reviewPractice,
-  runGeneration,
-} from '../ai'
-import {
   buildSources,
   defaultSubjectIds,
   normalizeLearnerProfile,
@@ -29,7 +20,7 @@ import {
 import { DraftAnswers } from './draft-answers'
 import { findSourcesToIndex, indexSources } from './index-sources'
 import { PageDrafts } from './page-drafts'
-import { rebuildPages } from './rebuild-pages'
+import { findAnsweredItems, findNodesToTrain } from './practice'
 import { endRunningWork } from './running-work'
 import { getReadyFilesByIds, type ReadyFile, refreshSources, withFiles, withoutSource } from './sources'
 import type {
@@ -52,6 +43,9 @@ import { WikiList } from './wiki-list'
 
 const NOT_FOUND = { success: false, message: 'Wiki not found' } as const
 const NO_MODEL = { success: false, message: 'Select a chat service and model first' } as const
+
+/** Loaded with the first question to a model: its prompts and page writers are large, and most windows never need them. */
+const loadAi = () => import('../ai')
 
 const hasModel = ({ serviceId, modelId }: AskOptions) => Boolean(serviceId && modelId)
 
@@ -237,6 +231,7 @@ export class WikiStore {
 
   /** Writes the pages about the whole wiki anew, from its present state. */
   async rebuildTemplatePages(wikiId: string): Promise<Result<{ pageIds: string[] }>> {
+    const { rebuildPages } = await import('./rebuild-pages')
     const wiki = this.#wikis.find(wikiId)
     if (!wiki) return NOT_FOUND
     const now = Date.now()
@@ -248,19 +243,26 @@ export class WikiStore {
 
   /** Finds weak points in exam papers, homework and notes, and writes the pages about them. */
   generateDiagnosis(wikiId: string, options: ReadOptions): Promise<Result<DiagnosisResult>> {
-    return this.#ask(wikiId, options, { kind: 'diagnosis', failed: '诊断失败' }, (asker, files) =>
-      diagnose(asker, files),
+    return this.#ask(wikiId, options, { kind: 'diagnosis', failed: '诊断失败' }, async (asker, files) =>
+      (await loadAi()).diagnose(asker, files),
     )
   }
 
   generateStudyPlan(wikiId: string, options: ReadOptions): Promise<Result<PagesResult>> {
-    return this.#ask(wikiId, options, { kind: 'diagnosis', failed: '复习计划生成失败' }, generateStudyPlan)
+    return this.#ask(
+      wikiId,
+      options,
+      { kind: 'diagnosis', failed: '复习计划生成失败' },
+      async (asker, files) => (await loadAi()).generateStudyPlan(asker, files),
+    )
   }
 
   /** A request of the learner, from a need, a workflow and outputs to a group of pages. */
   runGeneration(wikiId: string, options: GenerationOptions): Promise<Result<GenerationResult>> {
     const texts = { kind: 'diagnosis', failed: '生成失败', noModel: '请先选择模型。' } as const
-    return this.#ask(wikiId, options, texts, runGeneration)
+    return this.#ask(wikiId, options, texts, async (asker, files) =>
+      (await loadAi()).runGeneration(asker, files),
+    )
   }
 
   /** Writes questions about the weakest nodes. */
@@ -270,8 +272,8 @@ export class WikiStore {
     if (!hasModel(options)) return NO_MODEL
     const nodes = findNodesToTrain(wiki, options.nodeIds)
     if (nodes.length === 0) return { success: false, message: '请先生成学习诊断，或选择薄弱点。' }
-    return this.#run(wikiId, 'practice', '训练生成失败', (job) =>
-      generatePractice({ host: this.#host, job, options }, nodes, options),
+    return this.#run(wikiId, 'practice', '训练生成失败', async (job) =>
+      (await loadAi()).generatePractice({ host: this.#host, job, options }, nodes, options),
     )
   }
 
@@ -286,6 +288,7 @@ export class WikiStore {
     if (answered.length === 0) return { success: false, message: '请至少提交一道题的作答。' }
     return this.#run(wikiId, 'review', '练习评审失败', async (job) => {
       await promiseWithSignal(this.answers.flush(), job.signal)
+      const { reviewPractice } = await loadAi()
       return reviewPractice({ host: this.#host, job, options }, answered, page.pageId)
     })
   }

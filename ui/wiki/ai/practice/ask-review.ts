@@ -1,6 +1,7 @@
 import { z } from 'zod/mini'
 import { isRecord } from '../../../../base/values'
-import type { LearnerProfile, PracticeItem } from '../../record'
+import type { LearnerProfile } from '../../record'
+import type { AnsweredItem } from '../../store/practice'
 import {
   type Answer,
   type Asker,
@@ -15,11 +16,6 @@ import {
 } from '../asking'
 
 const MAX_CHARS = 32_000
-
-export interface AnsweredItem {
-  item: PracticeItem
-  answer: string
-}
 
 const review = z.object({
   results: preprocess(

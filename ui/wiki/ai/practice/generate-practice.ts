@@ -1,25 +1,11 @@
 import { generatepid } from '../../../common/ids'
 import { buildLearningDiagnosisPracticePage } from '../../pages'
-import {
-  getSortedWeakNodes,
-  type KnowledgeNode,
-  normalizePage,
-  normalizePractice,
-  type WikiRecord,
-} from '../../record'
+import { type KnowledgeNode, normalizePage, normalizePractice, type WikiRecord } from '../../record'
 import { type PageGroup, replaceGeneratedPages } from '../../store/pages'
 import type { PracticeOptions, PracticeResult } from '../../store/types'
 import type { Asker } from '../asking'
 import { titleKey } from '../learner'
 import { askPractice } from './ask-practice'
-
-const MAX_NODES = 5
-
-/** The weakest nodes come first. Without ids all nodes count. */
-export const findNodesToTrain = ({ knowledgeNodes }: WikiRecord, nodeIds: string[] = []): KnowledgeNode[] =>
-  getSortedWeakNodes(
-    knowledgeNodes.filter(({ nodeId }) => nodeIds.length === 0 || nodeIds.includes(nodeId)),
-  ).slice(0, MAX_NODES)
 
 /** Writes questions about the nodes and puts them into the practice pack. */
 export async function generatePractice(

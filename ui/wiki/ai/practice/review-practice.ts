@@ -1,33 +1,15 @@
 import { generatepid } from '../../../common/ids'
-import type { PracticeItem, WikiPageRecord, WikiRecord, WikiRun } from '../../record'
+import type { PracticeItem, WikiRecord, WikiRun } from '../../record'
+import type { AnsweredItem } from '../../store/practice'
 import { rebuildPages } from '../../store/rebuild-pages'
-import type { ReviewOptions, ReviewResult } from '../../store/types'
+import type { ReviewResult } from '../../store/types'
 import { type Asker, usableValue } from '../asking'
-import { type AnsweredItem, askReview, partIntoReviews, type ReviewAnswer } from './ask-review'
+import { askReview, partIntoReviews, type ReviewAnswer } from './ask-review'
 import { applyGrades, clamp01, type Grade } from './mastery'
 
 interface Review extends Grade {
   answer: string
   feedback: string
-}
-
-/** The questions of the page that have an answer; of several answers to one, the last. */
-export function findAnsweredItems(
-  wiki: WikiRecord,
-  page: WikiPageRecord,
-  answers: ReviewOptions['answers'],
-): AnsweredItem[] {
-  const byId = new Map(
-    answers
-      .map(({ practiceId, answer }) => [practiceId.trim(), answer.trim()] as const)
-      .filter(([practiceId, answer]) => practiceId && answer),
-  )
-  return wiki.practiceItems
-    .filter(({ practiceId }) => page.practiceItemIds.includes(practiceId))
-    .flatMap((item) => {
-      const answer = byId.get(item.practiceId)
-      return answer ? [{ item, answer }] : []
-    })
 }
 
 /** Each part of the answers is stored as soon as it is graded. */

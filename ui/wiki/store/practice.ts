@@ -1,0 +1,41 @@
+// What there is to practise, and which answers there are to grade.
+import {
+  getSortedWeakNodes,
+  type KnowledgeNode,
+  type PracticeItem,
+  type WikiPageRecord,
+  type WikiRecord,
+} from '../record'
+import type { ReviewOptions } from './types'
+
+const MAX_NODES = 5
+
+export interface AnsweredItem {
+  item: PracticeItem
+  answer: string
+}
+
+/** The weakest nodes come first. Without ids all nodes count. */
+export const findNodesToTrain = ({ knowledgeNodes }: WikiRecord, nodeIds: string[] = []): KnowledgeNode[] =>
+  getSortedWeakNodes(
+    knowledgeNodes.filter(({ nodeId }) => nodeIds.length === 0 || nodeIds.includes(nodeId)),
+  ).slice(0, MAX_NODES)
+
+/** The questions of the page that have an answer; of several answers to one, the last. */
+export function findAnsweredItems(
+  wiki: WikiRecord,
+  page: WikiPageRecord,
+  answers: ReviewOptions['answers'],
+): AnsweredItem[] {
+  const byId = new Map(
+    answers
+      .map(({ practiceId, answer }) => [practiceId.trim(), answer.trim()] as const)
+      .filter(([practiceId, answer]) => practiceId && answer),
+  )
+  return wiki.practiceItems
+    .filter(({ practiceId }) => page.practiceItemIds.includes(practiceId))
+    .flatMap((item) => {
+      const answer = byId.get(item.practiceId)
+      return answer ? [{ item, answer }] : []
+    })
+}
