@@ -5,8 +5,8 @@ const LONG_BASE64 = /[a-z0-9+/=]{100,}/gi
 /** No match of the two above contains such a character. */
 const OUTSIDE_OF_MATCHES = /[^a-z0-9:/;,.+=-]/gi
 
-/** A few milliseconds of work, in which the host answers nobody. */
-const SLICE_CHARS = 300_000
+/** About a millisecond of work, in which the host answers nobody. */
+const SLICE_CHARS = 100_000
 
 /** Takes out what only looks like text: a model would pay for it and learn nothing. */
 export async function cleanDocumentText(text: string): Promise<string> {

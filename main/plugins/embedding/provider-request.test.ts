@@ -7,6 +7,7 @@ test.each([
   ['{}', 'holds no results'],
   ['<html>Please sign in</html>', 'holds no results'],
   ['{"error": {"message": "No quota"}}', 'No quota'],
+  ['{"error": {"message": "额度不足"}}', '额度不足'],
 ])('status 200 with %s is a failure', async (body, reason) => {
   const sdkBaseURL = await serve((_, response) => response.end(body))
   const service = { sdkBaseURL, apiKey: '' } as StoredAgentService

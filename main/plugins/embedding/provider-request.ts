@@ -1,11 +1,12 @@
 // One question to a service that judges texts, and its answer.
-import { setTimeout as wait } from 'node:timers/promises'
+import { isAscii } from 'node:buffer'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Response } from 'node-fetch'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord, textOf } from '../../../base/values'
 import type { StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'
-import { fetchService, jsonHeaders, serviceEndpoint, withoutKey } from '../services'
+import { fetchService, jsonHeaders, receive, serviceEndpoint, withoutKey } from '../services'
 
 export interface ProviderRequest {
   service: StoredAgentService
@@ -25,10 +26,8 @@ export async function askProvider(request: ProviderRequest): Promise<unknown[]> 
   const { service, failure } = request
   try {
     const response = await post(request)
-    const text = await response.text()
-    // Decoding many vectors and parsing them take some 10 ms each, in which the host answers nobody. After an answer, an
-    // immediate would still run in the same turn of the event loop.
-    await wait(0)
+    const text = await readText(response)
+    await nextTurn()
     if (!response.ok) {
       throw new Error(
         `${failure} (${response.status}): ${readError(text) || response.statusText || 'Unknown error'}`,
@@ -60,6 +59,18 @@ async function post({ service, path, body, timeoutMs, signal }: ProviderRequest)
   } finally {
     clearTimeout(timer)
   }
+}
+
+/** Like `response.text()`, with pauses: reading many vectors in one go takes 20 ms, in which the host answers nobody. */
+async function readText({ body }: Response): Promise<string> {
+  const chunks: Buffer[] = []
+  for await (const chunk of body ? receive(body) : []) {
+    chunks.push(Buffer.from(chunk))
+    await nextTurn()
+  }
+  const bytes = Buffer.concat(chunks)
+  // Decoded as Latin-1, a long text goes into memory that was used before. New memory takes several times as long.
+  return isAscii(bytes) ? bytes.toString('latin1') : new TextDecoder().decode(bytes)
 }
 
 /** What a service says of its refusal: the message in its JSON, or all of its text. */

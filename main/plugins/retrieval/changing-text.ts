@@ -2,6 +2,8 @@
 // change.
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { cutText } from '../../../base/cut-text'
 import { storedText } from '../../../base/stored-text'
 import { isRecord, messageOf } from '../../../base/values'
 import { appLogger, pathExists } from '../../host'
@@ -24,8 +26,37 @@ export interface ChangingText extends DocumentSource {
 export async function loadChangingText(document: LibraryDocument): Promise<ChangingText | undefined> {
   if (!CHANGING_CLASSES.includes(document.classify)) return undefined
   const pieces = await loadPieces(document)
-  const digest = createHash('sha256').update(JSON.stringify(pieces)).digest('hex')
+  const digest = await digestOf(pieces)
   return { pieces, digest, source: document.sourcePath, sourceType: 'changing-text' }
+}
+
+/** That of `JSON.stringify(pieces)`, by which stored vectors are known. */
+async function digestOf(pieces: TextPiece[]): Promise<string> {
+  const hash = createHash('sha256')
+  for (const slice of jsonSlicesOf(pieces)) {
+    hash.update(slice)
+    await nextTurn()
+  }
+  return hash.digest('hex')
+}
+
+/** About a millisecond of work, in which the host answers nobody. */
+const SLICE_CHARS = 100_000
+
+/** Unlike `jsonSlices`, also parts the text of a single piece, which may be a whole book. */
+function* jsonSlicesOf(pieces: TextPiece[]): Generator<string> {
+  let before = '['
+  for (const { text, metadata } of pieces) {
+    yield `${before}{"text":"`
+    for (let rest = text; rest; ) {
+      const slice = cutText(rest, SLICE_CHARS)
+      yield JSON.stringify(slice).slice(1, -1)
+      rest = rest.slice(slice.length)
+    }
+    yield `","metadata":${JSON.stringify(metadata)}}`
+    before = ','
+  }
+  yield pieces.length > 0 ? ']' : '[]'
 }
 
 async function loadPieces(document: LibraryDocument): Promise<TextPiece[]> {

@@ -102,8 +102,8 @@ interface Passage {
   metadata: OpenRecord
 }
 
-/** A few milliseconds of work, in which the host answers nobody. */
-const PASSAGES_AT_ONCE = 300
+/** About a millisecond of work, in which the host answers nobody. */
+const PASSAGES_AT_ONCE = 100
 
 async function toPassages(
   document: LibraryDocument,
@@ -147,7 +147,7 @@ async function embedTexts(
   unfinished.set(key, vectors)
   for (const oldest of [...unfinished.keys()].slice(0, -MOST_UNFINISHED)) unfinished.delete(oldest)
 
-  const missing = [...new Set(texts)].filter((text) => !vectors.has(text))
+  const missing = await findMissing(texts, vectors)
   for (let start = 0; start < missing.length; start += batchSize) {
     signal?.throwIfAborted()
     const batch = missing.slice(start, start + batchSize)
@@ -159,4 +159,14 @@ async function embedTexts(
     }
   }
   return vectors
+}
+
+/** Each text once. */
+async function findMissing(texts: string[], vectors: Vectors): Promise<string[]> {
+  const missing = new Set<string>()
+  for (const [index, text] of texts.entries()) {
+    if (!vectors.has(text)) missing.add(text)
+    if (index % PASSAGES_AT_ONCE === PASSAGES_AT_ONCE - 1) await nextTurn()
+  }
+  return [...missing]
 }

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -128,6 +129,15 @@ test('a book of 600 passages is searched to its end', async () => {
   expect(stored.map(({ metadata }: VectorRecord) => metadata.chunkIndex)).toEqual([...Array(601).keys()])
   const { hits } = await retrieve({ query: 'whale', files })
   expect(hits.map(({ locator }) => locator)).toEqual(['chunk 601'])
+})
+
+test('vectors of a long text are known by the digest of its whole JSON', async () => {
+  const text = `x${'😀'.repeat(60_000)}` // longer than what is hashed at once, which would end within a character
+  const files = [{ ...document('faces.txt', text), classify: 'md' }]
+  await retrieve({ query: 'whale', files })
+  const [first] = JSON.parse(readFileSync(join(vectors, 'words/bow/faces'), 'utf8'))
+  const json = JSON.stringify([{ text, metadata: {} }])
+  expect(first.metadata.digest).toBe(createHash('sha256').update(json).digest('hex'))
 })
 
 test('a reranker orders the hits, and one that fails leaves them as they are', async () => {

@@ -52,8 +52,8 @@ export async function openVectorStore(modelKey: string): Promise<VectorStore> {
 const DEFAULT_TOP_K = 5
 const DEFAULT_THRESHOLD = 0.7
 const MAX_LISTED_VECTORS = 100
-/** A few milliseconds of work, in which the host answers nobody. */
-const VECTORS_AT_ONCE = 500
+/** About a millisecond of work, in which the host answers nobody. */
+const VECTORS_AT_ONCE = 200
 
 /** Names of models hold characters that no folder may have on some system, and those of others could lead elsewhere. */
 const folderName = (part: string): string => part.replace(/[%<>:"\\|?*\p{Cc}]|[. ]$/gu, escaped) || '%'
