@@ -1,25 +1,42 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStores } from '../../common/inject'
+import { useText } from '../../common/texts'
+import { Page, PageCode, toast } from '../../kit'
 import { HomePage } from '../../library/home'
 import { MediaLinkBox } from '../../tasks'
 import { ActionCards } from './action-cards'
-import { BatchDialog } from './batch-dialog'
+
+const batchDialog = new PageCode(async () => (await import('./batch-dialog')).BatchDialog)
 
 /** The library's home page, with what leads into other areas. */
 export function HomeScreen() {
+  const t = useText()
   const stores = useStores()
-  const [isBatchOpen, setBatchOpen] = useState(false)
+  /** Unset until it is first opened. Then it stays mounted, for it keeps what was chosen. */
+  const [isBatchOpen, setBatchOpen] = useState<boolean>()
+  useEffect(() => {
+    const idle = requestIdleCallback(() => batchDialog.load().catch(() => {})) // A click tries again, and tells.
+    return () => cancelIdleCallback(idle)
+  }, [])
+
+  const openBatchDialog = () =>
+    batchDialog.load().then(
+      () => setBatchOpen(true),
+      (error: Error) => toast.error(t('sivu1087', '加载失败'), error.message),
+    )
   const actions = (
     <>
       <MediaLinkBox />
-      <ActionCards context={{ ...stores, openBatchDialog: () => setBatchOpen(true) }} />
+      <ActionCards context={{ ...stores, openBatchDialog }} />
     </>
   )
   // Outside the page, which would import the files that are dropped on the dialog.
   return (
     <>
       <HomePage actions={actions} />
-      <BatchDialog open={isBatchOpen} onOpenChange={setBatchOpen} />
+      {isBatchOpen !== undefined && (
+        <Page code={batchDialog} open={isBatchOpen} onOpenChange={setBatchOpen} />
+      )}
     </>
   )
 }
