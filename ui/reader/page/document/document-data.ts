@@ -10,8 +10,21 @@ import type { LibraryFileRecord } from '../../../common/types'
  */
 export async function readDocument({ path, workspaceId }: DocumentPlace, fullPath: string) {
   const response = await fetch(getLocalFileUrl(fullPath), { cache: 'no-store' }).catch(() => undefined)
-  if (response?.ok) return new Uint8Array(await response.arrayBuffer())
+  if (response?.ok) return readBytes(response)
   return host.file.readFileUint8(path, false, workspaceId)
+}
+
+/** Straight into their place. `arrayBuffer()` collects the bytes first and then copies all of them. */
+async function readBytes({ body, headers }: Response): Promise<Uint8Array> {
+  let bytes = new Uint8Array(Number(headers.get('content-length')))
+  const reader = body?.getReader({ mode: 'byob' })
+  for (let count = 0; reader && count < bytes.length; ) {
+    const { value } = await reader.read(bytes.subarray(count))
+    if (!value?.length) throw new Error('The file became shorter while it was read')
+    bytes = new Uint8Array(value.buffer) // Each call takes the memory away and gives it back.
+    count += value.length
+  }
+  return bytes
 }
 
 /** The first call gets what has begun already. */
