@@ -224,7 +224,7 @@ it('tells what goes wrong in a page', async () => {
     size: { width: 400, height: 300 },
   })
   const failure = await new Promise((resolve) => missing.on('loadFailed', resolve))
-  expect(failure).toMatchObject({ errorCode: -6, errorDescription: 'ERR_FILE_NOT_FOUND' })
+  expect(failure).toMatchObject({ errorCode: -20, errorDescription: 'ERR_BLOCKED_BY_CLIENT' })
   await missing.close()
 })
 

@@ -6,19 +6,7 @@ globalThis.openWindow = async (url, wanted) => {
   const height = Math.min(wanted.height, workArea.height)
   const left = workArea.left + Math.round((workArea.width - width) / 2)
   const top = workArea.top + Math.round((workArea.height - height) / 2)
-  const isLoaded = whenLoaded(url)
   await chrome.windows.create({ url, type: 'popup', left, top, width, height })
-  await isLoaded
-}
-
-function whenLoaded(url) {
-  return new Promise((resolve) => {
-    chrome.tabs.onUpdated.addListener(function listen(_id, { status }, tab) {
-      if (tab.url !== url || status !== 'complete') return
-      chrome.tabs.onUpdated.removeListener(listen)
-      resolve()
-    })
-  })
 }
 
 globalThis.tellHost?.('started')

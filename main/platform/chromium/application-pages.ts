@@ -1,5 +1,5 @@
 import { Emitter } from '../../../base/emitter'
-import type { Size, ThemeSource } from '../types'
+import type { Size } from '../types'
 import type { Connection } from './connection'
 import type { Session } from './session'
 
@@ -11,7 +11,8 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
   readonly origin: Promise<string>
   readonly #worker: Promise<Session>
   readonly #pages = new Map<string, Session>()
-  readonly #expected = new Map<string, (page: Session) => void>()
+  /** Two windows may open with the same page. */
+  readonly #expected: { url: string; resolve(page: Session): void }[] = []
 
   constructor(
     readonly connection: Connection,
@@ -22,9 +23,12 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
     this.#worker = new Promise((resolve) => {
       browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId } }) => {
         const session = connection.session(sessionId)
-        if (type === 'service_worker') this.#startWorker(session, resolve)
-        else if (this.#expected.has(url)) this.#welcome(session, targetId, url)
-        else this.#refuse(targetId, url)
+        if (type === 'service_worker') return this.#startWorker(session, resolve)
+        const place = this.#expected.findIndex((page) => page.url === url)
+        const [expected] = place < 0 ? [] : this.#expected.splice(place, 1)
+        if (!expected) return this.#refuse(targetId, url)
+        this.#keep(session, targetId)
+        expected.resolve(session)
       })
     })
     browser.on('Target.targetCrashed', (event) =>
@@ -42,17 +46,12 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
     this.origin.catch(() => {}) // whoever opens a window hears of it
   }
 
-  /**
-   * Resolves once the blank page has loaded. The browser doesn't reliably hold back the first page of such a window, so
-   * what must be in place before a page's scripts is put there now, before the window is sent to its real page.
-   */
-  async openBlank(id: number, size: Size, theme: ThemeSource): Promise<Session> {
-    const url = `${await this.origin}/blank.html?${id}#${theme}`
+  /** Resolves before the page has loaded anything, or hardly more. Its caller lets it go on. */
+  async open(url: string, size: Size): Promise<Session> {
     const worker = await this.#worker
-    const page = new Promise<Session>((resolve) => this.#expected.set(url, resolve))
+    const page = new Promise<Session>((resolve) => this.#expected.push({ url, resolve }))
     const opened = worker.evaluate(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(size)})`)
-    await Promise.race([opened, page.then(failWhenClosed)])
-    return page
+    return Promise.race([page, opened.then(() => page)])
   }
 
   /**
@@ -92,17 +91,8 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
     worker.post('Runtime.runIfWaitingForDebugger')
   }
 
-  #welcome(page: Session, targetId: string, url: string) {
+  #keep(page: Session, targetId: string) {
     this.#pages.set(targetId, page)
     page.on('Target.detachedFromTarget', () => this.#pages.delete(targetId))
-    page.post('Runtime.runIfWaitingForDebugger')
-    this.#expected.get(url)?.(page)
-    this.#expected.delete(url)
   }
-}
-
-function failWhenClosed(page: Session): Promise<never> {
-  return new Promise((_resolve, reject) =>
-    page.on('Target.detachedFromTarget', () => reject(new Error('The window was closed while it opened'))),
-  )
 }

@@ -10,7 +10,7 @@ const RESIZE_SETTLED_MS = 200 // the window must not fight back while the user s
 
 /** The browser gives the name of an error, not its number. */
 const errorCodes: Record<string, number> = {
-  ERR_FILE_NOT_FOUND: -6,
+  ERR_BLOCKED_BY_CLIENT: -20, // how it calls a page that doesn't exist
   ERR_CONNECTION_REFUSED: -102,
 }
 const OTHER_ERROR_CODE = -2
@@ -99,12 +99,6 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
       this.page.send('Page.enable'),
       watchErrors(this.page, (error) => this.emit('consoleError', error)),
     ])
-  }
-
-  /** Called by the window's maker, once everything is in place. Nothing leads back to the blank page. */
-  async load(url: string) {
-    // The page reads its storage at once, and would wait 30 ms for the browser to open it. Here that costs nothing.
-    await this.page.evaluate(`location.replace(${JSON.stringify(url)}); void localStorage.length`)
   }
 
   #listen() {

@@ -42,7 +42,8 @@ export class ApplicationWindows implements Windows {
     const pages = await this.pages
     const { developmentServer } = this.options
     const origin = developmentServer ? new URL(developmentServer).origin : await pages.origin
-    const session = await pages.openBlank(id, options.size, this.theme.source)
+    const url = new URL(options.page, `${developmentServer ?? origin}/`).href
+    const session = await pages.open(url, options.size)
     const channel = new PageChannel({
       request: (name, args) => this.options.onRequest(name, args, window),
       message: (name, payload) => this.options.onMessage(name, payload, window),
@@ -51,13 +52,14 @@ export class ApplicationWindows implements Windows {
     const webViews = new WebViews(session, pages.connection)
     const window = new ApplicationWindow(id, session, channel, webViews, options)
     this.#keep(window, session)
-    await Promise.all([
+    const preparing = Promise.all([
       window.prepare(),
       this.theme.add(session),
       refuseLeaving(session, origin, (address) => window.emit('outsideAddress', address)),
       this.#buildBridge(window, session, channel, origin),
     ])
-    window.load(new URL(options.page, `${developmentServer ?? origin}/`).href).catch(() => {}) // closed meanwhile
+    session.post('Runtime.runIfWaitingForDebugger')
+    await Promise.race([preparing.then(() => reloadUnlessPrepared(session)), failWhenClosed(session)])
     return window
   }
 
@@ -117,4 +119,15 @@ globalThis[${JSON.stringify(FACTS_KEY)}] = ${JSON.stringify(facts)};
 ${this.options.pageScript}
 }`
   }
+}
+
+/** The browser doesn't reliably hold back the first page of a window until it is prepared. */
+async function reloadUnlessPrepared(page: Session) {
+  await page.evaluate(`if (location.protocol !== 'about:' && !globalThis.SIVU) location.reload()`)
+}
+
+function failWhenClosed(page: Session): Promise<never> {
+  return new Promise((_resolve, reject) =>
+    page.on('Target.detachedFromTarget', () => reject(new Error('The window was closed while it opened'))),
+  )
 }
