@@ -2,6 +2,7 @@
 import { pathToFileURL } from 'node:url'
 import { userDataFolder } from './host/paths'
 import { findNewerStartScript } from './host/updater/installed-versions'
+import { cancelLaunch, launch } from './launch'
 import { findInstalledBrowser } from './platform/chromium/find-browser'
 import { claimInstance } from './platform/instance'
 
@@ -23,13 +24,9 @@ export async function handOver(argv: string[], version: string): Promise<boolean
     instance.release() // The script may install a browser, and the application starts it then.
     return false
   }
-  const { launch } = await import('./launch')
   await launch()
   return false
 }
 
 /** Ends what `handOver` has begun. Needed before a newer build is loaded. */
-export async function cancelStart() {
-  const { cancelLaunch } = await import('./launch')
-  await cancelLaunch()
-}
+export const cancelStart = cancelLaunch

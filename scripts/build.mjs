@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { bundledScript } from './bundled-script.mjs'
 import buildHostPrograms, { hostProgramsFolder } from './host-programs.mjs'
 import { bundlerChecks, cacheFolder, fingerprint, isProgram, isStamped, root, stamp } from './project.mjs'
+import { staticImportsOf } from './static-imports.mjs'
 
 const sources = [
   'base',
@@ -92,6 +93,18 @@ const pageScript = (outDir) => ({
   },
 })
 
+const handOver = join(root, 'main/hand-over.ts')
+
+/** All that is needed to start the browser comes in one file, since everything else waits for it. */
+function launchChunk() {
+  let inLaunch
+  const name = (id, graph) => {
+    inLaunch ??= staticImportsOf(handOver, graph)
+    return inLaunch.has(id) ? 'launch' : null
+  }
+  return { name, debugName: 'launch', includeDependenciesRecursively: false }
+}
+
 /**
  * A flat folder: the host finds its resources from the place of its modules. Their names change with their contents,
  * since the start script may have loaded the ones of an older build.
@@ -117,8 +130,12 @@ const host = (outDir) => ({
     target: 'node20',
     rolldownOptions: {
       checks: bundlerChecks,
-      input: [join(root, 'main/index.ts'), join(root, 'main/hand-over.ts')],
-      output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
+      input: [join(root, 'main/index.ts'), handOver],
+      output: {
+        entryFileNames: '[name].js',
+        chunkFileNames: '[name]-[hash].js',
+        codeSplitting: { groups: [launchChunk()] },
+      },
     },
   },
 })

@@ -61,7 +61,7 @@ export function pipeName(folder: string): string {
 async function claimSocket(folder: string, argv: string[]): Promise<Outcome> {
   const path = join(folder, 'instance.sock')
   const seen = identityOf(path)
-  const answer = await handOver(path, argv)
+  const answer = seen ? await handOver(path, argv) : 'nobody there'
   if (answer !== 'nobody there') return answer === 'taken' ? 'handed over' : 'try again'
   if (seen) removeDead(path, seen)
 
