@@ -8,11 +8,15 @@ import { SentFrames } from './wire/sent-frames'
 
 type Listener = (payload: unknown) => void
 
+/** An answer that nobody has asked for by then may be out of date. */
+const AHEAD_MS = 5000
 const UNLOAD_GRACE_MS = 1000 // a page that is still there by then stays: its user has chosen an outside link, for instance
 
 export interface Connection {
   request(name: string, args: unknown[]): Promise<unknown>
   send(name: string, payload: unknown): void
+  /** Sends requests before they are made: the first one of each name gets the answer. */
+  requestAhead(names: readonly string[]): void
   /** Returns a function that ends the listening. */
   on(stream: string, listener: Listener): () => void
 }
@@ -26,6 +30,7 @@ export class SocketConnection implements Connection {
   })
   #nextId = 1
   readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
+  readonly #answersAhead = new Map<string, Promise<unknown>>()
   /** A listener that throws is reported like any uncaught error, and the other listeners still run. */
   readonly #pushes = new Emitter<Record<string, unknown>>((error) => reportError(error))
 
@@ -40,7 +45,21 @@ export class SocketConnection implements Connection {
       globalThis.addEventListener?.(event, () => this.#beginUnload())
   }
 
+  requestAhead(names: readonly string[]) {
+    for (const name of names) {
+      const answer = this.request(name, [])
+      answer.catch(() => {}) // whoever makes the request hears of it
+      this.#answersAhead.set(name, answer)
+    }
+    setTimeout(() => this.#answersAhead.clear(), AHEAD_MS)
+  }
+
   request(name: string, args: unknown[]): Promise<unknown> {
+    const ahead = args.length ? undefined : this.#answersAhead.get(name)
+    if (ahead) {
+      this.#answersAhead.delete(name)
+      return ahead
+    }
     return new Promise((resolve, reject) => {
       const id = this.#nextId++
       this.#post({ kind: 'request', id, name, args }) // throws what cannot be sent, which rejects

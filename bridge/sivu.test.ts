@@ -13,6 +13,7 @@ class FakeConnection implements Connection {
     return undefined
   }
   send() {}
+  requestAhead() {}
   on(stream: string, listener: (payload: unknown) => void) {
     const entry: (typeof this.listeners)[number] = [stream, listener]
     this.listeners.push(entry)

@@ -61,6 +61,7 @@ export type Sivu = LocalMembers &
 
 export interface HostChannel {
   invoke(name: string, ...args: unknown[]): Promise<unknown>
+  invokeAhead(names: readonly RequestName[]): void
   send<Name extends keyof PageMessages>(name: Name, payload?: PageMessages[Name]): void
   on<Stream extends keyof PushStreams>(
     stream: Stream,
@@ -128,6 +129,7 @@ export function buildSivu(connection: Connection, facts: PageFacts): Sivu {
 export function buildHostChannel(connection: Connection): HostChannel {
   return {
     invoke: (name, ...args) => connection.request(name, args),
+    invokeAhead: (names) => connection.requestAhead(names),
     send: (name, payload) => connection.send(name, payload),
     on: (stream, listener) =>
       connection.on(stream, (payload) => listener(EVENT, payload as PushStreams[typeof stream])),

@@ -26,6 +26,7 @@ export function fakeHost(answers: Answers = {}, platform = 'linux') {
     send(name, payload) {
       said.push(payload === undefined ? [name] : [name, copy(payload)])
     },
+    requestAhead() {},
     on(stream, listener) {
       const all = listeners.get(stream) ?? new Set()
       listeners.set(stream, all.add(listener))

@@ -20,8 +20,6 @@ export interface TabPage {
   [key: string]: unknown
 }
 
-const STORAGE_KEY = 'tab'
-
 class TabsStore {
   /** In the order of the title bar. */
   tabPages: TabPage[] = []
@@ -31,9 +29,12 @@ class TabsStore {
   constructor() {
     Object.assign(this, readTabs())
     makeObservable(this, { tabPages: observableRef, lastActiveKey: observableRef })
+    // The window's name outlives the same as the tabs. The browser's storage would take 30 ms to open.
     reaction(
       () => JSON.stringify({ tabPages: this.tabPages, lastActiveKey: this.lastActiveKey }),
-      (tabs) => sessionStorage.setItem(STORAGE_KEY, tabs),
+      (tabs) => {
+        window.name = tabs
+      },
     )
   }
 
@@ -72,7 +73,7 @@ export const tabsStore = new TabsStore()
 
 function readTabs(): Partial<Pick<TabsStore, 'tabPages' | 'lastActiveKey'>> {
   try {
-    return JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? '{}')
+    return JSON.parse(window.name || '{}')
   } catch (error) {
     console.warn('The open tabs could not be read:', error)
     return {}

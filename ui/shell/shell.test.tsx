@@ -33,7 +33,13 @@ const markIsShown = () =>
 
 /** With modules of its own: the window's stores live as long as their page. */
 async function open() {
-  const [{ KitProvider }, { App }] = await Promise.all([import('../kit'), import('./start/app')])
+  const [{ KitProvider }, { App }, { listen }, { stores }] = await Promise.all([
+    import('../kit'),
+    import('./start/app'),
+    import('./start/start-up'),
+    import('../stores'),
+  ])
+  listen(stores)
   render(
     <KitProvider env="test">
       <App />

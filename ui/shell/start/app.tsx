@@ -27,7 +27,7 @@ export const App = observer(() => {
     <HashRouter useTransitions={false}>
       <StoresProvider value={stores}>
         <NavigationProvider />
-        {phase === 'loading' && <AppStartupLoading />}
+        <AppStartupLoading isShown={phase === 'loading'} />
         {phase === 'failed' && <LoadFailure error={error} onRetry={retry} />}
         {phase === 'ready' && (
           <PageBoundary>

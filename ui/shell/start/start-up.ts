@@ -20,23 +20,7 @@ const PUSH_KEY = 'APPMSG'
 const LINK_HEAD_START_MS = 1500
 
 export function useStartUp(stores: Stores): Start & { retry(): void } {
-  const [start, setStart] = useState<Start>({ phase: 'loading' })
-
-  useEffect(() => {
-    // Before anything has loaded: no push may pass unheard.
-    host.handleMessage((_event, { type, data }) => {
-      eventBus.emit(customEvents.RendererMessage, { type, ipcData: data })
-    }, PUSH_KEY)
-    const stopListening = host.handleOpenUrl((link) => {
-      if (link.route) stores.dataStore.setDeepLinkData(link)
-    })
-    const stopFollowing = followLibraryPauses(hostChannel, session, stores.workspaceStore)
-    return () => {
-      host.removeHandler(PUSH_KEY)
-      stopFollowing()
-      stopListening()
-    }
-  }, [stores])
+  const [start, setStart] = useState<Start>({ phase: isLoaded && !startLink ? 'ready' : 'loading' })
 
   useEffect(() => {
     if (start.phase !== 'loading') return
@@ -79,12 +63,26 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
   return { ...start, retry: () => setStart({ phase: 'loading' }) }
 }
 
-let loading: Promise<unknown> | undefined
+/** Called before anything loads: no push may pass unheard. */
+export function listen({ dataStore, workspaceStore }: Stores) {
+  host.handleMessage((_event, { type, data }) => {
+    eventBus.emit(customEvents.RendererMessage, { type, ipcData: data })
+  }, PUSH_KEY)
+  host.handleOpenUrl((link) => {
+    if (link.route) dataStore.setDeepLinkData(link)
+  })
+  followLibraryPauses(hostChannel, session, workspaceStore)
+}
 
-/** All that the first page needs, at the same time. Called before the first frame, it leaves the host time to answer. */
+let loading: Promise<unknown> | undefined
+let isLoaded = false
+
+/** All that the first page needs, at the same time. */
 export function load({ settingStore, dataStore }: Stores): Promise<unknown> {
   if (startLink) preload(findRouteByAbsolutePath(startLink.route)?.component)
-  loading ??= Promise.all([settingStore.initSetting(), dataStore.initData(), loadFirstPage()])
+  loading ??= Promise.all([settingStore.initSetting(), dataStore.initData(), loadFirstPage()]).then(() => {
+    isLoaded = true
+  })
   return loading
 }
 
