@@ -1,9 +1,9 @@
 // Opens Sivu: in the instance that runs already, or as an installed update, else after setting up and building what is missing.
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { projectVersion, root } from './project.mjs'
 
+const root = dirname(import.meta.dirname)
 const wasBuilt = existsSync(join(root, 'dist'))
 
 if (!(wasBuilt && (await isHandedOver()))) {
@@ -23,7 +23,8 @@ if (!(wasBuilt && (await isHandedOver()))) {
 
 async function isHandedOver() {
   const { handOver } = await hostModule('hand-over.js')
-  return handOver(process.argv, projectVersion())
+  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  return handOver(process.argv, version)
 }
 
 async function cancelStart() {

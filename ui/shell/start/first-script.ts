@@ -20,6 +20,7 @@ hostChannel.invokeAhead([
   'file.getArxivPapers',
   'file.getSummaryData',
   'file.getWikiData',
+  'conversation.migrateLegacyChatList',
 ])
 
 // The browser opens its storage when that is used first. The window would wait for it later, now it has time.
