@@ -11,7 +11,7 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
   readonly origin: Promise<string>
   readonly #worker: Promise<Session>
   readonly #pages = new Map<string, Session>()
-  /** Two windows may open with the same page. */
+  /** Two windows may open with the same page. One that fails to open leaves its entry behind, so the last one counts. */
   readonly #expected: { url: string; resolve(page: Session): void }[] = []
 
   constructor(
@@ -24,7 +24,7 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
       browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId } }) => {
         const session = connection.session(sessionId)
         if (type === 'service_worker') return this.#startWorker(session, resolve)
-        const place = this.#expected.findIndex((page) => page.url === url)
+        const place = this.#expected.findLastIndex((page) => page.url === url)
         const [expected] = place < 0 ? [] : this.#expected.splice(place, 1)
         if (!expected) return this.#refuse(targetId, url)
         this.#keep(session, targetId)

@@ -1,5 +1,5 @@
-// Runs while the rest of the window's code is still on its way. What it imports comes in a file of its own: keep it small.
-import { hostChannel } from '../../common/host'
+// Runs while the rest of the window's code is still on its way. What it imports comes in a file of its own: keep it small,
+// and import nothing that other windows use, for they would run all of this.
 import { prepareFrame, viewerPage } from '../../reader/core/view/hosting/viewer-frame'
 import { startLink } from './start-link'
 
@@ -7,7 +7,7 @@ import { startLink } from './start-link'
 if (startLink?.route.startsWith('/sivu/pdf-reader/')) prepareFrame(viewerPage)
 
 // What the stores ask for first is on its way when they come to ask.
-hostChannel.invokeAhead([
+globalThis.hostChannel.invokeAhead([
   'setting.getSetting',
   'workspace.getWorkspace',
   'workspace.getCurrentWorkspace',
