@@ -6,6 +6,7 @@ import { Outbox } from './wire/outbox'
 import { PieceJoiner } from './wire/pieces'
 import { SentFrames } from './wire/sent-frames'
 
+type Push = Extract<HostMessage, { kind: 'push' }>
 type Listener = (payload: unknown) => void
 
 /** An answer that nobody has asked for by then may be out of date. */
@@ -15,7 +16,10 @@ const UNLOAD_GRACE_MS = 1000 // a page that is still there by then stays: its us
 export interface Connection {
   request(name: string, args: unknown[]): Promise<unknown>
   send(name: string, payload: unknown): void
-  /** Sends requests before they are made: the first one of each name gets the answer. */
+  /**
+   * Sends requests before they are made: the first one of each name gets the answer. Pushes wait until the page makes a
+   * request itself, for it may not listen before.
+   */
   requestAhead(names: readonly string[]): void
   /** Returns a function that ends the listening. */
   on(stream: string, listener: Listener): () => void
@@ -31,6 +35,7 @@ export class SocketConnection implements Connection {
   #nextId = 1
   readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
   readonly #answersAhead = new Map<string, Promise<unknown>>()
+  #heldPushes: Push[] | undefined
   /** A listener that throws is reported like any uncaught error, and the other listeners still run. */
   readonly #pushes = new Emitter<Record<string, unknown>>((error) => reportError(error))
 
@@ -46,8 +51,9 @@ export class SocketConnection implements Connection {
   }
 
   requestAhead(names: readonly string[]) {
+    this.#heldPushes = []
     for (const name of names) {
-      const answer = this.request(name, [])
+      const answer = this.#ask(name, [])
       answer.catch(() => {}) // whoever makes the request hears of it
       this.#answersAhead.set(name, answer)
     }
@@ -55,11 +61,15 @@ export class SocketConnection implements Connection {
   }
 
   request(name: string, args: unknown[]): Promise<unknown> {
+    // Whoever else begins at the same moment shall listen as well.
+    if (this.#heldPushes) setTimeout(() => this.#releasePushes())
     const ahead = args.length ? undefined : this.#answersAhead.get(name)
-    if (ahead) {
-      this.#answersAhead.delete(name)
-      return ahead
-    }
+    if (!ahead) return this.#ask(name, args)
+    this.#answersAhead.delete(name)
+    return ahead
+  }
+
+  #ask(name: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const id = this.#nextId++
       this.#post({ kind: 'request', id, name, args }) // throws what cannot be sent, which rejects
@@ -120,10 +130,21 @@ export class SocketConnection implements Connection {
   }
 
   #receive(message: Exclude<HostMessage, { kind: 'ack' }>) {
-    if (message.kind === 'push') return this.#pushes.emit(message.name, message.payload)
+    if (message.kind === 'push') return this.#hear(message)
     const waiting = this.#settle(message.id)
     if (message.kind === 'answer') waiting?.resolve(message.answer)
     else waiting?.reject(new Error(message.message))
+  }
+
+  #hear(push: Push) {
+    if (this.#heldPushes) this.#heldPushes.push(push)
+    else this.#pushes.emit(push.name, push.payload)
+  }
+
+  #releasePushes() {
+    const pushes = this.#heldPushes ?? []
+    this.#heldPushes = undefined
+    for (const push of pushes) this.#hear(push)
   }
 
   #settle(id: number) {
