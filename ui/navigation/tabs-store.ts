@@ -20,6 +20,8 @@ export interface TabPage {
   [key: string]: unknown
 }
 
+const STORAGE_KEY = 'tab'
+
 class TabsStore {
   /** In the order of the title bar. */
   tabPages: TabPage[] = []
@@ -29,12 +31,9 @@ class TabsStore {
   constructor() {
     Object.assign(this, readTabs())
     makeObservable(this, { tabPages: observableRef, lastActiveKey: observableRef })
-    // The window's name outlives the same as the tabs. The browser's storage would take 30 ms to open.
     reaction(
       () => JSON.stringify({ tabPages: this.tabPages, lastActiveKey: this.lastActiveKey }),
-      (tabs) => {
-        window.name = tabs
-      },
+      (tabs) => sessionStorage.setItem(STORAGE_KEY, tabs),
     )
   }
 
@@ -73,7 +72,7 @@ export const tabsStore = new TabsStore()
 
 function readTabs(): Partial<Pick<TabsStore, 'tabPages' | 'lastActiveKey'>> {
   try {
-    return JSON.parse(window.name || '{}')
+    return JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? '{}')
   } catch (error) {
     console.warn('The open tabs could not be read:', error)
     return {}

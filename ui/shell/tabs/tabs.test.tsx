@@ -15,7 +15,7 @@ const mounted: string[] = []
 
 beforeEach(() => {
   vi.resetModules()
-  window.name = ''
+  sessionStorage.clear()
   location.hash = ''
   mounted.length = 0
   library = new FakeLibrary('one', 'two')
