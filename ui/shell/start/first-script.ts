@@ -23,6 +23,5 @@ globalThis.hostChannel.invokeAhead([
   'conversation.migrateLegacyChatList',
 ])
 
-// The browser opens its storages when they are used first. The window would wait for them later, now it has time.
+// The browser opens its storage when that is used first. The window would wait for it later, now it has time.
 void localStorage.length
-void sessionStorage.length
