@@ -5,3 +5,8 @@ export const SidebarWidth = 230
 export const AISidebarWidth = 500
 /** The thumbnail column of the PDF reader at first. */
 export const ThumbnailsWidth = 230
+
+/** For changes after which pages are fitted and drawn anew: at each step of a slide they would be again. */
+export function finishSlides() {
+  for (const animation of document.getAnimations()) if (animation instanceof CSSTransition) animation.finish()
+}

@@ -27,6 +27,7 @@ globalThis.IntersectionObserver = class {
 Element.prototype.scrollIntoView ??= () => {}
 Element.prototype.scrollTo ??= () => {}
 Element.prototype.setPointerCapture ??= () => {}
+document.getAnimations ??= () => []
 
 // Never idle: what only prepares for later would still be loading when the test has ended.
 globalThis.requestIdleCallback = () => 0

@@ -1,4 +1,5 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { computed } from 'mobx'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useParams } from 'react-router'
 import { useStores } from '../common/inject'
 import type { LibraryFileRecord } from '../common/types'
@@ -23,6 +24,15 @@ export function useOpenedRecord(): LibraryFileRecord | undefined {
     dataStore.updateFileData({ readTime: Date.now() }, file.fileId).catch(() => {})
   }, [file, dataStore])
   return file
+}
+
+/**
+ * The record of a document as it is now. For observers: opening a document changes its own record, and the screens of
+ * all other open documents needn't be rendered anew for that.
+ */
+export function useFileRecord(fileId: string | undefined): LibraryFileRecord | undefined {
+  const { dataStore } = useStores()
+  return useMemo(() => computed(() => dataStore.getFileData(fileId)), [dataStore, fileId]).get()
 }
 
 /** The element that the layout keeps for an open document, such as `epub-view-<fileId>`; null in the first render. */

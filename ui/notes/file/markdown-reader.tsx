@@ -7,6 +7,7 @@ import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { LoadFailure, LoadingLines, usePageKey } from '../../kit'
 import { session } from '../../library'
+import { useFileRecord } from '../../navigation'
 import { TextEditor } from '../editor/text-editor'
 import css from './markdown-reader.module.css'
 import { OpenTextFile } from './open-text-file'
@@ -15,7 +16,7 @@ import { OpenTextFile } from './open-text-file'
 export const MarkdownReader = observer(function MarkdownReader() {
   const t = useText()
   const { fileId } = useParams()
-  const file = useStores().dataStore.getFileData(fileId)
+  const file = useFileRecord(fileId)
   if (!file) return <LoadFailure title={t('sivu13', '文件不存在')} onRetry={() => session.reload()} />
   return <TextFilePage key={file.fileId} file={file} />
 })

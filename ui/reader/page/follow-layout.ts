@@ -1,4 +1,5 @@
 import { autorun, reaction, runInAction } from 'mobx'
+import { finishSlides } from '../../common/layout'
 import type { PanelRoom } from '../../common/panel-room'
 import type { Reader } from '../core/reader'
 
@@ -17,10 +18,6 @@ export function followLayout({ state }: Reader, element: HTMLElement) {
  * fitted and drawn anew. Returns its disposer.
  */
 export function skipSlidesOnModeChange({ state }: Reader) {
-  const finishSlides = () => {
-    for (const animation of document.getAnimations())
-      if (animation instanceof CSSTransition) animation.finish()
-  }
   return reaction(
     () => state.currentReadingMode === 'bilingual',
     () => requestAnimationFrame(finishSlides),

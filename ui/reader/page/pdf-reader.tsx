@@ -10,7 +10,7 @@ import { panelRoom } from '../../common/panel-room'
 import type { LibraryFileRecord } from '../../common/types'
 import { LoadingLines, PageBoundary } from '../../kit'
 import type { DataStore } from '../../library'
-import { useIsShown } from '../../navigation'
+import { useFileRecord, useIsShown } from '../../navigation'
 import { LoadedReaders } from '../core/loaded-readers'
 import type { Reader } from '../core/reader'
 import { createUICallbacks } from '../core/ui-callbacks'
@@ -72,7 +72,7 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
   const [opened, setOpened] = useState<OpenDocument>()
   const { reader, translation } = opened ?? {}
   const isShown = useIsShown(file.fileId)
-  const record = stores.dataStore.getFileData(file.fileId)
+  const record = useFileRecord(file.fileId)
   const authorName = textOf(stores.settingStore.settings.authorName)
   const curFile = useMemo(() => ({ ...(record ?? file), workspaceId: file.workspaceId }), [record, file])
 

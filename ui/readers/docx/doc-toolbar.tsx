@@ -1,17 +1,17 @@
 import { FileDown } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { IconButton, titleWhenCut } from '../../kit'
+import { useFileRecord } from '../../navigation'
 import { TranslatePanel, TranslationControl } from '../../translation'
 import { ReaderBar } from '../reader-bar'
 import css from './doc-reader.module.css'
 import type { OpenDocx } from './open-docx'
 
 export const DocToolbar = observer(({ file, docx }: { file: LibraryFileRecord; docx?: OpenDocx }) => {
-  const { name } = useStores().dataStore.getFileData(file.fileId) ?? file
+  const { name } = useFileRecord(file.fileId) ?? file
   return (
     <ReaderBar
       start={

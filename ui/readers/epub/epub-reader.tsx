@@ -4,11 +4,10 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { customEvents, useBusEvent } from '../../common/events'
-import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { IconButton, LoadingLines, ReaderFailure } from '../../kit'
-import { OpenedDocument, useIsShown } from '../../navigation'
+import { OpenedDocument, useFileRecord, useIsShown } from '../../navigation'
 import type { ReaderUIHandle } from '../../reader'
 import { ReadingModeTabsComponent } from '../../translation'
 import { ReaderBar } from '../reader-bar'
@@ -27,8 +26,8 @@ export const EpubReader = () => (
 
 const BookScreen = observer(({ openedFile }: { openedFile: LibraryFileRecord }) => {
   const t = useText()
-  const { dataStore } = useStores()
-  const file = { ...openedFile, name: dataStore.getFileData(openedFile.fileId)?.name ?? openedFile.name }
+  const record = useFileRecord(openedFile.fileId)
+  const file = { ...openedFile, name: record?.name ?? openedFile.name }
   const isShown = useIsShown(file.fileId)
   const isDark = useComputedColorScheme('light', { getInitialValueInEffect: false }) === 'dark'
   const [scale, setScale] = useState(1)

@@ -2,7 +2,7 @@ import { useMediaQuery } from '@mantine/hooks'
 import { observer } from 'mobx-react-lite'
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { customEvents, eventBus, useBusEvent } from '../../common/events'
-import { AISidebarWidth, SidebarWidth } from '../../common/layout'
+import { AISidebarWidth, finishSlides, SidebarWidth } from '../../common/layout'
 import { type PanelName, panelRoom } from '../../common/panel-room'
 import { PageBoundary, SidebarFrame } from '../../kit'
 import { ImportPanel, SessionNotice } from '../../library'
@@ -48,6 +48,10 @@ export const MainLayout = observer(() => {
     setPanelWidth(width)
   }
   useLayoutEffect(() => panelRoom.setDocumentShown(isDocument), [isDocument])
+  // A document gets its final width at once, after all panels have heard of it.
+  useLayoutEffect(() => {
+    if (isDocument) requestAnimationFrame(finishSlides)
+  }, [isDocument])
   const togglePanel = () => setPanelOpen(!isPanelOpen)
   useBusEvent(customEvents.openMediaSubtitlePanel, () => setPanelOpen(true))
   useBusEvent(customEvents.addContext, () => setPanelOpen(true))
