@@ -10,18 +10,16 @@ const STEP_ROWS = 8
  * high. Other lists may grow above this one and push it away, so its place is looked up, not reckoned.
  */
 export function useRowsInSight(list: RefObject<HTMLElement | null>, rowHeight: number) {
-  const [sight, setSight] = useState({ first: 0, last: 0 })
+  // At first as if the list began at the top of the window: its place is known only once all has been laid out.
+  const [sight, setSight] = useState(() => rowsFrom(0, rowHeight))
   useLayoutEffect(() => {
     const { current } = list
     if (!current) return
     const look = () => {
-      const { top } = current.getBoundingClientRect()
-      const first = toStep(-top / rowHeight) - ROWS_BEYOND_SIGHT
-      const last = toStep((window.innerHeight - top) / rowHeight) + STEP_ROWS + ROWS_BEYOND_SIGHT
-      setSight((before) => (before.first === first && before.last === last ? before : { first, last }))
+      const rows = rowsFrom(current.getBoundingClientRect().top, rowHeight)
+      setSight((before) => (before.first === rows.first && before.last === rows.last ? before : rows))
     }
-    look()
-    const observer = new ResizeObserver(look)
+    const observer = new ResizeObserver(look) // which also looks at once
     for (let element: HTMLElement | null = current; element; element = element.parentElement)
       observer.observe(element)
     const follow = ({ target }: Event) => {
@@ -35,6 +33,14 @@ export function useRowsInSight(list: RefObject<HTMLElement | null>, rowHeight: n
     }
   }, [list, rowHeight])
   return sight
+}
+
+/** The rows in the window of a list that begins there. */
+function rowsFrom(top: number, rowHeight: number) {
+  return {
+    first: toStep(-top / rowHeight) - ROWS_BEYOND_SIGHT,
+    last: toStep((window.innerHeight - top) / rowHeight) + STEP_ROWS + ROWS_BEYOND_SIGHT,
+  }
 }
 
 const toStep = (row: number) => Math.floor(row / STEP_ROWS) * STEP_ROWS
