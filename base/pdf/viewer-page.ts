@@ -86,6 +86,8 @@ export interface Viewer {
   readonly scroll: { lastX: number; lastY: number }
   readonly _location: { pageNumber: number; top: number; left: number } | null
   getPageView(index: number): ViewerPageView | undefined
+  /** Finds out which pages are in sight, and which of them is the current one. */
+  update(): void
   _getVisiblePages(): { views: { id: number; view: ViewerPageView; x: number; y: number }[] }
   nextPage(): boolean
   previousPage(): boolean

@@ -21,6 +21,12 @@ test('the fourth book takes frame and worker from the first, which keeps all tha
       const viewer = (frame.contentWindow as ViewerWindow).PDFViewerApplication?.pdfViewer
       return { pageNumber: viewer?.currentPageNumber, scale: viewer?.currentScale }
     })
+  /** The reader is led to its place once more when the sizes of all pages are known. */
+  const whenLaidOut = () =>
+    frameOf('first').evaluate(async (frame: HTMLIFrameElement) => {
+      await (frame.contentWindow as ViewerWindow).PDFViewerApplication?.pdfViewer.pagesPromise
+      await new Promise(requestAnimationFrame)
+    })
   const mark = page.locator('[data-sidebar-annotation-id="MARK1"]')
   const draft = mark.getByRole('textbox', { name: 'Enter comment' })
   const find = page.getByRole('textbox', { name: 'Find in Document' })
@@ -51,6 +57,7 @@ test('the fourth book takes frame and worker from the first, which keeps all tha
 
   await page.getByRole('tab', { name: 'first' }).click()
   await whenDrawn('first')
+  await whenLaidOut()
   await expect.poll(place).toEqual(left)
   expect(await mark.getAttribute('aria-selected')).toBe('true')
   expect(await draft.inputValue()).toBe('Half a thought')

@@ -131,6 +131,8 @@ export class Navigation {
     const { scrollContainer } = this.parts
     const firstPageTop = pdfViewer.getPageView(0)?.div.offsetTop ?? 0
     if (scrollContainer.scrollTop <= firstPageTop) scrollContainer.scrollTop = 0 // The margin above may be another.
+    // Where nothing had to be scrolled, the engine takes the page at the top for the current one, however little is seen of it.
+    pdfViewer.update()
   }
 
   /** Once the pages stand still. What they pass on the way is no place of its own. */
