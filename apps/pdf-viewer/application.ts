@@ -1,6 +1,6 @@
-import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
+import type { PDFDocumentLoadingTask, PDFDocumentProxy } from 'pdfjs-dist'
 import { checkPageCount } from '../../base/pdf/page-count'
-import type { Viewer, ViewerApplication, ViewerDocument } from '../../base/pdf/viewer-page'
+import type { PageArrangement, Viewer, ViewerApplication, ViewerDocument } from '../../base/pdf/viewer-page'
 import { extendDocument, hideOwnAnnotations } from './document'
 import {
   AnnotationMode,
@@ -21,6 +21,8 @@ import { zoomWithWheel } from './wheel-zoom'
 const MAX_CANVAS_PIXELS = 2 ** 25 // 134 MB; a page that needs more is drawn coarser
 /** Chromium's own limit. Untold, the engine tries it out anew for each large picture, a third of a second for a scan. */
 const MAX_PICTURE_BYTES = 2 ** 30
+const PREPARATION_MS = 500 // while thousands of pages are laid out
+const FROM_THE_START = { pageIndex: 0, scale: 'page-width' }
 
 export class Application implements ViewerApplication {
   readonly initializedPromise = Promise.resolve()
@@ -32,6 +34,7 @@ export class Application implements ViewerApplication {
 
   readonly #viewer: SteadyViewer
   readonly #handTool: HandTool
+  readonly #annotationMode: number
   readonly #enableXfa: boolean
   readonly #hidesOwnAnnotations: boolean
   /** It starts while the bytes are still on their way. */
@@ -49,16 +52,17 @@ export class Application implements ViewerApplication {
       eventBus: new EventBus(), // on the common one it waits for the page it leads to, and takes the focus there
       ignoreDestinationZoom: options.get('ignoreDestinationZoom'),
     })
+    // With the storage the reader can hide those annotations of the PDF that it shows itself.
+    this.#annotationMode = options.get('renderInteractiveForms')
+      ? AnnotationMode.ENABLE_FORMS
+      : AnnotationMode.ENABLE_STORAGE
     extendPageViews(engineBus, listeners)
     this.#viewer = new SteadyViewer({
       container,
       eventBus: engineBus,
       linkService: this.pdfLinkService,
       textLayerMode: options.get('textLayerMode'),
-      // With the storage the reader can hide those annotations of the PDF that it shows itself.
-      annotationMode: options.get('renderInteractiveForms')
-        ? AnnotationMode.ENABLE_FORMS
-        : AnnotationMode.ENABLE_STORAGE,
+      annotationMode: this.#annotationMode,
       annotationEditorMode: -1,
       enableAutoLinking: false,
       enableSelectionRendering: false,
@@ -84,9 +88,8 @@ export class Application implements ViewerApplication {
     })
   }
 
-  async open({ data, password }: { data: Uint8Array; password?: string }) {
+  async open({ data, password, firstView = FROM_THE_START }: Parameters<ViewerApplication['open']>[0]) {
     await this.close()
-    await new Promise<void>((resolve) => this.whenVisible(resolve))
     const worker = this.#worker ?? new PDFWorker({})
     this.#worker = worker
     const loading = getDocument({
@@ -103,7 +106,11 @@ export class Application implements ViewerApplication {
     const pdfDocument = await loading.promise
     if (this.#hidesOwnAnnotations) hideOwnAnnotations(pdfDocument)
     checkPageCount(pdfDocument.numPages)
-    await pdfDocument.getPage(1) // Without it the engine's viewer lays out nothing, and only logs why.
+    // Without it the engine's viewer lays out nothing, and only logs why.
+    const firstPage = await pdfDocument.getPage(1)
+    await new Promise<void>((resolve) => this.whenVisible(resolve))
+    await this.#prepareDrawing(pdfDocument, firstView)
+    this.#viewer.arrange(firstPage, firstView)
     this.pdfDocument = extendDocument(pdfDocument)
     this.pdfLinkService.setDocument(pdfDocument)
     this.#viewer.setDocument(pdfDocument)
@@ -152,6 +159,27 @@ export class Application implements ViewerApplication {
 
   setCursorTool(tool: 'select' | 'hand') {
     this.#handTool.isActive = tool === 'hand'
+  }
+
+  /**
+   * The worker reads what stands on the first pages while the viewer lays out all of them. The engine goes on for a while
+   * with a drawing that has been cancelled, and takes it up when the page is really drawn.
+   */
+  async #prepareDrawing(pdfDocument: PDFDocumentProxy, { pageIndex, spreadMode = 0 }: PageArrangement) {
+    const placeInRow = spreadMode && (pageIndex + spreadMode - 1) % 2
+    const firstOfRow = pageIndex + 1 - placeInRow
+    const pageNumbers = spreadMode ? [firstOfRow, firstOfRow + 1] : [firstOfRow]
+    const preparations = pageNumbers.map(async (pageNumber) => {
+      const page = await pdfDocument.getPage(pageNumber)
+      const drawing = page.render({
+        canvas: document.createElement('canvas'),
+        viewport: page.getViewport({ scale: 1 }),
+        annotationMode: this.#annotationMode,
+      })
+      drawing.promise.catch(() => {})
+      drawing.cancel(PREPARATION_MS)
+    })
+    await Promise.allSettled(preparations) // The viewer tells of a page that fails.
   }
 
   #obeyEvents() {

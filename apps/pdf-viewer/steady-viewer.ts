@@ -1,5 +1,8 @@
-import { PDFViewer, RenderingStates } from './engine'
+import type { PDFPageProxy } from 'pdfjs-dist'
+import type { PageArrangement } from '../../base/pdf/viewer-page'
+import { PDFViewer, PixelsPerInch, RenderingStates, ScrollMode } from './engine'
 
+const FITTING_MARGINS = 40 // what the engine leaves free when it fits pages into the width
 const REST_MS = 250 // between two turns of the wheel
 const SETTLING_MS = 200 // panels beside a document slide in when it is shown again
 
@@ -48,6 +51,20 @@ export class SteadyViewer extends PDFViewer {
     firstPage.resolve = (value) => {
       this.#startReadingSizes = () => resolve(value)
     }
+  }
+
+  /**
+   * For the next document. The engine would first lay out all pages in their own size and one below the other, and then
+   * again for spreads and for the zoom.
+   */
+  arrange(firstPage: PDFPageProxy, { scale, scrollMode = 0, spreadMode = 0 }: PageArrangement) {
+    this.scrollMode = scrollMode
+    this.spreadMode = spreadMode
+    const pagesInRow = spreadMode && scrollMode !== ScrollMode.HORIZONTAL ? 2 : 1
+    const { width } = firstPage.getViewport({ scale: PixelsPerInch.PDF_TO_CSS_UNITS })
+    const fittingScale = (this.#widthBesideScrollbar - FITTING_MARGINS) / width / pagesInRow
+    this._currentScale = Number(scale) / 100 || fittingScale // The engine itself corrects it for other ways to fit.
+    this.eventBus.dispatch('scalechanging', { source: this, scale: this._currentScale })
   }
 
   /** Runs it once the frame has a size: nothing can be scrolled or zoomed before. */
@@ -114,6 +131,15 @@ export class SteadyViewer extends PDFViewer {
 
   get #hasSize() {
     return this.container.clientWidth > 0
+  }
+
+  /** There is none before there are pages. */
+  get #widthBesideScrollbar() {
+    const { style } = this.container
+    style.overflowY = 'scroll'
+    const { clientWidth } = this.container
+    style.overflowY = ''
+    return clientWidth
   }
 
   get #isInSight() {

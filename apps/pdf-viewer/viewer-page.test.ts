@@ -234,3 +234,34 @@ test('a document opened in a hidden frame fits it once that is shown; its listen
   expect(seen.before).toBeGreaterThan(0)
   expect(seen.after).toBe(seen.before)
 })
+
+test.each([
+  { name: 'their width', scale: 'page-width', spreadMode: 0 },
+  { name: 'the width of two', scale: 'page-width', spreadMode: 1 },
+  { name: 'a zoom', scale: 150, spreadMode: 0 },
+])('pages lie at once as they are first shown, for $name', async ({ scale, spreadMode }) => {
+  const scales = await viewer.page.evaluate(
+    async ({ base64, ...firstView }) => {
+      const { eventBus, pdfViewer } = PDFViewerApplication
+      const scales: number[] = []
+      const end = new AbortController()
+      const { signal } = end
+      eventBus.on('scalechanging', ({ scale }) => scales.push(scale), { signal })
+      const zoomed = new Promise<void>((resolve) => {
+        const zoom = () => {
+          const { scale } = firstView
+          pdfViewer.currentScaleValue = typeof scale === 'number' ? String(scale / 100) : scale
+          resolve()
+        }
+        eventBus.on('documentinit', zoom, { signal })
+      })
+      const data = Uint8Array.from(atob(base64), (c) => c.charCodeAt(0))
+      await PDFViewerApplication.open({ data, firstView: { ...firstView, pageIndex: 0 } })
+      await zoomed
+      end.abort()
+      return scales
+    },
+    { base64: readFileSync(geometry, 'base64'), scale, spreadMode },
+  )
+  expect(new Set(scales).size).toBe(1)
+})

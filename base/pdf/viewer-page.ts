@@ -17,8 +17,11 @@ export interface ViewerWindow extends Window {
 
 export interface ViewerApplication {
   readonly initializedPromise: Promise<void>
-  /** Takes the bytes over: the caller has none afterwards. Rejects when they are no PDF that can be read. */
-  open(file: { data: Uint8Array; password?: string }): Promise<void>
+  /**
+   * Takes the bytes over: the caller has none afterwards. Rejects when they are no PDF that can be read. It is arranged for
+   * the first view, but led there only by its reader.
+   */
+  open(file: { data: Uint8Array; password?: string; firstView?: PageArrangement }): Promise<void>
   /** Ends the document and everything that still runs for it. */
   close(): Promise<void>
   /** Asked for a password; replaced by the reader. */
@@ -41,6 +44,16 @@ export interface ViewerApplication {
   readonly pdfLinkService: { goToDestination(destination: Destination): Promise<void> }
   /** Null until a document is open. */
   readonly pdfDocument: ViewerDocument | null
+}
+
+/** Which page is in sight, and how large and in which order the pages lie. */
+export interface PageArrangement {
+  /** From 0. */
+  pageIndex: number
+  /** Percent, or "page-width", "page-fit", "auto". */
+  scale: number | string
+  scrollMode?: number
+  spreadMode?: number
 }
 
 /** A name, or [page index or reference, { name }, …]. */

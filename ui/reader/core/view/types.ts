@@ -14,6 +14,7 @@ import type {
   Destination,
   NewAnnotation,
   OutlineItem,
+  PageArrangement,
   PageData,
   PageOverlay,
   PagesData,
@@ -29,15 +30,9 @@ import type {
 import type { ExportResult, LibraryFileRecord } from '../../../common/types'
 
 /** Where and how the document is shown; a new view starts from that of the last. */
-export interface ViewState {
-  /** From 0. */
-  pageIndex: number
-  /** Percent, or "page-width", "page-fit", "auto". */
-  scale: number | string
+export interface ViewState extends PageArrangement {
   top?: number
   left?: number
-  scrollMode?: number
-  spreadMode?: number
 }
 
 export interface ViewStats {

@@ -17,6 +17,7 @@ import type {
 } from '../types'
 import css from './hosting.module.css'
 import { comeBack, forget, leave } from './kept-pictures'
+import { arrangementFor } from './navigation'
 import { placeFrame, prepareFrame } from './viewer-frame'
 import { ViewerHost } from './viewer-host'
 
@@ -271,7 +272,8 @@ export class HostedView implements PDFView {
       return false
     }
     try {
-      await host.application.open({ data, password: options.password })
+      const firstView = arrangementFor(options.viewState, options.location)
+      await host.application.open({ data, password: options.password, firstView })
       return true
     } catch (error) {
       if (!this.#end.signal.aborted) options.onFailure('damaged', error)

@@ -3,6 +3,7 @@ import type {
   AnnotationPosition,
   AnnotationRecord,
   Destination,
+  PageArrangement,
   ViewerApplication,
 } from '../../../../../base/pdf/types'
 import type { ViewLocation, ViewState } from '../types'
@@ -21,6 +22,16 @@ interface NavigationParts {
   onHistoryChange(): void
   /** Ends the waiting for the user's hand. */
   signal: AbortSignal
+}
+
+/** How the pages lie when `Navigation.start` leads there. */
+export function arrangementFor(
+  state: ViewState | null,
+  location?: ViewLocation,
+): PageArrangement | undefined {
+  if (!location) return state ?? undefined
+  const pageIndex = location.position?.pageIndex ?? location.pageIndex ?? state?.pageIndex ?? 0
+  return { ...state, pageIndex, scale: 'page-width' }
 }
 
 /** Leads to places in the document, and back to where the reader has been. */
@@ -46,8 +57,6 @@ export class Navigation {
    */
   async start(state: ViewState | null, location?: ViewLocation) {
     const { pdfViewer } = this.parts.application
-    if (state?.scrollMode !== undefined) pdfViewer.scrollMode = state.scrollMode
-    if (state?.spreadMode !== undefined) pdfViewer.spreadMode = state.spreadMode
     if (location) pdfViewer.currentScaleValue = 'page-width'
     const show = async () => (location ? await this.#show(location, 'instant') : this.#restore(state))
     await show()
