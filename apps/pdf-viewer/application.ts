@@ -108,8 +108,8 @@ export class Application implements ViewerApplication {
     checkPageCount(pdfDocument.numPages)
     // Without it the engine's viewer lays out nothing, and only logs why.
     const firstPage = await pdfDocument.getPage(1)
-    await new Promise<void>((resolve) => this.whenVisible(resolve))
     await this.#prepareDrawing(pdfDocument, firstView)
+    await new Promise<void>((resolve) => this.whenVisible(resolve))
     this.#viewer.arrange(firstPage, firstView)
     this.pdfDocument = extendDocument(pdfDocument)
     this.pdfLinkService.setDocument(pdfDocument)

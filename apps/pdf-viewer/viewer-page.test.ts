@@ -250,6 +250,7 @@ test.each([
       const zoomed = new Promise<void>((resolve) => {
         const zoom = () => {
           const { scale } = firstView
+          scales.push(pdfViewer.currentScale)
           pdfViewer.currentScaleValue = typeof scale === 'number' ? String(scale / 100) : scale
           resolve()
         }
