@@ -1,10 +1,9 @@
-// A thread that reads pictures of single lines, as they come.
+// A process that reads pictures of single lines, as they come.
 import { readFileSync } from 'node:fs'
-import { parentPort, workerData } from 'node:worker_threads'
 import ort from 'onnxruntime-node'
 import { Image, RecognitionService } from 'paddleocr'
 
-const { model, keys } = workerData as { model: string; keys: string }
+const [model, keys] = process.argv.slice(2) as [string, string]
 const reader = new RecognitionService(
   ort,
   await ort.InferenceSession.create(model, { intraOpNumThreads: 1 }),
@@ -15,8 +14,8 @@ const reader = new RecognitionService(
   },
 )
 
-parentPort?.on('message', async ({ width, height, channels, data }: Image) => {
+process.on('message', async ({ width, height, channels, data }: Image) => {
   const picture = new Image(width, height, channels, data)
   const [line] = await reader.run(picture, [{ x: 0, y: 0, width, height }])
-  parentPort?.postMessage(line)
+  process.send?.(line)
 })

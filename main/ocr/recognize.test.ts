@@ -26,6 +26,22 @@ test('reads a picture', async () => {
   })
 })
 
+test('reads a tall picture, which several readers share, from top to bottom', async () => {
+  const sentences = [
+    'First come the trees',
+    'Then the schools',
+    'The streets are third',
+    'Last come the cities',
+  ]
+  const canvas = createCanvas(600, 1200)
+  const context = canvas.getContext('2d')
+  context.font = '40px sans-serif'
+  for (const [n, sentence] of sentences.entries()) context.fillText(sentence, 60, 100 + 300 * n)
+  expect(await recognizeImageText(canvas.toDataURL())).toMatchObject({
+    textBoxes: sentences.map((text, index) => ({ index, text })),
+  })
+})
+
 test('what cannot be read gives no text, a line in the log, and leaves no file behind', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const damaged = `data:image/png;base64,${btoa('no picture')}`

@@ -2,12 +2,12 @@
 // Reads the text in a picture and prints it line by line. A program of its own, so that neither its models nor its work
 // burden the host. It takes the arguments of RapidOcrOnnx and prints lines of the same form. Its first line lets it be
 // started through the link that earlier versions of the set-up put in that program's place.
+import { type ChildProcess, fork } from 'node:child_process'
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
-import { Worker } from 'node:worker_threads'
 import type { Canvas } from '@napi-rs/canvas'
 import ort from 'onnxruntime-node'
 import { DetectionService, Image } from 'paddleocr'
@@ -21,7 +21,7 @@ const MARGIN = 32 // pixels around the picture: text that touches its edge would
 const LEAST_CONFIDENCE = 0.5 // below it, patterns and dirt are taken for letters
 const DETECTION_SIZE = 960 // pixels
 const LINE_HEIGHT = 48 // pixels
-const MAX_THREADS = Math.min(Math.ceil(availableParallelism() / 2), 4) // the rest is for the window
+const MAX_CORES = Math.min(Math.ceil(availableParallelism() / 2), 4) // the rest is for the window
 const HEIGHT_WORTH_A_READER = 500 // pixels; some eight lines
 
 interface Line {
@@ -79,7 +79,7 @@ async function findLines(picture: Canvas) {
   context.imageSmoothingQuality = 'high'
   context.drawImage(picture, 0, 0, small.width, small.height)
   const model = await ort.InferenceSession.create(join(options.models, options.det), {
-    intraOpNumThreads: MAX_THREADS,
+    intraOpNumThreads: MAX_CORES,
   })
   const boxes = await new DetectionService(ort, model, { channelOrder: 'bgr' }).run(pixelsOf(small))
   return boxes.map(({ points }) => points?.map(({ x, y }) => ({ x: x / scale, y: y / scale })) as Box)
@@ -103,32 +103,35 @@ function cutLine(picture: Canvas, box: Box) {
   return pixelsOf(canvas)
 }
 
-/** Several: the engine's own threads spend more time waiting for each other than such small work takes. */
+/**
+ * Several: the engine's own threads spend more time waiting for each other than such small work takes. And processes:
+ * the engine damages its memory when more than one thread of a program loads it.
+ */
 function startReaders({ height }: Canvas) {
-  const workerData = {
-    model: join(options.models, options.rec),
-    keys: join(options.models, options.keys),
-  }
-  const count = Math.min(MAX_THREADS, Math.ceil(height / HEIGHT_WORTH_A_READER))
-  return Array.from(
-    { length: count },
-    () => new Worker(join(import.meta.dirname, 'line-reader.mjs'), { workerData }),
-  )
+  const program = join(import.meta.dirname, 'line-reader.mjs')
+  const models = [join(options.models, options.rec), join(options.models, options.keys)]
+  const count = Math.min(MAX_CORES, Math.ceil(height / HEIGHT_WORTH_A_READER))
+  return Array.from({ length: count }, () => fork(program, models, { serialization: 'advanced' }))
 }
 
-async function readLines(pictures: Image[], readers: Worker[]) {
+async function readLines(pictures: Image[], readers: ChildProcess[]) {
   const lines: Line[] = []
   let next = 0
-  const readOn = async (reader: Worker) => {
+  const readOn = async (reader: ChildProcess) => {
     while (next < pictures.length) {
       const n = next++
-      reader.postMessage(pictures[n])
+      reader.send(pictures[n] as Image)
       lines[n] = (await once(reader, 'message'))[0]
     }
-    await reader.terminate()
+    reader.disconnect()
   }
-  await Promise.all(readers.map(readOn))
+  await Promise.all(readers.flatMap((reader) => [readOn(reader), endWell(reader)]))
   return lines
+}
+
+async function endWell(reader: ChildProcess) {
+  const [code, signal] = await once(reader, 'exit')
+  if (code !== 0) throw new Error(`Reading lines ended with ${code ?? signal}`)
 }
 
 function describeBox({ box, confidence }: Line & { box: Box }, n: number) {
