@@ -1,12 +1,12 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import type { PageData, PageOverlay, PageReference } from '../../base/pdf/types'
+import type { PageChar, PageData, PageOverlay, PageReference } from '../../base/pdf/types'
 import type {
   OutlineItem,
   PageAnnotation,
   TextSearchRequest,
   ViewerDocument,
 } from '../../base/pdf/viewer-page'
-import { readLinks, readOverlays } from './overlays'
+import { markLinks, readLinks, readOverlays } from './overlays'
 import { withTextLinks } from './text-overlays'
 import { unpack } from './worker/packed'
 import type { TextLinks } from './worker/text-links'
@@ -32,10 +32,18 @@ async function readPage(document: PDFDocumentProxy, pageIndex: number): Promise<
     document.getPage(pageIndex + 1),
     askWorker(document, 'GetPageCharacters', { pageIndex }),
   ])
-  const chars = unpack(characters, pageIndex)
+  const overlays = await readOverlays(document, page)
+  let chars: PageChar[] | undefined
   return {
-    chars,
-    overlays: await readOverlays(document, page, chars),
+    /** Most pages are only looked at, and thousands of records would take time and memory for nothing. */
+    get chars() {
+      if (!chars) {
+        chars = unpack(characters, pageIndex)
+        markLinks(chars, overlays)
+      }
+      return chars
+    },
+    overlays,
     viewBox: page.view as PageData['viewBox'],
   }
 }
@@ -63,7 +71,7 @@ async function readReferences(document: PDFDocumentProxy, { entries }: TextLinks
       // Places on the next page would be taken for places on this one.
       reference.position.pageIndex === pageIndex && !reference.position.nextPageRects ? reference.chars : [],
     )
-    await readOverlays(document, await document.getPage(pageIndex + 1), chars)
+    markLinks(chars, await readOverlays(document, await document.getPage(pageIndex + 1)))
   }
   return references
 }

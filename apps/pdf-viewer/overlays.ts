@@ -12,15 +12,9 @@ interface LinkAnnotation {
   dest?: string | unknown[]
 }
 
-export async function readOverlays(
-  document: PDFDocumentProxy,
-  page: PDFPageProxy,
-  chars: readonly PageChar[],
-): Promise<PageOverlay[]> {
+export async function readOverlays(document: PDFDocumentProxy, page: PDFPageProxy): Promise<PageOverlay[]> {
   const links = await readLinks(document, page)
-  const overlays = links.flatMap(({ overlay }) => overlay ?? [])
-  for (const overlay of overlays) if (overlay.type === 'external-link') markChars(chars, overlay)
-  return overlays
+  return links.flatMap(({ overlay }) => overlay ?? [])
 }
 
 /** Those that nobody should follow have no overlay. */
@@ -95,7 +89,12 @@ function pointOf(kind: string | undefined, [first, second, , fourth]: unknown[])
   return []
 }
 
-function markChars(chars: readonly PageChar[], { url, position }: PageOverlay & { type: 'external-link' }) {
+/** Characters know where the links over them lead. */
+export function markLinks(chars: readonly PageChar[], overlays: readonly PageOverlay[]) {
+  for (const overlay of overlays) if (overlay.type === 'external-link') markLink(chars, overlay)
+}
+
+function markLink(chars: readonly PageChar[], { url, position }: PageOverlay & { type: 'external-link' }) {
   for (const char of chars) {
     const [x, y] = [(char.rect[0] + char.rect[2]) / 2, (char.rect[1] + char.rect[3]) / 2]
     const isInside = position.rects.some(([x1, y1, x2, y2]) => x >= x1 && x <= x2 && y >= y1 && y <= y2)

@@ -205,6 +205,7 @@ export interface ViewerDocument {
   getPageData(page: { pageIndex: number }): Promise<PageData>
   /** Searches as many pages as it can in a moment, at least one. Returns the matches of each. */
   findText(request: TextSearchRequest): Promise<TextMatch[][]>
+  /** All but links. */
   getPageAnnotations(page: { pageIndex: number }): Promise<PageAnnotation[]>
   /**
    * The overlays of the page together with what its text refers to: works of the bibliography, figures, sections. Other

@@ -32,7 +32,7 @@ interface EnginePage {
 
 type DecodeText = (bytes: string) => string
 
-/** Damaged ones are missing. */
+/** Damaged ones are missing, and links, of which a book has thousands. */
 export const readPageAnnotations = (
   { annotations, xref }: EnginePage,
   decodeText: DecodeText,
@@ -45,7 +45,8 @@ function readAnnotation(
 ): PageAnnotation | undefined {
   try {
     const dictionary = xref.fetchIfRef(entry)
-    return isDictionary(dictionary) ? readDictionary(dictionary, xref, decodeText) : undefined
+    if (!isDictionary(dictionary) || readSubtype(dictionary) === 'Link') return undefined
+    return readDictionary(dictionary, xref, decodeText)
   } catch {
     return undefined // the engine tells it when it draws the page
   }
@@ -58,7 +59,7 @@ function readDictionary(dictionary: Dictionary, xref: References, decodeText: De
   }
   const lists = dictionary.getArray('InkList')
   return {
-    subtype: (dictionary.get('Subtype') as { name?: string } | undefined)?.name ?? '',
+    subtype: readSubtype(dictionary),
     rect: toNumbers(dictionary.getArray('Rect')),
     quadPoints: toNumbers(dictionary.getArray('QuadPoints')),
     inkLists: Array.isArray(lists) ? lists.map((list) => toNumbers(xref.fetchIfRef(list))) : [],
@@ -69,6 +70,9 @@ function readDictionary(dictionary: Dictionary, xref: References, decodeText: De
     modified: text('M'),
   }
 }
+
+const readSubtype = (dictionary: Dictionary) =>
+  (dictionary.get('Subtype') as { name?: string } | undefined)?.name ?? ''
 
 const isDictionary = (value: unknown): value is Dictionary =>
   typeof (value as Dictionary | undefined)?.getArray === 'function'

@@ -56,12 +56,14 @@ export class PagePainter {
     }
     const pixels = canvas.width / viewport.width // while it is zoomed, the old picture is stretched
     context.scale(pixels, pixels)
-    const sheet = {
+    const sheet: Sheet = {
       context,
       viewport,
       pageIndex: this.pageIndex,
       isDark: scene.isDark,
-      chars: scene.pages.get(this.pageIndex)?.chars,
+      get chars() {
+        return scene.pages.get(this.pageIndex)?.chars
+      },
     }
     for (const mark of marks) mark(sheet)
     context.restore()

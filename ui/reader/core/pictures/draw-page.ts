@@ -43,7 +43,16 @@ export async function drawPage(
   }
   page.cleanup()
   context.setTransform(1, 0, 0, 1, -left, -top)
-  return { canvas, context, viewport, pageIndex, isDark: false, chars: host.pages.get(pageIndex)?.chars }
+  return {
+    canvas,
+    context,
+    viewport,
+    pageIndex,
+    isDark: false,
+    get chars() {
+      return host.pages.get(pageIndex)?.chars
+    },
+  }
 }
 
 export function release(canvas: HTMLCanvasElement) {

@@ -75,8 +75,10 @@ export class PDFFindController implements FindController {
 
   /** The characters of a page have arrived: now its matches can be shown. */
   locateMatches(pageIndex: number) {
-    const [matches, chars] = [this.#matches[pageIndex], this.characters.get(pageIndex)]
-    if (!matches || !chars || this.pageMatchesPosition[pageIndex]) return
+    const matches = this.#matches[pageIndex]
+    if (!matches?.length || this.pageMatchesPosition[pageIndex]) return
+    const chars = this.characters.get(pageIndex)
+    if (!chars) return
     this.pageMatchesPosition[pageIndex] = matches.map(([first, last]) => ({
       pageIndex,
       rects: getRangeRects(chars, first, last),

@@ -1,6 +1,6 @@
 import type { PageData, ViewerDocument } from '../../../../../base/pdf/types'
 
-/** Characters take about half a megabyte a page. */
+/** Characters take about half a megabyte a page, once somebody needs them. */
 const KEPT_PAGES = 40
 
 /** Characters and links of the pages that were needed last. */
@@ -28,9 +28,7 @@ export class PageDataStore {
     this.#linked.add(data)
     const overlays = await document.getAllLinks({ pageIndex })
     if (!overlays.length || this.pages.get(pageIndex) !== data) return false
-    const whole = { ...data, overlays }
-    this.#linked.add(whole)
-    this.pages.set(pageIndex, whole)
+    data.overlays = overlays
     return true
   }
 
