@@ -24,7 +24,6 @@ export class PointerInput {
   #hasSelected = false
   #lastMove?: ClientPoint
   #hovering?: ReturnType<typeof setTimeout>
-  #cursor = ''
 
   constructor(private readonly layer: Layer) {
     const { host } = layer
@@ -184,7 +183,7 @@ export class PointerInput {
     const nearest = under ?? places.nearest(event) ?? onPressedPage
     gesture.move?.({ under, onPressedPage, nearest }, isNativeDrag)
     if (gesture.isTriggered) layer.closePopups()
-    this.#setCursor(gesture.cursor)
+    this.#setCursor(gesture.cursor, under)
     if (gesture.preview) layer.render()
   }
 
@@ -261,13 +260,14 @@ export class PointerInput {
     const overlay = overlayAt(layer, at)
     this.hover.set(overlay)
     const isLink = overlay && overlay.type !== 'reference'
-    this.#setCursor(isLink ? 'pointer' : gestureAt(layer, at, event).gesture.cursor)
+    this.#setCursor(isLink ? 'pointer' : gestureAt(layer, at, event).gesture.cursor, at)
   }
 
-  #setCursor(cursor: string) {
-    if (this.#cursor === cursor) return
-    this.#cursor = cursor
-    this.layer.host.scrollContainer.style.cursor = cursor
+  /** On the page under the pointer alone: from around them all, thousands of elements would inherit it. */
+  #setCursor(cursor: string, under?: PointPosition) {
+    const { pageViews, scrollContainer } = this.layer.host
+    const { style } = (under && pageViews.get(under.pageIndex)?.div) ?? scrollContainer
+    if (style.cursor !== cursor) style.cursor = cursor
   }
 
   // Fingers and text boxes
