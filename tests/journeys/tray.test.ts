@@ -27,9 +27,9 @@ test.runIf(process.platform === 'linux')(
     await tray.startPanel()
     await iconCount().toBe(1)
     await openSettings()
-    await toggle.uncheck({ force: true })
+    await toggle.press('Space')
     await iconCount().toBe(0)
-    await toggle.check({ force: true })
+    await toggle.press('Space')
     await iconCount().toBe(1)
 
     const [item] = (await tray.callIcon(
