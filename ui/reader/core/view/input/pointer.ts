@@ -267,7 +267,7 @@ export class PointerInput {
   #setCursor(cursor: string, under?: PointPosition) {
     const { pageViews, scrollContainer } = this.layer.host
     const { style } = (under && pageViews.get(under.pageIndex)?.div) ?? scrollContainer
-    if (style.cursor !== cursor) style.cursor = cursor
+    style.cursor = cursor // the browser does nothing when it is the same
   }
 
   // Fingers and text boxes
