@@ -121,6 +121,16 @@ test('clicks on the same spot go from the smallest annotation to the largest and
   expect(chosen).toEqual(['ink', 'small', 'large', 'ink'])
 })
 
+test('a click on a note opens its popup; to move it does not', () => {
+  const note = annotation('note', { type: 'note', position: { pageIndex: 0, rects: [[300, 300, 320, 320]] } })
+  const pages = start([{}], [note])
+  pages.carry([310, 310], [400, 400])
+  expect(pages.told.onUpdateAnnotations).toHaveBeenCalledOnce()
+  expect(pages.told.onSetAnnotationPopup).not.toHaveBeenCalled()
+  pages.click([310, 310])
+  expect(pages.layer.annotationPopup).toMatchObject({ annotation: note })
+})
+
 test('the end of a highlight follows the pointer over the text', () => {
   const position = { pageIndex: 0, rects: [[0, 700, 30, 710]] } as RectsPosition
   const pages = start([{ lines: ['one two'] }], [annotation('a', { position, text: 'one' })])

@@ -118,7 +118,7 @@ export function startLayer(pages: PageOptions[], annotations: AnnotationRecord[]
     const [left, top] = view.viewport.convertToViewportPoint(x, y)
     const at = { clientX: left, clientY: top + topOf(pageIndex) }
     const event = new MouseEvent(type, { bubbles: true, cancelable: true, buttons: 1, ...at, ...others })
-    Object.assign(event, { getCoalescedEvents: () => [] })
+    Object.assign(event, { getCoalescedEvents: () => [], dataTransfer: { dropEffect: 'move' } })
     view.div.dispatchEvent(event)
     return event
   }
@@ -137,6 +137,12 @@ export function startLayer(pages: PageOptions[], annotations: AnnotationRecord[]
       const end = { ...options, pageIndex: options?.toPage ?? options?.pageIndex }
       send('pointermove', to, end)
       send('pointerup', to, end)
+    },
+    /** As the browser drags what can leave the pages. */
+    carry(from: [number, number], to: [number, number]) {
+      send('mousedown', from)
+      send('dragover', to)
+      send('dragend', to)
     },
     click(at: [number, number], options?: MouseEventInit) {
       send('mousedown', at, options)

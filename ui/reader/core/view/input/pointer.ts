@@ -9,6 +9,8 @@ import { Hover } from './hover'
 import { NativeDrag } from './native-drag'
 
 const HOVER_INTERVAL_MS = 50
+/** By then most drags have begun, for which the popup would only flicker. */
+const HELD_MS = 100
 
 /** Presses on the pages, until their release, and what lies under the pointer meanwhile. */
 export class PointerInput {
@@ -22,6 +24,8 @@ export class PointerInput {
   #pressedOverlay?: PageOverlay
   /** The press itself has chosen an annotation; its release must not choose the next one. */
   #hasSelected = false
+  /** The popup of what the press has chosen comes with the release, or while the button is held. */
+  #opening?: ReturnType<typeof setTimeout>
   #lastMove?: ClientPoint
   #hovering?: ReturnType<typeof setTimeout>
 
@@ -59,6 +63,7 @@ export class PointerInput {
   dispose() {
     this.#end.abort()
     clearTimeout(this.#hovering)
+    this.#keepPopupClosed()
     this.hover.dispose()
     this.#autoScroll.dispose()
     this.#drag.dispose()
@@ -84,6 +89,7 @@ export class PointerInput {
     this.layer.gesture = null
     this.#pressedAt = undefined
     this.#isPressed = false
+    this.#keepPopupClosed()
     this.#autoScroll.disable()
     this.layer.render()
   }
@@ -145,7 +151,7 @@ export class PointerInput {
     this.#pressedOverlay = overlayAt(layer, at)
     this.#hasSelected = Boolean(select?.length)
     if (select && (select.length || layer.selectedIds.length)) layer.select(select, event)
-    if (this.#hasSelected) layer.openAnnotationPopup()
+    if (this.#hasSelected) this.#opening = setTimeout(() => this.#openPopup(), HELD_MS)
     if (!gesture.cargo?.isSelection) {
       if (!gesture.selectsText) layer.selectText([])
       layer.reportSelectionPopup(null)
@@ -155,6 +161,16 @@ export class PointerInput {
     gesture.press?.(at, event)
     this.#autoScroll.enable()
     layer.render()
+  }
+
+  #openPopup() {
+    this.#keepPopupClosed()
+    this.layer.openAnnotationPopup()
+  }
+
+  #keepPopupClosed() {
+    clearTimeout(this.#opening)
+    this.#opening = undefined
   }
 
   /** Before the browser gives up a drag that we refuse, it holds up the first moves by a fifth of a second. */
@@ -182,7 +198,10 @@ export class PointerInput {
     const under = places.under(event)
     const nearest = under ?? places.nearest(event) ?? onPressedPage
     gesture.move?.({ under, onPressedPage, nearest }, isNativeDrag)
-    if (gesture.isTriggered) layer.closePopups()
+    if (gesture.isTriggered) {
+      this.#keepPopupClosed()
+      layer.closePopups()
+    }
     this.#setCursor(gesture.cursor, under)
     if (gesture.preview) layer.render()
   }
@@ -197,6 +216,7 @@ export class PointerInput {
     if (this.#pressedAt && gesture) {
       this.#pressedAt = undefined
       layer.gesture = null // what it commits is painted without its preview
+      if (this.#opening) this.#openPopup()
       if (gesture.isTriggered) gesture.commit?.()
       else if (at) this.#click(event, at, gesture)
       // Text that has only been pressed stays selected.
