@@ -7,10 +7,13 @@ import { WorkspaceSession } from '../../library/session'
 import { normalizeWiki, type WikiRecord } from '../record'
 import { WikiStore } from '../store'
 
+/** Older than anything that a test does with them: a document that is newer than its index is stale. */
+const cTime = new Date('2026-01-01')
+
 /** Two workspaces, "A" and "B"; A has the documents a, b and c. Stored wikis are those of A. */
 export async function openWikis(stored: object[] = [], answers: Answers = {}) {
   const library = new FakeLibrary('A', 'B')
-  library.addFiles('A', { fileId: 'a' }, { fileId: 'b' }, { fileId: 'c' })
+  library.addFiles('A', ...['a', 'b', 'c'].map((fileId) => ({ fileId, cTime })))
   for (const wiki of stored.map(normalizeWiki)) library.shelf('A').wikis.set(wiki.wikiId, { ...wiki })
   const { host, asked } = fakeHost({ ...library.answers, ...answers })
   const session = new WorkspaceSession()
