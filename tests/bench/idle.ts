@@ -15,7 +15,8 @@ import type { Figure } from './figure'
 import { whenReady } from './ready'
 import { prepareBareWindow } from './reference/bare-window'
 
-const SETTLING_MS = 15_000 // the last garbage collections after the start
+/** The last garbage collection after the start is due when the host has done little for twice eight seconds. */
+const SETTLING_MS = 20_000
 const WATCHED_MS = 10_000
 /** After use the window's script engine collects garbage in bursts for some 35 seconds, and longer on a busy machine. */
 const GARBAGE_COLLECTION_MS = 60_000
