@@ -15,7 +15,7 @@ import type { Figure } from './figure'
 import { whenReady } from './ready'
 import { prepareBareWindow } from './reference/bare-window'
 
-/** The last garbage collection after the start is due when the host has done little for twice eight seconds. */
+/** The host collects the garbage of its start once, some 8 or 16 seconds after it. */
 const SETTLING_MS = 20_000
 const WATCHED_MS = 10_000
 /** After use the window's script engine collects garbage in bursts for some 35 seconds, and longer on a busy machine. */
