@@ -34,8 +34,10 @@ export class BuiltinPackages {
 
   /** The list entries of the packages that run on this system. */
   readonly entries = once(async (): Promise<PluginManifest[]> => {
-    const entries = (await this.files()).map((file) => readEntry(file).catch(skipped(file.path)))
-    return compact(await Promise.all(entries)).filter(isPlatformSupported)
+    const entries: (PluginManifest | undefined)[] = []
+    // One by one: starting a program for each of them at once would hold up the host for more than 100 ms.
+    for (const file of await this.files()) entries.push(await readEntry(file).catch(skipped(file.path)))
+    return compact(entries).filter(isPlatformSupported)
   })
 
   async find({ pluginId, version }: PluginManifest): Promise<BuiltinPackage | undefined> {
