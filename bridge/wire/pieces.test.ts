@@ -55,6 +55,19 @@ test.each<[string, PageMessage | HostMessage]>([
   expect(frames.length).toBe(24 + 1)
 })
 
+test('items of a long list can be replaced by equal ones, for one request only', () => {
+  const known = records(600)
+  const received: PageMessage[] = []
+  const share = (item: unknown) => known[(item as { id: number }).id]
+  const joiner = new PieceJoiner<PageMessage>((message) => received.push(message), new Map([['save', share]]))
+  const decoder = new Decoder((part) => joiner.take(part))
+  const messages: PageMessage[] = [request(1, records(600)), { ...request(2, records(600)), name: 'other' }]
+  for (const frame of messages.flatMap((message) => [...packInPieces(message)].flat())) decoder.take(frame)
+  expect(received).toEqual(messages)
+  const items = received.map((message) => message.kind === 'request' && (message.args[0] as unknown[])[7])
+  expect(items.map((item) => item === known[7])).toEqual([true, false])
+})
+
 test('a page that goes away says everything at once', () => {
   const { received, way } = receiver()
   const outbox = new Outbox(() => {})

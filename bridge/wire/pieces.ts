@@ -10,7 +10,7 @@ const LONG_LIST_ITEMS = 500
 const PIECE_ITEMS = 50
 
 type Message = PageMessage | HostMessage
-type Piece = { kind: 'piece'; list: number; items: unknown[] }
+type Piece = { kind: 'piece'; list: number; items: unknown[]; request?: string }
 /** Among the arguments of a request, or the only value of an answer; with a key when the list is a field of a record. */
 type Place = [index: number, key?: string]
 type Whole = Message & { lists?: [place: Place, list: number][] }
@@ -33,27 +33,37 @@ export function* packInPieces(message: Message): Generator<Frame[], void> {
       ? mapValues(value, (field, key) => takeOut(field, index, String(key)))
       : takeOut(value, index),
   )
+  const request = message.kind === 'request' ? message.name : undefined
   for (const [list, { items }] of lists) {
     for (let start = 0; start < items.length; start += PIECE_ITEMS) {
-      yield encode({ kind: 'piece', list, items: items.slice(start, start + PIECE_ITEMS) } satisfies Piece)
+      const piece: Piece = { kind: 'piece', list, items: items.slice(start, start + PIECE_ITEMS), request }
+      yield encode(piece)
     }
   }
   const places = [...lists].map(([list, { place }]): [Place, number] => [place, list])
   yield encode({ ...withValues(message, rest), lists: places } satisfies Whole)
 }
 
+/** Returns what to keep of an item that has arrived: itself, or an equal one that is in memory already. */
+export type ShareItem = (item: unknown) => unknown
+
 /** Gives out each message when all of it has arrived. */
 export class PieceJoiner<Received extends Message> {
   readonly #lists = new Map<number, unknown[]>()
 
-  constructor(private readonly receive: (message: Received) => void) {}
+  constructor(
+    private readonly receive: (message: Received) => void,
+    /** By the names of the requests whose lists they are for. */
+    private readonly sharers: ReadonlyMap<string, ShareItem> = new Map(),
+  ) {}
 
   take(received: unknown) {
     const part = received as Piece | (Received & Whole)
     if (part.kind === 'piece') {
       const list = this.#lists.get(part.list) ?? []
       this.#lists.set(part.list, list)
-      for (const item of part.items) list.push(item)
+      const share = part.request && this.sharers.get(part.request)
+      for (const item of part.items) list.push(share ? share(item) : item)
       return
     }
     const { lists, ...message } = part

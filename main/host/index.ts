@@ -54,7 +54,7 @@ export {
 export * from './store/inside'
 export * from './store/json-file'
 export { jsonSlices, parseJson } from './store/json-text'
-export { readKeptJson, updateKeptJson } from './store/kept-json'
+export { keptRecord, readKeptJson, updateKeptJson } from './store/kept-json'
 export { type Move, moveAllOrNone } from './store/pending-moves'
 export { isUnplacedFile, placeFile, syncFolder } from './store/place-file'
 export { hostText } from './texts'

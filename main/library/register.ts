@@ -3,6 +3,7 @@ import {
   appLogger,
   type GroupContext,
   isStrictlyInside,
+  keptRecord,
   notify,
   onDamagedFile,
   type RequestGroup,
@@ -65,6 +66,7 @@ export const libraryRequests: RequestGroup = (context) => ({
 
 export const workspaceRequests: RequestGroup = (context) => {
   showFilesOfLibraries(context)
+  context.window.shareItems('file.updateData', keptRecord)
   onDamagedFile((file) => {
     const isInLibrary = readWorkspaceList().some((workspace) => isStrictlyInside(workspace.path, file.path))
     if (isInLibrary) notify(context.window, 'file-put-aside', file)

@@ -1,3 +1,5 @@
+import type { ShareItem } from '../../bridge/wire/pieces'
+
 export type Dispose = () => void
 
 export interface Size {
@@ -89,6 +91,8 @@ export interface AppWindow {
   readonly isClosed: boolean
   /** To the page's listeners, in order. Dropped when the window is gone. */
   push(stream: string, payload: unknown): void
+  /** For a request whose long list is mostly one that the host holds already: `share` gets each item as it arrives. */
+  shareItems(request: string, share: ShareItem): void
   /** Restores a minimised window and brings it to the front. */
   focus(): Promise<void>
   bounds(): Promise<Bounds>

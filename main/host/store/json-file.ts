@@ -1,10 +1,20 @@
 // The craft of stored files. Each write takes its place whole; the writes of one path stand in a queue, in which the
 // newest whole list replaces one that still waits.
-import { access, constants, copyFile, mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import {
+  access,
+  constants,
+  copyFile,
+  type FileHandle,
+  mkdir,
+  open,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { Emitter } from '../../../base/emitter'
 import type { DamagedFile } from '../../../bridge/records'
-import { type Indent, jsonSlices, parseJson } from './json-text'
+import { type Indent, isLongText, jsonSlices, type KeepItem, parseList } from './json-text'
 import { placeFile, syncFolder } from './place-file'
 
 /** Undefined: there shall be no file. */
@@ -43,7 +53,7 @@ export async function updateJson<T>(
   fallback: T,
   change: (value: T) => T | Promise<T>,
   indent: Indent = 0,
-  load: typeof loadJson = loadJson,
+  load: (path: string, fallback: T) => Promise<T> = loadJson,
 ): Promise<T> {
   let changed = fallback
   await enqueue(path, false, async () => {
@@ -102,16 +112,30 @@ async function write(path: string, content: Content): Promise<void> {
   await syncFolder(dirname(path))
 }
 
-/** Like `readJson`, without waiting: for whoever stands in the queue already. */
-export async function loadJson<T>(path: string, fallback: T): Promise<T> {
-  const bytes = await readFile(path).catch(ifMissing)
-  if (!bytes) return fallback
+/** Like `readJson`, without waiting: for whoever stands in the queue already. For `keep` see `parseList`. */
+export async function loadJson<T>(path: string, fallback: T, keep?: KeepItem): Promise<T> {
+  const file = await open(path).catch(ifMissing)
+  if (!file) return fallback
   try {
-    return (await parseJson(bytes)) as T
+    return (await parseFile(file, keep)) as T
   } catch (error) {
+    if ((error as NodeJS.ErrnoException).syscall) throw error // the disk failed, not the content
     await putAside(path) // before a later write takes away what could be recovered
     throw new SyntaxError(`${path} is damaged: ${(error as Error).message}`, { cause: error })
+  } finally {
+    await file.close()
   }
+}
+
+async function parseFile(file: FileHandle, keep?: KeepItem): Promise<unknown> {
+  const { size } = await file.stat()
+  let position = 0
+  const read = async (into: Buffer) => {
+    const { bytesRead } = await file.read(into, 0, into.length, position)
+    position += bytesRead
+    return bytesRead
+  }
+  return (isLongText(size) && (await parseList(read, keep))) || JSON.parse(await file.readFile('utf8'))
 }
 
 /** A damaged file counts as missing: `loadJson` has put it aside. */

@@ -21,9 +21,17 @@ test.each([0, 2] as const)('writes what JSON.stringify writes, indented by %i', 
   expect(() => [...jsonSlices(undefined, indent)]).toThrow(TypeError)
 })
 
-test.each([longText, JSON.stringify(longList, null, 2), `${longText}\n`, `{"list":${longText}}`, ' [1] '])(
-  'reads what JSON.parse reads',
-  async (text) => expect(await parseJson(Buffer.from(text))).toEqual(JSON.parse(text)),
+const longItems = JSON.stringify([1, 'é'.repeat(700_000), { a: 'y'.repeat(300_000) }])
+
+test.each([
+  longText,
+  longItems,
+  JSON.stringify(longList, null, 2),
+  `${longText}\n`,
+  `{"list":${longText}}`,
+  ' [1] ',
+])('reads what JSON.parse reads', async (text) =>
+  expect(await parseJson(Buffer.from(text))).toEqual(JSON.parse(text)),
 )
 
 test.each([

@@ -5,6 +5,7 @@ export type Indent = 0 | 2
 
 /** Less than a millisecond of work. Larger slices take longer altogether: their memory is new each time. */
 const SLICE_LENGTH = 64 * 1024
+const READ_BYTES = 4 * SLICE_LENGTH // so that most slices are whole
 /** Small items are faster together. */
 const MAX_ITEMS_AT_ONCE = 16
 
@@ -36,26 +37,64 @@ export function* jsonSlices(value: unknown, indent: Indent): Iterable<string> {
 
 /** Returns and throws like `JSON.parse`. */
 export async function parseJson(bytes: Buffer): Promise<unknown> {
-  const list = bytes.length > SLICE_LENGTH && bytes[0] === Byte.openingBracket && (await parseList(bytes))
-  return list || JSON.parse(bytes.toString())
+  let start = 0
+  const read = (into: Buffer) => {
+    const count = bytes.copy(into, 0, start)
+    start += count
+    return count
+  }
+  return (isLongText(bytes.length) && (await parseList(read))) || JSON.parse(bytes.toString())
 }
 
-/** Undefined when the text is damaged: `JSON.parse` then says how. */
-async function parseList(bytes: Buffer): Promise<unknown[] | undefined> {
+/** Whether parsing the text at one stroke would take long. */
+export const isLongText = (bytes: number) => bytes > SLICE_LENGTH
+
+/** Fills the buffer with what comes next, as far as it goes, and returns the number of bytes. */
+type ReadText = (into: Buffer) => number | Promise<number>
+
+/** Returns what shall stand in the list for this item. */
+export type KeepItem = (item: unknown) => unknown
+
+/**
+ * Parses a list of which the text is never in memory as a whole. Undefined when the text is damaged, an empty list or no
+ * list at all.
+ */
+export async function parseList(
+  read: ReadText,
+  keep: KeepItem = (item) => item,
+): Promise<unknown[] | undefined> {
   const list: unknown[] = []
-  for (let start = 1; ; ) {
-    const end = endOfSlice(bytes, start)
-    const items = parseItems(bytes, start, end)
-    if (!items?.length) return undefined
-    for (const item of items) list.push(item)
-    if (bytes[end] !== Byte.comma) {
-      const isWhole =
-        bytes[end] === Byte.closingBracket && /^[ \t\r\n]*$/.test(bytes.toString('latin1', end + 1))
-      return isWhole ? list : undefined
+  let buffer = Buffer.alloc(READ_BYTES)
+  for (let length = 0; ; ) {
+    const count = await read(buffer.subarray(length))
+    length += count
+    if (!count || (!list.length && buffer[0] !== Byte.openingBracket)) return undefined
+    const text = buffer.subarray(0, length)
+    let start = 0 // the bracket or the comma before the next item
+    for (let end = endOfSlice(text, 1); end < length; end = endOfSlice(text, start + 1)) {
+      const items = parseItems(text, start + 1, end)
+      if (!items?.length) return undefined
+      for (const item of items) list.push(keep(item))
+      if (text[end] === Byte.closingBracket) {
+        return (await isBlank(text.subarray(end + 1), read)) ? list : undefined
+      }
+      if (text[end] !== Byte.comma) return undefined
+      start = end
+      await nextTurn()
     }
-    start = end + 1
-    await nextTurn()
+    text.copyWithin(0, start)
+    length -= start
+    if (length === buffer.length) buffer = Buffer.concat([buffer], 2 * length) // for an item that is longer
   }
+}
+
+/** Whether nothing but white space follows. */
+async function isBlank(text: Buffer, read: ReadText): Promise<boolean> {
+  const buffer = Buffer.alloc(SLICE_LENGTH)
+  for (let next = text; next.length; next = buffer.subarray(0, await read(buffer))) {
+    if (!/^[ \t\r\n]*$/.test(next.toString('latin1'))) return false
+  }
+  return true
 }
 
 /** For the moment the bytes around the slice become its brackets: putting them on as text would copy all of it. */

@@ -1,12 +1,15 @@
 // Large lists that are read often stay parsed for a while. From outside this is no cache: each reading compares the
 // file, so that a change by anybody is seen at once.
 import { stat } from 'node:fs/promises'
+import { isEqual } from 'es-toolkit'
+import { isRecord } from '../../../base/values'
 import { loadJson, settled, updateJson } from './json-file'
 
 interface Kept {
   /** What tells this state of the file from any other. */
   stamp: string
   value: Promise<unknown>
+  records: RecordsById
   timer: NodeJS.Timeout
 }
 
@@ -15,27 +18,43 @@ const KEPT_MS = 5 * 60 * 1000
 
 const kept = new Map<string, Kept>()
 
-/** Readers share the answer: it is never to be changed. */
-export async function readKeptJson<T>(path: string, fallback: T): Promise<T> {
+/** Readers share the answer: it is never to be changed. `idField` tells the records of a list apart. */
+export async function readKeptJson<T>(path: string, fallback: T, idField: string): Promise<T> {
   await settled(path)
-  return loadKept(path, fallback)
+  return loadKept(path, fallback, idField)
 }
 
 /** `change` returns a new value and leaves the one that it is given as it is. */
 export const updateKeptJson = <T>(
   path: string,
   fallback: T,
+  idField: string,
   change: (value: T) => T | Promise<T>,
-): Promise<T> => updateJson(path, fallback, change, 0, loadKept)
+): Promise<T> => updateJson(path, fallback, change, 0, () => loadKept(path, fallback, idField))
 
-async function loadKept<T>(path: string, fallback: T): Promise<T> {
+/**
+ * The equal record of a list that is kept, or the given one. A long list that comes back with few changes then takes
+ * hardly any memory of its own: to free so much again holds up the host for up to a tenth of a second.
+ */
+export function keptRecord(record: unknown): unknown {
+  for (const { records } of kept.values()) {
+    const known = records.find(record)
+    if (known) return known
+  }
+  return record
+}
+
+async function loadKept<T>(path: string, fallback: T, idField: string): Promise<T> {
   const stamp = await stampOf(path)
   if (!stamp) return fallback
   const known = kept.get(path)
-  const value = known?.stamp === stamp ? (known.value as Promise<T>) : loadJson(path, fallback)
+  const isCurrent = known?.stamp === stamp
+  const records = isCurrent ? known.records : new RecordsById(idField)
+  const keep = (record: unknown) => records.add(known?.records.find(record) ?? record)
+  const value = isCurrent ? (known.value as Promise<T>) : loadJson(path, fallback, keep)
   clearTimeout(known?.timer)
   const timer = setTimeout(() => kept.delete(path), KEPT_MS).unref()
-  kept.set(path, { stamp, value, timer })
+  kept.set(path, { stamp, value, records, timer })
   value.catch(() => kept.delete(path))
   return value
 }
@@ -43,4 +62,21 @@ async function loadKept<T>(path: string, fallback: T): Promise<T> {
 async function stampOf(path: string): Promise<string | undefined> {
   const facts = await stat(path, { bigint: true }).catch(() => undefined)
   return facts && `${facts.ino} ${facts.mtimeNs} ${facts.size}`
+}
+
+class RecordsById {
+  readonly #records = new Map<unknown, unknown>()
+
+  constructor(private readonly idField: string) {}
+
+  add(record: unknown): unknown {
+    if (isRecord(record)) this.#records.set(record[this.idField], record)
+    return record
+  }
+
+  /** The equal one, if there is one. */
+  find(record: unknown): unknown {
+    const known = isRecord(record) ? this.#records.get(record[this.idField]) : undefined
+    return isEqual(known, record) ? known : undefined
+  }
 }

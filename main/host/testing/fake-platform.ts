@@ -26,6 +26,7 @@ export class FakeWindow implements AppWindow {
   push(stream: string, payload: unknown) {
     this.pushes.push([stream, payload])
   }
+  shareItems() {}
   async focus() {
     this.focused++
   }

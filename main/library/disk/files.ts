@@ -116,6 +116,7 @@ export const libraryLists: Readonly<Record<string, string | undefined>> = {
 export const isLibraryList = (name: string) => Object.hasOwn(libraryLists, name)
 
 const indexPath = (library: string) => join(library, 'file.json')
+const ID_FIELD = 'fileId'
 
 export type FileIndex = readonly LibraryFileRecord[]
 
@@ -126,7 +127,7 @@ export const readLibraryFileIndex = async (workspaceId?: string): Promise<FileIn
 /** The same for a library that is known by its folder. */
 export async function readFileIndexIn(library: string): Promise<FileIndex> {
   const path = indexPath(library)
-  return usableIndex(path, await readInLibrary(library, () => readKeptJson<unknown>(path, null)))
+  return usableIndex(path, await readInLibrary(library, () => readKeptJson<unknown>(path, null, ID_FIELD)))
 }
 
 export function writeLibraryFileIndex(records: FileIndex, library = getLibraryPath()): Promise<void> {
@@ -143,7 +144,7 @@ export function updateLibraryFileIndex(
   change: (records: FileIndex) => FileIndex,
 ): Promise<FileIndex> {
   const path = indexPath(library)
-  return updateKeptJson<FileIndex>(path, [], async (stored) => {
+  return updateKeptJson<FileIndex>(path, [], ID_FIELD, async (stored) => {
     await requireLibraryFolder(library)
     await flushNewDocuments(library)
     return change(await usableIndex(path, stored))

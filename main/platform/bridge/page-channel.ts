@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws'
 import { messageOf } from '../../../base/values'
 import { Decoder } from '../../../bridge/wire/encoding'
 import type { HostMessage, PageMessage } from '../../../bridge/wire/messages'
-import { PieceJoiner } from '../../../bridge/wire/pieces'
+import { PieceJoiner, type ShareItem } from '../../../bridge/wire/pieces'
 import { PageSender } from './page-sender'
 import { ReceivedFrames } from './received-frames'
 
@@ -20,6 +20,7 @@ export class PageChannel {
   #page: PageSender | undefined
   #frames: ReceivedFrames | undefined
   #kept: { message: HostMessage; until: number }[] = []
+  readonly #sharers = new Map<string, ShareItem>()
   #isClosed = false
 
   constructor(private readonly listener: PageListener) {}
@@ -27,7 +28,7 @@ export class PageChannel {
   connect(socket: WebSocket) {
     const page = new PageSender(socket)
     this.#page = page
-    const joiner = new PieceJoiner<PageMessage>((message) => this.#receive(page, message))
+    const joiner = new PieceJoiner<PageMessage>((message) => this.#receive(page, message), this.#sharers)
     const decoder = new Decoder((message) => joiner.take(message))
     const frames = new ReceivedFrames((frame) => decoder.take(frame))
     socket.on('message', (data: Buffer, isBinary) => {
@@ -45,6 +46,10 @@ export class PageChannel {
 
   receiveUnloadMessage(text: string) {
     this.#frames?.receiveUnloadMessage(text)
+  }
+
+  shareItems(request: string, share: ShareItem) {
+    this.#sharers.set(request, share)
   }
 
   /** Kept for a moment when the page is just loading. */

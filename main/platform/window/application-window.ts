@@ -1,4 +1,5 @@
 import { Emitter } from '../../../base/emitter'
+import type { ShareItem } from '../../../bridge/wire/pieces'
 import type { PageChannel } from '../bridge/page-channel'
 import type { Session } from '../chromium/session'
 import type { AppWindow, Bounds, WebView, WindowEvents, WindowOptions } from '../types'
@@ -38,6 +39,10 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
 
   push(stream: string, payload: unknown) {
     this.channel.push(stream, payload)
+  }
+
+  shareItems(request: string, share: ShareItem) {
+    this.channel.shareItems(request, share)
   }
 
   async focus() {
