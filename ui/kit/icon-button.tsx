@@ -5,6 +5,9 @@ import {
   type FloatingPosition,
   Tooltip,
 } from '@mantine/core'
+import { useMergedRef, useTimeout } from '@mantine/hooks'
+import { type PointerEvent, useRef, useState } from 'react'
+import { TOOLTIP_DELAY_MS } from './theme/theme'
 
 interface IconButtonProps extends ActionIconProps, ElementProps<'button', keyof ActionIconProps> {
   /** Its name for assistive technology, and what the tooltip says. */
@@ -20,15 +23,45 @@ export function IconButton({
   tooltip = 'bottom',
   ignoresDoubleClick,
   onClick,
+  ref,
   ...props
 }: IconButtonProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  const mergedRef = useMergedRef(button, ref)
+  // A tooltip costs more than its button, and a screen has dozens that nobody ever points at. Undefined: not yet.
+  const [isTooltipOpen, setTooltipOpen] = useState<boolean>()
+  const { start, clear } = useTimeout(() => setTooltipOpen(true), TOOLTIP_DELAY_MS)
+  const enter = ({ pointerType }: PointerEvent) => {
+    if (pointerType === 'touch') return
+    setTooltipOpen(false)
+    start()
+  }
+  const leave = () => {
+    clear()
+    if (isTooltipOpen) setTooltipOpen(false)
+  }
   const click: typeof onClick = (event) => {
     if (!ignoresDoubleClick || event.detail < 2) onClick?.(event)
   }
   return (
-    // An open menu says more than the tooltip that would lie over it.
-    <Tooltip label={label} position={tooltip} disabled={Boolean(props['aria-expanded'])}>
-      <ActionIcon aria-label={label} onClick={click} {...props} />
-    </Tooltip>
+    <>
+      <ActionIcon
+        ref={mergedRef}
+        aria-label={label}
+        onClick={click}
+        onPointerEnter={enter}
+        onPointerLeave={leave}
+        {...props}
+      />
+      {isTooltipOpen !== undefined && (
+        // An open menu says more than the tooltip that would lie over it.
+        <Tooltip
+          target={button}
+          label={label}
+          position={tooltip}
+          opened={isTooltipOpen && !props['aria-expanded']}
+        />
+      )}
+    </>
   )
 }
