@@ -11,7 +11,8 @@ test("pages may load the user's data and every library, also one that is added l
   const allowed: string[] = []
   const old = join(place.root, 'Old.library')
   writeWorkspaces({ old })
-  const context = { platform: { files: { allow: (folder: string) => allowed.push(folder) } } }
+  const platform = { files: { allow: (folder: string) => allowed.push(folder) } }
+  const context = { platform, window: { shareItems() {} } }
   const requests = workspaceRequests(context as unknown as GroupContext)
   expect(allowed).toEqual([userDataFolder(), old])
   await requests['workspace.saveWorkspace']?.({

@@ -1,6 +1,6 @@
 // A PDF is scrolled, zoomed, searched, and found again where it was left.
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 
@@ -61,7 +61,7 @@ test('a PDF opens where it was left, with its zoom', async () => {
   await expect.poll(() => getPlace(page)).toEqual(left)
 })
 
-test('words are found while they are typed', async () => {
+test('words are found while they are typed, and marked by a key', async () => {
   const page = await openBook()
   await page.keyboard.press('Control+f')
   await page.locator('.find-popup input:focus').waitFor()
@@ -70,4 +70,11 @@ test('words are found while they are typed', async () => {
   const found = await page.frameLocator('iframe').getByText('Wide page row 1').first().boundingBox()
   expect(found?.y).toBeGreaterThan(0) // on the screen, far from the first page
   expect(found?.y).toBeLessThan(await page.evaluate(() => innerHeight))
+
+  await vi.waitFor(async () => {
+    await page.keyboard.press('Control+Alt+1') // it does nothing until the found page is drawn
+    expect(await page.locator('.find-popup').count()).toBe(0)
+  })
+  await page.getByRole('button', { name: 'Annotate' }).click()
+  await page.getByRole('listbox', { name: 'Annotate' }).getByText('Wide page row 1').waitFor()
 })

@@ -80,6 +80,7 @@ export class FindHookup {
     const { currentPageIndex: pageIndex, currentOffsetStart, currentOffsetEnd } = matches
     const { host } = this.layer
     await host.ensurePageData(pageIndex)
+    await new Promise((resolve) => requestIdleCallback(resolve)) // the page with the match is drawn first
     if (this.#state !== reported || !reported.result) return // there is a newer result
     const ranges = getSelectionRanges(
       host.pages,
