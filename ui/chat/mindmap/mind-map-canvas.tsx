@@ -34,6 +34,11 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
       if (isGone) return
       // The labels are measured again when their typeface has loaded.
       drawn = new Markmap(current, { duration: 0, maxInitialScale: 1, maxWidth: 320, autoFit: true })
+      // By itself it would read this from the map's length units, which throws when the map has gone before the next frame.
+      drawn.zoom.extent(() => [
+        [0, 0],
+        [current.clientWidth, current.clientHeight],
+      ])
       await drawn.setData(tree)
       if (isGone) return
       resizing.observe(current) // tells the first size too
