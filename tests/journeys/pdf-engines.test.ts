@@ -47,9 +47,9 @@ test('a translation that failed half way asks only for the rest, and the reader 
   const paper = copyOfPaper()
   await expect(translatePdf(app, paper, { model: 'fail-at-4' })).rejects.toThrow('the service is down')
   const { single } = await translatePdf(app, paper, { model: 'fail-at-4' })
-  const prompts = (await service.log()).map(({ body }) => String(body?.messages?.at(-1)?.content))
-  expect(prompts.length - new Set(prompts).size).toBe(1) // The batch that was refused.
-  expect(prompts[0]).toContain('Be formal.')
+  expect(new Set(Object.values(await service.translated()))).toEqual(new Set([1])) // no text is paid for twice
+  const [request] = await service.log()
+  expect(request?.body?.messages?.at(-1)?.content).toContain('Be formal.')
   await app.stop()
 
   const { page } = await startApp({ documents: [{ name: 'translated', pdf: readFileSync(single) }] })
