@@ -50,13 +50,17 @@ async function loadKept<T>(path: string, fallback: T, idField: string): Promise<
   const known = kept.get(path)
   const isCurrent = known?.stamp === stamp
   const records = isCurrent ? known.records : new RecordsById(idField)
-  const keep = (record: unknown) => records.add(known?.records.find(record) ?? record)
-  const value = isCurrent ? (known.value as Promise<T>) : loadJson(path, fallback, keep)
+  const value = isCurrent ? (known.value as Promise<T>) : loadSharing(path, fallback, records, known?.records)
   clearTimeout(known?.timer)
   const timer = setTimeout(() => kept.delete(path), KEPT_MS).unref()
   kept.set(path, { stamp, value, records, timer })
   value.catch(() => kept.delete(path))
   return value
+}
+
+/** Apart from `loadKept`, whose timer would hold on to the earlier records as well. */
+function loadSharing<T>(path: string, fallback: T, records: RecordsById, earlier?: RecordsById): Promise<T> {
+  return loadJson(path, fallback, (record) => records.add(earlier?.find(record) ?? record))
 }
 
 async function stampOf(path: string): Promise<string | undefined> {

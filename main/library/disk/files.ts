@@ -95,9 +95,11 @@ export async function ensureFolderIn(library: string, folder: string): Promise<v
   await ensureFolder(folder)
 }
 
+const ID_FIELD = 'fileId'
+
 /** The lists in a library's root, each with the field that tells its records apart; none where they are no records. */
 export const libraryLists: Readonly<Record<string, string | undefined>> = {
-  'file.json': 'fileId',
+  'file.json': ID_FIELD,
   'folder.json': 'folderId',
   'noteData.json': 'noteId',
   'arxivData.json': 'arxivId',
@@ -116,7 +118,6 @@ export const libraryLists: Readonly<Record<string, string | undefined>> = {
 export const isLibraryList = (name: string) => Object.hasOwn(libraryLists, name)
 
 const indexPath = (library: string) => join(library, 'file.json')
-const ID_FIELD = 'fileId'
 
 export type FileIndex = readonly LibraryFileRecord[]
 
