@@ -61,8 +61,12 @@ export class Thread {
   #receive({ id, result, error }: Reply) {
     const request = this.#pending.get(id)
     this.#pending.delete(id)
-    if (error) request?.reject(Object.assign(new Error(error.message), error))
-    else request?.resolve(result)
+    // Node.js hands over answers as long as there are more. If the next questions were asked from here, quick answers
+    // to them would keep it busy with that, and everything else would have to wait.
+    setImmediate(() => {
+      if (error) request?.reject(Object.assign(new Error(error.message), error))
+      else request?.resolve(result)
+    })
     if (!this.#pending.size) this.#rest()
   }
 
