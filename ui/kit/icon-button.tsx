@@ -6,7 +6,7 @@ import {
   Tooltip,
 } from '@mantine/core'
 import { useMergedRef, useTimeout } from '@mantine/hooks'
-import { type PointerEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { TOOLTIP_DELAY_MS } from './theme/theme'
 
 interface IconButtonProps extends ActionIconProps, ElementProps<'button', keyof ActionIconProps> {
@@ -28,18 +28,9 @@ export function IconButton({
 }: IconButtonProps) {
   const button = useRef<HTMLButtonElement>(null)
   const mergedRef = useMergedRef(button, ref)
-  // A tooltip costs more than its button, and a screen has dozens that nobody ever points at. Undefined: not yet.
-  const [isTooltipOpen, setTooltipOpen] = useState<boolean>()
-  const { start, clear } = useTimeout(() => setTooltipOpen(true), TOOLTIP_DELAY_MS)
-  const enter = ({ pointerType }: PointerEvent) => {
-    if (pointerType === 'touch') return
-    setTooltipOpen(false)
-    start()
-  }
-  const leave = () => {
-    clear()
-    if (isTooltipOpen) setTooltipOpen(false)
-  }
+  // A tooltip costs more than its button, and a screen has dozens that nobody ever points at.
+  const [hasTooltip, setHasTooltip] = useState(false)
+  const { start, clear } = useTimeout(() => setHasTooltip(true), TOOLTIP_DELAY_MS)
   const click: typeof onClick = (event) => {
     if (!ignoresDoubleClick || event.detail < 2) onClick?.(event)
   }
@@ -49,17 +40,18 @@ export function IconButton({
         ref={mergedRef}
         aria-label={label}
         onClick={click}
-        onPointerEnter={enter}
-        onPointerLeave={leave}
+        onPointerEnter={({ pointerType }) => pointerType !== 'touch' && start()}
+        onPointerLeave={clear}
         {...props}
       />
-      {isTooltipOpen !== undefined && (
-        // An open menu says more than the tooltip that would lie over it.
+      {hasTooltip && (
         <Tooltip
           target={button}
           label={label}
           position={tooltip}
-          opened={isTooltipOpen && !props['aria-expanded']}
+          defaultOpened
+          // An open menu says more than the tooltip that would lie over it.
+          disabled={Boolean(props['aria-expanded'])}
         />
       )}
     </>
