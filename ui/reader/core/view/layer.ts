@@ -195,7 +195,10 @@ export class Layer implements PageLayer {
 
   setOverlayPopup(popup: OverlayPopup | null) {
     this.overlayPopup = popup
-    if (!popup) this.selectedOverlay = undefined // so that its link can open it again
+    if (!popup && this.selectedOverlay) {
+      this.#pointer.hover.keepClosed(this.selectedOverlay)
+      this.selectedOverlay = undefined // so that its link can open it again
+    }
     this.#pointer.hover.setOpen(Boolean(popup))
   }
 

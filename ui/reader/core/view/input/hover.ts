@@ -6,6 +6,8 @@ import { PopupDelayer } from './popup-delayer'
 /** Links under the pointer: their mark, their tooltip, and the popup with a look at where they lead. */
 export class Hover {
   readonly #delayer = new PopupDelayer({ open: false })
+  /** The link whose popup the user has closed. The smallest move on it would bring it back. */
+  #closedByUser: PageOverlay | undefined
 
   constructor(private readonly layer: Layer) {}
 
@@ -17,14 +19,21 @@ export class Hover {
     this.#delayer.setOpen(isOpen)
   }
 
+  /** Until the pointer has left the link. */
+  keepClosed(overlay: PageOverlay) {
+    this.#closedByUser = overlay
+  }
+
   set(overlay: PageOverlay | undefined) {
+    if (overlay !== this.#closedByUser) this.#closedByUser = undefined
     if (this.layer.hover !== overlay?.position) {
       this.layer.hover = overlay?.position
       this.layer.render()
       this.#setTooltip(overlay)
     }
     if (!overlay || overlay.type === 'external-link') return this.close()
-    if (overlay !== this.layer.selectedOverlay) this.#delayer.open(overlay, () => this.open(overlay))
+    if (overlay === this.layer.selectedOverlay || overlay === this.#closedByUser) return
+    this.#delayer.open(overlay, () => this.open(overlay))
   }
 
   close() {

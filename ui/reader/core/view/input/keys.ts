@@ -168,7 +168,7 @@ export class KeyInput {
       layer.select([], event)
       layer.focused = layer.lastFocused
     } else if (layer.overlayPopup) {
-      layer.closeOverlayPopup()
+      layer.host.options.onSetOverlayPopup(null)
     } else if (layer.focused) {
       layer.focused = undefined
     } else {
