@@ -1,6 +1,7 @@
 // Before the journeys: builds the application and gives them a copy, which a later build leaves alone.
 import { execFileSync } from 'node:child_process'
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { TestProject } from 'vitest/node'
@@ -19,8 +20,8 @@ export default function prepareJourneys(project: TestProject) {
   const userData = mkdtempSync(join(tmpdir(), 'sivu-journeys-'))
   project.provide('applicationFolder', application)
   project.provide('userDataFolders', userData)
-  return () => {
+  return async () => {
     for (const folder of [application, userData])
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }

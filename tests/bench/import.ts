@@ -1,5 +1,6 @@
 // A thousand real PDFs, from the drop on the window until they are listed, beside the bare requests that store them.
-import { linkSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { linkSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Figure, median, ratio, timed } from './figure'
@@ -41,7 +42,7 @@ async function timeInNewLibrary(folder: string, work: (page: PlainPage) => Promi
     return await work(page)
   } finally {
     await stop()
-    rmSync(runFolder, { recursive: true, force: true, maxRetries: 5 })
+    await rm(runFolder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 

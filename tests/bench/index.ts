@@ -1,6 +1,7 @@
 // How fast the application is, each figure beside the least that the same machine needs for it in the same run.
 // `npm run bench` measures what takes little time, `npm run bench -- pdf scan` what is named, also of the others.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { measureAgentTools } from './ai/agent-tools'
@@ -84,5 +85,5 @@ try {
   for (const name of names.length ? names : Object.keys(always))
     (await all[name]?.(folder))?.forEach(printFigure)
 } finally {
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
 }

@@ -1,4 +1,5 @@
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
@@ -80,7 +81,8 @@ export class TestDesktop {
   async dispose() {
     await this.browser?.close()
     await this.platform.close()
-    rmSync(this.folder, { recursive: true, maxRetries: 5 })
+    // Helpers of the browser may outlive it and still write; `rmSync` would not look for new files when it tries again.
+    await rm(this.folder, { recursive: true, maxRetries: 5 })
   }
 }
 

@@ -1,4 +1,5 @@
-import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -118,7 +119,7 @@ afterAll(async () => {
   await browser.close()
   server.closeAllConnections()
   server.close()
-  rmSync(folder, { recursive: true, maxRetries: 5 })
+  await rm(folder, { recursive: true, maxRetries: 5 })
 })
 
 it('shows a site that forbids it, signed in as in a tab of its own', async () => {

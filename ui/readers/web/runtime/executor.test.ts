@@ -1,5 +1,6 @@
 // The bundled runtime in the real browser, in an isolated world of a page that demands Trusted Types.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -37,7 +38,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await browser.close()
   server.close()
-  rmSync(profileFolder, { recursive: true, maxRetries: 5 })
+  await rm(profileFolder, { recursive: true, maxRetries: 5 })
 })
 
 async function show(markup: string) {
