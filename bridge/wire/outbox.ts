@@ -1,6 +1,6 @@
 import { ABORT_FRAME, encode, type Frame, MAX_FRAMES_PER_TICK } from './encoding'
 import type { PageMessage } from './messages'
-import { hasLongList, packInPieces, pause } from './pieces'
+import { hasHeavyList, hasLongList, packInPieces, pause } from './pieces'
 
 /** Sending a longer text takes as long as encoding it. Both in one task would delay a key by several frames. */
 const MAX_TEXT_CHARS_PER_TICK = 1 << 18
@@ -58,14 +58,15 @@ export class Outbox {
   post(message: PageMessage) {
     if (hasLongList(message)) this.#queue.push({ message, frames: framesOf(packInPieces(message)) })
     else {
-      const frames = encode(message)
-      const isLarge = frames.length > MAX_FRAMES_PER_TICK
-      const hasLongText = (frames[0]?.length ?? 0) > MAX_TEXT_CHARS_PER_TICK
-      if (this.#transport && !this.#queue.length && !isLarge && !hasLongText) {
+      const isHeavy = hasHeavyList(message)
+      const frames = isHeavy ? [...packInPieces(message)].flat() : encode(message)
+      const hasManyBytes = frames.filter((frame) => typeof frame !== 'string').length >= MAX_FRAMES_PER_TICK
+      const hasLongText = isHeavy || (frames[0]?.length ?? 0) > MAX_TEXT_CHARS_PER_TICK
+      if (this.#transport && !this.#queue.length && !hasManyBytes && !hasLongText) {
         for (const frame of frames) this.#transport.send(frame)
         return
       }
-      this.#queue.push({ message, frames: (isLarge ? frames : frames.map(copy)).values() })
+      this.#queue.push({ message, frames: (hasManyBytes ? frames : frames.map(copy)).values() })
       if (hasLongText && this.#canDefer) return void pause().then(() => this.drain())
     }
     if (this.#canDefer) this.drain()

@@ -55,6 +55,23 @@ test.each<[string, PageMessage | HostMessage]>([
   expect(frames.length).toBe(24 + 1)
 })
 
+test('a few items with much text travel in small pieces, and may change at once', async () => {
+  const { received, frames, way } = receiver()
+  const outbox = new Outbox(() => {})
+  outbox.connect(way)
+  const makeChats = () => [
+    { name: 'short', messages: [{ text: 'x' }], marks: new Uint8Array([1]) },
+    { name: 'long', messages: records(300).map((record) => ({ ...record, text: 'é'.repeat(1000) })) },
+  ]
+  const chats = makeChats()
+  outbox.post(request(1, 'list', chats))
+  for (const { messages } of chats) messages.length = 0
+  outbox.post(request(2))
+  await until(() => received.length === 2)
+  expect(received).toEqual([request(1, 'list', makeChats()), request(2)])
+  expect(Math.max(...frames.map((frame) => frame.length))).toBeLessThan(50_000)
+})
+
 test('items of a long list can be replaced by equal ones, for one request only', () => {
   const known = records(600)
   const received: PageMessage[] = []

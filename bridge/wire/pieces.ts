@@ -8,40 +8,85 @@ const LONG_LIST_ITEMS = 500
 
 /** For records of a common size some 50 KB: texts of several hundred take the browser more than twice as long. */
 const PIECE_ITEMS = 50
+const PIECE_CHARS = 1 << 15
+
+/** Lists with more text are packed in pieces however few their items are: a chat of many answers, for instance. */
+const HEAVY_CHARS = 1 << 17
 
 type Message = PageMessage | HostMessage
-type Piece = { kind: 'piece'; list: number; items: unknown[]; request?: string }
-/** Among the arguments of a request, or the only value of an answer; with a key when the list is a field of a record. */
+/** Among the values around the list; with a key when it is a field of a record. */
 type Place = [index: number, key?: string]
-type Whole = Message & { lists?: [place: Place, list: number][] }
+type Places = [place: Place, list: number][]
+/** Lists within the items have travelled before them. */
+type Piece = { kind: 'piece'; list: number; items: unknown[]; lists?: Places; request?: string }
+type Whole = Message & { lists?: Places }
 
 let lastList = 0
 
-export const hasLongList = (message: Message) =>
-  valuesOf(message).some((value) => (isPlainObject(value) ? Object.values(value) : [value]).some(isLong))
+export const hasLongList = (message: Message) => hasList(valuesOf(message), hasManyItems)
+
+export const hasHeavyList = (message: Message) => hasList(valuesOf(message), isHeavy)
+
+const hasList = (values: unknown[], isWanted: (value: unknown) => boolean) =>
+  values.some((value) => (isPlainObject(value) ? Object.values(value) : [value]).some(isWanted))
 
 /** What to send, piece by piece. Each step packs one, as late as possible. */
 export function* packInPieces(message: Message): Generator<Frame[], void> {
-  const lists = new Map<number, { place: Place; items: unknown[] }>()
+  const request = message.kind === 'request' ? message.name : undefined
+  const { rest, lists } = yield* packLists(valuesOf(message), request)
+  yield encode({ ...withValues(message, rest), lists } satisfies Whole)
+}
+
+/** Packs the long lists among the values, and returns the values without them. */
+function* packLists(
+  values: unknown[],
+  request?: string,
+): Generator<Frame[], { rest: unknown[]; lists: Places }> {
+  const taken: [Place, items: unknown[]][] = []
   const takeOut = (value: unknown, ...place: Place) => {
     if (!isLong(value)) return value
-    lists.set(++lastList, { place, items: value })
+    taken.push([place, value])
     return null
   }
-  const rest = valuesOf(message).map((value, index) =>
-    isPlainObject(value)
+  const rest = values.map((value, index) =>
+    isPlainObject(value) && Object.values(value).some(isLong)
       ? mapValues(value, (field, key) => takeOut(field, index, String(key)))
       : takeOut(value, index),
   )
-  const request = message.kind === 'request' ? message.name : undefined
-  for (const [list, { items }] of lists) {
-    for (let start = 0; start < items.length; start += PIECE_ITEMS) {
-      const piece: Piece = { kind: 'piece', list, items: items.slice(start, start + PIECE_ITEMS), request }
-      yield encode(piece)
+  const lists: Places = []
+  for (const [place, items] of taken) {
+    const list = ++lastList
+    for (const part of divide(items)) {
+      const inner = yield* packLists(part)
+      const innerLists = inner.lists.length ? inner.lists : undefined
+      yield encode({ kind: 'piece', list, items: inner.rest, lists: innerLists, request } satisfies Piece)
     }
+    lists.push([place, list])
   }
-  const places = [...lists].map(([list, { place }]): [Place, number] => [place, list])
-  yield encode({ ...withValues(message, rest), lists: places } satisfies Whole)
+  return { rest, lists }
+}
+
+function* divide(items: unknown[]): Generator<unknown[], void> {
+  let [start, chars] = [0, 0]
+  for (const [index, item] of items.entries()) {
+    chars += countChars(item, PIECE_CHARS)
+    if (index + 1 - start < PIECE_ITEMS && chars < PIECE_CHARS) continue
+    yield items.slice(start, index + 1)
+    ;[start, chars] = [index + 1, 0]
+  }
+  if (start < items.length) yield items.slice(start)
+}
+
+/** Of all texts in the value. Stops counting at `enough`. */
+function countChars(value: unknown, enough: number): number {
+  if (typeof value === 'string') return value.length
+  if (!Array.isArray(value) && !isPlainObject(value)) return 0
+  let chars = 0
+  for (const part of Array.isArray(value) ? value : Object.values(value)) {
+    if (chars >= enough) break
+    chars += countChars(part, enough - chars)
+  }
+  return chars
 }
 
 /** Returns what to keep of an item that has arrived: itself, or an equal one that is in memory already. */
@@ -63,23 +108,30 @@ export class PieceJoiner<Received extends Message> {
       const list = this.#lists.get(part.list) ?? []
       this.#lists.set(part.list, list)
       const share = part.request && this.sharers.get(part.request)
+      this.#putBack(part.items, part.lists)
       for (const item of part.items) list.push(share ? share(item) : item)
       return
     }
     const { lists, ...message } = part
     if (!lists) return this.receive(part)
     const values = [...valuesOf(message as Received)]
+    this.#putBack(values, lists)
+    this.receive(withValues(message as Received, values) as Received)
+  }
+
+  #putBack(values: unknown[], lists: Places = []) {
     for (const [[index, key], list] of lists) {
       const items = this.#lists.get(list)
       this.#lists.delete(list)
       if (key === undefined) values[index] = items
       else (values[index] as Record<string, unknown>)[key] = items
     }
-    this.receive(withValues(message as Received, values) as Received)
   }
 }
 
-const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > LONG_LIST_ITEMS
+const hasManyItems = (value: unknown) => Array.isArray(value) && value.length > LONG_LIST_ITEMS
+const isHeavy = (value: unknown) => Array.isArray(value) && countChars(value, HEAVY_CHARS) >= HEAVY_CHARS
+const isLong = (value: unknown): value is unknown[] => hasManyItems(value) || isHeavy(value)
 
 function valuesOf(message: Message): unknown[] {
   if (message.kind === 'request') return message.args
