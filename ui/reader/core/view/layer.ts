@@ -197,7 +197,7 @@ export class Layer implements PageLayer {
     this.overlayPopup = popup
     if (!popup && this.selectedOverlay) {
       this.#pointer.hover.keepClosed(this.selectedOverlay)
-      this.selectedOverlay = undefined // so that its link can open it again
+      this.selectedOverlay = undefined // so that its link can open it again, once the pointer comes back to it
     }
     this.#pointer.hover.setOpen(Boolean(popup))
   }
