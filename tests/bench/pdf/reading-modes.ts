@@ -11,7 +11,7 @@ import { PlainPage } from '../reference/plain-page'
 import { makeLongPdf } from './long-pdf'
 import { closeDocument, openDocument } from './pdf-steps'
 
-const RUNS = 3
+const RUNS = 7
 const PAGES = 1158
 const PAGE_NUMBER = 300
 const SETTLING_MS = 3000 // The engine reads the sizes of all pages, and the next frame is prepared.

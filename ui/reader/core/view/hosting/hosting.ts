@@ -60,8 +60,10 @@ export class HostedView implements PDFView {
 
   destroy() {
     this.retire()
-    this.#host?.application.close().catch(() => {}) // its worker ends with the frame in any case
     this.#frame?.remove()
+    // Its worker has ended with the frame. What lay behind is on the screen before the pictures are freed.
+    const application = this.#host?.application
+    setTimeout(() => application?.close().catch(() => {}))
   }
 
   setShown(isShown: boolean) {
