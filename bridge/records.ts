@@ -1,6 +1,10 @@
 // The records that both sides know. Those that only one feature reads in depth are open records here; the feature
 // narrows them where it parses them.
 
+import type { WebdavProfile } from './settings'
+
+export type * from './settings'
+
 export type OpenRecord = Record<string, unknown>
 
 /** Stored records hold dates in three forms, by who wrote them: date objects, ISO texts or milliseconds. */
@@ -11,65 +15,6 @@ export interface Failure {
   error: { message: string; details?: unknown; code?: number | string }
 }
 export type IpcResult<T = unknown> = { success: true; data: T } | Failure
-
-// Settings
-
-export type ThemeSource = 'light' | 'dark' | 'system'
-
-export interface ProxyEntry {
-  type: 'http' | 'socks' | 'socks5'
-  hostname: string
-  port: number
-  active?: boolean
-}
-
-export interface ProxySetting {
-  type?: 'none' | 'system' | 'custom'
-  proxy?: ProxyEntry[]
-}
-
-export interface BackupSetting {
-  enabled?: boolean
-  targetPath?: string
-  restorePath?: string
-  backupType?: 'files' | 'all'
-  lastBackupTime?: number
-  nextBackupTime?: number
-}
-
-export interface WebdavProfile {
-  id: string
-  name: string
-  url: string
-  username: string
-  password: string
-  isDefault: boolean
-}
-
-export interface RetrievalSetting {
-  enabled: boolean
-  embedding: { serviceId?: string; modelId?: string }
-  rerank: { enabled: boolean; serviceId?: string; modelId?: string; topN: number }
-}
-
-/** Keys without a type here are the window's remembered choices, which the host stores as they come. */
-export interface SettingsRecord {
-  themeSource?: ThemeSource
-  shouldUseDarkColors?: boolean
-  language?: string
-  tray?: { enabled: boolean }
-  proxy?: ProxySetting
-  backup?: BackupSetting
-  webdav?: WebdavProfile[]
-  whisper?: { path?: string }
-  qaRetrieval?: RetrievalSetting
-  /** Chats are in agent mode unless this is false. */
-  chatUseAgentMode?: boolean
-  /** The user's own, as it stands with new annotations. */
-  authorName?: string
-  agentSkill?: { userRoot: string; useCodexLibrary: boolean }
-  [key: string]: unknown
-}
 
 // Library
 

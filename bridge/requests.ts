@@ -155,8 +155,8 @@ export const requests = {
 
   'license.getApiModels': request<[], Record<string, string[]> | null>(),
 
-  'setting.getSetting': request<[key?: string], unknown>(),
-  'setting.changeSetting': request<[key: string, value: unknown], SettingsRecord>(),
+  'setting.getSetting': request<[key?: keyof SettingsRecord], unknown>(),
+  'setting.changeSetting': request<[key: keyof SettingsRecord, value: unknown], SettingsRecord>(),
   'setting.testProxy': request<[], number>(),
   'setting.refreshProxy': request<[], { host: string; port: string } | null>(),
   'setting.changeTheme': request<[source?: ThemeSource], boolean>(),

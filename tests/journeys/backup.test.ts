@@ -60,7 +60,7 @@ test('documents, theme and services come back, and stay', async () => {
     'as it was',
   ])
   expect(await serviceNames(app)).toContain('Before')
-  await page.evaluate(() => SIVU.setting.changeSetting('anything', 1))
+  await page.evaluate(() => SIVU.setting.changeSetting('authorName', 'Ann'))
   await app.stop()
 
   const again = await startApp({ userData: userData.path })

@@ -65,23 +65,23 @@ test('a value that equals the stored one is not sent; another one changes the co
 
 test('a push replaces the record, but not what is still on its way to the host', async () => {
   await store.initSetting()
-  store.updateSetting('name', 'a')
-  store.updateSetting('name', 'ab')
-  await push({ language: 'zh-Hant', name: 'a', other: 1 })
-  expect(store.settings).toEqual({ language: 'zh_tw', name: 'ab', other: 1 })
+  store.updateSetting('authorName', 'a')
+  store.updateSetting('authorName', 'ab')
+  await push({ language: 'zh-Hant', authorName: 'a', tray: { enabled: true } })
+  expect(store.settings).toEqual({ language: 'zh_tw', authorName: 'ab', tray: { enabled: true } })
   answerChange()
   await vi.waitFor(async () => {
-    await push({ language: 'en', name: 'host' })
-    expect(store.settings.name).toBe('host')
+    await push({ language: 'en', authorName: 'host' })
+    expect(store.settings.authorName).toBe('host')
   })
-  await store.handleMessage({ type: 'download-file-done', ipcData: { name: 'no' } })
-  expect(store.settings.name).toBe('host')
+  await store.handleMessage({ type: 'download-file-done', ipcData: { authorName: 'no' } })
+  expect(store.settings.authorName).toBe('host')
 })
 
 test('a push that left before the language had arrived does not take it back', async () => {
   await store.initSetting()
   const changed = store.changeLanguage('ja')
-  await push({ language: 'en', other: 1 })
+  await push({ language: 'en', authorName: 'a' })
   expect(storeMessage('sivu17', '取消')).toBe('キャンセル')
   await changed
   await push({ language: 'zh' })
@@ -89,15 +89,15 @@ test('a push that left before the language had arrived does not take it back', a
 })
 
 test('pushes are followed between the two calls of the root', () => {
-  const message = { type: 'setting:change', ipcData: { language: 'en', heard: true } }
+  const message = { type: 'setting:change', ipcData: { language: 'en', authorName: 'heard' } }
   eventBus.emit('renderer:message', message)
-  expect(store.settings.heard).toBeUndefined()
+  expect(store.settings.authorName).toBeUndefined()
   store.handleChangeSettingMessage()
   eventBus.emit('renderer:message', message)
-  expect(store.settings.heard).toBe(true)
+  expect(store.settings.authorName).toBe('heard')
   store.removeChangeSettingHandler()
   eventBus.emit('renderer:message', { type: 'setting:change', ipcData: { language: 'en' } })
-  expect(store.settings.heard).toBe(true)
+  expect(store.settings.authorName).toBe('heard')
 })
 
 test('theme, tray and language have requests of their own', async () => {

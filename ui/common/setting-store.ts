@@ -60,7 +60,7 @@ export class SettingStore {
   }
 
   /** Changes the copy at once and does not wait for the host. A value that equals the present one is not sent. */
-  updateSetting<Key extends string>(key: Key, value: SettingsRecord[Key]) {
+  updateSetting<Key extends keyof SettingsRecord>(key: Key, value: SettingsRecord[Key]) {
     if (compareStructural(this.settings[key], value)) return
     this.#replace({ ...this.settings, [key]: value })
     this.#keepUntil(this.#host.setting.changeSetting(key, value), key, value).catch((error) =>
@@ -70,7 +70,7 @@ export class SettingStore {
   }
 
   /** For forms with a button to save: the copy changes once the host has stored the value, and a failure is told. */
-  async storeSetting<Key extends string>(key: Key, value: SettingsRecord[Key]) {
+  async storeSetting<Key extends keyof SettingsRecord>(key: Key, value: SettingsRecord[Key]) {
     await this.#host.setting.changeSetting(key, value)
     this.#replace({ ...this.settings, [key]: value })
     this.syncTranslateWindowSettings()

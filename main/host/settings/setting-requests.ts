@@ -1,4 +1,5 @@
 import { hostname } from 'node:os'
+import type { SettingsRecord } from '../../../bridge/records'
 import { readProcessOutput } from '../../platform'
 import { redactSecrets } from '../diagnostics/redact'
 import { notify } from '../push'
@@ -6,7 +7,7 @@ import type { RequestGroup } from '../requests'
 import { presetDarkColors, readSetting, storeSetting, storeSettings } from './settings'
 
 export const settingRequests: RequestGroup = ({ platform, window }) => {
-  const store = async (key: string, value: unknown) => {
+  const store = async (key: keyof SettingsRecord, value: unknown) => {
     if (key !== 'themeSource') return storeSetting(key, value)
     const settings = await storeSettings({
       themeSource: value as typeof platform.theme.source,

@@ -69,7 +69,7 @@ test('an unknown theme is dropped, and the rest is kept', () => {
 
 test('many changes at once are all stored', async () => {
   loadSettings()
-  const keys = Array.from({ length: 200 }, (_, index) => `key${index}`)
+  const keys = Array.from({ length: 200 }, (_, index) => `key${index}` as 'authorName')
   await Promise.all(keys.map((key) => storeSetting(key, 1)))
   expect(stored()).toEqual({ ...defaultSettings, ...Object.fromEntries(keys.map((key) => [key, 1])) })
 })

@@ -20,13 +20,13 @@ export const defaultSettings: SettingsRecord = {
 let record = defaultSettings
 
 export function readSetting(): SettingsRecord
-export function readSetting<Key extends string>(key: Key): SettingsRecord[Key]
-export function readSetting(key?: string) {
+export function readSetting<Key extends keyof SettingsRecord>(key: Key): SettingsRecord[Key]
+export function readSetting(key?: keyof SettingsRecord) {
   return key === undefined ? record : record[key]
 }
 
 /** Returns the whole record once the change is on disk. */
-export const storeSetting = (key: string, value: unknown): Promise<SettingsRecord> =>
+export const storeSetting = (key: keyof SettingsRecord, value: unknown): Promise<SettingsRecord> =>
   storeSettings({ [key]: value })
 
 /** Several keys that belong together, in one change. */

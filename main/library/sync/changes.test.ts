@@ -282,7 +282,7 @@ test('the bundle carries settings and presets, but nothing that is secret or say
   })
   remote.write({
     'sivu.json': `{"agent": [{"id": "g", "agents": [{"id": "theirs"}, {"id": "both", "name": "there"}]}], "index": null,
-      "setting": {"language": "ja", "themeSource": 5, "__proto__": {"a": 1}, "nested": {"__proto__": {"a": 1}},
+      "setting": {"language": "ja", "themeSource": 5, "__proto__": {"a": 1}, "TTSCached": {"__proto__": {"a": 1}}, "unknown": 1,
       "proxy": {"type": "custom"}, "backup": {"targetPath": "/etc"}, "whisper": {"path": "/etc"}, "webdav": [{}],
       "ttsVoiceCloneAssets": [{"id": "theirs", "filePath": "/etc/theirs.wav"}]}}`,
   })
@@ -291,7 +291,7 @@ test('the bundle carries settings and presets, but nothing that is secret or say
     ...own,
     language: 'ja',
     themeSource: 'light',
-    nested: {},
+    TTSCached: {},
     agentSkill: { userRoot: '', useCodexLibrary: false },
   }
   expect(readSetting()).toEqual({ ...expected, qaRetrieval: expect.anything() })

@@ -1,10 +1,11 @@
 // `sivu.json` in the remote root carries the settings, the prompt presets and the plugin index from device to device.
 import { join } from 'node:path'
-import { omit } from 'es-toolkit'
+import { pickBy } from 'es-toolkit'
 import { z } from 'zod'
 import { isRecord } from '../../../base/values'
 import type { OpenRecord, SettingsRecord } from '../../../bridge/records'
 import { getAppPaths, loadUnlessDamaged, readSetting, settled, updateJson } from '../../host'
+import { travellingSettings } from '../foreign/foreign-settings'
 import { digestOf, isSameDigests, toVersion } from './merge/digests'
 import type { Layout } from './merge/layout'
 import { losesChanges, mergeData } from './merge/merge-data'
@@ -16,30 +17,10 @@ import { bodyOf } from './webdav/connection'
 
 export const BUNDLE_NAME = 'sivu.json'
 
-/**
- * These hold passwords, say where the host connects, reads and writes, or name recordings that stay on this computer.
- * They neither go to a server nor come from one.
- */
-const LOCAL_SETTINGS = ['webdav', 'proxy', 'backup', 'whisper', 'agentSkill', 'ttsVoiceCloneAssets']
-
 /** How a sync's changes outside the library take effect. */
 export interface BundleEffects {
   storeSettings(changes: SettingsRecord): Promise<void>
   onPresetsChanged(): void
-}
-
-const model = { serviceId: z.string().optional(), modelId: z.string().optional() }
-/** The settings that the host or the window would trip over in another shape. One that does not fit is left out. */
-const settingSchemas: Record<string, z.ZodType> = {
-  themeSource: z.enum(['light', 'dark', 'system']),
-  shouldUseDarkColors: z.never(), // It follows from the theme and from this computer's system.
-  language: z.string(),
-  tray: z.object({ enabled: z.boolean() }),
-  qaRetrieval: z.object({
-    enabled: z.boolean(),
-    embedding: z.object(model),
-    rerank: z.object({ ...model, enabled: z.boolean(), topN: z.number() }),
-  }),
 }
 
 const bundleSchema = z.object({
@@ -145,10 +126,12 @@ async function syncSettings(run: SyncRun, remote: unknown, effects: BundleEffect
   if (merge.changesLocal && isRecord(merge.stored)) {
     await merge.keepLocal()
     // Only the settings that differ are stored, and none that the user has changed during the merge.
-    const changes = Object.entries(merge.stored).filter(
-      ([key, value]) => readSetting(key) === before[key] && digestOf(value) !== digestOf(before[key] ?? null),
+    const present = readSetting()
+    const changes = pickBy(
+      merge.stored as SettingsRecord,
+      (value, key) => present[key] === before[key] && digestOf(value) !== digestOf(before[key] ?? null),
     )
-    await effects.storeSettings(Object.fromEntries(changes))
+    await effects.storeSettings(changes)
   }
   await merge.noteStored()
   return merge
@@ -186,10 +169,6 @@ async function mergePart(
   }
 }
 
-function sharedSettings(settings: unknown): OpenRecord | undefined {
-  if (!isRecord(settings)) return undefined
-  const fits = ([key, value]: [string, unknown]) =>
-    key !== '__proto__' &&
-    (!Object.hasOwn(settingSchemas, key) || settingSchemas[key]?.safeParse(value).success)
-  return Object.fromEntries(Object.entries(omit(settings, LOCAL_SETTINGS)).filter(fits))
+function sharedSettings(settings: unknown): SettingsRecord | undefined {
+  return isRecord(settings) ? travellingSettings(settings, 'syncAndBackup') : undefined
 }
