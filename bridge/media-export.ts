@@ -10,7 +10,9 @@ export interface MediaExportPayload
   translationSubtitleStyle?: Partial<MediaSubtitleStyle>
 }
 
-export type SubtitleFileFormat = 'srt' | 'vtt' | 'lrc' | 'ass'
+/** Each names the file's ending, too. In the order in which they are offered. */
+export const subtitleFileFormats = ['srt', 'vtt', 'ass', 'lrc'] as const
+export type SubtitleFileFormat = (typeof subtitleFileFormats)[number]
 
 export type SubtitleFileExportResult =
   | { success: true; filePath: string; format: SubtitleFileFormat }

@@ -15,6 +15,16 @@ import { checkExportPayload, resolveExportBaseName } from '../source'
 import { buildAssScript } from './ass-script'
 import { toLrc, toSrt, toVtt } from './text-formats'
 
+const writers: Record<
+  SubtitleFileFormat,
+  { write(props: MediaSubtitleRenderProps): string; placesLinesInFrame?: true }
+> = {
+  srt: { write: (props) => toSrt(props.transcriptItems) },
+  vtt: { write: (props) => toVtt(props.transcriptItems) },
+  ass: { write: buildAssScript, placesLinesInFrame: true },
+  lrc: { write: (props) => toLrc(props.transcriptItems) },
+}
+
 export async function exportSubtitleFile(
   dialogs: Pick<Dialogs, 'save'>,
   payload: MediaExportPayload,
@@ -28,7 +38,7 @@ export async function exportSubtitleFile(
     const props = prepareExportRenderProps(payload)
     const content = buildSubtitleFileContent(format, {
       ...props,
-      ...(format === 'ass' && (await readFrameSize(source.path))),
+      ...(writers[format].placesLinesInFrame && (await readFrameSize(source.path))),
     })
     await ensureFolder(dirname(filePath))
     await placeFile(filePath, (beside) => writeFile(beside, content))
@@ -39,21 +49,10 @@ export async function exportSubtitleFile(
   }
 }
 
-export function buildSubtitleFileContent(
+export const buildSubtitleFileContent = (
   format: SubtitleFileFormat,
   props: MediaSubtitleRenderProps,
-): string {
-  switch (format) {
-    case 'ass':
-      return buildAssScript(props)
-    case 'vtt':
-      return toVtt(props.transcriptItems)
-    case 'lrc':
-      return toLrc(props.transcriptItems)
-    default:
-      return toSrt(props.transcriptItems)
-  }
-}
+): string => writers[format].write(props)
 
 async function chooseSubtitleFilePath(
   dialogs: Pick<Dialogs, 'save'>,

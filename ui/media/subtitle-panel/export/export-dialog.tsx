@@ -4,15 +4,17 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { isVideoMediaFile } from '../../../../base/subtitles/media-files'
 import type { SubtitleMode } from '../../../../base/subtitles/types'
-import type { SubtitleFileFormat, VideoExportMode } from '../../../../bridge/media-export'
+import {
+  type SubtitleFileFormat,
+  subtitleFileFormats,
+  type VideoExportMode,
+} from '../../../../bridge/media-export'
 import { host } from '../../../common/host'
 import { type TextPair, useText } from '../../../common/texts'
 import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
 import { InlineField, TileGroup } from '../style/fields'
 import css from './export.module.css'
 import { exportSubtitleFile, exportVideo } from './subtitle-exports'
-
-const SUBTITLE_FILE_FORMATS: SubtitleFileFormat[] = ['srt', 'vtt', 'ass', 'lrc']
 
 const WIDTH_PX = 436
 
@@ -94,7 +96,7 @@ export const ExportDialog = observer(({ session, onClose }: ExportDialogProps) =
           <TileGroup
             label={t('sivu388', '格式')}
             value={format}
-            tiles={SUBTITLE_FILE_FORMATS.map((value) => ({ value, label: value.toUpperCase() }))}
+            tiles={subtitleFileFormats.map((value) => ({ value, label: value.toUpperCase() }))}
             onChange={setFormat}
           />
         </InlineField>
