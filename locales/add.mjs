@@ -1,4 +1,5 @@
-// Puts rows into the four tables, each at its place. One row a line on standard input, the texts in this order:
+// Puts rows into the tables of all languages, each at its place. One row a line on standard input, the texts in the
+// order of `base/interface-languages.json`:
 //   sivu17 | Cancel | 取消 | 取消 | キャンセル
 // A row that is there already gets the new texts. A line break is written \n. For a text that has no number yet write
 // "new"; it gets the next free one, which is printed.
@@ -6,7 +7,10 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-const tables = ['en', 'zh', 'zh-tw', 'ja']
+const languages = JSON.parse(
+  readFileSync(join(import.meta.dirname, '../base/interface-languages.json'), 'utf8'),
+)
+const tables = Object.keys(languages).map((code) => code.replace('_', '-'))
 /** Lower numbers have a meaning of old, also those without a row. */
 const FIRST_NEW_NUMBER = 2301
 

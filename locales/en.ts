@@ -1,7 +1,7 @@
 import { metadata } from './table'
 
 export const enLocale = {
-  $metadata: metadata('en', 'English'),
+  $metadata: metadata('en'),
   sivu1: 'Prompt:',
   sivu2: 'Select Prompt',
   sivu3: 'Copied',

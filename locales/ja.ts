@@ -1,7 +1,7 @@
 import { type LocaleTable, metadata } from './table'
 
 export const jaLocale: LocaleTable = {
-  $metadata: metadata('ja', '日本語'),
+  $metadata: metadata('ja'),
   sivu1: 'プロンプト：',
   sivu2: 'プロンプトを選択',
   sivu3: 'コピーしました',

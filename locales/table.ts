@@ -1,3 +1,4 @@
+import { type InterfaceLanguage, interfaceLanguages } from '../base/interface-languages'
 import type { enLocale } from './en'
 
 /** What a table says of itself. */
@@ -14,15 +15,15 @@ export interface TableMetadata {
   homepage: string
 }
 
-/** The keys of the interface texts. All four tables hold the same ones. */
+/** The keys of the interface texts. All tables hold the same ones. */
 export type TextKey = Exclude<keyof typeof enLocale, '$metadata'>
 
 export type LocaleTable = { $metadata: TableMetadata } & Record<TextKey, string>
 
-export const metadata = (language: string, localeName: string): TableMetadata => ({
+export const metadata = (language: InterfaceLanguage): TableMetadata => ({
   for: 'localization',
   language,
-  localeName,
+  localeName: interfaceLanguages[language].name,
   author: '',
   version: '1.0.0',
   description: '',

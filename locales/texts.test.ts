@@ -1,15 +1,13 @@
-// Every text that the window shows stands in all four tables, and calls name the row that they mean.
+// Every text that the window shows stands in all tables, and calls name the row that they mean.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { enLocale } from './en'
-import { jaLocale } from './ja'
+import { interfaceLanguageCodes } from '../base/interface-languages'
+import { localeTables } from '.'
 import type { LocaleTable, TextKey } from './table'
 import { findForeignSigns } from './testing/foreign-signs'
-import { zhLocale } from './zh'
-import { zhTwLocale } from './zh-tw'
 
-const tables: LocaleTable[] = [enLocale, zhLocale, zhTwLocale, jaLocale]
+const tables = Object.values(localeTables)
 const keysOf = (table: LocaleTable) => Object.keys(table).filter((key) => key !== '$metadata') as TextKey[]
 
 const uiFolder = join(import.meta.dirname, '../ui')
@@ -30,12 +28,12 @@ test('keys used in the code have a row', () => {
 })
 
 test('default texts at the calls are the Simplified Chinese rows', () => {
-  const wrong = uses.filter(({ key, text }) => text && unquote(text) !== zhLocale[key])
-  expect(wrong.map((use) => ({ ...use, row: zhLocale[use.key] }))).toEqual([])
+  const wrong = uses.filter(({ key, text }) => text && unquote(text) !== localeTables.zh[key])
+  expect(wrong.map((use) => ({ ...use, row: localeTables.zh[use.key] }))).toEqual([])
 })
 
 test('the tables hold the same keys in the order of their numbers, none empty', () => {
-  const keys = keysOf(enLocale)
+  const keys = keysOf(localeTables.en)
   expect(keys).toEqual(keys.toSorted((a, b) => Number(a.slice(4)) - Number(b.slice(4))))
   for (const table of tables) {
     expect(keysOf(table)).toEqual(keys)
@@ -45,7 +43,7 @@ test('the tables hold the same keys in the order of their numbers, none empty', 
 
 test('a row has the same placeholders in all languages', () => {
   const placeholders = (text: string) => (text.match(/\{\{\w+\}\}/g) ?? []).sort().join(' ')
-  const differ = keysOf(enLocale).filter(
+  const differ = keysOf(localeTables.en).filter(
     (key) => new Set(tables.map((table) => placeholders(table[key]))).size > 1,
   )
   expect(differ).toEqual([])
@@ -53,8 +51,8 @@ test('a row has the same placeholders in all languages', () => {
 
 test('no row holds signs of another language', () => {
   const namedInOwnScript = ['sivu568', 'sivu571']
-  const strange = tables.flatMap((table) => {
-    const { language } = table.$metadata
+  const strange = interfaceLanguageCodes.flatMap((language) => {
+    const table = localeTables[language]
     return keysOf(table)
       .filter((key) => !namedInOwnScript.includes(key))
       .map((key) => ({ language, key, signs: findForeignSigns(table[key], language) }))

@@ -1,7 +1,7 @@
 import { type LocaleTable, metadata } from './table'
 
 export const zhTwLocale: LocaleTable = {
-  $metadata: metadata('zh_tw', '繁體中文'),
+  $metadata: metadata('zh_tw'),
   sivu1: '提示詞：',
   sivu2: '選擇提示詞',
   sivu3: '已複製',

@@ -1,7 +1,7 @@
 import { type LocaleTable, metadata } from './table'
 
 export const zhLocale: LocaleTable = {
-  $metadata: metadata('zh', '简体中文'),
+  $metadata: metadata('zh'),
   sivu1: '提示词:',
   sivu2: '选择提示词',
   sivu3: '复制成功',

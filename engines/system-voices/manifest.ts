@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
+import { eachInterfaceLanguage } from '../../base/interface-languages'
 import { defineManifest } from '../common/manifest'
-import { eachLanguage, languageName } from '../common/text'
+import { languageName } from '../common/text'
 import { languageOf, listVoices, type Voice } from './voices'
 
 const ENGINE_NAMES = { flite: 'Flite', espeak: 'eSpeak NG', say: 'macOS', sapi: 'Windows' }
@@ -9,7 +10,7 @@ function manifestVoice(voice: Voice) {
   const { value, engine, name, locale, gender } = voice
   const language = languageOf(voice)
   const source = engine === 'espeak' ? ENGINE_NAMES.espeak : `${ENGINE_NAMES[engine]} ${name}`
-  const labelLangs = eachLanguage((key) => `${languageName(language)[key]} · ${source}`)
+  const labelLangs = eachInterfaceLanguage((key) => `${languageName(language)[key]} · ${source}`)
   return { value, label: labelLangs.en, labelLangs, locale, language, gender }
 }
 

@@ -1,6 +1,8 @@
 // A voice knows one writing system. Given another it stays silent or says nonsense, and still reports success.
+
+import { eachInterfaceLanguage } from '../../base/interface-languages'
 import { EngineError } from '../common/errors'
-import { eachLanguage, languageName, type Text } from '../common/text'
+import { languageName, type Text } from '../common/text'
 import { languageOf, type Voice } from './voices'
 
 export interface Run {
@@ -40,7 +42,7 @@ export function splitByScript(text: string, chosen: Voice, voices: Voice[]): Run
   const runs: Run[] = []
   for (const match of text.matchAll(RUN)) {
     const script = Object.entries(match.groups ?? {}).find(([, run]) => run)?.[0]
-    if (!script) throw new EngineError(noVoice(eachLanguage(() => `“${match[0]}”`)))
+    if (!script) throw new EngineError(noVoice(eachInterfaceLanguage(() => `“${match[0]}”`)))
     // Among kana, Chinese characters are Japanese too.
     const wanted = isJapanese && script === 'Hani' ? 'Hira' : script
     const voice = script === 'neutral' ? chosen : voiceFor(wanted, chosen, voices)

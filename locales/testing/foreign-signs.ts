@@ -1,5 +1,6 @@
 // Tells the characters of one language from those of another.
 import { range } from 'es-toolkit'
+import type { InterfaceLanguage } from '../../base/interface-languages'
 
 /** Han characters and kana. */
 const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/gu
@@ -13,8 +14,7 @@ function signsOf(encoding: string, firstBytes: [number, number], secondBytes: [n
   return new Set(bytes.map((pair) => decoder.decode(new Uint8Array(pair))))
 }
 
-/** By the codes of the interface languages. */
-const signs: Record<string, Set<string>> = {
+const signs: Record<InterfaceLanguage, Set<string>> = {
   en: new Set(),
   zh: signsOf('gbk', [0xb0, 0xf8], [0xa1, 0xff]),
   zh_tw: signsOf('big5', [0xa4, 0xfa], [0x40, 0xff]),
@@ -22,5 +22,5 @@ const signs: Record<string, Set<string>> = {
 }
 
 /** Those that the language doesn't write. */
-export const findForeignSigns = (text: string, language: string): string[] =>
-  (text.match(EAST_ASIAN) ?? []).filter((sign) => !signs[language]?.has(sign))
+export const findForeignSigns = (text: string, language: InterfaceLanguage): string[] =>
+  (text.match(EAST_ASIAN) ?? []).filter((sign) => !signs[language].has(sign))

@@ -1,68 +1,71 @@
 // What the host draws itself: the menu of the tray, its own notices, and the titles, buttons and file kinds of the
 // system's dialogs. All other texts belong to the window.
+import { type InterfaceLanguage, toInterfaceLanguage } from '../../base/interface-languages'
 import { readSetting } from './settings/settings'
 
-type Texts = [english: string, simplifiedChinese: string, traditionalChinese: string, japanese: string]
-
-const languages = ['en', 'zh', 'zh_tw', 'ja']
+const text = (en: string, zh: string, zh_tw: string, ja: string): Record<InterfaceLanguage, string> => ({
+  en,
+  zh,
+  zh_tw,
+  ja,
+})
 
 const texts = {
-  showWindow: ['Show window', '显示窗口', '顯示視窗', 'ウィンドウを表示'],
-  restart: ['Restart', '重启', '重新啟動', '再起動'],
-  about: ['About', '关于', '關於', 'このアプリについて'],
-  quit: ['Quit', '退出', '結束', '終了'],
-  version: ['Version', '版本', '版本', 'バージョン'],
-  couldNotStart: [
+  showWindow: text('Show window', '显示窗口', '顯示視窗', 'ウィンドウを表示'),
+  restart: text('Restart', '重启', '重新啟動', '再起動'),
+  about: text('About', '关于', '關於', 'このアプリについて'),
+  quit: text('Quit', '退出', '結束', '終了'),
+  version: text('Version', '版本', '版本', 'バージョン'),
+  couldNotStart: text(
     'Sivu could not start.',
     'Sivu 无法启动。',
     'Sivu 無法啟動。',
     'Sivu を起動できませんでした。',
-  ],
-  lostWindow: [
+  ),
+  lostWindow: text(
     'The window of Sivu closed unexpectedly.',
     'Sivu 的窗口意外关闭。',
     'Sivu 的視窗意外關閉。',
     'Sivu のウィンドウが予期せず閉じました。',
-  ],
+  ),
 
-  export: ['Export', '导出', '匯出', 'エクスポート'],
-  import: ['Import', '导入', '匯入', 'インポート'],
-  save: ['Save', '保存', '儲存', '保存'],
+  export: text('Export', '导出', '匯出', 'エクスポート'),
+  import: text('Import', '导入', '匯入', 'インポート'),
+  save: text('Save', '保存', '儲存', '保存'),
 
-  exportWorkspace: ['Export Workspace', '导出工作空间', '匯出空間', 'ワークスペースをエクスポート'],
-  importWorkspace: ['Import Workspace', '导入工作空间', '匯入空間', 'ワークスペースをインポート'],
-  exportFile: ['Export File', '导出文件', '匯出檔案', 'ファイルをエクスポート'],
-  exportPdf: ['Export PDF', '导出 PDF', '匯出 PDF', 'PDF をエクスポート'],
-  exportEpub: ['Export EPUB', '导出 EPUB', '匯出 EPUB', 'EPUB をエクスポート'],
-  exportDocument: ['Export Document', '导出文档', '匯出文件', '文書をエクスポート'],
-  exportMarkdownZip: [
+  exportWorkspace: text('Export Workspace', '导出工作空间', '匯出空間', 'ワークスペースをエクスポート'),
+  importWorkspace: text('Import Workspace', '导入工作空间', '匯入空間', 'ワークスペースをインポート'),
+  exportFile: text('Export File', '导出文件', '匯出檔案', 'ファイルをエクスポート'),
+  exportPdf: text('Export PDF', '导出 PDF', '匯出 PDF', 'PDF をエクスポート'),
+  exportEpub: text('Export EPUB', '导出 EPUB', '匯出 EPUB', 'EPUB をエクスポート'),
+  exportDocument: text('Export Document', '导出文档', '匯出文件', '文書をエクスポート'),
+  exportMarkdownZip: text(
     'Export Markdown as ZIP',
     '导出 Markdown ZIP',
     '匯出 Markdown ZIP',
     'Markdown を ZIP でエクスポート',
-  ],
-  exportFolderZip: [
+  ),
+  exportFolderZip: text(
     'Export Folder as ZIP',
     '导出文件夹 ZIP',
     '匯出資料夾 ZIP',
     'フォルダーを ZIP でエクスポート',
-  ],
-  exportSubtitles: ['Export Subtitles', '导出字幕文件', '匯出字幕檔案', '字幕ファイルをエクスポート'],
-  exportSubtitledVideo: [
+  ),
+  exportSubtitles: text('Export Subtitles', '导出字幕文件', '匯出字幕檔案', '字幕ファイルをエクスポート'),
+  exportSubtitledVideo: text(
     'Export Video with Subtitles',
     '导出带字幕视频',
     '匯出含字幕的影片',
     '字幕付き動画をエクスポート',
-  ],
+  ),
 
-  allFiles: ['All Files', '所有文件', '所有檔案', 'すべてのファイル'],
-  documents: ['Document', '文档', '文件', '文書'],
-  subtitles: ['Subtitles', '字幕', '字幕', '字幕'],
-  videos: ['Video', '视频', '影片', '動画'],
-} satisfies Record<string, Texts>
+  allFiles: text('All Files', '所有文件', '所有檔案', 'すべてのファイル'),
+  documents: text('Document', '文档', '文件', '文書'),
+  subtitles: text('Subtitles', '字幕', '字幕', '字幕'),
+  videos: text('Video', '视频', '影片', '動画'),
+}
 
 /** In the language of the interface. */
 export function hostText(name: keyof typeof texts): string {
-  const [english, ...others] = texts[name]
-  return [english, ...others][languages.indexOf(String(readSetting('language')))] ?? english
+  return texts[name][toInterfaceLanguage(readSetting('language'))]
 }

@@ -1,16 +1,17 @@
 // Looks at what is shown in every interface language, in the usual window and in the smallest.
 import { setTimeout as wait } from 'node:timers/promises'
 import type { JSHandle, Page } from 'playwright-core'
+import { type InterfaceLanguage, interfaceLanguageCodes } from '../../base/interface-languages'
 import type { WindowStores } from '../window-stores'
 import { inspectWindow } from './inspect-window'
 import type { Stop } from './stops'
-import { findTextFault, interfaceLanguages } from './text-faults'
+import { findTextFault } from './text-faults'
 
 const USUAL = { width: 1516, height: 950 }
 const SMALLEST = { width: 556, height: 639 }
 
 /** The texts have been read by then. What is cut is cut in one of these, whose words are the longest. */
-const longLanguages = ['ja', 'en']
+const longLanguages: InterfaceLanguage[] = ['ja', 'en']
 
 /** Formulas, and what says by itself in which language it is: translations, and the learning wiki. */
 const EXCLUDED = 'math, [lang]'
@@ -33,7 +34,7 @@ export async function lookAround(
 ): Promise<string[]> {
   const faults: string[] = []
   for (const [size, languages] of [
-    [USUAL, interfaceLanguages],
+    [USUAL, interfaceLanguageCodes],
     [SMALLEST, longLanguages],
   ] as const) {
     await page.setViewportSize(size)
@@ -52,14 +53,14 @@ export async function lookAround(
 /** The quick-translate window has a size of its own, and follows the language of the main window. */
 export async function lookAtQuickWindow(quick: Page, stores: JSHandle<WindowStores>): Promise<string[]> {
   const faults: string[] = []
-  for (const language of interfaceLanguages) {
+  for (const language of interfaceLanguageCodes) {
     await speak(stores, language)
     faults.push(...(await findLastingFaults(quick, language)).map((fault) => `${language}: ${fault}`))
   }
   return faults
 }
 
-async function findLastingFaults(page: Page, language: string): Promise<string[]> {
+async function findLastingFaults(page: Page, language: InterfaceLanguage): Promise<string[]> {
   const end = Date.now() + SETTLING_TIMEOUT_MS
   for (;;) {
     const { texts, hidden } = await page.evaluate(inspectWindow, EXCLUDED)

@@ -1,39 +1,35 @@
 // Judges what the window says in an interface language.
 import { escapeRegExp, memoize } from 'es-toolkit'
-import { enLocale } from '../../locales/en'
-import { jaLocale } from '../../locales/ja'
-import type { LocaleTable } from '../../locales/table'
+import {
+  type InterfaceLanguage,
+  interfaceLanguageCodes,
+  interfaceLanguages,
+} from '../../base/interface-languages'
+import { localeTables } from '../../locales'
 import { findForeignSigns } from '../../locales/testing/foreign-signs'
-import { zhLocale } from '../../locales/zh'
-import { zhTwLocale } from '../../locales/zh-tw'
-
-const tables: LocaleTable[] = [enLocale, zhLocale, zhTwLocale, jaLocale]
-
-export const interfaceLanguages = tables.map((table) => table.$metadata.language)
 
 /** What stands where a text was not looked up or filled in. */
 const RAW = /sivu\d+|\{\{|\}\}|\[object |\bundefined\b|\bNaN\b/
 
 /** They stay the same: languages in their own script, and a program's files. */
-const names = new Set([...tables.map((table) => table.$metadata.localeName), 'Word'])
+const names = new Set([...Object.values(interfaceLanguages).map(({ name }) => name), 'Word'])
 const ANY_NAME = new RegExp([...names].map(escapeRegExp).join('|'), 'g')
 
 /** Says what is wrong with the text, which may also be a name or a title that the user gave. */
 export const findTextFault = memoize(
-  ({ text, language }: { text: string; language: string }): string | undefined => {
+  ({ text, language }: { text: string; language: InterfaceLanguage }): string | undefined => {
     if (RAW.test(text)) return `"${text}" is not filled in`
     if (names.has(text)) return undefined
     const signs = findForeignSigns(text.replace(ANY_NAME, ''), language)
     if (signs.length) return `"${text}" has foreign signs: ${signs.join('')}`
-    const others = tables.filter((table) => table.$metadata.language !== language)
     if (isRowOf(text, language)) return undefined
-    const table = others.find((other) => isRowOf(text, other.$metadata.language))
-    return table && `"${text}" is a text in ${table.$metadata.localeName}`
+    const other = interfaceLanguageCodes.find((code) => isRowOf(text, code))
+    return other && `"${text}" is a text in ${interfaceLanguages[other].name}`
   },
   { getCacheKey: ({ text, language }) => `${language} ${text}` },
 )
 
-function isRowOf(text: string, language: string): boolean {
+function isRowOf(text: string, language: InterfaceLanguage): boolean {
   const { plain, patterns } = rowsOf(language)
   return plain.has(text) || patterns.some((pattern) => pattern.test(text))
 }
@@ -43,9 +39,8 @@ const PLACEHOLDER = /\{\{\w+\}\}/
 /** With too little beside its placeholders, a row would match anything. */
 const MIN_FIXED_LETTERS = 4
 
-const rowsOf = memoize((language: string) => {
-  const table = tables.find((one) => one.$metadata.language === language)
-  const rows = Object.values(table ?? {}).filter((row) => typeof row === 'string')
+const rowsOf = memoize((language: InterfaceLanguage) => {
+  const rows = Object.values(localeTables[language]).filter((row) => typeof row === 'string')
   const filled = rows
     .map((row) => row.split(PLACEHOLDER))
     .filter(

@@ -1,19 +1,17 @@
-// The four text tables as the lookup takes them, and the codes of their languages.
-import { enLocale } from '../../locales/en'
-import { jaLocale } from '../../locales/ja'
-import type { LocaleTable, TableMetadata } from '../../locales/table'
-import { zhLocale } from '../../locales/zh'
-import { zhTwLocale } from '../../locales/zh-tw'
+// The text tables as the lookup takes them, and the codes of their languages.
+import {
+  eachInterfaceLanguage,
+  interfaceLanguages,
+  normalizeAppLanguage,
+  toInterfaceLanguage,
+} from '../../base/interface-languages'
+import { localeTables } from '../../locales'
+import type { TableMetadata } from '../../locales/table'
 import { buildLocalizedSivuWebUrl, SIVU_WEB_URL } from './links'
 
 type AnyTable = { $metadata: Partial<TableMetadata> }
 
-export const localesData = {
-  en: mergeLocaleExtras<LocaleTable>(enLocale),
-  zh: mergeLocaleExtras(zhLocale),
-  zh_tw: mergeLocaleExtras(zhTwLocale),
-  ja: mergeLocaleExtras(jaLocale),
-}
+export const localesData = eachInterfaceLanguage((language) => mergeLocaleExtras(localeTables[language]))
 
 export function getI18nResources(tables: Record<string, AnyTable> = localesData) {
   return Object.fromEntries(
@@ -30,32 +28,11 @@ export function getSupportedLanguages(tables: Record<string, AnyTable> = locales
     .sort((a, b) => a.label.localeCompare(b.label))
 }
 
-const otherSpellings = new Map([
-  ['zh_cn', 'zh'],
-  ['zh_hans', 'zh'],
-  ['zh_hk', 'zh_tw'],
-  ['zh_hant', 'zh_tw'],
-  ['ko', 'en'],
-])
-
-export function normalizeAppLanguage(language: unknown): string {
-  const code = String(language || '')
-    .trim()
-    .toLowerCase()
-    .replaceAll('-', '_')
-  return otherSpellings.get(code) ?? (code || 'en')
-}
-
 /** The code under which the date library knows the language. */
 export const toDateLocaleLanguage = (language: unknown) => normalizeAppLanguage(language).replace('_', '-')
 
 /** The code by which the page chooses its Han typefaces, line breaks and voices. */
-export function toDocumentLanguage(language: unknown): string {
-  const code = normalizeAppLanguage(language)
-  if (code === 'zh') return 'zh-Hans'
-  if (code === 'zh_tw') return 'zh-Hant'
-  return Object.hasOwn(localesData, code) ? code : 'en'
-}
+export const toDocumentLanguage = (language: unknown) => interfaceLanguages[toInterfaceLanguage(language)].tag
 
 export function mergeLocaleExtras<Table extends AnyTable>(table: Table): Table {
   const { language } = table.$metadata

@@ -1,4 +1,5 @@
 // Addresses on the maker's web site, in the user's language.
+import { interfaceLanguages, toInterfaceLanguage } from '../../base/interface-languages'
 
 /** Resolves nowhere: a build that names no site has none. */
 export const DEFAULT_SIVU_WEB_URL = 'https://sivu.invalid'
@@ -35,10 +36,7 @@ export function withSivuWebLocale(address: string, language?: string): string {
 }
 
 export function normalizeSivuWebLocale(language?: string): string {
-  const code = (language ?? '').trim().toLowerCase().replaceAll('_', '-')
-  if (['zh', 'zh-cn', 'zh-hans'].includes(code)) return 'zh-CN'
-  if (['zh-tw', 'zh-hk', 'zh-hant'].includes(code)) return 'zh-TW'
-  return code === 'ja' ? 'ja' : 'en'
+  return interfaceLanguages[toInterfaceLanguage(language)].locale
 }
 
 export function normalizeSivuWebUrl(address?: string): string {

@@ -1,19 +1,19 @@
 // The window's copy of the settings record, which the host owns, and the language that follows from it.
 import dayjs from 'dayjs'
-import 'dayjs/locale/ja'
-import 'dayjs/locale/zh'
-import 'dayjs/locale/zh-tw'
+import en from 'dayjs/locale/en'
+import ja from 'dayjs/locale/ja'
+import zh from 'dayjs/locale/zh'
+import zhTw from 'dayjs/locale/zh-tw'
 import { compareStructural, makeObservable, observableRef, runInAction } from 'mobx'
+import { type InterfaceLanguage, normalizeAppLanguage } from '../../base/interface-languages'
 import { type EventPayload, eventBus } from './events'
 import type { HostChannel, Sivu } from './host'
-import {
-  getSupportedLanguages,
-  normalizeAppLanguage,
-  toDateLocaleLanguage,
-  toDocumentLanguage,
-} from './languages'
+import { getSupportedLanguages, toDateLocaleLanguage, toDocumentLanguage } from './languages'
 import { instance } from './texts'
 import type { SettingsRecord, ThemeSource } from './types'
+
+const dateLocales: Record<InterfaceLanguage, ILocale> = { en, zh, zh_tw: zhTw, ja }
+for (const locale of Object.values(dateLocales)) dayjs.locale(locale, undefined, true)
 
 export class SettingStore {
   /** Replaced whole with every change, never changed in place. */

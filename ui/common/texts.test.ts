@@ -1,12 +1,7 @@
 import { computed, observe } from 'mobx'
 import { expect, onTestFinished, test } from 'vitest'
-import {
-  getI18nResources,
-  getSupportedLanguages,
-  localesData,
-  normalizeAppLanguage,
-  toDateLocaleLanguage,
-} from './languages'
+import { normalizeAppLanguage } from '../../base/interface-languages'
+import { getI18nResources, getSupportedLanguages, localesData, toDateLocaleLanguage } from './languages'
 import { instance, lookUpKey, storeMessage } from './texts'
 
 test.each([

@@ -1,4 +1,5 @@
 // Reading a plugin's record: the manifest of an installed one, or an entry of the plugin list.
+import { interfaceLanguages, toInterfaceLanguage } from '../../base/interface-languages'
 import { textOf } from '../../base/values'
 import type { LocalizedText, PluginManifest } from '../../bridge/plugins'
 import { getLocalFileUrl } from '../common/addresses'
@@ -52,7 +53,7 @@ export const resolvePluginIconUrl = ({ localIcon, icon }: PluginRecord) =>
   getLocalFileUrl(textOf(localIcon)) || textOf(icon).replaceAll('@', '%40')
 
 function localized(texts: LocalizedText | undefined, language: string): string {
-  const candidates = language === 'zh_tw' ? [language, 'zh', 'en'] : [language, 'en']
+  const candidates = [language, ...interfaceLanguages[toInterfaceLanguage(language)].fallbacks]
   return candidates.map((code) => textOf(texts?.[code])).find(Boolean) ?? ''
 }
 

@@ -1,5 +1,6 @@
 // The cards of one export. One hidden page lays them all out, and draws those that are not cached.
 import type { Image } from '@napi-rs/canvas'
+import { interfaceLanguages, toInterfaceLanguage } from '../../../base/interface-languages'
 import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
 import { promiseWithSignal } from '../../../base/timeout'
 import { pathExists, readSetting } from '../../host'
@@ -94,7 +95,8 @@ async function layOutCards(
   frame: CardRequest['frame'],
 ): Promise<Map<string, CardLayout>> {
   await page.run(`globalThis.cards = ${pageScript}; undefined`)
-  const language = documentLanguage()
+  // The window's page has the same.
+  const language = interfaceLanguages[toInterfaceLanguage(readSetting('language'))].tag
   const layouts = await callPage(page, 'layOutCards', {
     texts,
     language,
@@ -113,9 +115,3 @@ const callPage = <Name extends keyof CardPage>(
   name: Name,
   argument: Parameters<CardPage[Name]>[0],
 ) => page.run<ReturnType<CardPage[Name]>>(`cards.${name}(${JSON.stringify(argument)})`)
-
-/** As the window's page has it. */
-function documentLanguage(): string {
-  const language = readSetting('language') || 'en'
-  return { zh: 'zh-Hans', zh_tw: 'zh-Hant' }[language] ?? language
-}

@@ -1,3 +1,4 @@
+import type { InterfaceLanguage } from '../../../base/interface-languages'
 import type { LocalizedText } from '../../../bridge/plugins'
 
 export const descriptions = {
@@ -62,4 +63,4 @@ export const descriptions = {
     zh_tw: '將 PDF 轉換為 Markdown，並產生結構化的中繼檔案。',
     ja: 'PDF を Markdown に変換し、構造化された中間ファイルも出力します。',
   },
-} satisfies Record<string, LocalizedText>
+} satisfies Record<string, Record<InterfaceLanguage, string> & LocalizedText>

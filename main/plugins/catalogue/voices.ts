@@ -1,12 +1,13 @@
 // The voices of the catalogue's speech plugins.
 import { upperFirst } from 'es-toolkit'
+import { eachInterfaceLanguage, type InterfaceLanguage } from '../../../base/interface-languages'
 import type { PluginVoice } from '../../../bridge/plugins'
 
 const FEMALE = '♀'
 const MALE = '♂'
 
 /** Where a voice is not simply called by its name. Languages that are left out use the English label. */
-type Labels = Partial<Record<'label' | 'en' | 'zh' | 'zh_tw' | 'ja', string>>
+type Labels = Partial<Record<'label' | InterfaceLanguage, string>>
 
 function voice(
   value: string,
@@ -15,8 +16,9 @@ function voice(
   gender: string,
   labels: Labels = {},
 ): PluginVoice {
-  const { en = name, label = en, zh = en, zh_tw = en, ja = en } = labels
-  return { value, label, labelLangs: { zh, en, zh_tw, ja }, language, gender }
+  const { en = name, label = en } = labels
+  const labelLangs = eachInterfaceLanguage((code) => labels[code] ?? en)
+  return { value, label, labelLangs, language, gender }
 }
 
 const words = (text: string) => text.trim().split(/\s+/)

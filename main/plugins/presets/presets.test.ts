@@ -1,7 +1,9 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { InterfaceLanguage } from '../../../base/interface-languages'
 import type { AgentPreset, AgentPresetCategory } from '../../../bridge/ai'
+import curated from '../../../resources/AIPlugins/agent.json'
 import { getAppPaths } from '../../host'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { presetRequests } from '.'
@@ -30,6 +32,16 @@ test('a curated preset that the user has edited stays as it is', () => {
   const own = group({ id: '1', name: 'edited', author: 'SivuAI' })
   const curated = group({ id: '1', name: 'curated', author: 'SivuAI Curated', version: '2.0.0' })
   expect(mergeAgentInfo(curated, own)).toEqual({ data: own, changed: false })
+})
+
+test('curated presets have texts in every language of the interface', () => {
+  type Texts = Pick<AgentPreset, 'name' | 'description' | 'capabilities'>
+  const translations: Record<Exclude<InterfaceLanguage, 'en'>, Texts>[] = curated.flatMap(({ agents }) =>
+    agents.map((agent) => agent.translations),
+  )
+  const texts = translations.flatMap((languages) => Object.values(languages))
+  expect(texts.length).toBeGreaterThan(0)
+  expect(texts.filter(({ name, description }) => !name || !description)).toEqual([])
 })
 
 test('curated presets are there from the first start, beside what the user adds', async () => {
