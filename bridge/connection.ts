@@ -1,5 +1,6 @@
 // The page's end of the wire: requests with their answers, one-way messages, and pushes in the order of their arrival.
 import { Emitter } from '../base/emitter'
+import { restoreError } from '../base/errors/coded-error'
 import { Decoder } from './wire/encoding'
 import type { HostMessage, PageMessage } from './wire/messages'
 import { Outbox } from './wire/outbox'
@@ -133,7 +134,7 @@ export class SocketConnection implements Connection {
     if (message.kind === 'push') return this.#hear(message)
     const waiting = this.#settle(message.id)
     if (message.kind === 'answer') waiting?.resolve(message.answer)
-    else waiting?.reject(new Error(message.message))
+    else waiting?.reject(restoreError(message))
   }
 
   #hear(push: Push) {

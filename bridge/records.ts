@@ -1,6 +1,7 @@
 // The records that both sides know. Those that only one feature reads in depth are open records here; the feature
 // narrows them where it parses them.
 
+import type { SentError } from '../base/errors/coded-error'
 import type { WebdavProfile } from './settings'
 
 export type * from './settings'
@@ -12,7 +13,7 @@ export type Time = Date | string | number
 
 export interface Failure {
   success: false
-  error: { message: string; details?: unknown; code?: number | string }
+  error: SentError & { details?: unknown; code?: number | string }
 }
 export type IpcResult<T = unknown> = { success: true; data: T } | Failure
 

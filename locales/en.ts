@@ -1577,4 +1577,5 @@ export const enLocale = {
   sivu4540: 'All Files',
   sivu4541: '{{kind}} Files',
   sivu4542: 'Audio Files',
+  sivu5000: 'The archive could not be unpacked',
 }

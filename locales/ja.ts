@@ -1571,4 +1571,5 @@ export const jaLocale: LocaleTable = {
   sivu4540: 'すべてのファイル',
   sivu4541: '{{kind}} ファイル',
   sivu4542: '音声ファイル',
+  sivu5000: 'アーカイブを展開できませんでした',
 }

@@ -1542,4 +1542,5 @@ export const zhTwLocale: LocaleTable = {
   sivu4540: '所有檔案',
   sivu4541: '{{kind}} 檔案',
   sivu4542: '音訊檔案',
+  sivu5000: '無法解壓縮此壓縮檔',
 }

@@ -1543,4 +1543,5 @@ export const zhLocale: LocaleTable = {
   sivu4540: '所有文件',
   sivu4541: '{{kind}} 文件',
   sivu4542: '音频文件',
+  sivu5000: '无法解压该压缩包',
 }

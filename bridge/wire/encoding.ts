@@ -3,6 +3,8 @@
 // carry a list of repairs. Byte arrays follow the text in pieces: a browser hands over each frame at one stroke, and one of
 // 50 MB holds up the page.
 
+import { restoreError, type SentError, toSentError } from '../../base/errors/coded-error'
+
 type Path = (string | number)[]
 type Repair = [path: Path, kind: RepairKind, byteArray?: number]
 type RepairKind = 'undefined' | 'number' | 'bigint' | 'date' | 'map' | 'set' | 'bytes' | 'buffer' | 'error'
@@ -141,7 +143,7 @@ function objectToPlain(
   }
   if (value instanceof Error) {
     repair('error')
-    return { name: value.name, message: value.message, stack: value.stack }
+    return { ...toSentError(value), name: value.name, stack: value.stack }
   }
   return recordToPlain(value as Record<string, unknown>, path, parts)
 }
@@ -217,8 +219,8 @@ function restore(kind: RepairKind, plain: unknown, bytes?: Uint8Array): unknown 
     case 'buffer':
       return bytes?.buffer
     case 'error': {
-      const { name, message, stack } = plain as Error
-      return Object.assign(new Error(message), { name, stack })
+      const { name, stack, ...error } = plain as Pick<Error, 'name' | 'stack'> & SentError
+      return Object.assign(restoreError(error), { name, stack })
     }
   }
 }

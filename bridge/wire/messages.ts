@@ -1,4 +1,5 @@
 // What travels between a page and the host, each way. `name` is a request, a one-way message or a push stream.
+import type { SentError } from '../../base/errors/coded-error'
 
 export type PageMessage =
   | { kind: 'request'; id: number; name: string; args: unknown[] }
@@ -6,7 +7,7 @@ export type PageMessage =
 
 export type HostMessage =
   | { kind: 'answer'; id: number; answer: unknown }
-  | { kind: 'failure'; id: number; message: string }
+  | ({ kind: 'failure'; id: number } & SentError)
   | { kind: 'push'; name: string; payload: unknown }
   /** How many frames of this socket have arrived. */
   | { kind: 'ack'; count: number }

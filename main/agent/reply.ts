@@ -1,4 +1,5 @@
-import { isRecord, messageOf } from '../../base/values'
+import { toSentError } from '../../base/errors/coded-error'
+import { isRecord } from '../../base/values'
 import { UNUSABLE_ANSWER } from '../../bridge/ai'
 import type { IpcResult } from '../../bridge/records'
 
@@ -7,8 +8,11 @@ export async function reply<T>(fallback: string, work: () => Promise<T>): Promis
   try {
     return { success: true, data: await work() }
   } catch (error) {
-    const message = messageOf(error) || fallback
+    const sent = toSentError(error)
     const isUnusable = isRecord(error) && error.code === UNUSABLE_ANSWER
-    return { success: false, error: isUnusable ? { message, code: UNUSABLE_ANSWER } : { message } }
+    return {
+      success: false,
+      error: { ...sent, message: sent.message || fallback, ...(isUnusable && { code: UNUSABLE_ANSWER }) },
+    }
   }
 }

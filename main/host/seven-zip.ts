@@ -1,7 +1,7 @@
 // Archives are packed and unpacked by the 7-Zip program that comes with the application.
 
 import { resolve } from 'node:path'
-import { DAMAGED_ARCHIVE } from '../../base/damaged-archive'
+import { CodedError } from '../../base/errors/coded-error'
 import { messageOf } from '../../base/values'
 import { readProcessOutput, startProcess } from '../platform'
 import { resolveResourcePath } from './paths'
@@ -64,9 +64,8 @@ export async function extractArchive(
   } catch (cause) {
     const output = messageOf(cause)
     const reason = /ERROR:\s*(.+)/.exec(output)?.[1] ?? output.split('\n', 1)[0]
-    throw new Error(DAMAGE.test(output) ? DAMAGED_ARCHIVE : `The archive could not be unpacked: ${reason}`, {
-      cause,
-    })
+    if (DAMAGE.test(output)) throw new CodedError('archiveDamaged', {}, { cause })
+    throw new CodedError('archiveNotUnpacked', {}, { detail: reason, cause })
   }
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { missingLibraryError } from '../../base/missing-library'
+import { CodedError } from '../../base/errors/coded-error'
 import { SettingStore } from '../common/setting-store'
 import { type AskedQuestion, FakeChats } from '../dev/fake-chats'
 import { type Answers, fakeHost } from '../dev/fake-host'
@@ -345,7 +345,7 @@ test("a question that can't be stored for a missing library says so in the inter
   await window.session.reload()
   const panel = await window.panel('global_chat')
   vi.spyOn(window.stores.conversationStore, 'ensureOpen').mockRejectedValue(
-    missingLibraryError('/Books.library'),
+    new CodedError('libraryMissing', { path: '/Books.library' }),
   )
   await panel.sendMessage('Lost?')
   expect(toast.mock.lastCall?.[0].description).toContain('“/Books.library”')

@@ -1,10 +1,10 @@
 // What one chat panel shows and does: the chat in it, the question that is being written, and what is attached to it.
 // Chats and running answers belong to the whole window, so a panel may close or turn to another chat at any time.
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
+import { describeError } from '../common/errors/describe-error'
 import { customEvents, type EventPayload, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
 import { generatepid } from '../common/ids'
-import { missingLibraryTexts } from '../common/missing-library-texts'
 import { storeMessage } from '../common/texts'
 import { toast } from '../kit'
 import type { DataStore, WorkspaceStore } from '../library'
@@ -304,8 +304,7 @@ export class ConversationSession {
       await conversationStore.ensureOpen(scope)
       return true
     } catch (error) {
-      const failure = error as Error
-      reportFailure(missingLibraryTexts(storeMessage, failure)?.description ?? failure.message)
+      reportFailure(describeError(error))
       return false
     }
   }

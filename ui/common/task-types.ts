@@ -1,4 +1,5 @@
 // Background tasks as all areas know them. `ui/tasks/` runs them, and `pluginStore` is the way to it.
+import type { ErrorReason } from '../../base/errors/coded-error'
 import type { LibraryFileRecord, OpenRecord } from './types'
 
 export type TaskType =
@@ -32,6 +33,7 @@ export interface TaskResult extends OpenRecord {
   /** A message, or the key of a text. */
   errorMessage?: string
   errorCode?: string
+  reason?: ErrorReason
 }
 
 /** Observable field by field. Only the task store changes it; `config`, `result` and `fileData` are replaced whole. */

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { missingLibraryError } from '../../base/missing-library'
+import { CodedError } from '../../base/errors/coded-error'
 import '../dev/test-dom'
 import {
   confirm,
@@ -146,7 +146,7 @@ test('of nested targets the innermost that wants the thing gets it', () => {
 })
 
 test("a page that failed for a missing library says so in the interface's words, not the host's", () => {
-  const error = missingLibraryError('/drive/Books.library')
+  const error = new CodedError('libraryMissing', { path: '/drive/Books.library' })
   show(<LoadFailure error={error} onRetry={() => {}} />)
   expect(screen.getByText(/“\/drive\/Books\.library”/)).toBeTruthy()
   expect(screen.queryByText(error.message)).toBeNull()

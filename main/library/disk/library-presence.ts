@@ -1,10 +1,10 @@
 // A missing library is not an empty one. Whoever took it for empty would store an empty list over the real one when the
 // drive comes back.
-import { missingLibraryError } from '../../../base/missing-library'
+import { CodedError } from '../../../base/errors/coded-error'
 import { pathExists } from '../../host'
 
 export async function requireLibraryFolder(library: string): Promise<void> {
-  if (!(await pathExists(library))) throw missingLibraryError(library)
+  if (!(await pathExists(library))) throw new CodedError('libraryMissing', { path: library })
 }
 
 /** For reads that take a missing file for an empty one. The drive may go or come during the read, hence two checks. */

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
-import { missingLibraryError } from '../../../base/missing-library'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { LibraryFileRecord, NoteData, Tag } from '../../../bridge/records'
 import type { RequestName } from '../../../bridge/requests'
 import { resolveUserDataPath } from '../../host'
@@ -88,7 +88,9 @@ test.each<[RequestName, ...unknown[]]>([
   const [away, here] = [join(place.root, 'Away.library'), join(place.root, 'Here.library')]
   writeWorkspaces({ away, here })
   rmSync(away, { recursive: true })
-  await expect(ask(request, ...(args as never))).rejects.toThrow(missingLibraryError(away))
+  await expect(ask(request, ...(args as never))).rejects.toThrow(
+    new CodedError('libraryMissing', { path: away }),
+  )
   expect([existsSync(away), readdirSync(here)]).toEqual([false, []])
 })
 

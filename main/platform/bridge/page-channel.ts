@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws'
-import { messageOf } from '../../../base/values'
+import { toSentError } from '../../../base/errors/coded-error'
 import { Decoder } from '../../../bridge/wire/encoding'
 import type { HostMessage, PageMessage } from '../../../bridge/wire/messages'
 import { PieceJoiner, type ShareItem } from '../../../bridge/wire/pieces'
@@ -92,7 +92,7 @@ export class PageChannel {
       const answer = await this.listener.request(name, args)
       await page.answer({ kind: 'answer', id, answer }) // throws what cannot cross the bridge
     } catch (error) {
-      page.send({ kind: 'failure', id, message: messageOf(error) })
+      page.send({ kind: 'failure', id, ...toSentError(error) })
     }
   }
 }

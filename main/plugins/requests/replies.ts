@@ -1,4 +1,5 @@
 // The error replies of the plugin requests. Both log the failure, so that a handler needn't.
+import { reasonOf } from '../../../base/errors/coded-error'
 import { normalizeRequestError } from '../../../base/request-error'
 import { isRecord, messageOf } from '../../../base/values'
 import type { Failure } from '../../../bridge/records'
@@ -8,15 +9,19 @@ import { appLogger, redactSecrets } from '../../host'
 export function shortError(error: unknown, fallback: string): Failure {
   appLogger.error(fallback, error)
   const message = isRecord(error) && typeof error.message === 'string' ? error.message : messageOf(error)
-  return { success: false, error: { message: normalizeRequestError(message, fallback) } }
+  const reason = reasonOf(error)
+  return {
+    success: false,
+    error: { message: normalizeRequestError(message, fallback), ...(reason && { reason }) },
+  }
 }
 
 /** Adds the failure's `details`, else the failure itself, and its `code`, else 500. */
 export function fullError(error: unknown, fallback: string): Failure {
-  const { message } = shortError(error, fallback).error
+  const short = shortError(error, fallback).error
   const { details = error, code } = isRecord(error) ? error : {}
   const isCode = typeof code === 'string' || typeof code === 'number'
-  return { success: false, error: { message, details: sendable(details), code: (isCode && code) || 500 } }
+  return { success: false, error: { ...short, details: sendable(details), code: (isCode && code) || 500 } }
 }
 
 /** Plugins throw what they like, and details that can't cross the bridge must not cost the whole reply. */

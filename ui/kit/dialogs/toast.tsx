@@ -1,12 +1,14 @@
 import { Button } from '@mantine/core'
 import { notifications } from '@mantine/notifications'
-import { translateHostMessage } from '../../common/host-messages'
+import { describeError } from '../../common/errors/describe-error'
+import { useText } from '../../common/texts'
 
 interface Toast {
   /** While one with this id is shown, no other comes beside it. */
   id?: string
   title?: string
-  description?: string
+  /** A text, or the error that says why. */
+  description?: unknown
   variant?: 'default' | 'success' | 'destructive'
   className?: string
   /** Milliseconds; Infinity keeps the notice until it is closed. */
@@ -26,16 +28,15 @@ const DURATION_MS = 4000
 const FAILURE_DURATION_MS = 10_000
 
 /** A notice for what has no place on the screen. */
-export function toast({ description: told = '', variant = 'default', duration, action, ...more }: Toast) {
+export function toast({ description, variant = 'default', duration, action, ...more }: Toast) {
   const time = duration ?? (variant === 'destructive' || action ? FAILURE_DURATION_MS : DURATION_MS)
-  const description = translateHostMessage(told)
   const id = notifications.show({
     ...more,
     color: colors[variant],
     autoClose: Number.isFinite(time) ? time : false,
     message: action ? (
       <>
-        {description}
+        <Description of={description} />
         <Button
           size="xs"
           mt={description ? 8 : 4}
@@ -50,18 +51,24 @@ export function toast({ description: told = '', variant = 'default', duration, a
         </Button>
       </>
     ) : (
-      description
+      <Description of={description} />
     ),
   })
   return id
 }
 
+/** An error follows a change of the language while the notice is shown. */
+function Description({ of: told }: { of: unknown }) {
+  useText()
+  return describeError(told)
+}
+
 toast.success = (title: string, description?: string) => toast({ title, description, variant: 'success' })
-/** A title alone may be what the host said. */
-toast.error = (title: string, description?: string) =>
+/** `reason` is the error that says why, or a text. */
+toast.error = (title: string, reason?: unknown) =>
   toast({
-    title: description === undefined ? translateHostMessage(title) : title,
-    description,
+    title: reason === undefined ? describeError(title) : title,
+    description: reason,
     variant: 'destructive',
   })
 toast.close = (id: string) => {

@@ -1,14 +1,13 @@
 import { Button, EmptyState } from '@mantine/core'
 import { CircleAlert } from 'lucide-react'
-import { translateHostMessage } from '../../common/host-messages'
-import { missingLibraryTexts } from '../../common/missing-library-texts'
+import { describeError } from '../../common/errors/describe-error'
 import { useText } from '../../common/texts'
 
 interface LoadFailureProps {
   title?: string
   /** By default what the error says. */
   description?: string
-  error?: Error
+  error?: unknown
   onRetry(): void
 }
 
@@ -21,11 +20,7 @@ export function LoadFailure({ title, description, error, onRetry }: LoadFailureP
       style={{ justifyContent: 'center' }}
       icon={<CircleAlert size={32} />}
       title={title ?? t('sivu1087', '加载失败')}
-      description={
-        description ??
-        missingLibraryTexts(t, error)?.description ??
-        translateHostMessage(error?.message ?? '')
-      }
+      description={description ?? describeError(error)}
     >
       <EmptyState.Actions>
         <Button variant="filled" onClick={onRetry}>

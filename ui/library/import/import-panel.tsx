@@ -4,10 +4,10 @@ import { X } from 'lucide-react'
 import { autorun } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
+import { describeError } from '../../common/errors/describe-error'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { AfterAMoment, IconButton } from '../../kit'
-import { failureText } from '../failure-text'
 import css from './import-panel.module.css'
 import type { ImportJob, ImportQueue } from './import-queue'
 
@@ -77,7 +77,7 @@ const JobRow = observer(({ job }: { job: ImportJob }) => {
         <span className={css.name} title={job.name}>
           {job.name}
         </span>
-        {job.error && <span className={css.error}>{failureText(job.error)}</span>}
+        {job.error && <span className={css.error}>{describeError(job.error)}</span>}
       </div>
       {job.progress > 0 && !job.hasEnded && <span className={css.percent}>{job.progress} %</span>}
       {!job.hasEnded && (

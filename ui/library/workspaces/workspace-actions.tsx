@@ -7,7 +7,6 @@ import { useStores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
 import type { WorkspaceRecord } from '../../common/types'
 import { confirm, toast } from '../../kit'
-import { failureText } from '../failure-text'
 import type { WorkspaceStore } from '../stores'
 import { translateWorkspaceBackendMessage } from './workspace-messages'
 
@@ -154,5 +153,5 @@ export function useWorkspaceActions(): WorkspaceActions {
 
 function reportFailure(title: string, error: unknown) {
   console.error(title, error)
-  toast.error(title, failureText(error))
+  toast.error(title, error)
 }

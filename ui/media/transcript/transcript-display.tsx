@@ -4,7 +4,7 @@ import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { isTaskCancelled } from '../../common/task-types'
-import { lookUpKey, useText } from '../../common/texts'
+import { useText } from '../../common/texts'
 import { LoadFailure, LoadingLines, toast } from '../../kit'
 import type { Playback } from '../player/playback'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
@@ -64,8 +64,7 @@ function useResultNotice({ fileId }: MediaSubtitleSession) {
   useBusEvent(customEvents.taskStatusChange, (change) => {
     const { status, result } = change
     if (change.fileId !== fileId || change.taskType !== 'transcript') return
-    if (status === 'failed' && !isTaskCancelled(change))
-      toast.error(t('sivu723', '转写失败'), lookUpKey(result?.errorMessage ?? ''))
+    if (status === 'failed' && !isTaskCancelled(change)) toast.error(t('sivu723', '转写失败'), result)
     if (status === 'completed' && !normalizeTranscriptList(result?.transcription).length)
       toast({ title: t('sivu3350', '未识别到语音内容') })
   })

@@ -31,10 +31,10 @@ export function followTaskOutcomes(
     const { taskType, status, result } = change
     if (taskType === 'translate') {
       if (status === 'completed') showTranslation(change).catch(reportError)
-      if (status === 'failed') toast.error(storeMessage('sivu596', '翻译失败'), result?.errorMessage)
+      if (status === 'failed') toast.error(storeMessage('sivu596', '翻译失败'), result)
     } else if (taskType === 'toMd') {
       if (status === 'completed') eventBus.emit(customEvents.updateParsePDF, { fileId, parseData: result })
-      if (status === 'failed') toast.error(storeMessage('sivu848', '转 Markdown 失败'), result?.errorMessage)
+      if (status === 'failed') toast.error(storeMessage('sivu848', '转 Markdown 失败'), result)
     }
   })
   return () => {

@@ -2,10 +2,10 @@ import { Badge, Checkbox, Progress, UnstyledButton } from '@mantine/core'
 import { clamp } from 'es-toolkit'
 import { Clock } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { translateHostMessage } from '../../common/host-messages'
+import { describeError } from '../../common/errors/describe-error'
 import { useStores } from '../../common/inject'
 import type { FileTaskState, TaskStatus } from '../../common/task-types'
-import { lookUpKey, type TextPair, useText } from '../../common/texts'
+import { type TextPair, useText } from '../../common/texts'
 import { ActionMenu, titleWhenCut } from '../../kit'
 import { kindOf } from '../kinds'
 import { TaskCover } from '../task-cover'
@@ -92,7 +92,7 @@ const TaskOutcome = observer(function TaskOutcome({ task }: { task: FileTaskStat
   if (task.status === 'failed') {
     return (
       <div className={css.error} {...titleWhenCut}>
-        {errorTextOf(task)}
+        {describeError(task.result)}
       </div>
     )
   }
@@ -112,9 +112,3 @@ const TaskOutcome = observer(function TaskOutcome({ task }: { task: FileTaskStat
     </div>
   )
 })
-
-/** A stored message may be the key of a text. Older versions wrote "download_canceled" for a cancelled model. */
-function errorTextOf({ result }: FileTaskState): string {
-  const message = result?.errorMessage === 'download_canceled' ? 'sivu1193' : (result?.errorMessage ?? '')
-  return /^sivu\d+$/.test(message) ? lookUpKey(message) : translateHostMessage(message)
-}

@@ -4,12 +4,23 @@ import { isRecord } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { readRootPart } from '../../common/root-part'
 import type { FileTaskState } from '../../common/task-types'
+import { CANCELLED_RESULT } from './task-records'
 
 const NAME = 'batchTasks'
 
 export type StoredTasks = ReadonlyMap<string, FileTaskState>
 
 const optionalText = z.catch(z.optional(z.string()), undefined)
+/** Older versions wrote "download_canceled" for a cancelled model. */
+const errorMessage = z.catch(
+  z.optional(
+    z.pipe(
+      z.string(),
+      z.transform((message) => (message === 'download_canceled' ? CANCELLED_RESULT.errorMessage : message)),
+    ),
+  ),
+  undefined,
+)
 const number = z.catch(z.coerce.number(), 0)
 const storedPair = z.tuple([
   z.string().check(z.minLength(1)),
@@ -31,7 +42,7 @@ const storedPair = z.tuple([
     coverUrl: optionalText,
     taskId: optionalText,
     config: z.catch(z.looseObject({}), {}),
-    result: z.catch(z.optional(z.looseObject({ errorMessage: optionalText })), undefined),
+    result: z.catch(z.optional(z.looseObject({ errorMessage })), undefined),
   }),
 ])
 

@@ -2,7 +2,8 @@
 // its record: the worker of a cancelled one can answer long after the retry has begun.
 import { delay } from 'es-toolkit'
 import { when } from 'mobx'
-import { messageOf } from '../../../base/values'
+import { toSentError } from '../../../base/errors/coded-error'
+import { toError } from '../../../base/values'
 import type { FileTaskState } from '../../common/task-types'
 import { kindOf } from '../kinds'
 import type { CancelOptions, TaskAttempt, TaskChanges, TaskServices } from '../kinds/task-kind'
@@ -78,8 +79,9 @@ export class TaskRunner {
     this.#end(task, { status: 'completed', progress: 100 })
   }
 
-  fail(task: FileTaskState, errorMessage: string) {
-    this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, errorMessage } })
+  fail(task: FileTaskState, error: Error) {
+    const { message: errorMessage, reason } = toSentError(error)
+    this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, errorMessage, reason } })
   }
 
   async cancel(task: FileTaskState, options: CancelOptions = {}) {
@@ -152,7 +154,7 @@ export class TaskRunner {
         { batchId, taskType, fileId, name: fileData.name },
         error,
       )
-      this.fail(task, messageOf(error) || 'task failed')
+      this.fail(task, toError(error))
     }
   }
 

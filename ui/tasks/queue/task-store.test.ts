@@ -300,7 +300,10 @@ describe('links, models and plugins', () => {
     await answer(1, { success: true, taskId: 'second' })
     expect(store.getTaskQueueStats().modelDownload?.processing).toBe(1)
     notify('model-download:failed', { modelValue: 'base.bin', error: 'Disk full' })
-    expect(task('base.bin')?.result).toEqual({ errorMessage: 'Disk full' })
+    expect(task('base.bin')?.result).toEqual({
+      errorMessage: 'Disk full',
+      reason: { code: 'modelDownloadFailed', values: {}, detail: 'Disk full' },
+    })
     expect(store.getTaskQueueStats().modelDownload?.processing).toBe(0)
   })
 

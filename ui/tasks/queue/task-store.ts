@@ -1,5 +1,6 @@
 // What screens and the host's pushes do to background tasks. They reach it through `pluginStore`.
 import { reaction, runInAction } from 'mobx'
+import { CodedError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
 import type { PluginManifest } from '../../../bridge/plugins'
 import type { Notifications } from '../../../bridge/pushes'
@@ -15,7 +16,7 @@ import {
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord, OpenRecord, TrashEntry } from '../../common/types'
 import type { WorkspaceSession } from '../../library'
-import { type BackgroundTasks, errorTextOf, type WhisperSegmentMessage } from '../../plugins'
+import type { BackgroundTasks, WhisperSegmentMessage } from '../../plugins'
 import { kindOf } from '../kinds'
 import { outputPathOf } from '../kinds/task-files'
 import type { TaskServices } from '../kinds/task-kind'
@@ -164,7 +165,11 @@ export class TaskStore implements BackgroundTasks {
 
   failModelDownload({ modelValue, error }: Notifications['model-download:failed']) {
     const run = this.#runner.findWorking(modelValue, 'modelDownload')
-    if (run) this.#runner.fail(run.task, errorTextOf(error) || storeMessage('sivu2196', '模型下载失败'))
+    if (run)
+      this.#runner.fail(
+        run.task,
+        new CodedError('modelDownloadFailed', {}, { detail: error, message: error }),
+      )
   }
 
   #startFileTask(taskType: TaskType, file: LibraryFileRecord, options: OpenRecord) {
