@@ -1,4 +1,4 @@
-import { metadata } from './table'
+import { metadata } from './metadata'
 
 export const enLocale = {
   $metadata: metadata('en'),

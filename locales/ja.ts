@@ -1,4 +1,5 @@
-import { type LocaleTable, metadata } from './table'
+import { metadata } from './metadata'
+import type { LocaleTable } from './table'
 
 export const jaLocale: LocaleTable = {
   $metadata: metadata('ja'),

@@ -1,32 +1,17 @@
-// The records of the PDF reader: annotations and where they lie, characters and links of a page, selections.
+// The records of the PDF reader: annotations, selections and tools. Those of pages are in `page-data.ts`.
 //
 // All coordinates are those of a page of the PDF: points, y upwards, whatever the zoom and rotation of the view.
 // Records are never changed in place; whoever changes one makes a new one, and everybody compares by identity.
 
-/** [x1, y1, x2, y2] */
-export type Rect = [x1: number, y1: number, x2: number, y2: number]
-export type Point = [x: number, y: number]
-/** Maps (x, y) to (ax + cy + e, bx + dy + f). */
-export type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number]
-export type PageRotation = 0 | 90 | 180 | 270
+import type { Rect, RectsPosition } from './page-data'
+
+export type * from './page-data'
+export type * from './viewer-page'
 
 // Annotations
 
 export type AnnotationType = 'highlight' | 'underline' | 'note' | 'text' | 'image' | 'ink'
 export type TextMarkup = 'highlight' | 'underline'
-
-export interface RectsPosition {
-  /** From 0. */
-  pageIndex: number
-  /** One for each line of marked text; exactly one for notes, text boxes and areas. */
-  rects: Rect[]
-  /** The lines on the following page, where marked text runs over a page break. */
-  nextPageRects?: Rect[]
-  /** Points; text boxes only. */
-  fontSize?: number
-  /** Degrees; text boxes only. The rectangle is that of the unturned box. */
-  rotation?: number
-}
 
 export interface PathsPosition {
   pageIndex: number
@@ -117,63 +102,6 @@ export interface TransientAnnotation
   event?: unknown
 }
 
-// Pages
-
-/** One character as it lies on the page. */
-export interface PageChar {
-  /** As the PDF has it. */
-  c: string
-  /** With ligatures split, for searching. */
-  u: string
-  rect: Rect
-  /** With the common height of its line. */
-  inlineRect: Rect
-  rotation: PageRotation
-  /** The index in its page's list. */
-  offset: number
-  pageIndex: number
-  spaceAfter?: boolean
-  wordBreakAfter?: boolean
-  lineBreakAfter?: boolean
-  paragraphBreakAfter?: boolean
-  /** Not part of the running text: heads, feet. A selection holds either only these or none. */
-  isolated?: boolean
-  /** Left out of copied text, as the hyphen at the end of a line. */
-  ignorable?: boolean
-  bold?: boolean
-  italic?: boolean
-  /** Of the link that it lies in. */
-  url?: string
-}
-
-interface OverlayPlace {
-  position: RectsPosition
-}
-
-/** What a page shows that can be followed. */
-export type PageOverlay = OverlayPlace &
-  (
-    | { type: 'external-link'; url: string }
-    | { type: 'internal-link'; destinationPosition: RectsPosition; source?: 'matched' }
-    | { type: 'citation'; references: PageReference[] }
-    | { type: 'reference'; references: PageReference[] }
-  )
-
-export interface PageReference {
-  text: string
-  position: RectsPosition
-  chars?: PageChar[]
-}
-
-export interface PageData {
-  chars: PageChar[]
-  overlays: PageOverlay[]
-  viewBox: Rect
-}
-
-/** By page index; pages whose data have not arrived are missing. */
-export type PagesData = ReadonlyMap<number, PageData>
-
 // Selections
 
 /** An end of a selection: a caret between characters, or the place of the pointer as a rectangle without area. */
@@ -208,5 +136,3 @@ export interface ReaderTool {
 
 /** Each tool keeps its colour and size while its reader lives. The table stays, its records are replaced. */
 export type ReaderTools = Record<ToolType, ReaderTool>
-
-export type * from './viewer-page'

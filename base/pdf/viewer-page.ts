@@ -3,7 +3,7 @@
 //
 // The page says "webviewerloaded" to the window around it before its application starts; options set then count. Later
 // the reader hands over bytes, hears events and reaches into the pages, which is possible since both have one origin.
-import type { Matrix, PageData, PageOverlay, Point, Rect } from './types'
+import type { Matrix, PageData, PageOverlay, Point, Rect } from './page-data'
 
 /** The globals of the frame. */
 export interface ViewerWindow extends Window {

@@ -4,12 +4,13 @@ import { observable, runInAction } from 'mobx'
 import { customEvents, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
 import type { WorkspaceList, WorkspaceSession } from '../library'
-import { buildChatMemory, type ChatMemory } from './memory'
+import { buildChatMemory } from './memory'
 import { fromStored } from './stored-conversations'
 import { generateConversationTitle } from './title'
 import type {
   ChatContext,
   ChatDocument,
+  ChatMemory,
   ChatMessage,
   Conversation,
   ConversationScope,

@@ -2,32 +2,7 @@
 import { shorten } from '../../base/cut-text'
 import { cleanText } from './clean-text'
 import { extractKeywords, normalizeKeyword } from './keywords'
-import type { ChatMessage } from './types'
-
-export interface ChatMemory {
-  topicKey: string
-  topicLabel: string
-  /** Best first. */
-  keywords: string[]
-  summary: string
-  /** What older questions were about; empty when all are in `entries`. */
-  archiveSummary: string
-  lastQuestion: string
-  lastAnswer: string
-  turnCount: number
-  updatedAt: Date
-  entries: MemoryEntry[]
-}
-
-/** A question with its answer. */
-export interface MemoryEntry {
-  id: string
-  prompt: string
-  response: string
-  summary: string
-  keywords: string[]
-  timestamp?: Date
-}
+import type { ChatMemory, ChatMessage, MemoryEntry } from './types'
 
 const MAX_TURNS = 12
 const MAX_ENTRIES = 4

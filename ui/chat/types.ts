@@ -1,7 +1,6 @@
 // The records of chats, as the window works with them.
 import type { AgentTaskState, ChatMode, ChatToolCallRecord } from '../../bridge/ai'
 import type { LibraryFileRecord, Time } from '../common/types'
-import type { ChatMemory } from './memory'
 
 export type { ChatMode }
 
@@ -29,6 +28,32 @@ export interface Conversation {
   /** By which an agent goes on where it ended. */
   sdkSessionId?: string
   memory?: ChatMemory
+}
+
+/** What a chat was about. */
+export interface ChatMemory {
+  topicKey: string
+  topicLabel: string
+  /** Best first. */
+  keywords: string[]
+  summary: string
+  /** What older questions were about; empty when all are in `entries`. */
+  archiveSummary: string
+  lastQuestion: string
+  lastAnswer: string
+  turnCount: number
+  updatedAt: Date
+  entries: MemoryEntry[]
+}
+
+/** A question with its answer. */
+export interface MemoryEntry {
+  id: string
+  prompt: string
+  response: string
+  summary: string
+  keywords: string[]
+  timestamp?: Date
 }
 
 export interface ChatMessage {

@@ -6,7 +6,7 @@ import {
   toInterfaceLanguage,
 } from '../../base/interface-languages'
 import { localeTables } from '../../locales'
-import type { TableMetadata } from '../../locales/table'
+import type { TableMetadata } from '../../locales/metadata'
 import { buildLocalizedSivuWebUrl, SIVU_WEB_URL } from './links'
 
 type AnyTable = { $metadata: Partial<TableMetadata> }

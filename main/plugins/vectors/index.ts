@@ -1,1 +1,2 @@
-export { openVectorStore, type VectorRecord, type VectorStore } from './vector-store'
+export type { VectorRecord } from './kept-vectors'
+export { openVectorStore, type VectorStore } from './vector-store'

@@ -2,8 +2,14 @@
 // hundredth of that.
 import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
+import type { OpenRecord } from '../../../bridge/records'
 import { loadJson, settled } from '../../host'
-import type { VectorRecord } from './vector-store'
+
+export interface VectorRecord {
+  text: string
+  embedding: number[]
+  metadata: OpenRecord
+}
 
 interface Kept {
   /** What tells this state of the file from any other. */

@@ -17,14 +17,8 @@ import {
   updateJson,
   writeJson,
 } from '../../host'
-import { keepVectors, readVectors } from './kept-vectors'
+import { keepVectors, readVectors, type VectorRecord } from './kept-vectors'
 import { migrateLegacyVectors } from './legacy-vectors'
-
-export interface VectorRecord {
-  text: string
-  embedding: number[]
-  metadata: OpenRecord
-}
 
 export interface VectorHit {
   text: string

@@ -1,8 +1,9 @@
 import { observable } from 'mobx'
 import type { ReaderTools } from '../../../base/pdf/types'
+import type { LibraryFileRecord } from '../../common/types'
 import { ANNOTATION_COLORS, ANNOTATIONS_VIEW_WIDTH } from '../constants'
-import type { ReaderOptions } from './reader'
-import type { ReaderState } from './reader-state'
+import type { ReaderState, ReadingMode } from './reader-state'
+import type { ViewState } from './view'
 
 const SIDEBAR_WIDTH = 230
 
@@ -25,8 +26,19 @@ export const createTools = (): ReaderTools =>
     { deep: false },
   )
 
+/** With which the Reader starts. */
+export interface InitialOptions {
+  curFile: LibraryFileRecord
+  primaryViewState?: ViewState
+  readOnly?: boolean
+  useDarkModeForContent?: boolean
+  currentReadingMode?: ReadingMode
+  sidebarOpen?: boolean
+  sidebarWidth?: number
+}
+
 /** Each field stands here, also when it has no value yet: only those are observable. */
-export const createState = (options: ReaderOptions, tools: ReaderTools): ReaderState =>
+export const createState = (options: InitialOptions, tools: ReaderTools): ReaderState =>
   observable<ReaderState>(
     {
       curFile: options.curFile,

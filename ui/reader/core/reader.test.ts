@@ -11,6 +11,7 @@ import { Reader, type ReaderOptions } from './reader'
 import { annotation } from './testing'
 import { createUICallbacks } from './ui-callbacks'
 import type { PDFView, PDFViewOptions } from './view'
+import { createViewReports } from './view-reports'
 
 const note: NewAnnotation = {
   ...{ type: 'note', color: '#C41E3A', sortIndex: '00000|000000|00000' },
@@ -49,6 +50,7 @@ async function readerOf(list: AnnotationRecord[], options: Partial<ReaderOptions
   await store.load()
   return new Reader({
     parts: {
+      createViewReports,
       createView,
       createKeyboard: () => ({ ...keys, destroy() {}, handleViewKeyDown() {}, handleViewKeyUp() {} }),
       createFocus: () => ({ restoreFocus() {}, tabToGroup() {}, closeFindPopupIfEmpty() {}, destroy() {} }),

@@ -14,25 +14,30 @@ import type {
 } from '../../../base/pdf/types'
 import { hasOpenDropdown } from '../../common/dropdowns'
 import { customEvents, eventBus } from '../../common/events'
-import type { LibraryFileRecord } from '../../common/types'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { getExistingAnnotationComments } from './author-rules'
 import { fillTransfer } from './data-transfer'
 import { isEditable, moveFocusLater } from './editable'
-import { createState, createTools } from './initial-state'
+import { createState, createTools, type InitialOptions } from './initial-state'
 import { AnnotationManager, type MeasureText } from './manager'
 import { nextSelection } from './next-selection'
 import type {
   ContextMenuModel,
   ReaderState,
   ReaderUIHandle,
-  ReadingMode,
   SelectionMode,
   TagsPopupParams,
 } from './reader-state'
 import { isBilingual, ShownPlace } from './shown-place'
-import type { PDFView, PDFViewOptions, SelectingEvent, ViewLocation, ViewMenuParams, ViewState } from './view'
-import { createViewCallbacks } from './view-callbacks'
+import type {
+  PDFView,
+  PDFViewCallbacks,
+  PDFViewOptions,
+  SelectingEvent,
+  ViewLocation,
+  ViewMenuParams,
+  ViewState,
+} from './view'
 
 export type * from './reader-state'
 
@@ -55,8 +60,16 @@ export interface ReaderFocus {
   destroy(): void
 }
 
+/** What the Reader does with what one view reports. */
+export interface ViewReports {
+  callbacks: PDFViewCallbacks
+  /** To be called before the view goes: its last reports may still wait. */
+  stop(): void
+}
+
 /** What a Reader is made of. */
 export interface ReaderParts {
+  createViewReports(reader: Reader): ViewReports
   createView(options: PDFViewOptions): PDFView
   createKeyboard(reader: Reader): ReaderKeyboard
   createFocus(reader: Reader): ReaderFocus
@@ -65,7 +78,7 @@ export interface ReaderParts {
   recognizeText(image: string): Promise<string>
 }
 
-export interface ReaderOptions extends Partial<ReaderCallbacks> {
+export interface ReaderOptions extends InitialOptions, Partial<ReaderCallbacks> {
   parts: ReaderParts
   /** The element of this tab that holds its screens. Nothing is looked up outside it: other tabs have the same. */
   root: HTMLElement
@@ -73,16 +86,9 @@ export interface ReaderOptions extends Partial<ReaderCallbacks> {
   container: HTMLElement
   /** The address of the viewer page. */
   realPath: string
-  curFile: LibraryFileRecord
   store: AnnotationStore
   readData: PDFViewOptions['readData']
   location?: ViewLocation
-  primaryViewState?: ViewState
-  readOnly?: boolean
-  useDarkModeForContent?: boolean
-  currentReadingMode?: ReadingMode
-  sidebarOpen?: boolean
-  sidebarWidth?: number
 }
 
 /** What the Reader tells and asks the page that holds it. */
@@ -494,7 +500,7 @@ export class Reader {
   #createView(location?: ViewLocation): PDFView {
     const { options, state, tools } = this
     const { container, realPath, curFile } = options
-    const { callbacks, stop } = createViewCallbacks(this)
+    const { callbacks, stop } = options.parts.createViewReports(this)
     this.#stopReports = stop
     this.#viewJobs = new Set() // Those of a closed document may never end.
     const view = options.parts.createView({

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useCallback, useState } from 'react'
 import type { AgentService } from '../../../bridge/ai'
-import type { SettingPageProps } from '../frame/entries'
+import type { SettingPageProps } from '../frame/page-props'
 import { RetrievalSettings } from './retrieval-settings'
 import { ServiceEditor } from './service-editor'
 import { ServiceList } from './service-list'

@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
 import { FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
-import type { SettingPageProps } from '../frame/entries'
+import type { SettingPageProps } from '../frame/page-props'
 import { ModelList } from './model-list'
 import {
   createServiceForm,

@@ -2,15 +2,9 @@
 
 import { Database, type LucideIcon, Network, Settings, Sparkles } from 'lucide-react'
 import type { TextPair } from '../../common/texts'
-import { type InnerViewProps, PageCode } from '../../kit'
+import { PageCode } from '../../kit'
 import { presetPage } from '../../plugins'
-
-/** Handed to every page; those with inner views use it. */
-export interface SettingPageProps extends InnerViewProps {
-  /** The plugin whose details are asked for. */
-  aiPluginId?: string
-  initialView: 'list' | 'retrieval'
-}
+import type { SettingPageProps } from './page-props'
 
 export interface SettingTab {
   value: string

@@ -3,7 +3,7 @@ import { cleanup, fireEvent, render, screen, within } from '@testing-library/rea
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeHost } from '../../dev/fake-host'
 import '../../dev/test-dom'
-import type { SettingPageProps } from './entries'
+import type { SettingPageProps } from './page-props'
 
 globalThis.SIVU = fakeHost().host
 const { eventBus } = await import('../../common/events')

@@ -11,19 +11,7 @@ import { shownTranslateId } from '../../translating/shown-translation'
 import { type CueDraft, deleteCue, insertCueBelow, saveCue, splitCue } from '../edits/cue-edits'
 import { CueEditError } from '../edits/cue-lists'
 import { addStep, stepAfter, stepBefore } from '../edits/edit-steps'
-import { readStoredForms, storeForms } from './stored-forms'
-
-/** The form in which one cue is edited. */
-export interface CueForm {
-  /** The cue's own object, which survives changes of its text: so the form follows the cue when others come or go. */
-  readonly timestamps: TranscriptItem['timestamps']
-  /** The translation in the form. The user may switch to another one before saving. */
-  readonly translateId: string | undefined
-  /** Where the caret goes when the form opens. Undefined once it is there. */
-  readonly caret?: number
-  /** The fields that have been typed into; the others show the cue as it is. */
-  readonly typed: Partial<CueDraft>
-}
+import { type CueForm, readStoredForms, storeForms } from './stored-forms'
 
 const saveFailure: TextPair = ['sivu603', '字幕保存失败']
 

@@ -2,7 +2,19 @@
 import { isEqual } from 'es-toolkit'
 import { z } from 'zod/mini'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
-import type { CueForm } from './cue-editor'
+import type { CueDraft } from '../edits/cue-edits'
+
+/** The form in which one cue is edited. */
+export interface CueForm {
+  /** The cue's own object, which survives changes of its text: so the form follows the cue when others come or go. */
+  readonly timestamps: TranscriptItem['timestamps']
+  /** The translation in the form. The user may switch to another one before saving. */
+  readonly translateId: string | undefined
+  /** Where the caret goes when the form opens. Undefined once it is there. */
+  readonly caret?: number
+  /** The fields that have been typed into; the others show the cue as it is. */
+  readonly typed: Partial<CueDraft>
+}
 
 const timestamps = z.object({ from: z.string(), to: z.string() })
 

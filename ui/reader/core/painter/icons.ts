@@ -1,5 +1,6 @@
 // The signs that lie on pages, in units of their own: whoever draws them scales the context.
-import type { Context } from './marks'
+
+export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
 /** A tag with a notch; 10 units wide and high. */
 export function drawNote(context: Context, color: string) {

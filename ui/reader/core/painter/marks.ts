@@ -24,9 +24,7 @@ import {
 } from '../../constants'
 import { getShownTextRotation, rectsOnPage, toView } from '../view/shapes'
 import { forDarkPage } from './dark-page'
-import { drawComment, drawNote } from './icons'
-
-export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+import { type Context, drawComment, drawNote } from './icons'
 
 /** A page to draw on. */
 export interface Sheet {

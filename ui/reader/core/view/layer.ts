@@ -19,10 +19,7 @@ import type {
 import { isReference } from '../painter/page-painter'
 import { Painters } from '../painter/painters'
 import type { FocusedObject, Scene } from '../painter/scene'
-import { FindHookup } from './find/find-hookup'
-import type { Gesture } from './gestures'
-import { KeyInput } from './input/keys'
-import { PointerInput } from './input/pointer'
+import type { Gesture } from './gestures/gesture'
 import { Places } from './places'
 import { joinTexts } from './selection'
 import type {
@@ -37,7 +34,17 @@ import type {
 
 const FLASH_MS = 2000
 
-export const createPageLayer = (host: ViewHost): PageLayer => new Layer(host)
+/** What changes the layer from outside: the search, the pointer and the keys. */
+export interface LayerParts {
+  find: { setState(state: ViewFindState): void; again(findPrevious: boolean): void }
+  pointer: {
+    readonly hover: { keepClosed(overlay: PageOverlay): void; setOpen(isOpen: boolean): void; stop(): void }
+    attachPage(page: ViewerPageView): void
+    updateTouch(): void
+    dispose(): void
+  }
+  keys: { dispose(): void }
+}
 
 /**
  * All of ours that lies over the pages. It holds the state that the painters show; pointer, keys and gestures change it
@@ -65,14 +72,15 @@ export class Layer implements PageLayer {
 
   readonly places: Places
   readonly painters: Painters
-  readonly #find: FindHookup
-  readonly #pointer: PointerInput
-  readonly #keys: KeyInput
+  readonly #parts: LayerParts
   #translated?: TransientAnnotation
   #flashed?: AnnotationPosition
   #flashTimer?: ReturnType<typeof setTimeout>
 
-  constructor(readonly host: ViewHost) {
+  constructor(
+    readonly host: ViewHost,
+    createParts: (layer: Layer) => LayerParts,
+  ) {
     const { annotations, selectedAnnotationIDs, readOnly, tool } = host.options
     this.annotations = annotations
     this.selectedIds = selectedAnnotationIDs
@@ -84,17 +92,15 @@ export class Layer implements PageLayer {
       getScene: () => this.#scene,
       onFocusText: () => this.closePopups(),
     })
-    this.#find = new FindHookup(this)
-    this.#pointer = new PointerInput(this)
-    this.#keys = new KeyInput(this, this.#pointer)
+    this.#parts = createParts(this)
     host.scrollContainer.addEventListener('scroll', this.#onScroll, { passive: true })
   }
 
   dispose() {
     this.host.scrollContainer.removeEventListener('scroll', this.#onScroll)
     clearTimeout(this.#flashTimer)
-    this.#pointer.dispose()
-    this.#keys.dispose()
+    this.#parts.pointer.dispose()
+    this.#parts.keys.dispose()
     this.painters.dispose()
   }
 
@@ -102,7 +108,7 @@ export class Layer implements PageLayer {
 
   attachPage(page: ViewerPageView) {
     this.painters.attach(page)
-    this.#pointer.attachPage(page)
+    this.#parts.pointer.attachPage(page)
   }
 
   detachPage(page: ViewerPageView) {
@@ -177,7 +183,7 @@ export class Layer implements PageLayer {
 
   setTool(tool: ReaderTool) {
     this.tool = tool
-    this.#pointer.updateTouch()
+    this.#parts.pointer.updateTouch()
   }
 
   setReadOnly(readOnly: boolean) {
@@ -196,22 +202,22 @@ export class Layer implements PageLayer {
   setOverlayPopup(popup: OverlayPopup | null) {
     this.overlayPopup = popup
     if (!popup && this.selectedOverlay) {
-      this.#pointer.hover.keepClosed(this.selectedOverlay)
+      this.#parts.pointer.hover.keepClosed(this.selectedOverlay)
       this.selectedOverlay = undefined // so that its link can open it again, once the pointer comes back to it
     }
-    this.#pointer.hover.setOpen(Boolean(popup))
+    this.#parts.pointer.hover.setOpen(Boolean(popup))
   }
 
   setFindState(state: ViewFindState) {
-    this.#find.setState(state)
+    this.#parts.find.setState(state)
   }
 
   findNext() {
-    this.#find.again(false)
+    this.#parts.find.again(false)
   }
 
   findPrevious() {
-    this.#find.again(true)
+    this.#parts.find.again(true)
   }
 
   // Selected text
@@ -356,7 +362,7 @@ export class Layer implements PageLayer {
 
   /** Popups stay beside what they belong to. */
   readonly #onScroll = () => {
-    this.#pointer.hover.stop()
+    this.#parts.pointer.hover.stop()
     this.closeOverlayPopup()
     if (this.annotationPopup) this.openAnnotationPopup()
     const rect = this.selection[0] && this.places.clientRectOf(this.selection[0].position)

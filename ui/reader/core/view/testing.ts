@@ -13,7 +13,7 @@ import type {
   ViewerPageView,
 } from '../../../../base/pdf/types'
 import { createTools } from '../initial-state'
-import { Layer } from './layer'
+import { createPageLayer } from './page-layer'
 import type { PDFViewOptions, ViewHost } from './types'
 
 const VIEW_BOX: Rect = [0, 0, 600, 800]
@@ -106,7 +106,7 @@ export function startLayer(pages: PageOptions[], annotations: AnnotationRecord[]
     annotationsChanged: vi.fn(),
     reportStats: vi.fn(),
   } as unknown as ViewHost
-  const layer = new Layer(host)
+  const layer = createPageLayer(host)
 
   const send = (
     type: string,

@@ -5,8 +5,9 @@ import { createPictures } from '../../core/pictures'
 import type { ReaderParts } from '../../core/reader'
 import type { ViewParts } from '../../core/view'
 import { HostedView } from '../../core/view/hosting/hosting'
-import { createPageLayer } from '../../core/view/layer'
+import { createPageLayer } from '../../core/view/page-layer'
 import { measureTextAnnotationDimensions } from '../../core/view/text-measure'
+import { createViewReports } from '../../core/view-reports'
 import { joinLines } from '../../core/writing'
 import { exportAnnotatedPDF } from '../../pdf-file/export-annotated-pdf'
 
@@ -18,6 +19,7 @@ const viewParts: ViewParts = {
 
 /** What a Reader on the screen is made of. */
 export const readerParts: ReaderParts = {
+  createViewReports,
   createView: (options) => new HostedView(options, viewParts),
   createKeyboard: (reader) => new KeyboardManager({ reader }),
   createFocus: (reader) => new FocusManager({ reader }),

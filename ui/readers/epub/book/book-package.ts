@@ -2,28 +2,8 @@
 import { Book, type Packaging, type Section } from '@likecoin/epub-ts'
 import { type BookAddress, normalizeHref, resolveAddress } from './book-paths'
 import { BookResources } from './book-resources'
+import type { Chapter, ChapterTarget } from './chapter'
 import { buildContents, type TocEntry } from './contents'
-
-export interface Chapter {
-  /** Of its item in the package; stored translations use it. */
-  id: string
-  /** In the spine. */
-  index: number
-  /** Normalised; marks and the reading position use it. */
-  href: string
-  /** In the zip. */
-  path: string
-  /** False for a chapter that only links lead to, such as the notes. */
-  isLinear: boolean
-  isFixedLayout: boolean
-  section: Section
-}
-
-export interface ChapterTarget {
-  chapter: Chapter
-  fragment?: string
-  cfi?: string
-}
 
 const RIGHT_TO_LEFT_LANGUAGE = /^(ar|dv|fa|he|ps|ur|yi)\b/i
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ChapterTarget } from './book-package'
 import { normalizeHref, resolveAddress } from './book-paths'
+import type { ChapterTarget } from './chapter'
 import { buildContents, firstTarget } from './contents'
 
 test.each([

@@ -1,7 +1,7 @@
 // The table of contents as the reader shows it.
 import type { NavItem } from '@likecoin/epub-ts'
 import { collapseSpace } from '../../../../base/cut-text'
-import type { ChapterTarget } from './book-package'
+import type { ChapterTarget } from './chapter'
 
 export interface TocEntry {
   label: string

@@ -1,7 +1,8 @@
 // Where each book was left, in the window's storage.
 import { z } from 'zod/mini'
-import type { BookPackage, ChapterTarget } from '../book/book-package'
+import type { BookPackage } from '../book/book-package'
 import { normalizeHref } from '../book/book-paths'
+import type { ChapterTarget } from '../book/chapter'
 import { spineIndexOf } from './cfi'
 
 const storedPosition = z.object({ href: z.optional(z.string()), cfi: z.optional(z.string()) })

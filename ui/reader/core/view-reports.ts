@@ -1,11 +1,10 @@
 import { debounce } from 'es-toolkit'
 import { DEBOUNCE_STATE_CHANGE, DEBOUNCE_STATS_CHANGE } from '../constants'
 import { createAnnotationContextMenu, createViewContextMenu } from './menus'
-import type { Reader } from './reader'
+import type { Reader, ViewReports } from './reader'
 import type { PDFViewCallbacks, ViewState, ViewStats } from './view'
 
-/** What the Reader does with what one view says. `stop` before the view goes: what it said last may still wait. */
-export function createViewCallbacks(reader: Reader): { callbacks: PDFViewCallbacks; stop(): void } {
+export function createViewReports(reader: Reader): ViewReports {
   const { options } = reader
   const changeState = debounce((state: ViewState) => reader.notePlace(state), DEBOUNCE_STATE_CHANGE)
   const changeStats = debounce((primaryViewStats: ViewStats) => {
