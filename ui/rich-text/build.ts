@@ -1,6 +1,6 @@
 // Whole documents, and pieces to put into one, out of Markdown, plain text or JSON.
 import { buildTitleHeading, type RichTextDocument, type RichTextNode, UNTITLED } from './document'
-import { buildCodeBlock, convertMarkdownToRichTextJson } from './markdown'
+import { buildCodeBlock, convertMarkdownToRichTextJson } from './snippet'
 
 /** A note's title is its only heading of the first level; a Markdown file keeps the levels that it has. */
 export type MarkdownMode = 'note' | 'markdown-file'
@@ -38,23 +38,6 @@ export const buildCodeBlockNoteDocument = (
   title = UNTITLED,
   language?: string,
 ): RichTextDocument => ({ type: 'doc', content: [buildTitleHeading(title), buildCodeBlock(code, language)] })
-
-/** `format` is the file's extension without its dot. */
-export function buildRichTextFileDocument(text: string, title = UNTITLED, format = 'md'): RichTextDocument {
-  switch (format.toLowerCase()) {
-    case 'json':
-      return buildCodeBlockNoteDocument(text, title, 'json')
-    case 'txt':
-    case 'text':
-      return buildCodeBlockNoteDocument(text, title, 'plaintext')
-    default:
-      return buildMarkdownRichTextDocument(text, {
-        mode: 'markdown-file',
-        fallbackTitle: title,
-        extractTitle: true,
-      })
-  }
-}
 
 /** What a line can begin with that nobody writes in plain text. */
 const MARKDOWN_LIKE_REGEX = new RegExp(

@@ -1,6 +1,7 @@
 // Notes and edited text files are kept as documents of the rich-text editor: trees of nodes.
 import type { RichTextDocument, RichTextNode } from '../common/rich-text-types'
 import type { NoteData } from '../common/types'
+import { CONTENTFUL_RICH_TEXT_NODE_TYPES } from './kinds'
 
 export type { RichTextDocument, RichTextNode }
 
@@ -8,22 +9,6 @@ export const UNTITLED = 'Untitled'
 
 /** Titles that nobody has chosen. */
 export const DEFAULT_NOTE_TITLES = ['', UNTITLED]
-
-/** Nodes that say something even without text. */
-export const CONTENTFUL_RICH_TEXT_NODE_TYPES = new Set([
-  'image',
-  'imageUpload',
-  'table',
-  'bulletList',
-  'orderedList',
-  'taskList',
-  'blockquote',
-  'quoteNode',
-  'codeBlock',
-  'horizontalRule',
-  'math',
-  'mathematics',
-])
 
 export const buildTitleHeading = (title: string): RichTextNode => ({
   type: 'titleHeading',

@@ -2,4 +2,8 @@ export * from './build'
 export * from './document'
 export { FORMULA } from './formulas'
 export { parseInlineMarkdown } from './inline'
+export * from './kinds'
 export * from './table'
+
+/** Reads and writes whole Markdown files. The parser is large, and the window starts without it. */
+export const loadMarkdownFiles = () => import('./markdown')

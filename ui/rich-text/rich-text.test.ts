@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { NoteData } from '../common/types'
 import {
   buildCodeBlockNoteDocument,
-  buildRichTextFileDocument,
   isBlankNoteData,
   isMarkdownTableSeparator,
   looksLikeMarkdownContent,
@@ -11,6 +10,7 @@ import {
   type RichTextNode,
   splitMarkdownTableRow,
 } from '.'
+import { buildRichTextFileDocument } from './markdown'
 
 /** A node on one line: its type, its attributes' values, what is in it, and texts with their marks. */
 function brief({ type, attrs, content = [], text, marks = [] }: RichTextNode): string {
@@ -77,7 +77,7 @@ test.each([
 
 test.each([
   ['\n# Report \n\nText', 'md', 'titleHeading.1(Report), paragraph(Text)'],
-  ['#Heading', 'md', 'titleHeading.1(File), heading.1(Heading)'],
+  ['#Heading', 'md', 'titleHeading.1(File), paragraph(#Heading)'],
   ['Text\n# Later', 'markdown', 'titleHeading.1(File), paragraph(Text), heading.1(Later)'],
   ['# Only', 'md', 'titleHeading.1(Only), paragraph()'],
   ['', 'md', 'titleHeading.1(File), paragraph()'],

@@ -2,7 +2,7 @@
 // never rewritten.
 import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
-import { buildRichTextFileDocument, type RichTextDocument } from '../../rich-text'
+import { loadMarkdownFiles, type RichTextDocument } from '../../rich-text'
 
 export const CONTENT_PART = 'content'
 
@@ -13,6 +13,7 @@ export async function storeMarkdownContent(
   text: string,
 ): Promise<{ document: RichTextDocument; parseData: OpenRecord }> {
   const exportFormat = ext?.replace(/^\./, '') || 'md'
+  const { buildRichTextFileDocument } = await loadMarkdownFiles()
   const document = buildRichTextFileDocument(text, name || undefined, exportFormat)
   await host.file.saveFileData(path, { fileName: CONTENT_PART, contents: document }, workspaceId)
   return { document, parseData: richTextParseData({ parseData }, exportFormat) }

@@ -1,16 +1,26 @@
 // All that a note can hold. A stored note with a node that is missing here could not be opened.
-import type { Extensions } from '@tiptap/core'
+import type { Extension, Extensions, Mark, Node } from '@tiptap/core'
+import { Blockquote } from '@tiptap/extension-blockquote'
+import { Bold } from '@tiptap/extension-bold'
+import { Code } from '@tiptap/extension-code'
 import { Details, DetailsContent, DetailsSummary } from '@tiptap/extension-details'
+import { Document } from '@tiptap/extension-document'
+import { HardBreak } from '@tiptap/extension-hard-break'
 import Highlight from '@tiptap/extension-highlight'
-import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { HorizontalRule } from '@tiptap/extension-horizontal-rule'
+import { Italic } from '@tiptap/extension-italic'
+import { BulletList, ListItem, ListKeymap, OrderedList, TaskItem, TaskList } from '@tiptap/extension-list'
+import { Paragraph } from '@tiptap/extension-paragraph'
+import { Strike } from '@tiptap/extension-strike'
 import Subscript from '@tiptap/extension-subscript'
 import Superscript from '@tiptap/extension-superscript'
 import { Table, TableRow } from '@tiptap/extension-table'
+import { Text } from '@tiptap/extension-text'
 import TextAlign from '@tiptap/extension-text-align'
-import { TextStyleKit } from '@tiptap/extension-text-style'
-import { Selection } from '@tiptap/extensions'
-import StarterKit from '@tiptap/starter-kit'
-import type { MarkdownMode } from '../../rich-text'
+import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
+import { Underline } from '@tiptap/extension-underline'
+import { Dropcursor, Gapcursor, Selection, TrailingNode, UndoRedo } from '@tiptap/extensions'
+import type { MarkdownMode, MarkType, NodeType } from '../../rich-text'
 import { CaretBlock } from './caret-block'
 import { Hints } from './hints'
 import { Links } from './links'
@@ -20,9 +30,10 @@ import { CodeBlock } from './nodes/code-block-view'
 import { Mathematics } from './nodes/formulas'
 import { headingsByMode } from './nodes/headings'
 import { TableOfContentsNode } from './nodes/outline-node'
-import { ImageUploadNode, OutsideImage, type PictureOptions } from './nodes/picture-nodes'
+import { ImageUploadNode, InlineImage, OutsideImage, type PictureOptions } from './nodes/picture-nodes'
 import { QuoteMarks } from './nodes/quote-marks'
 import { QuoteNodeExtension } from './nodes/quote-node'
+import { RawMarkdown } from './nodes/raw-markdown'
 import { TitleHeading } from './nodes/title-heading'
 import { CaretBehindPictures } from './paste'
 import { TableCell, TableHeader } from './tables/table-cells'
@@ -37,43 +48,65 @@ interface EditorParts {
   onSelectQuote(sourceId: string, fileId: string): void
 }
 
-export const buildExtensions = ({
-  mode,
-  pictures,
-  commands,
-  tableMenu,
-  onSelectQuote,
-}: EditorParts): Extensions => [
-  StarterKit.configure({
-    codeBlock: false,
-    link: false,
-    heading: false,
-    dropcursor: { color: 'var(--pen)', width: 2 },
-  }),
-  TitleHeading,
-  headingsByMode[mode],
-  TableOfContentsNode,
-  Details.configure({ persist: true }),
-  DetailsContent,
-  DetailsSummary,
-  CodeBlock,
-  TextStyleKit.configure({ backgroundColor: false, lineHeight: false }),
-  Highlight.configure({ multicolor: true }),
+export function buildExtensions(parts: EditorParts): Extensions {
+  return [...Object.values(buildNodes(parts)), ...Object.values(marks), ...buildBehaviour(parts)]
+}
+
+const buildNodes = ({ mode, pictures, onSelectQuote }: EditorParts): Record<NodeType, Node> => ({
+  paragraph: Paragraph, // First, since the editor begins an empty text with the first kind of block.
+  doc: Document,
+  titleHeading: TitleHeading,
+  heading: headingsByMode[mode],
+  bulletList: BulletList,
+  orderedList: OrderedList,
+  listItem: ListItem,
+  taskList: TaskList,
+  taskItem: TaskItem.configure({ nested: true }),
+  blockquote: Blockquote,
+  quoteNode: QuoteNodeExtension.configure({ onSelect: onSelectQuote }),
+  codeBlock: CodeBlock,
+  table: Table.configure({ resizable: true }),
+  tableRow: TableRow,
+  tableCell: TableCell,
+  tableHeader: TableHeader,
+  image: OutsideImage,
+  inlineImage: InlineImage,
+  imageUpload: ImageUploadNode.configure(pictures),
+  horizontalRule: HorizontalRule,
+  details: Details.configure({ persist: true }),
+  detailsContent: DetailsContent,
+  detailsSummary: DetailsSummary,
+  tableOfContentsNode: TableOfContentsNode,
+  hardBreak: HardBreak,
+  text: Text,
+})
+
+const marks: Record<MarkType, Mark> = {
+  link: Links,
+  bold: Bold,
+  italic: Italic,
+  strike: Strike,
+  underline: Underline,
+  code: Code.extend({ excludes: '' }), // In Markdown, code can be a link, or bold.
+  highlight: Highlight.configure({ multicolor: true }),
+  subscript: Subscript,
+  superscript: Superscript,
+  textStyle: TextStyle,
+  rawMarkdown: RawMarkdown,
+}
+
+const buildBehaviour = ({ commands, tableMenu }: EditorParts): Extension[] => [
+  UndoRedo,
+  Dropcursor.configure({ color: 'var(--pen)', width: 2 }),
+  Gapcursor,
+  ListKeymap,
+  TrailingNode,
+  Color,
+  FontSize,
+  FontFamily,
   TextAlign.configure({ types: ['heading', 'paragraph'] }),
-  TaskList,
-  TaskItem.configure({ nested: true }),
-  OutsideImage,
-  ImageUploadNode.configure(pictures),
   TextTypography,
-  Superscript,
-  Subscript,
-  Table.configure({ resizable: true }),
-  TableRow,
-  TableCell,
-  TableHeader,
   TableGrips.configure({ menu: tableMenu }),
-  Links,
-  QuoteNodeExtension.configure({ onSelect: onSelectQuote }),
   SlashCommandExtension.configure({ commands }),
   Selection,
   CaretBehindPictures,

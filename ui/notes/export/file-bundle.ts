@@ -3,9 +3,8 @@ import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { extractImageFilenamesFromMarkdown, workspaceFileExportBaseName } from '../../library'
-import type { RichTextDocument } from '../../rich-text'
+import { loadMarkdownFiles, type RichTextDocument } from '../../rich-text'
 import { readTextContent } from '../file/text-content'
-import { convertRichTextToMarkdown } from './to-markdown'
 
 /** A text file as Markdown, as it was edited. `documentOverride` is what an open editor has. */
 export async function buildMarkdownWorkspaceFileExport(
@@ -14,6 +13,7 @@ export async function buildMarkdownWorkspaceFileExport(
   documentOverride?: RichTextDocument,
 ): Promise<MarkdownExportBundle> {
   if (!file.fileId || !file.path) throw new Error(storeMessage('sivu2841', '文件信息不完整'))
+  const { convertRichTextToMarkdown } = await loadMarkdownFiles()
   const markdown = convertRichTextToMarkdown(documentOverride ?? (await readTextContent(host, file)).document)
   const usedImages = extractImageFilenamesFromMarkdown(markdown)
   return {

@@ -5,7 +5,8 @@ import { type Answers, fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
 import { createLibraryStores } from '../../library'
 import { WorkspaceSession } from '../../library/session'
-import { buildRichTextFileDocument, getRichTextNodeText } from '../../rich-text'
+import { getRichTextNodeText } from '../../rich-text'
+import { buildRichTextFileDocument } from '../../rich-text/markdown'
 import { OpenTextFile } from './open-text-file'
 
 const opened: OpenTextFile[] = []

@@ -4,7 +4,7 @@ import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { CONTENT_PART } from '../../library'
-import { buildRichTextFileDocument, type RichTextDocument } from '../../rich-text'
+import { loadMarkdownFiles, type RichTextDocument } from '../../rich-text'
 import { suffixOf, toFormat } from '../export/zip-names'
 
 /** Throws when the file is missing, or when its edited document is damaged: the file's own text would hide the edits. */
@@ -20,6 +20,7 @@ export async function readTextContent(
   const bytes = await host.file.readFileUint8(path, false, workspaceId)
   if (!bytes) throw new Error(`${storeMessage('sivu13', '文件不存在')}: ${name}`)
   const format = resolveWorkspaceRichTextExportFormat(file)
+  const { buildRichTextFileDocument } = await loadMarkdownFiles()
   const document = buildRichTextFileDocument(new TextDecoder().decode(bytes), name || undefined, format)
   return { document, isStored: false }
 }

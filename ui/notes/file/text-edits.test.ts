@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../common/types'
 import { fakeHost } from '../../dev/fake-host'
-import { buildRichTextFileDocument } from '../../rich-text'
+import { buildRichTextFileDocument } from '../../rich-text/markdown'
 import { readTextEdits } from './text-edits'
 
 const edits = (ext: string, ownText: string, editedText?: string) => {

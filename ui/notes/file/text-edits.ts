@@ -2,8 +2,7 @@ import { isEqual } from 'es-toolkit'
 import { textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord } from '../../common/types'
-import { buildRichTextFileDocument, getRichTextNodeText } from '../../rich-text'
-import { convertRichTextToMarkdown } from '../export/to-markdown'
+import { getRichTextNodeText, loadMarkdownFiles } from '../../rich-text'
 import { readTextContent, resolveWorkspaceRichTextExportFormat } from './text-content'
 
 /** What the user has made of a text file in its editor. Undefined while the document there is still that of `ownText`. */
@@ -13,6 +12,7 @@ export async function readTextEdits(
   ownText: string,
 ): Promise<string | undefined> {
   const { document, isStored } = await readTextContent(host, file)
+  const { buildRichTextFileDocument, convertRichTextToMarkdown } = await loadMarkdownFiles()
   const format = resolveWorkspaceRichTextExportFormat(file)
   const [title, ...blocks] = document.content
   const imported = buildRichTextFileDocument(ownText, getRichTextNodeText(title), format)

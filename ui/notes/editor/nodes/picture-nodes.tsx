@@ -172,12 +172,25 @@ export const OutsideImage = Image.configure({ allowBase64: true }).extend({
   addNodeView: () => ReactNodeViewRenderer(ReferredPicture),
 })
 
+/** A picture in a line of text, as Markdown files have them. What is pasted stands on its own. */
+export const InlineImage = Node.create({
+  name: 'inlineImage',
+  group: 'inline',
+  inline: true,
+  draggable: true,
+  addAttributes: () => ({ src: { default: null }, alt: { default: null }, title: { default: null } }),
+  parseHTML: () => [{ tag: 'img[data-type="inline-image"]', priority: 60 }],
+  renderHTML: ({ HTMLAttributes }) => ['img', { ...HTMLAttributes, 'data-type': 'inline-image' }],
+  addNodeView: () => ReactNodeViewRenderer(ReferredPicture, { as: 'span' }),
+})
+
 function ReferredPicture({ node, selected }: ReactNodeViewProps) {
   const { src, alt } = node.attrs as { src: string | null; alt: string | null }
   const isHere = /^data:image\//i.test(src ?? '')
   return (
     <NodeViewWrapper
-      className={cn(css.picture, selected && css.selected)}
+      as={node.isInline ? 'span' : 'div'}
+      className={cn(!node.isInline && css.picture, selected && css.selected)}
       data-drag-handle
       contentEditable={false}
     >

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { RichTextNode } from '../../rich-text'
-import { convertNodeToMarkdown, convertRichTextToMarkdown } from './to-markdown'
+import type { RichTextNode } from '../document'
+import { convertRichTextToMarkdown } from './write'
 
 const text = (text: string, ...marks: string[]): RichTextNode => ({
   ...{ type: 'text', text },
@@ -22,7 +22,7 @@ test.each([
     '- a\n  1. x\n  2. y\n- b',
   ],
   [node('orderedList', [li(p('b'))], { start: 2 }), '2. b'],
-  [node('bulletList', [li(p('a'), p('b'))]), '- a\n  b'],
+  [node('bulletList', [li(p('a'), p('b'))]), '- a\n\n  b'],
   [
     node('taskList', [
       node('taskItem', [p('a'), node('taskList', [node('taskItem', [p('b')])])], { checked: true }),
@@ -52,10 +52,10 @@ test.each([
   ],
   [
     node('details', [node('detailsSummary', ['more']), node('detailsContent', [p('a'), p('b')])]),
-    'more\n\na\n\nb',
+    '<details>\n<summary>more</summary>\n\na\n\nb\n\n</details>',
   ],
 ])('node %#', (given, expected) => {
-  expect(convertNodeToMarkdown(given)).toBe(expected)
+  expect(convertRichTextToMarkdown(given)).toBe(expected)
 })
 
 test('blocks stand apart, and nothing gives nothing', () => {

@@ -1,0 +1,2 @@
+export { buildRichTextFileDocument } from './file'
+export { convertRichTextToMarkdown } from './write'

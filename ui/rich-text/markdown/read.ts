@@ -1,0 +1,152 @@
+// A Markdown file as blocks of the editor. What the editor has no node or mark for stays as it is written.
+import { isEqual } from 'es-toolkit'
+import type { Definition, Html, Nodes, Root } from 'mdast'
+import { buildText, type RichTextNode } from '../document'
+import type { Attributes, HtmlElement, MarkdownNode, MarkdownReader, Readers } from './conversion'
+import { markConversions } from './marks'
+import { nodeConversions } from './nodes'
+import { parseMarkdown } from './syntax'
+
+export function readMarkdown(text: string): RichTextNode[] {
+  const tree = parseMarkdown(text)
+  return new Reader(text, tree).blocks(tree.children)
+}
+
+interface Mark {
+  type: string
+  attrs?: Attributes
+}
+
+function readNode(node: MarkdownNode, read: MarkdownReader): RichTextNode | undefined {
+  for (const { fromMarkdown } of Object.values(nodeConversions)) {
+    const result = readerFor(fromMarkdown, node)?.(node, read)
+    if (result) return result
+  }
+  return undefined
+}
+
+function readMark(node: MarkdownNode, read: MarkdownReader): Mark | undefined {
+  for (const [type, { fromMarkdown }] of Object.entries(markConversions)) {
+    const attrs = readerFor(fromMarkdown, node)?.(node, read)
+    if (attrs) return { type, ...(Object.keys(attrs).length > 0 && { attrs }) }
+  }
+  return undefined
+}
+
+const readerFor = <Result>(readers: Readers<Result>, { type }: MarkdownNode) =>
+  readers[type] as ((node: MarkdownNode, read: MarkdownReader) => Result | undefined) | undefined
+
+class Reader implements MarkdownReader {
+  readonly #text: string
+  readonly #definitions: Map<string, Definition>
+
+  constructor(text: string, tree: Root) {
+    this.#text = text
+    this.#definitions = new Map(definitionsIn(tree).map((one) => [one.identifier, one]))
+  }
+
+  blocks(nodes: readonly MarkdownNode[]): RichTextNode[] {
+    return joinElements(nodes).flatMap((node) => this.#blocks(node))
+  }
+
+  inline(nodes: readonly MarkdownNode[]): RichTextNode[] {
+    return joinTexts(joinElements(nodes.flatMap(splitHighlights)).flatMap((node) => this.#inline(node)))
+  }
+
+  addressOf({ identifier }: { identifier: string }) {
+    return this.#definitions.get(identifier)
+  }
+
+  #blocks(node: MarkdownNode): RichTextNode[] {
+    if (node.type === 'definition') return [] // Links hold the addresses that are defined for them.
+    const block = readNode(node, this)
+    if (block) return [block]
+    if (node.type !== 'element') return [{ type: 'paragraph', content: this.#literal(node) }]
+    return [...this.#blocks(node.opening), ...this.blocks(node.children), ...this.#blocks(node.closing)]
+  }
+
+  #inline(node: MarkdownNode): RichTextNode[] {
+    const inline = readNode(node, this)
+    if (inline) return [inline]
+    const mark = readMark(node, this)
+    if (mark) {
+      const content =
+        'children' in node ? this.inline(node.children) : buildText('value' in node ? node.value : '')
+      return content.map((one) => addMark(one, mark))
+    }
+    if (node.type !== 'element') return this.#literal(node)
+    return [...this.#literal(node.opening), ...this.inline(node.children), ...this.#literal(node.closing)]
+  }
+
+  /** The source, line by line. */
+  #literal({ position }: Exclude<MarkdownNode, HtmlElement>): RichTextNode[] {
+    return this.#text
+      .slice(position?.start.offset, position?.end.offset)
+      .split('\n')
+      .flatMap((line, index) => [...(index ? [{ type: 'hardBreak' }] : []), ...buildText(line)])
+      .map((one) => addMark(one, { type: 'rawMarkdown' }))
+  }
+}
+
+const addMark = (node: RichTextNode, mark: Mark): RichTextNode =>
+  node.marks?.some(({ type }) => type === mark.type)
+    ? node
+    : { ...node, marks: [...(node.marks ?? []), mark] }
+
+/** As the editor has them: texts with the same marks are one. */
+function joinTexts(nodes: RichTextNode[]): RichTextNode[] {
+  const joined: RichTextNode[] = []
+  for (const node of nodes) {
+    const last = joined.at(-1)
+    if (last?.text && node.text && isEqual(last.marks, node.marks))
+      joined.splice(-1, 1, { ...last, text: last.text + node.text })
+    else joined.push(node)
+  }
+  return joined
+}
+
+const definitionsIn = (node: Nodes): Definition[] =>
+  node.type === 'definition' ? [node] : 'children' in node ? node.children.flatMap(definitionsIn) : []
+
+/** The parser knows only the tags of HTML, not what lies between them. */
+function joinElements(nodes: readonly MarkdownNode[]): MarkdownNode[] {
+  const joined: MarkdownNode[] = []
+  for (let index = 0; index < nodes.length; index++) {
+    const node = nodes[index] as MarkdownNode
+    const end = node.type === 'html' ? findClosingTag(nodes, index, node) : -1
+    const closing = nodes[end]
+    if (node.type === 'html' && closing?.type === 'html') {
+      joined.push({ type: 'element', opening: node, children: nodes.slice(index + 1, end), closing })
+      index = end
+    } else joined.push(node)
+  }
+  return joined
+}
+
+function findClosingTag(nodes: readonly MarkdownNode[], start: number, { value }: Html): number {
+  const [tag] = /^<\w+/.exec(value) ?? []
+  if (!tag) return -1
+  let depth = 0
+  return nodes.findIndex((node, index) => {
+    if (index < start || node.type !== 'html') return false
+    if (node.value.startsWith(tag)) depth++
+    if (node.value.endsWith(`${tag.replace('<', '</')}>`)) depth--
+    return depth === 0
+  })
+}
+
+/** Two equals signs on either side, as many programs for notes have it. */
+function splitHighlights(node: MarkdownNode): MarkdownNode[] {
+  if (node.type !== 'text') return [node]
+  const parts = node.value.split(/==(?=\S)([^=]+)(?<=\S)==/)
+  return parts.flatMap((value, index): MarkdownNode[] => {
+    const text = value ? [{ type: 'text', value } as const] : []
+    return index % 2 ? [{ ...HIGHLIGHT, children: text }] : text
+  })
+}
+
+const HIGHLIGHT = {
+  type: 'element',
+  opening: { type: 'html', value: '<mark>' },
+  closing: { type: 'html', value: '</mark>' },
+} as const

@@ -1,0 +1,238 @@
+// The syntax of Markdown files: CommonMark with the tables, tasks, strike-through and formulas that people use.
+import { isEqual } from 'es-toolkit'
+import type { Literal, Nodes, Root, Table, TableCell } from 'mdast'
+import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
+import { defaultHandlers, type Handle, type Options, type State, toMarkdown } from 'mdast-util-to-markdown'
+import type { Code, Construct, Extension, State as Step } from 'micromark-util-types'
+import remarkGfm from 'remark-gfm'
+import remarkMath from 'remark-math'
+
+/** A formula as it is written, with its dollar signs. */
+export interface Formula extends Literal {
+  type: 'formula'
+}
+
+declare module 'mdast' {
+  interface PhrasingContentMap {
+    formula: Formula
+  }
+  interface RootContentMap {
+    formula: Formula
+  }
+}
+declare module 'micromark-util-types' {
+  interface TokenTypeMap {
+    formula: 'formula'
+    formulaText: 'formulaText'
+  }
+}
+
+interface SyntaxExtensions {
+  micromarkExtensions: Extension[]
+  fromMarkdownExtensions: TreeExtension[]
+  toMarkdownExtensions: Options[]
+}
+
+function extensionsOf(plugin: (this: never, options?: never) => unknown, options?: object): SyntaxExtensions {
+  const extensions = {} as SyntaxExtensions
+  plugin.call({ data: () => extensions } as never, options as never)
+  return extensions
+}
+
+const gfm = extensionsOf(remarkGfm, { singleTilde: false })
+const math = extensionsOf(remarkMath)
+
+/**
+ * Formulas in a line follow the rule of `FORMULA`, by which the editor draws them: with the parser's own, everything between
+ * two prices would be one. Those on lines of their own are the parser's.
+ */
+const formulaInLine: Construct = {
+  name: 'formula',
+  tokenize(effects, ok, nok) {
+    let isDisplayed = false
+    let first: Code = null
+    let last: Code = null
+    const start: Step = (code) => {
+      effects.enter('formula')
+      effects.enter('formulaText')
+      effects.consume(code)
+      return afterFirstSign
+    }
+    const afterFirstSign: Step = (code) => {
+      first = code
+      if (code !== DOLLAR) return inside(code)
+      isDisplayed = true
+      effects.consume(code)
+      return inside
+    }
+    const inside: Step = (code) => {
+      if (code === null) return nok(code)
+      if (code === DOLLAR) return beforeClosingSign(code)
+      last = code
+      if (!isLineEnding(code)) {
+        effects.consume(code)
+        return inside
+      }
+      // The parser wants each line ending in a token of its own.
+      effects.exit('formulaText')
+      effects.enter('lineEnding')
+      effects.consume(code)
+      effects.exit('lineEnding')
+      effects.enter('formulaText')
+      return inside
+    }
+    const beforeClosingSign: Step = (code) => {
+      if (last === null || (!isDisplayed && isSpace(first) !== isSpace(last))) return nok(code)
+      effects.consume(code)
+      return isDisplayed ? secondClosingSign : end
+    }
+    const secondClosingSign: Step = (code) => {
+      if (code !== DOLLAR) return nok(code)
+      effects.consume(code)
+      return end
+    }
+    const end: Step = (code) => {
+      if (!isDisplayed && code !== null && code >= DIGIT_0 && code <= DIGIT_9) return nok(code)
+      effects.exit('formulaText')
+      effects.exit('formula')
+      return ok(code)
+    }
+    return start
+  },
+}
+
+const DOLLAR = 36
+const DIGIT_0 = 48
+const DIGIT_9 = 57
+const isLineEnding = (code: Code) => code !== null && code < -2 // The parser's own codes for them.
+const isSpace = (code: Code) => code !== null && (code < 0 || code === 32)
+
+const formulaNodes: TreeExtension = {
+  enter: {
+    formula(token) {
+      this.enter({ type: 'formula', value: this.sliceSerialize(token) }, token)
+    },
+  },
+  exit: {
+    formula(token) {
+      this.exit(token)
+    },
+  },
+}
+
+const parserOptions = {
+  extensions: [
+    ...gfm.micromarkExtensions,
+    ...math.micromarkExtensions.map(({ flow }) => ({ flow })),
+    { text: { [DOLLAR]: formulaInLine } },
+  ],
+  mdastExtensions: [...gfm.fromMarkdownExtensions, ...math.fromMarkdownExtensions, formulaNodes],
+}
+
+export const parseMarkdown = (text: string): Root => fromMarkdown(text, parserOptions)
+
+/** Without a line ending behind the last line. */
+export function stringifyMarkdown(tree: Root): string {
+  const text = toMarkdown(tree, writerOptions)
+  const last = tree.children.at(-1)
+  const isEmpty = last?.type === 'paragraph' && !last.children.length
+  return isEmpty ? text : text.replace(/\n$/, '')
+}
+
+const { paragraph, heading } = defaultHandlers
+
+/** Text is escaped only where it would else be read as something other than text, so that most of it stays as one wrote it. */
+const escapedIfNeeded =
+  (handle: Handle): Handle =>
+  (node, parent, state, info) => {
+    const unsafe = state.unsafe
+    state.unsafe = unsafe.filter(isAboutStructure)
+    const plain = handle(node, parent, state, info)
+    state.unsafe = unsafe
+    return isReadAs(plain, node) ? plain : handle(node, parent, state, info)
+  }
+
+/** What would end the table's cell, the link's address or the like in which it stands. */
+const isAboutStructure = ({ atBreak, inConstruct }: State['unsafe'][number]) =>
+  !atBreak && inConstruct !== undefined && ![inConstruct].flat().includes('phrasing')
+
+function isReadAs(text: string, node: Nodes): boolean {
+  const [block, ...others] = parseMarkdown(text).children
+  return block ? !others.length && isEqual(essence(block), essence(node)) : !text
+}
+
+/** What counts for a reader: texts that follow each other are one, and a bare address is a text that leads there. */
+function essence(node: Nodes): unknown {
+  if (node.type === 'image') return [node.type, node.url, node.alt || '', node.title || '']
+  if (!('children' in node)) return [node.type, 'value' in node ? node.value : '']
+  const children: unknown[] = []
+  let text = ''
+  const endText = () => {
+    if (text) children.push(text)
+    text = ''
+  }
+  for (const child of node.children as Nodes[]) {
+    const plain = plainTextOf(child)
+    if (plain !== undefined) {
+      text += plain
+      continue
+    }
+    endText()
+    children.push(essence(child))
+  }
+  endText()
+  const type = node.type === 'tableCell' ? 'paragraph' : node.type
+  return [type, 'url' in node ? node.url : '', children]
+}
+
+function plainTextOf(node: Nodes): string | undefined {
+  if (node.type === 'text') return node.value
+  if (node.type !== 'link') return undefined
+  const [only, ...others] = node.children
+  const isBare = only?.type === 'text' && !others.length && node.url.endsWith(only.value)
+  return isBare ? only.value : undefined
+}
+
+const writeText = escapedIfNeeded(paragraph)
+
+const writeParagraph: Handle = (node, parent, state, info) => {
+  const isTask =
+    parent?.type === 'listItem' && typeof parent.checked === 'boolean' && parent.children[0] === node
+  return (isTask ? `[${parent.checked ? 'x' : ' '}] ` : '') + writeText(node, parent, state, info)
+}
+
+const DELIMITERS = { left: ':---', center: ':---:', right: '---:', none: '---' }
+
+/** Short lines: padding all cells to the longest would change each line with every edit. */
+const writeTable: Handle = ({ children, align }: Table, _parent, state, info) => {
+  const exit = state.enter('tableCell')
+  const writeRow = (cells: string[]) => `| ${cells.join(' | ')} |`
+  const [head = [], ...body] = children.map((row) =>
+    row.children.map((cell) => writeCell(cell, undefined, state, info)),
+  )
+  exit()
+  const delimiters = head.map((_, column) => DELIMITERS[align?.[column] ?? 'none'])
+  return [head, delimiters, ...body].map(writeRow).join('\n')
+}
+
+const writeCell = escapedIfNeeded((cell: TableCell, _parent, state, info) => {
+  const exit = state.enter('phrasing')
+  const text = state.containerPhrasing(cell, { ...info, before: ' ', after: ' ' })
+  exit()
+  return text
+})
+
+const writerOptions: Options = {
+  extensions: gfm.toMarkdownExtensions,
+  bullet: '-',
+  rule: '-',
+  listItemIndent: 'one',
+  handlers: {
+    paragraph: writeParagraph,
+    heading: escapedIfNeeded(heading),
+    table: writeTable,
+    formula: ({ value }: Formula) => value,
+    // Two blanks at the end of a line, which every reader of Markdown knows.
+    break: (...given: Parameters<Handle>) => defaultHandlers.break(...given).replace('\\', '  '),
+  },
+}

@@ -1,0 +1,81 @@
+// Documents of the editor as Markdown for people and other programs. Pictures are named as they lie beside the text.
+import { isEqual } from 'es-toolkit'
+import type { Nodes, PhrasingContent, RootContent } from 'mdast'
+import type { RichTextNode } from '../document'
+import type { MarkType, NodeType } from '../kinds'
+import type { MarkdownWriter } from './conversion'
+import { markConversions } from './marks'
+import { nodeConversions } from './nodes'
+import { stringifyMarkdown } from './syntax'
+
+export function convertRichTextToMarkdown(document: RichTextNode | RichTextNode[] | undefined): string {
+  const nodes = Array.isArray(document) ? document : document ? [document] : []
+  return stringifyMarkdown({ type: 'root', children: writer.blocks<RootContent>(nodes) })
+}
+
+type Mark = NonNullable<RichTextNode['marks']>[number]
+
+const writer: MarkdownWriter = {
+  blocks: <Block extends Nodes>(content: RichTextNode[] = []) =>
+    content.flatMap((node) => (node.type === 'text' ? writeMarked([node]) : writeNode(node))) as Block[],
+  inline: (content = []) => writeMarked(content),
+  oneLine: (content = []) =>
+    writeMarked(content).map((node) => (node.type === 'break' ? { type: 'text', value: ' ' } : node)),
+}
+
+function writeNode(node: RichTextNode): Nodes[] {
+  const conversion = Object.hasOwn(nodeConversions, node.type) && nodeConversions[node.type as NodeType]
+  return conversion ? conversion.toMarkdown(node, writer) : writer.blocks(node.content)
+}
+
+/** Neighbours with the same mark share it, and the one that goes on longest is the outer one. */
+function writeMarked(content: RichTextNode[]): PhrasingContent[] {
+  const written: PhrasingContent[] = []
+  for (let index = 0; index < content.length; ) {
+    const node = content[index] as RichTextNode
+    const runs = outerMarks(node).map((mark) => ({ mark, end: endOfRun(content, index, mark) }))
+    const longest = runs.reduceRight<(typeof runs)[number] | undefined>(
+      (found, run) => (found && found.end >= run.end ? found : run),
+      undefined,
+    )
+    if (longest) {
+      const { mark, end } = longest
+      const inner = content.slice(index, end).map((one) => ({
+        ...one,
+        marks: one.marks?.filter((other) => !isEqual(other, mark)),
+      }))
+      written.push(...writeMark(mark, inner))
+      index = end
+    } else {
+      written.push(...writeLeaf(node))
+      index++
+    }
+  }
+  return written
+}
+
+const conversionOf = ({ type }: Mark) =>
+  Object.hasOwn(markConversions, type) ? markConversions[type as MarkType] : undefined
+
+/** Those in whose text signs have no meaning come last. */
+function outerMarks({ marks = [] }: RichTextNode): Mark[] {
+  const outer = marks.filter((mark) => !conversionOf(mark)?.isLiteral)
+  return outer.length ? outer : marks
+}
+
+function endOfRun(content: RichTextNode[], start: number, mark: Mark): number {
+  let end = start + 1
+  while (content[end]?.marks?.some((other) => isEqual(other, mark))) end++
+  return end
+}
+
+function writeMark(mark: Mark, content: RichTextNode[]): PhrasingContent[] {
+  const conversion = conversionOf(mark)
+  const children = conversion?.isLiteral ? content.map(toLiteral) : writeMarked(content)
+  return conversion ? conversion.toMarkdown(children, mark.attrs ?? {}) : children
+}
+
+const toLiteral = ({ type, text = '' }: RichTextNode): PhrasingContent =>
+  type === 'hardBreak' ? { type: 'break' } : { type: 'text', value: text }
+
+const writeLeaf = (node: RichTextNode): PhrasingContent[] => writeNode(node) as PhrasingContent[]
