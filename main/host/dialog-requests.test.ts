@@ -1,5 +1,7 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DialogOptions } from '../../bridge/records'
 import { dialogRequests } from './dialog-requests'
 import type { GroupContext } from './requests'
@@ -39,6 +41,29 @@ test('only what exists is opened in the system', async () => {
   for (const path of [`${tmpdir()}/none`, '', '.', []]) expect(await openFolderDialog?.(path)).toBe(false)
   expect(await openFolderDialog?.(process.execPath, { foldersOnly: true })).toBe(false)
   expect(openInSystem).toHaveBeenCalledTimes(1)
+})
+
+test('of a program only the folder is opened, whatever it is called', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-programs-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const files = {
+    'Report.EXE': '',
+    'Report.desktop': '',
+    'Report.lnk. ': '',
+    Report: 'text',
+    'Report.docx': '#!/bin/sh',
+    'Report.xyz': '[Desktop Entry]',
+  }
+  for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content)
+  symlinkSync(join(folder, 'Report.EXE'), join(folder, 'Link.pdf'))
+  mkdirSync(join(folder, 'Report.app'))
+  for (const name of [...Object.keys(files), 'Link.pdf', 'Report.app']) {
+    expect(await openFolderDialog?.([folder, name])).toBe(true)
+    expect(openInSystem, name).toHaveBeenLastCalledWith(folder)
+  }
+  writeFileSync(join(folder, 'Letter.v1.doc'), 'text')
+  await openFolderDialog?.([folder, 'Letter.v1.doc'])
+  expect(openInSystem).toHaveBeenLastCalledWith(join(folder, 'Letter.v1.doc'))
 })
 
 function file(path: string, extension: string, name: string) {

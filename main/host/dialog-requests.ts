@@ -3,6 +3,7 @@ import { existsSync, realpathSync, statSync } from 'node:fs'
 import { basename, extname, isAbsolute, join } from 'node:path'
 import type { PickedPath } from '../../bridge/records'
 import { appLogger } from './diagnostics/logger'
+import { isProgramFolder, openPath } from './open-path'
 import { getAppPaths } from './paths'
 import type { RequestGroup } from './requests'
 
@@ -34,7 +35,7 @@ export const dialogRequests: RequestGroup = ({ platform: { dialogs, shell, clipb
     const target = typeof path === 'string' ? path : join(...path)
     if (!isAbsolute(target) || !existsSync(target)) return false
     if (options?.foldersOnly && !isPlainFolder(target)) return false
-    await shell.open(target)
+    await openPath(shell, target)
     return true
   },
 
@@ -46,8 +47,7 @@ export const dialogRequests: RequestGroup = ({ platform: { dialogs, shell, clipb
   copyToClipboard: (text) => clipboard.writeText(text),
 })
 
-/** On macOS a program is a folder too, and opening it starts it. */
-const isPlainFolder = (path: string) => statSync(path).isDirectory() && !/\.app$/i.test(realpathSync(path))
+const isPlainFolder = (path: string) => statSync(path).isDirectory() && !isProgramFolder(realpathSync(path))
 
 const describePath = (path: string): PickedPath => ({
   path,

@@ -33,6 +33,7 @@ export {
 } from './network/proxy'
 export { downloadRemoteFile, fetchInto, fetchRemoteJson, HttpStatusError } from './network/remote-file'
 export { staticServerRequests, stopStaticServer } from './network/static-server'
+export { openPath } from './open-path'
 export * from './paths'
 export { PluginError, type PluginErrorCode } from './plugin-error'
 export { notify, push } from './push'

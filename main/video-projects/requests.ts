@@ -2,7 +2,7 @@
 import { z } from 'zod'
 import { isRecord, messageOf, textOf } from '../../base/values'
 import type { ProjectCommandRequest, RuntimeInstallReply, VideoReply } from '../../bridge/video-projects'
-import { appLogger } from '../host'
+import { appLogger, openPath } from '../host'
 import { cancelHyperframesTask } from './commands/command-task'
 import { openHyperframesPreview } from './commands/preview'
 import { runHyperframesCommand } from './commands/project-command'
@@ -95,9 +95,9 @@ export const openPreview = (projectPath: unknown) =>
 /** What becomes of it, the system shows by itself. */
 export function openProjectPath(path: unknown) {
   if (typeof path !== 'string' || !path) return { success: false as const, error: 'Missing path' }
-  hyperframesDesktop()
-    .platform.shell.open(path)
-    .catch((error) => appLogger.warn('A path was not opened:', error))
+  openPath(hyperframesDesktop().platform.shell, path).catch((error) =>
+    appLogger.warn('A path was not opened:', error),
+  )
   return { success: true as const }
 }
 

@@ -53,9 +53,9 @@ export function decodePath(path: string): string {
   }
 }
 
-/** Where the window shows a document. */
+/** Where the window shows a document. Other programs choose ids too, which may hold a slash. */
 export const readerAddress = ({ classify, fileId }: Pick<LibraryFileRecord, 'classify' | 'fileId'>) =>
-  `/sivu/${classify}-reader/${fileId}`
+  `/sivu/${encodeURIComponent(classify)}-reader/${encodeURIComponent(fileId)}`
 
 /** Joins two parts of a route's path behind one leading slash. */
 export function mergePath(first: string, second: string): string {

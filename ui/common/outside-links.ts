@@ -1,7 +1,7 @@
+import { isSafeLink } from '../../base/safe-link'
 import { host } from './host'
 
-/** Documents and pasted text may come from anybody: no link of theirs may start a program. */
-export const isSafeLink = (url: string): boolean => /^(https?|ftp|mailto|tel):/i.test(url)
+export { isSafeLink }
 
 /** In the system's browser. */
 export function openOutsideLink(url: string) {

@@ -1,3 +1,4 @@
+import { isProgramName } from '../../base/program-files'
 import { readerAddress } from '../common/addresses'
 import { host } from '../common/host'
 import { hasPage, navigate } from '../common/navigate'
@@ -18,14 +19,15 @@ export async function navigateToReader(file: LibraryFileRecord, state?: object):
   return true
 }
 
-/** Whether the window itself can show this document. Word's old binary format shares its kind with the new one. */
+/** Word's old binary format shares its kind with the new one, but only the system has a program for it. */
+const isOldWordFile = ({ path }: LibraryFileRecord) => /\.doc$/i.test(path)
+
+/** Whether the window itself can show this document. A synced or imported list may call a program a document. */
 export const hasReader = (file: LibraryFileRecord) =>
-  !/\.doc$/i.test(file.path) && hasPage(readerAddress(file))
+  !isOldWordFile(file) && !isProgramName(file.path) && hasPage(readerAddress(file))
 
-/** Kinds that the system's own program opens. Anything else is shown in its folder: it might be a program itself. */
-const opensItself = new Set(['pdf', 'epub', 'document', 'media', 'md'])
-
-async function openOutside({ classify, path, workspaceId, link }: LibraryFileRecord) {
+async function openOutside(file: LibraryFileRecord) {
+  const { classify, path, workspaceId, link } = file
   if (classify === 'link') {
     window.open(link)
     return
@@ -33,7 +35,7 @@ async function openOutside({ classify, path, workspaceId, link }: LibraryFileRec
   const workspaces = await host.workspace.getWorkspace()
   const library = workspaces.find((workspace) => workspace.workspaceId === workspaceId)?.path ?? ''
   try {
-    await host.openFolderDialog(opensItself.has(classify) ? [library, path] : [library, path, '..'])
+    await host.openFolderDialog(isOldWordFile(file) ? [library, path] : [library, path, '..'])
   } catch (error) {
     console.error('The document could not be opened:', error)
     toast.error(storeMessage('sivu2305', '无法打开'), (error as Error).message)

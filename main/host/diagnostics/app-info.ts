@@ -1,6 +1,7 @@
 // What the window asks about the application itself: version, problem reports, logs, links, usage events.
 
 import { release, type } from 'node:os'
+import { isSafeLink } from '../../../base/safe-link'
 import type { OpenRecord } from '../../../bridge/records'
 import type { GraphicsCard } from '../../platform'
 import { arxivUrl } from '../network/endpoints'
@@ -55,7 +56,10 @@ export const appInfoRequests: RequestGroup = ({ platform }) => {
       const { exportLogs } = await import('./export-logs')
       return exportLogs(target)
     },
-    openExternal: (url) => platform.shell.open(url),
+    openExternal: async (url) => {
+      if (!isSafeLink(url)) throw new Error(`No link that may be opened outside: ${url}`)
+      await platform.shell.open(url)
+    },
     'app.pageTrack': async (page = '', properties) => {
       if (!isTelemetryEnabled()) return
       console.log('page-track', page, properties)

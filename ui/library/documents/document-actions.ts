@@ -1,5 +1,6 @@
 // What can be done with a document, wherever it is listed: on cards, in tables, in the sidebar.
 import { useMemo } from 'react'
+import { readerAddress } from '../../common/addresses'
 import { host, type Sivu } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
@@ -63,7 +64,7 @@ export function useDocumentActions(): DocumentActions {
 }
 
 /** Opens the document from outside the application, in its workspace. */
-const linkTo = ({ classify, fileId, workspaceId }: LibraryFileRecord) =>
-  `sivu://#/sivu/${classify}-reader/${fileId}?workspaceId=${workspaceId}&fileId=${fileId}`
+const linkTo = ({ workspaceId, ...file }: LibraryFileRecord) =>
+  `sivu://#${readerAddress(file)}?workspaceId=${workspaceId}&fileId=${encodeURIComponent(file.fileId)}`
 
 const idsOf = (files: LibraryFileRecord[]) => files.map(({ fileId }) => fileId)

@@ -2,6 +2,7 @@ import { Ellipsis } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { useLocation } from 'react-router'
+import { decodePath } from '../../common/addresses'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
@@ -118,7 +119,7 @@ function rowsUnder(rows: EntryRow[], folderId: string | undefined) {
 /** The folder or document that is shown. A favourite folder is marked only in the list from which it was opened. */
 function useCurrentId(list: FolderListType): string | undefined {
   const { workspaceStore } = useStores()
-  const shownId = useLocation().pathname.split('/').at(-1) ?? ''
+  const shownId = decodePath(useLocation().pathname.split('/').at(-1) ?? '')
   const folder = workspaceStore.getFolder(shownId)
   const openedFrom = folder?.isFavorate ? workspaceStore.selectFolderType : 'homeFolder'
   return folder && openedFrom !== list ? undefined : shownId

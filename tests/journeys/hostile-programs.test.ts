@@ -1,0 +1,41 @@
+// What came from a stranger may call itself a document. A click on it never starts a program.
+import { chmodSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { expect, inject, test } from 'vitest'
+import { startApp } from '../app'
+import { writeLibrary } from '../pdf-library'
+
+test('a program that a library calls a document is shown in its folder', async () => {
+  const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
+  const launcher = '[Desktop Entry]\nType=Application\nName=Report\nExec=touch ran\n'
+  const programs = ['Report.desktop', 'Setup.exe', 'Letter.doc']
+  const documents = programs.map((name) => ({
+    name,
+    docx: Buffer.from(launcher),
+    record: { fileId: `a/${name}`, path: `/document/${name}/${name}`, ext: '.docx' },
+  }))
+  writeLibrary(userData, documents)
+  for (const name of programs) writeFileSync(join(userData, 'Sivu.library/document', name, name), launcher)
+
+  const opener = standInOpener()
+  const { page } = await startApp({ userData, env: { PATH: opener.path } })
+  for (const [index, name] of programs.entries()) {
+    await page.getByRole('article').filter({ hasText: name }).first().click()
+    await expect.poll(opener.opened).toHaveLength(index + 1)
+  }
+  expect(opener.opened()).toEqual(programs.map((name) => join(userData, 'Sivu.library/document', name)))
+})
+
+/** Stands in for the system's opener, and notes what it is given. */
+function standInOpener() {
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-opener-'))
+  const list = join(folder, 'opened')
+  writeFileSync(list, '')
+  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${list}'\n`)
+  chmodSync(join(folder, 'xdg-open'), 0o755)
+  return {
+    path: `${folder}${delimiter}${process.env.PATH}`,
+    opened: () => readFileSync(list, 'utf8').split('\n').filter(Boolean),
+  }
+}
