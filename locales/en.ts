@@ -1578,4 +1578,5 @@ export const enLocale = {
   sivu4541: '{{kind}} Files',
   sivu4542: 'Audio Files',
   sivu5000: 'The archive could not be unpacked',
+  sivu5200: 'Not from Sivu',
 }

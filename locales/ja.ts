@@ -1573,4 +1573,5 @@ export const jaLocale: LocaleTable = {
   sivu4541: '{{kind}} ファイル',
   sivu4542: '音声ファイル',
   sivu5000: 'アーカイブを展開できませんでした',
+  sivu5200: 'Sivu 公式ではありません',
 }

@@ -1544,4 +1544,5 @@ export const zhTwLocale: LocaleTable = {
   sivu4541: '{{kind}} 檔案',
   sivu4542: '音訊檔案',
   sivu5000: '無法解壓縮此壓縮檔',
+  sivu5200: '非 Sivu 官方',
 }

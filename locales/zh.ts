@@ -1545,4 +1545,5 @@ export const zhLocale: LocaleTable = {
   sivu4541: '{{kind}} 文件',
   sivu4542: '音频文件',
   sivu5000: '无法解压该压缩包',
+  sivu5200: '非 Sivu 官方',
 }

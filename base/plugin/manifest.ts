@@ -57,11 +57,13 @@ export interface PluginManifest {
   homepage?: string
   source?: string
 
-  // Only the host sets these four, on installed plugins.
+  // Only the host sets these five, on installed plugins.
   localIcon?: string
   componentPath?: string
   pluginDir?: string
   isInstalled?: boolean
+  /** The user has imported it from a file. */
+  isForeign?: boolean
 
   [field: string]: unknown
 }

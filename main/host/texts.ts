@@ -59,6 +59,33 @@ const texts = {
     '字幕付き動画をエクスポート',
   ),
 
+  installPlugin: text(
+    'Install this plugin?',
+    '安装此插件？',
+    '安裝此外掛？',
+    'このプラグインをインストールしますか？',
+  ),
+  pluginRights: text(
+    '“{{name}}” doesn’t come from Sivu and will run with your full rights: it can read, change and send all your files.',
+    '“{{name}}”并非来自 Sivu，它将以你的全部权限运行，可以读取、更改和发送你的所有文件。',
+    '「{{name}}」並非來自 Sivu，它將以你的全部權限執行，可以讀取、變更和傳送你的所有檔案。',
+    '「{{name}}」は Sivu のプラグインではありません。あなたの権限で動作し、すべてのファイルを読み取り、変更、送信できます。',
+  ),
+  pluginReplaced: text(
+    'It replaces “{{name}}” {{version}}.',
+    '它会替换“{{name}}”{{version}}。',
+    '它會取代「{{name}}」{{version}}。',
+    '「{{name}}」{{version}} と置き換わります。',
+  ),
+  ownPluginReplaced: text(
+    'It replaces Sivu’s own “{{name}}”.',
+    '它会替换 Sivu 官方的“{{name}}”。',
+    '它會取代 Sivu 官方的「{{name}}」。',
+    'Sivu 公式の「{{name}}」と置き換わります。',
+  ),
+  install: text('Install', '安装', '安裝', 'インストール'),
+  cancel: text('Cancel', '取消', '取消', 'キャンセル'),
+
   allFiles: text('All Files', '所有文件', '所有檔案', 'すべてのファイル'),
   documents: text('Document', '文档', '文件', '文書'),
   subtitles: text('Subtitles', '字幕', '字幕', '字幕'),
@@ -66,6 +93,7 @@ const texts = {
 }
 
 /** In the language of the interface. */
-export function hostText(name: keyof typeof texts): string {
-  return texts[name][toInterfaceLanguage(readSetting('language'))]
+export function hostText(name: keyof typeof texts, values: Record<string, string> = {}): string {
+  const row = texts[name][toInterfaceLanguage(readSetting('language'))]
+  return row.replace(/\{\{(\w+)\}\}/g, (_placeholder, key) => values[key] ?? '')
 }

@@ -5,6 +5,8 @@ import { delimiter, join } from 'node:path'
 import { expect, inject, test } from 'vitest'
 import { startApp } from '../app'
 import { writeLibrary } from '../pdf-library'
+import { packProbe } from '../plugins/pack-probe'
+import { card, newFolder, openPluginPage } from '../plugins/plugin-page'
 
 test('a program that a library calls a document is shown in its folder', async () => {
   const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
@@ -25,6 +27,26 @@ test('a program that a library calls a document is shown in its folder', async (
     await expect.poll(opener.opened).toHaveLength(index + 1)
   }
   expect(opener.opened()).toEqual(programs.map((name) => join(userData, 'Sivu.library/document', name)))
+})
+
+test('a package that takes the id of a built-in plugin waits for consent, and never looks like it', async () => {
+  const builtIn = newFolder()
+  await packProbe(builtIn)
+  const strange = await packProbe(newFolder(), { version: '9.0.0', title: 'Better', titleLangs: {} })
+  const [install, cancel] = [0, 1]
+  const { page } = await startApp({ builtinPlugins: builtIn, dialogs: [strange, cancel, strange, install] })
+  const version = () => page.evaluate(async () => (await SIVU.plugin.exec('Probe', 'describe')) as unknown)
+
+  await openPluginPage(page)
+  await card(page, 'Probe').getByText('v1.0.0').waitFor()
+  const importButton = page.getByRole('button', { name: 'Import Plugin' })
+  await importButton.click()
+  await expect.poll(() => importButton.isEnabled()).toBe(true)
+  expect(await version()).toMatchObject({ data: { version: '1.0.0' } })
+
+  await importButton.click()
+  await card(page, 'Better').getByText('v9.0.0 · Not from Sivu').waitFor()
+  expect(await version()).toMatchObject({ data: { version: '9.0.0' } })
 })
 
 /** Stands in for the system's opener, and notes what it is given. */

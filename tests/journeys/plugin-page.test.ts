@@ -23,7 +23,7 @@ test('a plugin is imported and gets its key; a built-in one is uninstalled and c
   })
   const outgoing = await watchOutgoingRequests(userData)
   const env = { SIVU_BUILTIN_PLUGINS: builtIn }
-  const app = await startApp({ userData, env, dialogs: [second] })
+  const app = await startApp({ userData, env, dialogs: [second, 0] })
   const { page } = app
   let logged = ''
   page.on('console', (message) => {

@@ -1,7 +1,7 @@
 // The three ways in which a version gets installed: built in, from a file, from a server. Each unpacks into a work
 // folder and checks it there, so a bad package never touches the installed version.
 import { messageOf } from '../../../base/values'
-import type { PluginInstallResult, PluginManifest } from '../../../bridge/plugins'
+import type { InstalledPlugin, PluginInstallResult, PluginManifest } from '../../../bridge/plugins'
 import {
   appLogger,
   extractArchive,
@@ -24,7 +24,7 @@ import {
 } from './manifest'
 import { findMainModule } from './modules'
 import type { PackageDownload, PackageDownloads, TransferOptions } from './package-downloads'
-import type { PluginFolder } from './plugin-folder'
+import { markAsForeign, type PluginFolder } from './plugin-folder'
 
 export interface PluginInstallProgress {
   /** Percent; -1 when a server gives no length. */
@@ -39,6 +39,11 @@ export interface InstallOptions extends Pick<TransferOptions, 'agent' | 'downloa
   progressCallback?(report: PluginInstallProgress): void
   /** Installs also a version that is not newer than the installed one. */
   force?: boolean
+}
+
+export interface LocalInstallOptions extends InstallOptions {
+  /** Asked before anything of the package is installed. `replaced` is the installed plugin of the same id. */
+  approve?(manifest: PluginManifest, replaced: InstalledPlugin | undefined): Promise<boolean>
 }
 
 const LOCAL_STEPS = {
@@ -83,7 +88,7 @@ export class Installer {
     }
   }
 
-  async installFromLocal(path: string, options: InstallOptions): Promise<PluginInstallResult> {
+  async installFromLocal(path: string, options: LocalInstallOptions): Promise<PluginInstallResult> {
     const report: Report = (step) => options.progressCallback?.({ ...step, pluginId: 'local-import' })
     try {
       report(LOCAL_STEPS.start)
@@ -126,7 +131,7 @@ export class Installer {
     })
   }
 
-  async #installFile(path: string, work: string, { force }: InstallOptions, report: Report) {
+  async #installFile(path: string, work: string, { force, approve }: LocalInstallOptions, report: Report) {
     report(LOCAL_STEPS.unpacking)
     await extractArchive(path, work)
     report(LOCAL_STEPS.unpacked)
@@ -138,8 +143,11 @@ export class Installer {
 
     if (!force && !this.table.lacks(manifest)) throw notNewer(pluginId)
     const replaced = this.table.get(pluginId)
+    if (approve && !(await approve(manifest, replaced)))
+      throw new PluginError(pluginId, 'DECLINED', 'The user declined the plugin')
     if (replaced) report(LOCAL_STEPS.replacing)
     report(LOCAL_STEPS.placing)
+    await markAsForeign(work)
     const plugin = await this.table.install(work, manifest, force)
     if (!plugin) throw notNewer(pluginId) // Another install came first.
     report(LOCAL_STEPS.placed)

@@ -12,8 +12,8 @@ export const MANIFEST_FILE = 'manifest.json'
 
 const PLATFORMS = ['win32', 'darwin', 'linux']
 
-/** They name files that the window loads, so no package and no server may set them. */
-const HOST_FIELDS = ['localIcon', 'componentPath', 'pluginDir', 'isInstalled']
+/** They name files that the window loads, and tell where a plugin comes from: no package and no server may set them. */
+const HOST_FIELDS = ['localIcon', 'componentPath', 'pluginDir', 'isInstalled', 'isForeign']
 
 /** A field of the wrong type counts as not set; it doesn't cost the whole plugin. */
 const lenient = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
@@ -78,12 +78,27 @@ export async function readManifest(folder: string, version?: string): Promise<Pl
   return parseManifestText((await pathExists(path)) ? await readFile(path, 'utf8') : '', version)
 }
 
-/** Lays the manifest over the catalogue entry of its id. A description that is no text hides the catalogue's. */
-export function mergeManifestWithBuiltin(manifest: PluginManifest): PluginManifest {
-  const entry = builtinPlugins.find(({ pluginId }) => pluginId === manifest.pluginId)
+/** By these a user recognises a plugin. */
+const IDENTITY_FIELDS = [
+  'title',
+  'titleLangs',
+  'description',
+  'descriptionLangs',
+  'icon',
+  'author',
+  'homepage',
+]
+
+/**
+ * Lays the manifest over the catalogue entry of its id. A description that is no text hides the catalogue's. A foreign
+ * package may have taken the id of one of ours, and must not look like it.
+ */
+export function mergeManifestWithBuiltin(manifest: PluginManifest, isForeign = false): PluginManifest {
+  const known = builtinPlugins.find(({ pluginId }) => pluginId === manifest.pluginId)
+  const entry: Partial<PluginManifest> = isForeign ? omit({ ...known }, IDENTITY_FIELDS) : { ...known }
   const { descriptionLangs: _, ...merged } = { ...entry, ...manifest }
   const own = isRecord(manifest.descriptionLangs) ? manifest.descriptionLangs : {}
-  const descriptionLangs = pickBy({ ...entry?.descriptionLangs, ...own }, (one) => typeof one === 'string')
+  const descriptionLangs = pickBy({ ...entry.descriptionLangs, ...own }, (one) => typeof one === 'string')
   return Object.keys(descriptionLangs).length ? { ...merged, descriptionLangs } : merged
 }
 

@@ -1,6 +1,6 @@
 // The plugin folder on disk. A version folder, "<id>@<version>", appears and disappears only by a rename, so that it
 // is whole whenever the host is killed. Folders in work have no "@" in their names.
-import { mkdir, readdir, rename } from 'node:fs/promises'
+import { mkdir, readdir, rename, writeFile } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { isNewerVersion } from '../../../base/versions'
 import type { InstalledPlugin, PluginManifest } from '../../../bridge/plugins'
@@ -11,6 +11,11 @@ import { forgetModulesBelow, markAsCommonJs } from './modules'
 const WORK_PREFIX = '_install_'
 /** A folder that makes way for another of the same version: "_replaced_<id>_<version>". */
 const REPLACED = /^_replaced_(.+)_([\d.]+)$/
+
+/** Lies in the version folders of packages that the user has imported from a file. */
+const FOREIGN_MARK = '.foreign'
+
+export const markAsForeign = (folder: string) => writeFile(join(folder, FOREIGN_MARK), '')
 
 const versionInName = (name: string) => /@([\d.]+)$/.exec(name)?.[1]
 
@@ -142,11 +147,13 @@ export async function toInstalledPlugin(
 ): Promise<InstalledPlugin> {
   const localIcon = join(pluginDir, 'icon.png')
   const componentPath = join(pluginDir, 'components.js')
+  const isForeign = await pathExists(join(pluginDir, FOREIGN_MARK))
   return {
-    ...mergeManifestWithBuiltin(manifest),
+    ...mergeManifestWithBuiltin(manifest, isForeign),
     ...((await pathExists(localIcon)) && { localIcon }),
     ...((await pathExists(componentPath)) && { componentPath }),
     pluginDir,
     isInstalled: true,
+    ...(isForeign && { isForeign }),
   }
 }

@@ -23,7 +23,7 @@ import { LiveInstances } from '../instances/live-instances'
 import { BuiltinPackages } from './builtin-packages'
 import { loadComponent } from './components'
 import { InstalledTable } from './installed-table'
-import { Installer, type InstallOptions } from './installer'
+import { Installer, type InstallOptions, type LocalInstallOptions } from './installer'
 import { type ListenerLogger, ManagerEvents } from './manager-events'
 import { invalidManifest, MANIFEST_FILE, parseManifest } from './manifest'
 import { PackageDownloads } from './package-downloads'
@@ -142,7 +142,7 @@ export class PluginManager extends ManagerEvents {
   }
 
   /** Never throws: the result tells a failure. */
-  async installFromLocal(path: string, options: InstallOptions = {}) {
+  async installFromLocal(path: string, options: LocalInstallOptions = {}) {
     await this.#ready
     return this.#installer.installFromLocal(path, options)
   }

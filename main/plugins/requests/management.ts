@@ -1,23 +1,32 @@
 // Listing, installing and removing plugins, and their stored settings.
 import { join } from 'node:path'
 import { throttle } from 'es-toolkit'
-import { messageOf } from '../../../base/values'
-import type { OnlinePluginList, PluginInstallReply, PluginManifest } from '../../../bridge/plugins'
+import { collapseSpace, shorten } from '../../../base/cut-text'
+import { toInterfaceLanguage } from '../../../base/interface-languages'
+import { messageOf, textOf } from '../../../base/values'
+import type {
+  InstalledPlugin,
+  OnlinePluginList,
+  PluginInstallReply,
+  PluginManifest,
+} from '../../../bridge/plugins'
 import type { OpenRecord } from '../../../bridge/records'
 import {
   appLogger,
   getAppPaths,
   getProxyAgent,
   type Handlers,
+  hostText,
   isUnnamedEndpoint,
   notify,
   pluginListUrl,
   readEncryptedPluginConfig,
   readJson,
+  readSetting,
   writeEncryptedPluginConfig,
   writeJson,
 } from '../../host'
-import type { AppWindow, Platform } from '../../platform'
+import type { AppWindow, MessageDialog, Platform } from '../../platform'
 import { getAvailablePlugins, type PluginManager } from '../manager'
 import { readStoredPresets } from '../presets'
 import { shortError } from './replies'
@@ -86,12 +95,40 @@ async function importPlugin(
   try {
     const [path] = await dialogs.open({ filters: [{ name: 'ZEVAR', extensions: ['zevar'] }] })
     if (!path) return undefined
-    return await manager.installFromLocal(path, {
+    let isApproved = true
+    const result = await manager.installFromLocal(path, {
       progressCallback: ({ progress, status }) => console.log('Plugin import:', progress, status),
+      async approve(manifest, replaced) {
+        isApproved = (await dialogs.message(foreignPluginQuestion(manifest, replaced))) === 0
+        return isApproved
+      },
     })
+    return isApproved ? result : undefined
   } catch (error) {
     return shortError(error, '插件导入失败')
   }
+}
+
+/** Plugins run in the host, so nobody but the user can decide whom to trust. */
+export function foreignPluginQuestion(manifest: PluginManifest, replaced?: InstalledPlugin): MessageDialog {
+  const replacedText = replaced?.isForeign ? 'pluginReplaced' : 'ownPluginReplaced'
+  return {
+    kind: 'warning',
+    title: hostText('installPlugin'),
+    message: hostText('pluginRights', { name: nameOf(manifest) }),
+    ...(replaced && {
+      detail: hostText(replacedText, { name: nameOf(replaced), version: replaced.version }),
+    }),
+    buttons: [hostText('install'), hostText('cancel')],
+  }
+}
+
+const MAX_NAME_CHARS = 60
+
+/** A long name could push the rest of the question out of sight. */
+function nameOf({ title, titleLangs, pluginId }: PluginManifest): string {
+  const name = textOf(titleLangs?.[toInterfaceLanguage(readSetting('language'))]) || textOf(title) || pluginId
+  return shorten(collapseSpace(name), MAX_NAME_CHARS)
 }
 
 async function updatePlugin(

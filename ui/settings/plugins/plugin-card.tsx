@@ -58,6 +58,7 @@ export const PluginCard = observer(function PluginCard({
             <small>
               v{plugin.version || '0.0.0'}
               {plugin.needUpdate && ` → v${plugin.newVersion}`}
+              {plugin.isForeign && ` · ${t('sivu5200', '非 Sivu 官方')}`}
             </small>
           </span>
           {plugin.needUpdate && <i className={css.newer} title={t('sivu2435', '有可用更新')} />}
