@@ -1,5 +1,6 @@
 // Annotations that an earlier export wrote into a PDF, and how they are told from those of other programs.
 
+import { annotationKinds, isTextMarkup, toAnnotationType } from './annotation-kinds'
 import { getAnnotationContents } from './contents'
 import { getPositionBoundingRect, unionRects } from './geometry'
 import { growRect, normalizeRect, normalizeRects } from './rects'
@@ -45,16 +46,6 @@ function rectsApproximatelyEqual(one: readonly number[], other: readonly number[
   return one.every((value, index) => Math.abs(value - (ordered[index] as number)) <= ROUNDING)
 }
 
-const subtypes: Record<string, string> = {
-  highlight: 'Highlight',
-  underline: 'Underline',
-  note: 'Text',
-  text: 'FreeText',
-  image: 'Square',
-  screenshot: 'Square',
-  ink: 'Ink',
-}
-
 /** Undefined for a page that is not there, or not of interest. */
 export type GetPageBox = (pageIndex: number) => Rect | undefined
 
@@ -77,10 +68,12 @@ function entryOn(
   getPageBox: GetPageBox,
   rects?: Rect[],
 ): ExpectedEntry[] {
-  const subtype = subtypes[record.type]
+  const type = toAnnotationType(record.type)
   const box = getPageBox(pageIndex)
-  const rect = box && subtype && areaOf(record, box, rects)
-  return rect ? [{ pageIndex, subtype, rect, contents: getAnnotationContents(record) }] : []
+  const rect = box && type && areaOf({ ...record, type }, box, rects)
+  if (!rect) return []
+  const [subtype] = annotationKinds[type].pdfSubtypes
+  return [{ pageIndex, subtype, rect, contents: getAnnotationContents(record) }]
 }
 
 function areaOf({ type, position }: AnnotationRecord, box: Rect, nextPageRects?: Rect[]): Rect | undefined {
@@ -89,6 +82,5 @@ function areaOf({ type, position }: AnnotationRecord, box: Rect, nextPageRects?:
     return area && normalizeRect(growRect(area, Math.max(2, position.width || 0)), box)
   }
   const rects = nextPageRects ?? position.rects ?? []
-  const isMarkup = type === 'highlight' || type === 'underline'
-  return unionRects(normalizeRects(isMarkup ? rects : rects.slice(0, 1), box))
+  return unionRects(normalizeRects(isTextMarkup(type) ? rects : rects.slice(0, 1), box))
 }

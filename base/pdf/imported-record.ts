@@ -1,7 +1,16 @@
 // What an annotation of another program becomes.
+import { annotationKinds, annotationTypes } from './annotation-kinds'
 import { rgbToHex } from './hex-colors'
 import { getImportedSortIndex } from './sort-index'
-import type { AnnotationPosition, AnnotationRecord, AnnotationType, PageAnnotation, Rect } from './types'
+import type {
+  AnnotationPosition,
+  AnnotationRecord,
+  AnnotationType,
+  PageAnnotation,
+  PathsPosition,
+  Rect,
+  RectsPosition,
+} from './types'
 
 const DEFAULT_COLOR = '#ffd966'
 const INK_WIDTH = 2
@@ -48,23 +57,34 @@ function readContent(
   pageIndex: number,
 ): { type: AnnotationType; position: AnnotationPosition } | undefined {
   const subtype = entry.subtype.toLowerCase()
-  const rect = normalizePdfRect(entry.rect)
-  if (subtype === 'highlight' || subtype === 'underline') {
-    const rects = normalizeQuadPoints(entry.quadPoints, rect)
-    return rects.length ? { type: subtype, position: { pageIndex, rects } } : undefined
-  }
-  if (subtype === 'ink') {
-    const paths = entry.inkLists.filter((path) => path.length >= 4)
-    return paths.length ? { type: 'ink', position: { pageIndex, width: INK_WIDTH, paths } } : undefined
-  }
-  if (!rect) return undefined
-  if (subtype === 'text' || subtype === 'freetext') {
-    const position = { pageIndex, rects: [rect], fontSize: FONT_SIZE, rotation: 0 }
-    return { type: subtype === 'text' ? 'note' : 'text', position }
-  }
-  if (subtype === 'square' || subtype === 'stamp')
-    return { type: 'image', position: { pageIndex, rects: [rect] } }
-  return undefined
+  const type = annotationTypes.find((type) =>
+    annotationKinds[type].pdfSubtypes.some((name) => name.toLowerCase() === subtype),
+  )
+  const place = type && readPlace[type](entry, normalizePdfRect(entry.rect))
+  return place && { type, position: { pageIndex, ...place } }
+}
+
+type ReadPlace = (
+  entry: PageAnnotation,
+  rect: Rect | undefined,
+) => Omit<RectsPosition, 'pageIndex'> | Omit<PathsPosition, 'pageIndex'> | undefined
+
+const readLines: ReadPlace = ({ quadPoints }, rect) => {
+  const rects = normalizeQuadPoints(quadPoints, rect)
+  return rects.length ? { rects } : undefined
+}
+const readWrittenBox: ReadPlace = (_, rect) => rect && { rects: [rect], fontSize: FONT_SIZE, rotation: 0 }
+
+const readPlace: Record<AnnotationType, ReadPlace> = {
+  highlight: readLines,
+  underline: readLines,
+  note: readWrittenBox,
+  text: readWrittenBox,
+  image: (_, rect) => rect && { rects: [rect] },
+  ink({ inkLists }) {
+    const paths = inkLists.filter((path) => path.length >= 4)
+    return paths.length ? { width: INK_WIDTH, paths } : undefined
+  },
 }
 
 function normalizeQuadPoints(points: readonly number[], fallback: Rect | undefined): Rect[] {

@@ -1,19 +1,12 @@
 // Records out of the metadata of a PDF. The PDF may come from anybody, so nothing is taken as it claims to be.
 import { isRecord, listOf } from '../values'
 import { ANNOTATION_COLORS } from './annotation-colors'
+import { toAnnotationType } from './annotation-kinds'
 import { generateImportedAnnotationId } from './imported-record'
 import type { TravellingAnnotation } from './own-metadata'
 import { getSortIndex } from './sort-index'
-import type { AnnotationComment, AnnotationPosition, AnnotationRecord, AnnotationType, Rect } from './types'
+import type { AnnotationComment, AnnotationPosition, AnnotationRecord, Rect } from './types'
 
-const types: readonly string[] = [
-  'highlight',
-  'underline',
-  'note',
-  'text',
-  'image',
-  'ink',
-] satisfies AnnotationType[]
 const [[, DEFAULT_COLOR]] = ANNOTATION_COLORS
 
 /** Those without a place, and those that were hidden, are left out. */
@@ -43,7 +36,7 @@ function toRecord(
   return {
     ...others,
     ...own,
-    type: types.includes(record.type) ? record.type : 'image', // areas had another name once
+    type: toAnnotationType(record.type) ?? 'image',
     color: /^#[\da-f]{6}$/i.test(record.color) ? record.color : DEFAULT_COLOR,
     sortIndex: isSortIndex(record.sortIndex) ? record.sortIndex : getSortIndex(new Map(), own.position),
     pageLabel: toText(record.pageLabel),

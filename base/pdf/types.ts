@@ -2,16 +2,14 @@
 //
 // All coordinates are those of a page of the PDF: points, y upwards, whatever the zoom and rotation of the view.
 // Records are never changed in place; whoever changes one makes a new one, and everybody compares by identity.
-
+import type { AnnotationType } from './annotation-kinds'
 import type { Rect, RectsPosition } from './page-data'
 
+export type { AnnotationType, TextMarkup } from './annotation-kinds'
 export type * from './page-data'
 export type * from './viewer-page'
 
 // Annotations
-
-export type AnnotationType = 'highlight' | 'underline' | 'note' | 'text' | 'image' | 'ink'
-export type TextMarkup = 'highlight' | 'underline'
 
 export interface PathsPosition {
   pageIndex: number

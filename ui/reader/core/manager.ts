@@ -1,6 +1,7 @@
 // The annotations of the file on the screen, in the order of the pages, and the only place where they are made, changed
 // and deleted. It keeps the rules on who may do that; the list itself is the store's.
 
+import { isTextMarkup } from '../../../base/pdf/annotation-kinds'
 import { toSortKey } from '../../../base/pdf/sort-index'
 import {
   type AnnotationChange,
@@ -18,6 +19,7 @@ import {
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { ANNOTATION_POSITION_MAX_SIZE } from '../constants'
+import { readerKinds } from '../reader-kinds'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { fewestErrors } from './approximate-match'
 import {
@@ -154,7 +156,7 @@ export class AnnotationManager {
   /** Returns the new records, which take the place of the others. */
   convertAnnotations(ids: string[], type: TextMarkup): AnnotationRecord[] {
     const records = this.#storedOf(ids)
-    if (!records.every((record) => record.type === 'highlight' || record.type === 'underline')) {
+    if (!records.every((record) => isTextMarkup(record.type))) {
       throw new Error('Only highlight ↔ underline conversion is supported')
     }
     const others = records.filter((record) => record.type !== type)
@@ -279,7 +281,7 @@ export class AnnotationManager {
     if (!changed.authorName) Object.assign(changed, this.#signature)
     // The picture is drawn anew.
     if ((change.position || change.color) && !change.image) delete changed.image
-    if (changed.type === 'text' && changed.text !== record.text) {
+    if (readerKinds[changed.type].isTextBox && changed.text !== record.text) {
       const options = { adjustSingleLineWidth: true, enableSingleLineMaxWidth: true }
       changed.position = this.options.measureText(changed, options)
     }

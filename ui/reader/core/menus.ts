@@ -1,6 +1,12 @@
 // The reader's context menus as plain models; `page/` draws them. Listeners of the window may add groups of their own.
 
-import { type AnnotationRecord, hasPaths, type RectsPosition } from '../../../base/pdf/types'
+import { annotationTypes, isTextMarkup } from '../../../base/pdf/annotation-kinds'
+import {
+  type AnnotationRecord,
+  type AnnotationType,
+  hasPaths,
+  type RectsPosition,
+} from '../../../base/pdf/types'
 import {
   ANNOTATION_COLORS,
   type ColorPair,
@@ -8,6 +14,7 @@ import {
   INK_ANNOTATION_WIDTH_STEPS,
   TEXT_ANNOTATION_FONT_SIZE_STEPS,
 } from '../constants'
+import { readerKinds, textMarkups, textMarkupTypes } from '../reader-kinds'
 import type { Reader } from './reader'
 import type { ContextMenuItem, ContextMenuModel } from './reader-state'
 import type { AnnotationMenuParams, ViewMenuParams } from './view'
@@ -73,39 +80,31 @@ export function createViewContextMenu(reader: Reader, params: ViewMenuParams): C
 export function createAnnotationContextMenu(reader: Reader, params: AnnotationMenuParams): ContextMenuModel {
   const { ids } = params
   const annotations = reader.state.annotations.filter(({ id }) => ids.includes(id))
-  const areAll = (...types: string[]) => annotations.every(({ type }) => types.includes(type))
-  const has = (type: string) => annotations.some((annotation) => annotation.type === type)
   const isReadOnly = reader.state.readOnly || annotations.some(({ readOnly }) => readOnly)
   const color = annotations.length === 1 ? annotations[0]?.color : undefined
   const always = { disabled: isReadOnly, persistent: true }
-  const isMarkup = areAll('highlight', 'underline')
+  const isMarkup = annotations.every(({ type }) => isTextMarkup(type))
+  const sizes = annotations[0] && sizeSliders[annotations[0].type]
+  const haveSameSizes = annotations.every(({ type }) => sizeSliders[type] === sizes)
 
   const menu = createMenu('createAnnotationContextMenu', reader, params, [
-    colorsFor(areAll('text', 'ink')).map(([label, value]) => ({
+    colorsFor(annotations.every(({ type }) => readerKinds[type].isWritten)).map(([label, value]) => ({
       label,
       color: value,
       checked: value === color,
       ...always,
       onCommand: () => reader.updateAnnotations(ids.map((id) => ({ id, color: value }))),
     })),
-    [
-      areAll('ink') && { ...inkWidthSlider(reader, annotations), ...always },
-      areAll('text') && { ...fontSizeSlider(reader, annotations), ...always },
-    ],
-    [
-      isMarkup &&
-        has('underline') && {
-          label: 'sivu870',
+    [!!sizes && haveSameSizes && { ...sizes.slider(reader, annotations), ...always }],
+    textMarkupTypes.map(
+      (markup) =>
+        isMarkup &&
+        annotations.some(({ type }) => type !== markup) && {
+          label: textMarkups[markup].conversion,
           ...always,
-          onCommand: () => reader.convertAnnotations(ids, 'highlight'),
+          onCommand: () => reader.convertAnnotations(ids, markup),
         },
-      isMarkup &&
-        has('highlight') && {
-          label: 'sivu871',
-          ...always,
-          onCommand: () => reader.convertAnnotations(ids, 'underline'),
-        },
-    ],
+    ),
     [{ label: 'sivu18', ...always, onCommand: () => reader.deleteAnnotations(ids) }],
   ])
   return { ...menu, internal: true }
@@ -115,10 +114,11 @@ export function createColorContextMenu(reader: Reader, params: Point): ContextMe
   const { tool, readOnly: disabled } = reader.state
   const isEraser = tool.type === 'eraser'
   const isInkOrEraser = isEraser || tool.type === 'ink'
-  const steps = tool.type === 'text' ? TEXT_ANNOTATION_FONT_SIZE_STEPS : INK_ANNOTATION_WIDTH_STEPS
+  const type = isEraser ? 'ink' : annotationTypes.find((one) => one === tool.type)
+  const steps = type && sizeSliders[type]?.steps
 
   const menu = createMenu('createColorContextMenu', reader, params, [
-    colorsFor(isInkOrEraser || tool.type === 'text').map(([label, color]) => ({
+    colorsFor(type !== undefined && readerKinds[type].isWritten).map(([label, color]) => ({
       label,
       color,
       checked: color === tool.color,
@@ -135,7 +135,7 @@ export function createColorContextMenu(reader: Reader, params: Point): ContextMe
       },
     ],
     [
-      (isInkOrEraser || tool.type === 'text') && {
+      steps && {
         slider: true,
         size: tool.size,
         steps,
@@ -179,6 +179,20 @@ export function createSelectorContextMenu(
 
 const colorsFor = (hasExtraColors: boolean): readonly ColorPair[] =>
   hasExtraColors ? [...ANNOTATION_COLORS, ...EXTRA_INK_AND_TEXT_COLORS] : ANNOTATION_COLORS
+
+interface SizeSlider {
+  steps: readonly number[]
+  slider(reader: Reader, annotations: AnnotationRecord[]): ContextMenuItem
+}
+
+const sizeSliders: Record<AnnotationType, SizeSlider | null> = {
+  highlight: null,
+  underline: null,
+  note: null,
+  text: { steps: TEXT_ANNOTATION_FONT_SIZE_STEPS, slider: fontSizeSlider },
+  image: null,
+  ink: { steps: INK_ANNOTATION_WIDTH_STEPS, slider: inkWidthSlider },
+}
 
 function inkWidthSlider(reader: Reader, annotations: AnnotationRecord[]): ContextMenuItem {
   const position = annotations[0]?.position

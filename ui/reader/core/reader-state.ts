@@ -9,6 +9,7 @@ import type {
   ReaderTool,
   ReaderTools,
   ShownAnnotation,
+  TextMarkup,
   TransientAnnotation,
   ViewerApplication,
 } from '../../../base/pdf/types'
@@ -29,7 +30,7 @@ import type {
 
 export type ReadingMode = 'original' | 'translated' | 'bilingual'
 export type SidebarView = 'thumbnails' | 'outline' | 'fileInfo'
-export type SelectionMode = 'highlight' | 'underline' | 'translate' | 'note' | 'comment' | 'explain' | 'chat'
+export type SelectionMode = TextMarkup | 'translate' | 'note' | 'comment' | 'explain' | 'chat'
 
 export interface TagsPopupParams {
   /** Window coordinates. */

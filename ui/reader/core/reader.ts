@@ -14,6 +14,7 @@ import type {
 } from '../../../base/pdf/types'
 import { hasOpenDropdown } from '../../common/dropdowns'
 import { customEvents, eventBus } from '../../common/events'
+import { readerKinds } from '../reader-kinds'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { getExistingAnnotationComments } from './author-rules'
 import { fillTransfer } from './data-transfer'
@@ -275,7 +276,8 @@ export class Reader {
   updateAnnotations(changes: AnnotationChange[]) {
     this.#obey(() => this.manager.updateAnnotations(changes))
     for (const { id, image } of changes) {
-      if (image && this.manager.get(id)?.type === 'image') this.#recognizeText(id, image)
+      const type = image && this.manager.get(id)?.type
+      if (type && readerKinds[type].picture === 'recognised') this.#recognizeText(id, image)
     }
   }
 
@@ -553,7 +555,8 @@ export class Reader {
 
   #removeEmptyTextBoxes(exceptIds: string[]) {
     const empty = this.state.annotations.filter(
-      ({ id, type, text, isExternal }) => type === 'text' && !text && !isExternal && !exceptIds.includes(id),
+      ({ id, type, text, isExternal }) =>
+        readerKinds[type].isTextBox && !text && !isExternal && !exceptIds.includes(id),
     )
     if (empty.length) this.manager.deleteAnnotations(empty.map(({ id }) => id))
   }
@@ -564,9 +567,10 @@ export class Reader {
       this.navigate({ annotationID: annotation.id })
       return
     }
-    const isByKey = event?.type.startsWith('key') && annotation.type !== 'note'
+    const { isComment, isDeletedInComment } = readerKinds[annotation.type]
+    const isByKey = event?.type.startsWith('key') && !isComment
     const hasComment = getExistingAnnotationComments(annotation).length > 0
-    this.enableAnnotationDeletionFromComment = annotation.type !== 'ink' && !hasComment && !isByKey
+    this.enableAnnotationDeletionFromComment = isDeletedInComment && !hasComment && !isByKey
   }
 
   #takePlace(ids: string[], records: AnnotationRecord[]) {

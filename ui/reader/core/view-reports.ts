@@ -1,5 +1,6 @@
 import { debounce } from 'es-toolkit'
 import { DEBOUNCE_STATE_CHANGE, DEBOUNCE_STATS_CHANGE } from '../constants'
+import { readerKinds } from '../reader-kinds'
 import { createAnnotationContextMenu, createViewContextMenu } from './menus'
 import type { Reader, ViewReports } from './reader'
 import type { PDFViewCallbacks, ViewState, ViewStats } from './view'
@@ -40,8 +41,9 @@ export function createViewReports(reader: Reader): ViewReports {
       const added = reader.addAnnotation(annotation)
       if (!added) return undefined
       if (select) reader.setSelectedAnnotations([added.id], true)
-      if (annotation.type === 'note' || annotation.type === 'text') reader.setTool({ type: 'pointer' })
-      if (annotation.type === 'note') reader.toggleAnnotationsView(true, added) // its words are a comment
+      const { isAddedOnce, isComment } = readerKinds[annotation.type]
+      if (isAddedOnce) reader.setTool({ type: 'pointer' })
+      if (isComment) reader.toggleAnnotationsView(true, added)
       return added
     },
     onUpdateAnnotations: (changes) => reader.updateAnnotations(changes),

@@ -14,7 +14,7 @@ export function createMarkupAppearance(
 ): PDFRef | undefined {
   const [left, bottom, right, top] = rect
   if (right <= left || top <= bottom) return undefined
-  const areas = type === 'underline' ? rects.map((line) => barUnder(line, textRotation)) : rects
+  const areas = rects.map((line) => markedAreas[type](line, textRotation))
   const outlines = areas.map(
     ([x1, y1, x2, y2]) => `${[x1 - left, y1 - bottom, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ')} re`,
   )
@@ -37,6 +37,11 @@ interface Markup {
   rect: Rect
   color: RGB
   textRotation: PageRotation
+}
+
+const markedAreas: Record<TextMarkup, (line: Rect, rotation: PageRotation) => Rect> = {
+  highlight: (line) => line,
+  underline: barUnder,
 }
 
 /** Along the feet of the letters. */

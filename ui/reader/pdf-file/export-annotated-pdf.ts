@@ -6,6 +6,7 @@ import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { ExportResult } from '../../common/types'
 import type { PicturesHost } from '../core/view'
+import { readerKinds } from '../reader-kinds'
 import type { AnnotatedPdf } from './annotated-pdf'
 import type { ExportReply } from './export-worker'
 import type { Look } from './page-annotations'
@@ -47,8 +48,9 @@ async function drawLooks(view: PicturesHost, annotations: AnnotationRecord[]): P
   const looks = new Map<string, Look>()
   for (const annotation of annotations) {
     if (annotation.isExternal) continue
-    if (annotation.type === 'text') looks.set(annotation.id, { picture: await drawTextBox(annotation) })
-    if (annotation.type === 'underline')
+    const { isTextBox, needsLetters } = readerKinds[annotation.type]
+    if (isTextBox) looks.set(annotation.id, { picture: await drawTextBox(annotation) })
+    if (needsLetters)
       looks.set(annotation.id, {
         textRotation: await findTextRotation(view, annotation.position as RectsPosition),
       })

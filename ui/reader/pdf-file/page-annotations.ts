@@ -8,6 +8,7 @@ import {
   type PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib'
+import { annotationKinds, isTextMarkup, toAnnotationType } from '../../../base/pdf/annotation-kinds'
 import { getAnnotationExportColor, hexToRgbArray } from '../../../base/pdf/colors'
 import { getAnnotationContents } from '../../../base/pdf/contents'
 import { getSivuAnnotationName } from '../../../base/pdf/earlier-exports'
@@ -15,6 +16,7 @@ import { getPositionBoundingRect, unionRects } from '../../../base/pdf/geometry'
 import { clamp, growRect, normalizeRect, normalizeRects, rectToQuadPoints } from '../../../base/pdf/rects'
 import {
   type AnnotationRecord,
+  type AnnotationType,
   hasPaths,
   type PageRotation,
   type PathsPosition,
@@ -55,22 +57,31 @@ export async function addEmbeddedAnnotation(
   record: AnnotationRecord,
   look: Look = {},
 ) {
-  const { type, position } = record
+  const { position } = record
+  const type = toAnnotationType(record.type)
   const page = getPage(position.pageIndex)
-  if (!page) return
+  if (!page || !type) return
   if (hasPaths(position)) return addInkAnnotation(page, record, position)
-  if (type === 'highlight' || type === 'underline') {
-    addMarkupAnnotation(page, { ...record, type }, position.rects, look)
-    const next = position.nextPageRects && getPage(position.pageIndex + 1)
-    if (next) addMarkupAnnotation(next, { ...record, type }, position.nextPageRects, look)
-  }
-  if (type === 'note') addTextNoteAnnotation(page, record, position)
-  if (type === 'text') await addFreeTextAnnotation(page, record, position, look)
-  if (isArea(type)) addSquareAnnotation(page, record, position)
+  if (!isTextMarkup(type)) return writers[type]?.(page, record, position, look)
+  addMarkupAnnotation(page, { ...record, type }, position.rects, look)
+  const next = position.nextPageRects && getPage(position.pageIndex + 1)
+  if (next) addMarkupAnnotation(next, { ...record, type }, position.nextPageRects, look)
 }
 
-/** The second name is that of older records. */
-const isArea = (type: string) => type === 'image' || type === 'screenshot'
+type Writer = (
+  page: PageOfPdf,
+  record: AnnotationRecord,
+  position: RectsPosition,
+  look: Look,
+) => void | Promise<void>
+
+/** Null for what has no rectangles. */
+const writers: Record<Exclude<AnnotationType, TextMarkup>, Writer | null> = {
+  note: addTextNoteAnnotation,
+  text: addFreeTextAnnotation,
+  image: addSquareAnnotation,
+  ink: null,
+}
 
 function addMarkupAnnotation(
   page: PageOfPdf,
@@ -84,7 +95,7 @@ function addMarkupAnnotation(
   const color = getAnnotationExportColor(record)
   const look = createMarkupAppearance(page.pdf, { type: record.type, rects, rect, color, textRotation })
   addAnnotationDict(page, {
-    Subtype: record.type === 'highlight' ? 'Highlight' : 'Underline',
+    Subtype: annotationKinds[record.type].pdfSubtypes[0],
     Rect: rect,
     QuadPoints: rects.flatMap(rectToQuadPoints),
     C: color,
@@ -102,7 +113,7 @@ function addTextNoteAnnotation(page: PageOfPdf, record: AnnotationRecord, { rect
   const rect = normalizeNoteRect(normalizeRect(rects?.[0], page.box), page.box)
   if (!rect) return
   addAnnotationDict(page, {
-    Subtype: 'Text',
+    Subtype: annotationKinds.note.pdfSubtypes[0],
     Rect: rect,
     C: getAnnotationExportColor(record),
     Contents: textString(getAnnotationContents(record)),
@@ -139,7 +150,7 @@ async function addFreeTextAnnotation(
   const image = picture && (await page.pdf.embedPng(picture)).ref
   const look = image && createPictureAppearance(page.pdf, { picture: image, box, rotation, rect })
   addAnnotationDict(page, {
-    Subtype: 'FreeText',
+    Subtype: annotationKinds.text.pdfSubtypes[0],
     Rect: rect,
     Contents: textString(record.text || record.comment),
     DA: literalString(`/Helv ${Number(fontSize) || FONT_SIZE} Tf ${color.join(' ')} rg`),
@@ -156,7 +167,7 @@ function addSquareAnnotation(page: PageOfPdf, record: AnnotationRecord, { rects 
   const rect = normalizeRect(rects?.[0], page.box)
   if (!rect) return
   addAnnotationDict(page, {
-    Subtype: 'Square',
+    Subtype: annotationKinds.image.pdfSubtypes[0],
     Rect: rect,
     C: hexToRgbArray(record.color),
     Border: [0, 0, 2],
@@ -179,7 +190,7 @@ function addInkAnnotation(page: PageOfPdf, record: AnnotationRecord, position: P
   if (!rect) return
   const color = hexToRgbArray(record.color)
   addAnnotationDict(page, {
-    Subtype: 'Ink',
+    Subtype: annotationKinds.ink.pdfSubtypes[0],
     Rect: rect,
     InkList: strokes,
     C: color,

@@ -1,21 +1,16 @@
 import { clamp, round } from 'es-toolkit'
 import { MessageSquareText, Minus, Plus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { TextMarkup } from '../../../base/pdf/types'
-import { type TextPair, useText } from '../../common/texts'
+import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { IconButton, ToolRule } from '../../kit'
-import { ScaleMenu, SelectionTool } from '../../reader'
+import { readerKinds, ScaleMenu, SelectionTool, textMarkupTypes } from '../../reader'
 import { ReaderBar } from '../reader-bar'
 import type { SidebarState } from './annotations/annotation-sidebar'
 import { ContentsMenu } from './contents-menu'
 import type { OpenBook } from './open-book'
 import { TranslateButton } from './translating/translate-button'
 
-const TOOLS: [TextMarkup, TextPair][] = [
-  ['highlight', ['sivu764', '选择文本，自动加高亮']],
-  ['underline', ['sivu765', '选择文本，自动加下划线']],
-]
 const MIN_SCALE = 0.5
 const MAX_SCALE = 2
 const SCALE_STEP = 0.1
@@ -37,11 +32,11 @@ export const BookToolbar = observer(({ opened, file, sidebar, scale, onScale }: 
       start={<ContentsMenu opened={opened} />}
       end={<TranslateButton translation={translation} file={file} />}
     >
-      {TOOLS.map(([tool, text]) => (
+      {textMarkupTypes.map((tool) => (
         <SelectionTool
           key={tool}
           toolType={tool}
-          tooltip={t(...text)}
+          tooltip={t(...readerKinds[tool].tool.text)}
           selected={annotations.tool === tool}
           disabled={annotations.isReadOnly}
           toolColor={annotations.toolColors[tool]}

@@ -1,6 +1,14 @@
 import { getPositionBoundingRect } from '../../../../base/pdf/geometry'
-import type { AnnotationRecord, NewAnnotation, Point, Rect, RectsPosition } from '../../../../base/pdf/types'
+import type {
+  AnnotationRecord,
+  AnnotationType,
+  NewAnnotation,
+  Point,
+  Rect,
+  RectsPosition,
+} from '../../../../base/pdf/types'
 import { PDF_NOTE_DIMENSIONS, SELECTION_COLOR } from '../../constants'
+import { readerKinds } from '../../reader-kinds'
 import { rectsOnPage, toView } from '../view/shapes'
 import { drawNote } from './icons'
 import type { PagePainter } from './page-painter'
@@ -17,7 +25,7 @@ export function drawDragImage(
 ): Point {
   const { position, type } = annotation
   const box = getPositionBoundingRect(position, painter.pageIndex)
-  if (!box || type === 'text') {
+  if (!box || readerKinds[type].isTextBox) {
     setSize(canvas, EMPTY_SIZE, EMPTY_SIZE)
     return [EMPTY_SIZE, EMPTY_SIZE / 2]
   }
@@ -29,36 +37,59 @@ export function drawDragImage(
 export function renderAnnotationOnCanvas(
   canvas: HTMLCanvasElement,
   painter: PagePainter,
-  { type, color, position }: AnnotationRecord | NewAnnotation,
+  annotation: AnnotationRecord | NewAnnotation,
 ) {
   const { view, pageIndex } = painter
-  const box = getPositionBoundingRect(position, pageIndex) as Rect
+  const box = getPositionBoundingRect(annotation.position, pageIndex) as Rect
   const area = toView(box, view.viewport)
   const [width, height] = fitted(area[2] - area[0], area[3] - area[1])
   setSize(canvas, width, height)
   const context = canvas.getContext('2d')
-  if (!context) return
-  if (type === 'note') {
-    context.scale(canvas.width / PDF_NOTE_DIMENSIONS, canvas.width / PDF_NOTE_DIMENSIONS)
+  if (context) contents[annotation.type]?.({ context, painter, annotation, area })
+}
+
+interface DragSheet {
+  context: CanvasRenderingContext2D
+  painter: PagePainter
+  annotation: AnnotationRecord | NewAnnotation
+  /** Of the page, in the pixels of the view. */
+  area: Rect
+}
+
+/** Null for an empty picture. */
+const contents: Record<AnnotationType, ((sheet: DragSheet) => void) | null> = {
+  highlight: (sheet) => drawLines(sheet, 0.5),
+  underline: (sheet) => drawLines(sheet, 1),
+  note({ context, annotation: { color } }) {
+    const { width } = context.canvas
+    context.scale(width / PDF_NOTE_DIMENSIONS, width / PDF_NOTE_DIMENSIONS)
     drawNote(context, color)
+  },
+  text: null,
+  image: drawPartOfPage,
+  ink: null,
+}
+
+function drawLines({ context, painter, annotation, area }: DragSheet, opacity: number) {
+  const scale = context.canvas.width / (area[2] - area[0])
+  context.globalAlpha = opacity
+  context.fillStyle = annotation.color || SELECTION_COLOR
+  context.beginPath()
+  for (const rect of rectsOnPage(annotation.position as RectsPosition, painter.pageIndex)) {
+    const [x1, y1, x2, y2] = toView(rect, painter.view.viewport)
+    context.rect((x1 - area[0]) * scale, (y1 - area[1]) * scale, (x2 - x1) * scale, (y2 - y1) * scale)
   }
-  if (type === 'highlight' || type === 'underline') {
-    const scale = canvas.width / (area[2] - area[0])
-    context.globalAlpha = type === 'highlight' ? 0.5 : 1
-    context.fillStyle = color || SELECTION_COLOR
-    context.beginPath()
-    for (const rect of rectsOnPage(position as RectsPosition, pageIndex)) {
-      const [x1, y1, x2, y2] = toView(rect, view.viewport)
-      context.rect((x1 - area[0]) * scale, (y1 - area[1]) * scale, (x2 - x1) * scale, (y2 - y1) * scale)
-    }
-    context.fill()
-  }
-  const page = type === 'image' && painter.picture
-  if (!page) return
+  context.fill()
+}
+
+function drawPartOfPage({ context, painter, area }: DragSheet) {
+  const { picture, view } = painter
+  if (!picture) return
   const pixels = view.currentCanvasWidth / view.viewport.width
   const [x1, y1, x2, y2] = area.map((value) => value * pixels) as Rect
+  const { width, height } = context.canvas
   context.globalAlpha = 0.5
-  context.drawImage(page, x1, y1, x2 - x1, y2 - y1, 0, 0, canvas.width, canvas.height)
+  context.drawImage(picture, x1, y1, x2 - x1, y2 - y1, 0, 0, width, height)
 }
 
 function fitted(width: number, height: number): Point {

@@ -1,6 +1,7 @@
 // Frames, handles and rings around what is selected, dragged or reached by keyboard.
 import { getPositionBoundingRect } from '../../../../base/pdf/geometry'
 import type { AnnotationPosition, AnnotationRecord, Point, RectsPosition } from '../../../../base/pdf/types'
+import { readerKinds } from '../../reader-kinds'
 import { getFrame } from '../view/frame'
 import { getGrips, toView } from '../view/shapes'
 import type { Context } from './icons'
@@ -23,7 +24,7 @@ export function drawSelectionFrame(sheet: Sheet, annotation: Framed, isEditable:
   const frame = getFrame(annotation, sheet.pageIndex, sheet.viewport)
   if (!frame) return
   context.save()
-  strokeDashed(context, frame.corners, FRAME_COLOR, annotation.type === 'image' ? 3 : 2)
+  strokeDashed(context, frame.corners, FRAME_COLOR, readerKinds[annotation.type].isFrame ? 3 : 2)
   if (isEditable) {
     if (frame.stem) strokeDashed(context, frame.stem, FRAME_COLOR, 2)
     context.fillStyle = HANDLE_COLOR

@@ -1,13 +1,12 @@
 // How each kind of mark is drawn. One unit is a pixel of the view, whatever the density of the screen.
 
-import { HIGHLIGHT_FILL_OPACITY } from '../../../../base/pdf/colors'
+import { HIGHLIGHT_FILL_OPACITY } from '../../../../base/pdf/annotation-kinds'
 import { p2v, quickIntersectRect } from '../../../../base/pdf/geometry'
 import { darkenHex } from '../../../../base/pdf/hex-colors'
 import {
   type AnnotationPosition,
   type AnnotationRecord,
   hasPaths,
-  type NewAnnotation,
   type PageChar,
   type PageViewport,
   type PathsPosition,
@@ -36,19 +35,7 @@ export interface Sheet {
   readonly chars?: readonly PageChar[]
 }
 
-type Marked = Pick<NewAnnotation, 'type' | 'color' | 'position'>
-
 const YELLOW = '#ffd400' // too bright for dark pages
-
-/** Text boxes are fields on the page, not paint. */
-export function drawAnnotation(sheet: Sheet, annotation: Marked) {
-  const { type, color, position } = annotation
-  if (hasPaths(position)) return drawInk(sheet, position, penColor(color, sheet.isDark))
-  if (type === 'highlight') drawHighlight(sheet, position, color)
-  if (type === 'underline') drawUnderline(sheet, position, color)
-  if (type === 'image') drawArea(sheet, position, lineColor(color, sheet.isDark))
-  if (type === 'note') drawNoteSign(sheet, position, lineColor(color, sheet.isDark))
-}
 
 export const drawHighlight = (sheet: Sheet, position: RectsPosition, color: string) =>
   fillRects(sheet, position, shownColor(sheet, color), HIGHLIGHT_FILL_OPACITY)
@@ -81,7 +68,7 @@ export function fillRects(
 
 const sized = ([x1, y1, x2, y2]: Rect): Rect => [x1, y1, x2 - x1, y2 - y1]
 
-function drawUnderline(sheet: Sheet, position: RectsPosition, color: string) {
+export function drawUnderline(sheet: Sheet, position: RectsPosition, color: string) {
   const { context, viewport, pageIndex, chars } = sheet
   if (!chars) return
   context.save()
@@ -101,28 +88,39 @@ function barUnder([x1, y1, x2, y2]: Rect, rotation: number, thickness: number): 
   return [x1, y2 - thickness, x2, y2]
 }
 
-function drawNoteSign({ context, viewport, pageIndex }: Sheet, position: RectsPosition, color: string) {
+export function drawNoteSign(
+  { context, viewport, pageIndex, isDark }: Sheet,
+  position: RectsPosition,
+  color: string,
+) {
   const [rect] = rectsOnPage(position, pageIndex)
   if (!rect) return
   const [x, y] = toView(rect, viewport)
   context.save()
   context.translate(x, y)
   context.scale(viewport.scale, viewport.scale)
-  drawNote(context, color)
+  drawNote(context, lineColor(color, isDark))
   context.restore()
 }
 
-function drawArea({ context, viewport, pageIndex }: Sheet, position: RectsPosition, color: string) {
+export function drawArea(
+  { context, viewport, pageIndex, isDark }: Sheet,
+  position: RectsPosition,
+  color: string,
+) {
   const [rect] = rectsOnPage(position, pageIndex)
   if (!rect) return
   const isTooSmall = Math.min(rect[2] - rect[0], rect[3] - rect[1]) < MIN_IMAGE_ANNOTATION_SIZE
   context.save()
   context.globalAlpha = isTooSmall ? 0.2 : 1
-  context.strokeStyle = color
+  context.strokeStyle = lineColor(color, isDark)
   context.lineWidth = 3
   context.strokeRect(...sized(toView(rect, viewport)))
   context.restore()
 }
+
+export const drawStrokes = (sheet: Sheet, position: PathsPosition, color: string) =>
+  drawInk(sheet, position, penColor(color, sheet.isDark))
 
 export function drawInk({ context, viewport, pageIndex }: Sheet, position: PathsPosition, color: string) {
   if (position.pageIndex !== pageIndex) return
@@ -161,15 +159,11 @@ export function drawCommentSigns(
   { context, viewport, pageIndex }: Sheet,
   annotations: readonly AnnotationRecord[],
 ) {
-  const commented = annotations.filter(
-    (annotation) =>
-      ['highlight', 'underline', 'image'].includes(annotation.type) &&
-      annotation.position.pageIndex === pageIndex &&
-      hasComment(annotation),
-  )
   context.save()
   context.globalAlpha = 0.5
-  for (const { rect, color } of placeCommentSigns(commented)) {
+  for (const { rect, color } of placeCommentSigns(
+    annotations.filter(({ position }) => position.pageIndex === pageIndex),
+  )) {
     const [x, y] = toView(rect, viewport)
     const unit = (viewport.scale * COMMENT_SIGN_SIZE) / 24
     context.save()

@@ -1,9 +1,16 @@
+import { isTextMarkup } from '../../../../base/pdf/annotation-kinds'
 import { isOnPage } from '../../../../base/pdf/geometry'
-import type { AnnotationRecord, PageOverlay, RectsPosition, ViewerPageView } from '../../../../base/pdf/types'
+import type {
+  AnnotationRecord,
+  NewAnnotation,
+  PageOverlay,
+  RectsPosition,
+  ViewerPageView,
+} from '../../../../base/pdf/types'
 import { SELECTION_COLOR } from '../../constants'
+import { readerKinds } from '../../reader-kinds'
 import { drawDragFrame, drawFocusRing, drawGrips, drawSelectionFrame, drawTranslatedFrame } from './frames'
 import {
-  drawAnnotation,
   drawCommentSigns,
   drawHighlight,
   drawMatch,
@@ -121,12 +128,12 @@ function listMarks(scene: Scene, pageIndex: number): Mark[] {
 
 /** Those of the PDF itself are drawn by the viewer, and a selected area by its frame. */
 const isPainted = ({ id, type, isExternal }: AnnotationRecord, { selectedIds }: Scene) =>
-  !isExternal && type !== 'text' && !(type === 'image' && selectedIds.includes(id))
+  !isExternal && !readerKinds[type].isTextBox && !(readerKinds[type].isFrame && selectedIds.includes(id))
 
 const markOf =
-  (annotation: Parameters<typeof drawAnnotation>[1]): Mark =>
+  ({ type, position, color }: NewAnnotation): Mark =>
   (sheet) =>
-    drawAnnotation(sheet, annotation)
+    readerKinds[type].draw(sheet, position, color)
 
 function* translatedText({ translated }: Scene, pageIndex: number): Iterable<Mark> {
   if (!translated || !isOnPage(translated.position, pageIndex)) return
@@ -136,7 +143,10 @@ function* translatedText({ translated }: Scene, pageIndex: number): Iterable<Mar
 }
 
 function* commentSigns(annotations: readonly AnnotationRecord[]): Iterable<Mark> {
-  if (annotations.some(hasComment)) yield (sheet) => drawCommentSigns(sheet, annotations)
+  const commented = annotations.filter(
+    (annotation) => readerKinds[annotation.type].hasCommentSign && hasComment(annotation),
+  )
+  if (commented.length) yield (sheet) => drawCommentSigns(sheet, commented)
 }
 
 function* references({ pages }: Scene, pageIndex: number): Iterable<Mark> {
@@ -172,8 +182,7 @@ function* frames(scene: Scene, annotations: readonly AnnotationRecord[]): Iterab
     if (!selectedIds.includes(annotation.id)) continue
     const isEditable = !isReadOnly && !annotation.readOnly
     if (!preview?.hidesFrames) yield (sheet) => drawSelectionFrame(sheet, annotation, isEditable)
-    const isText = annotation.type === 'highlight' || annotation.type === 'underline'
-    if (isText && isEditable && annotation.id === selectedIds[0])
+    if (isTextMarkup(annotation.type) && isEditable && annotation.id === selectedIds[0])
       yield (sheet) => drawGrips(sheet, annotation, scene)
   }
 }

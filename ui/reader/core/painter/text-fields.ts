@@ -7,6 +7,7 @@ import type {
   RectsPosition,
   ViewerPageView,
 } from '../../../../base/pdf/types'
+import { readerKinds } from '../../reader-kinds'
 import { getTextFont } from '../view/text-measure'
 import { penColor } from './marks'
 
@@ -24,7 +25,8 @@ export function updateTextFields(
   options: TextFieldOptions,
 ) {
   const boxes = annotations.filter(
-    ({ type, position, isExternal }) => type === 'text' && !isExternal && position.pageIndex === id - 1,
+    ({ type, position, isExternal }) =>
+      readerKinds[type].isTextBox && !isExternal && position.pageIndex === id - 1,
   )
   let layer = div.querySelector<HTMLElement>(':scope > .customAnnotationLayer')
   if (!layer && !boxes.length) return

@@ -2,6 +2,7 @@ import { getPositionBoundingRect } from '../../../../base/pdf/geometry'
 import { darkenHex } from '../../../../base/pdf/hex-colors'
 import { type AnnotationRecord, hasPaths, type Rect } from '../../../../base/pdf/types'
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
+import { readerKinds } from '../../reader-kinds'
 import { drawInk } from '../painter/marks'
 import type { PicturesHost } from '../view'
 import { drawPage } from './draw-page'
@@ -51,7 +52,7 @@ export class AnnotationPictures {
   get #next(): AnnotationRecord | undefined {
     return this.host.layer.annotations.find(
       ({ id, type, image, dateModified }) =>
-        (type === 'image' || type === 'ink') && !image && this.#tried.get(id) !== dateModified,
+        readerKinds[type].picture !== 'none' && !image && this.#tried.get(id) !== dateModified,
     )
   }
 

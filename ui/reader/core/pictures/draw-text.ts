@@ -1,15 +1,18 @@
 import { darkenHex } from '../../../../base/pdf/hex-colors'
-import type { AnnotationRecord, RectsPosition } from '../../../../base/pdf/types'
+import type { RectsPosition } from '../../../../base/pdf/types'
 import { DARKEN_INK_AND_TEXT_COLOR } from '../../constants'
+import type { Sheet } from '../painter/marks'
 import { getTextFont } from '../view/text-measure'
-import type { PagePicture } from './draw-page'
 
 const LINE_HEIGHT = 1.2
 
 /** The text of a text box, which is a field on the page itself. */
-export function drawText({ context, viewport }: PagePicture, { text, color, position }: AnnotationRecord) {
-  const { rects, fontSize = 0, rotation = 0 } = position as RectsPosition
-  const [rect] = rects
+export function drawText(
+  { context, viewport }: Sheet,
+  { rects: [rect], fontSize = 0, rotation = 0 }: RectsPosition,
+  color: string,
+  text = '',
+) {
   if (!rect) return
   const [x1, y1, x2, y2] = rect
   const [width, height] = [x2 - x1, y2 - y1]

@@ -1,8 +1,7 @@
 import { isOnPage } from '../../../../base/pdf/geometry'
-import { drawAnnotation } from '../painter/marks'
+import { readerKinds } from '../../reader-kinds'
 import type { PicturesHost, Thumbnail } from '../view'
 import { drawPage, READ_AGAIN, release } from './draw-page'
-import { drawText } from './draw-text'
 import { pack } from './pack'
 
 const THUMBNAIL_WIDTH = 180 // CSS pixels
@@ -84,17 +83,15 @@ export class Thumbnails {
     const annotations = host.layer.annotations.filter(
       ({ position, isExternal }) => !isExternal && isOnPage(position, pageIndex), // the engine draws those by itself
     )
-    if (annotations.some(({ type }) => type === 'underline')) await host.ensurePageData(pageIndex)
+    if (annotations.some(({ type }) => readerKinds[type].needsLetters)) await host.ensurePageData(pageIndex)
     const picture = await drawPage(
       host,
       pageIndex,
       (pageWidth) => (THUMBNAIL_WIDTH * DRAW_UPSCALE_FACTOR * density) / pageWidth,
     )
     if (!picture || this.#isDisposed) return
-    for (const annotation of annotations) {
-      drawAnnotation(picture, annotation)
-      if (annotation.type === 'text') drawText(picture, annotation)
-    }
+    for (const { type, position, color, text } of annotations)
+      readerKinds[type].draw(picture, position, color, text)
     const height = heightFor(picture.viewport)
     const small = reduced(picture.canvas, THUMBNAIL_WIDTH * density, height * density)
     release(picture.canvas)

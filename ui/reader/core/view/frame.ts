@@ -12,9 +12,8 @@ import type {
   Rect,
   RectsPosition,
 } from '../../../../base/pdf/types'
-import { type HandleDirection, scaleShape } from './shapes'
-
-export type Handle = HandleDirection | 'rotate'
+import { readerKinds } from '../../reader-kinds'
+import { type Handle, scaleShape } from './shapes'
 
 /** The frame around a selected annotation with its handles, in the pixels of the view. */
 export interface Frame {
@@ -28,19 +27,13 @@ export interface Frame {
 const FRAME_DISTANCE = 5 // pixels
 const ROTATION_HANDLE_DISTANCE = 16 // points
 
-const handlesByType: Partial<Record<AnnotationRecord['type'], readonly Handle[]>> = {
-  image: ['tr', 'tl', 'br', 'bl', 'l', 'r', 't', 'b'],
-  text: ['rotate', 'tr', 'tl', 'br', 'bl', 'l', 'r'],
-  ink: ['tr', 'tl', 'br', 'bl'],
-}
-
 /** Undefined when the annotation has no part on the page. */
 export function getFrame(
   { type, position }: Pick<AnnotationRecord, 'type' | 'position'>,
   pageIndex: number,
   viewport: PageViewport,
 ): Frame | undefined {
-  const isTextBox = type === 'text'
+  const { isTextBox, isFrame, handles: names } = readerKinds[type]
   const { rects, rotation = 0 } = position as RectsPosition
   const box = isTextBox ? rects[0] : getPositionBoundingRect(position, pageIndex)
   if (!box) return undefined
@@ -50,8 +43,7 @@ export function getFrame(
 
   const points = placesOn(box, matrix)
   const corners: Frame['corners'] = [points.bl, points.br, points.tr, points.tl]
-  const names = handlesByType[type] ?? []
-  if (type === 'image') return { corners, handles: names.map((name) => ({ name, point: points[name] })) }
+  if (isFrame) return { corners, handles: names.map((name) => ({ name, point: points[name] })) }
 
   const grow = (grown: readonly Point[]) => scaleShape(corners, grown, 2 * FRAME_DISTANCE)
   const top = grow([points.t])[0] as Point

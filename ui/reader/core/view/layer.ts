@@ -16,6 +16,7 @@ import type {
   TransientAnnotation,
   ViewerPageView,
 } from '../../../../base/pdf/types'
+import { readerKinds, textMarkupTypes } from '../../reader-kinds'
 import { isReference } from '../painter/page-painter'
 import { Painters } from '../painter/painters'
 import type { FocusedObject, Scene } from '../painter/scene'
@@ -122,12 +123,12 @@ export class Layer implements PageLayer {
   /** Most marks do without them, and each painting copies the whole page, which one notices while scrolling. */
   charactersArrived(pageIndex: number) {
     const { find, pages } = this.host
-    const hasUnderline = this.annotations.some(
-      ({ type, position }) => type === 'underline' && isOnPage(position, pageIndex),
+    const hasWaiting = this.annotations.some(
+      ({ type, position }) => readerKinds[type].needsLetters && isOnPage(position, pageIndex),
     )
     const hasMatch = find.highlightMatches && Boolean(find.pageMatchesPosition[pageIndex]?.length)
     const hasReference = pages.get(pageIndex)?.overlays.some(isReference)
-    if (hasUnderline || hasMatch || hasReference || this.selectedIds.length) this.render([pageIndex])
+    if (hasWaiting || hasMatch || hasReference || this.selectedIds.length) this.render([pageIndex])
   }
 
   flash(position: AnnotationPosition) {
@@ -337,7 +338,8 @@ export class Layer implements PageLayer {
 
   #isBeingTyped({ id, type }: AnnotationRecord) {
     return (
-      type === 'text' && (this.isTyping || Boolean(this.textFieldOf(id)?.classList.contains('focusable')))
+      readerKinds[type].isTextBox &&
+      (this.isTyping || Boolean(this.textFieldOf(id)?.classList.contains('focusable')))
     )
   }
 
@@ -378,7 +380,7 @@ export class Layer implements PageLayer {
 
   get #scene(): Scene {
     const { host, tool } = this
-    const marksText = tool.type === 'highlight' || tool.type === 'underline'
+    const markup = textMarkupTypes.find((type) => type === tool.type)
     return {
       annotations: this.annotations,
       selectedIds: this.selectedIds,
@@ -386,7 +388,7 @@ export class Layer implements PageLayer {
       isDark: this.isDark,
       pages: host.pages,
       selection: this.selection,
-      selectionMark: marksText ? this.markSelection(tool.type as TextMarkup, tool.color) : undefined,
+      selectionMark: markup && this.markSelection(markup, tool.color),
       preview: this.gesture?.preview,
       hover: this.hover,
       focused: this.focused,
@@ -418,4 +420,4 @@ const looksAlike = (a: AnnotationRecord, b: AnnotationRecord) =>
   a.comment === b.comment &&
   isEqual(a.comments, b.comments) &&
   isEqual(a.position, b.position) &&
-  (a.type !== 'text' || a.text === b.text)
+  (!readerKinds[a.type].isTextBox || a.text === b.text)

@@ -182,6 +182,7 @@ export function scaleShape(
 
 /** The edges of a box that a handle moves: "t", "b", "l", "r" or two of them. */
 export type HandleDirection = 'tl' | 'tr' | 'bl' | 'br' | 't' | 'b' | 'l' | 'r'
+export type Handle = HandleDirection | 'rotate'
 
 /** Leads from the corner that must stay where it is to where the new box would have it. */
 export function getScaleTransform(

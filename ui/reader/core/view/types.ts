@@ -159,11 +159,8 @@ export interface PDFViewCallbacks {
   /** The page that is being read has been drawn for the first time, in a spread also its neighbour. */
   onPagesDrawn(): void
   onFocus(): void
-  /** Undefined in a read-only reader, or for what is passed on instead of stored. */
-  onAddAnnotation(
-    annotation: NewAnnotation | TransientAnnotation,
-    select?: boolean,
-  ): AnnotationRecord | undefined
+  /** Undefined in a read-only reader. */
+  onAddAnnotation(annotation: NewAnnotation, select?: boolean): AnnotationRecord | undefined
   onUpdateAnnotations(changes: AnnotationChange[]): void
   onDeleteAnnotations(ids: string[]): void
   onSelectAnnotations(ids: string[], event?: SelectingEvent): void

@@ -1,6 +1,6 @@
 import { ChevronDown, ChevronUp, Ellipsis, Tag } from 'lucide-react'
 import { type CSSProperties, memo, useLayoutEffect, useRef, useState } from 'react'
-import type { ShownAnnotation } from '../../../../base/pdf/types'
+import type { AnnotationType, ShownAnnotation } from '../../../../base/pdf/types'
 import { cn } from '../../../common/class-names'
 import { useText } from '../../../common/texts'
 import { TagChip } from '../../../library'
@@ -89,6 +89,15 @@ function Picture({ image }: { image?: string }) {
   ) : null
 }
 
+const textClasses: Record<AnnotationType, string | undefined> = {
+  highlight: 'sivu-annotated',
+  underline: css.underline,
+  note: undefined,
+  text: undefined,
+  image: undefined,
+  ink: undefined,
+}
+
 function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {
   const t = useText()
   const block = useRef<HTMLDivElement>(null)
@@ -106,9 +115,7 @@ function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {
         ref={block}
         className={cn(`text ${type}-text annotation-text`, isExpanded && 'expanded', css.text)}
       >
-        <span className={type === 'underline' ? css.underline : type === 'highlight' ? 'sivu-annotated' : ''}>
-          {text}
-        </span>
+        <span className={textClasses[type]}>{text}</span>
       </div>
       {isSelected && isLong && (
         <button

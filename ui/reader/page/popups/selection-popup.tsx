@@ -12,6 +12,7 @@ import {
 } from '../../constants'
 import type { ReaderUICallbacks, SelectionMode } from '../../core/reader'
 import type { SelectionPopup as SelectionPopupParams } from '../../core/view'
+import { textMarkups, textMarkupTypes } from '../../reader-kinds'
 import { askAbout } from '../passages/ask-about'
 import { BarButton } from '../toolbar/bar-button'
 import { SelectionTool } from '../toolbar/selection-tool'
@@ -38,15 +39,6 @@ export function SelectionPopup(props: SelectionPopupProps) {
     storeToolColor(type, color)
     onAddAnnotation({ ...params.annotation, type, color })
   }
-  const tool = (type: TextMarkup, tooltip: string) => (
-    <SelectionTool
-      toolType={type}
-      tooltip={tooltip}
-      toolColor={colors[type]}
-      setColor={([, color]) => setColors({ ...colors, [type]: color })}
-      selectTool={() => mark(type)}
-    />
-  )
   const ask = () => {
     onChangeTextSelectionAnnotationMode?.('chat')
     askAbout(params.annotation)
@@ -63,8 +55,17 @@ export function SelectionPopup(props: SelectionPopupProps) {
   return (
     <ViewPopup className="selection-popup" rect={params.rect}>
       <div className={`tool-toggle ${popup.tools}`} data-tabstop="1">
-        {canMark && tool('highlight', t('sivu389', '高亮'))}
-        {canMark && tool('underline', t('sivu444', '下划线'))}
+        {canMark &&
+          textMarkupTypes.map((type) => (
+            <SelectionTool
+              key={type}
+              toolType={type}
+              tooltip={t(...textMarkups[type].name)}
+              toolColor={colors[type]}
+              setColor={([, color]) => setColors({ ...colors, [type]: color })}
+              selectTool={() => mark(type)}
+            />
+          ))}
         {canMark && <ToolRule />}
         <BarButton label={t('sivu125', '笔记')} onClick={takeNote}>
           <PenLine size={16} />
@@ -80,7 +81,7 @@ export function SelectionPopup(props: SelectionPopupProps) {
   )
 }
 
-const startColors = () => {
+const startColors = (): Record<TextMarkup, string> => {
   const colorOf = (type: TextMarkup, place: number) =>
     (storedToolColor(type) ?? (ANNOTATION_COLORS[place] as ColorPair))[1]
   return { highlight: colorOf('highlight', 0), underline: colorOf('underline', 2) }

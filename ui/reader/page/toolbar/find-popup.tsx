@@ -8,6 +8,7 @@ import { useText } from '../../../common/texts'
 import { DEBOUNCE_FIND_POPUP_INPUT } from '../../constants'
 import type { ReaderUIProps } from '../../core/reader'
 import type { ViewFindState } from '../../core/view'
+import { textMarkups, textMarkupTypes } from '../../reader-kinds'
 import { BarButton } from './bar-button'
 import css from './find-popup.module.css'
 
@@ -58,7 +59,8 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   }
   const pressKey = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
-    const markup = event.ctrlKey && event.altKey && markups[event.code]
+    const isMark = event.ctrlKey && event.altKey
+    const markup = isMark && textMarkupTypes.find((type) => textMarkups[type].matchKey === event.code)
     if (markup) mark(markup)
     else if (event.key === 'Enter') find(event.shiftKey)
     else if (event.key === 'Escape') close()
@@ -111,8 +113,6 @@ function Searching({ progress }: { progress?: number }) {
   if (progress === undefined) return <Loader size={14} />
   return t('sivu2624', '正在查找… {{percent}}%', { percent: Math.floor(progress * 100) })
 }
-
-const markups: Record<string, TextMarkup> = { Digit1: 'highlight', Digit2: 'underline' }
 
 const resultText = ({ total, index }: { total: number; index: number }, none: string) =>
   total > 0 ? `${index + 1} / ${total}` : none

@@ -1,25 +1,18 @@
 // The signs of the tools, and of what is made with them. A stroke beneath each shows its colour.
-import { Bookmark, Eraser, Highlighter, type LucideIcon, Pencil, Scan, Type, Underline } from 'lucide-react'
+import { Eraser } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { hexToRGBA } from '../../../../base/pdf/hex-colors'
 import type { AnnotationType } from '../../../../base/pdf/types'
-import { HIGHLIGHT_COLOR_OPACITY, UNDERLINE_COLOR_OPACITY } from '../../constants'
+import { UNDERLINE_COLOR_OPACITY } from '../../constants'
+import { readerKinds } from '../../reader-kinds'
 import css from './icons.module.css'
 
 export type DrawingTool = AnnotationType | 'eraser'
 
-const icons: Record<DrawingTool, LucideIcon> = {
-  highlight: Highlighter,
-  underline: Underline,
-  note: Bookmark,
-  text: Type,
-  image: Scan,
-  ink: Pencil,
-  eraser: Eraser,
-}
+const looks = { ...readerKinds, eraser: { icon: Eraser, iconOpacity: UNDERLINE_COLOR_OPACITY } }
 
 export function ToolIcon({ type, color, size = 16 }: { type: DrawingTool; color?: string; size?: number }) {
-  const Icon = icons[type]
+  const { icon: Icon } = looks[type]
   const style = { '--tool-color': color && shownColor(type, color) } as CSSProperties
   return (
     <span className={css.icon} style={style}>
@@ -29,5 +22,4 @@ export function ToolIcon({ type, color, size = 16 }: { type: DrawingTool; color?
 }
 
 /** Annotations show their colours as they look on a page. */
-export const shownColor = (type: DrawingTool, color: string) =>
-  hexToRGBA(color, type === 'highlight' ? HIGHLIGHT_COLOR_OPACITY : UNDERLINE_COLOR_OPACITY)
+export const shownColor = (type: DrawingTool, color: string) => hexToRGBA(color, looks[type].iconOpacity)

@@ -1,33 +1,26 @@
 import { MessageSquareText, PanelLeft, Search } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type MouseEvent, useEffect, useState } from 'react'
+import { annotationTypes } from '../../../../base/pdf/annotation-kinds'
 import { cn } from '../../../common/class-names'
-import { type TextPair, useText } from '../../../common/texts'
+import { useText } from '../../../common/texts'
 import { ToolRule } from '../../../kit'
 import { ANNOTATION_COLORS, storedToolColor, storeToolColor } from '../../constants'
 import type { ReaderUIProps } from '../../core/reader'
+import { readerKinds, type Tool } from '../../reader-kinds'
 import { BarButton } from './bar-button'
 import css from './bars.module.css'
 import { ExportButton } from './export-button'
 import type { DrawingTool } from './icons'
 import { SelectionTool } from './selection-tool'
 
-interface ToolEntry {
+interface ToolEntry extends Tool {
   type: DrawingTool
-  text: TextPair
-  size: number
-  /** Of those whose size can be chosen. */
-  range?: readonly [least: number, largest: number]
   hasNoColor?: boolean
 }
 
 const tools: ToolEntry[] = [
-  { type: 'highlight', text: ['sivu764', '选择文本，自动加高亮'], size: 12 },
-  { type: 'underline', text: ['sivu765', '选择文本，自动加下划线'], size: 12 },
-  { type: 'note', text: ['sivu836', '添加笔记'], size: 12 },
-  { type: 'text', text: ['sivu837', '添加文本'], size: 12, range: [12, 20] },
-  { type: 'image', text: ['sivu838', '截图'], size: 12 },
-  { type: 'ink', text: ['sivu839', '绘图'], size: 5, range: [1, 10] },
+  ...annotationTypes.map((type) => ({ type, ...readerKinds[type].tool })),
   { type: 'eraser', text: ['sivu840', '橡皮擦'], size: 10, range: [5, 30], hasNoColor: true },
 ]
 

@@ -1,6 +1,7 @@
 // What floats beside selected text or a mark.
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
+import { isTextMarkup } from '../../../../base/pdf/annotation-kinds'
 import type { NewAnnotation, TransientAnnotation } from '../../../../base/pdf/types'
 import { customEvents, eventBus } from '../../../common/events'
 import { generateObjectKey } from '../../../common/ids'
@@ -41,9 +42,8 @@ export const AnnotationPopups = observer(({ annotations, file, area, onComment }
   }, [popup, annotations])
 
   const take = (passage: Passage, request: NewAnnotation | TransientAnnotation) => {
-    const { type, color } = request
-    if (type === 'highlight' || type === 'underline') annotations.mark(passage, type, color)
-    else if (request.type === 'translate') emitPassage(request, file)
+    if (request.type === 'translate') emitPassage(request, file)
+    else if (isTextMarkup(request.type)) annotations.mark(passage, request.type, request.color)
     annotations.clearSelection()
     return undefined
   }

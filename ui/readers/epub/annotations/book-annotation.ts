@@ -18,7 +18,7 @@ export interface Passage {
  * The store, the list and the popups are those of the PDF reader, and take its type of record. They read none of
  * `position`, `sortIndex` and `pageLabel` without a check, and a book's records never have them.
  */
-export type BookAnnotation = AnnotationRecord & Passage
+export type BookAnnotation = AnnotationRecord & Passage & { type: TextMarkup }
 
 /** What a note or the translation history hands back of a passage. */
 export const quotedPassage = z.object({

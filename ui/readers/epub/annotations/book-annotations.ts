@@ -30,7 +30,10 @@ export class BookAnnotations {
   popup: Popup | undefined = undefined
   /** While it is set, selected text is marked at once. */
   tool: TextMarkup | undefined = undefined
-  toolColors = { highlight: startColor('highlight', 0), underline: startColor('underline', 1) }
+  toolColors: Record<TextMarkup, string> = {
+    highlight: startColor('highlight', 0),
+    underline: startColor('underline', 1),
+  }
 
   readonly #fileId: string
   readonly #store: AnnotationStore

@@ -1,5 +1,6 @@
 // The marks of one drawn chapter, in a picture over its frame that covers all pages and takes no pointer events.
 
+import type { TextMarkup } from '../../../../base/pdf/types'
 import type { DrawnChapter } from '../view/book-view'
 import { rangeOf } from '../view/cfi'
 import css from './marks.module.css'
@@ -8,7 +9,7 @@ import { boxesOfPieces, isInside, originalPieces } from './text-pieces'
 export interface Mark {
   id: string
   /** "translate" is a quoted passage, which is shown for a moment. */
-  type: string
+  type: TextMarkup | 'translate'
   color: string
   cfiRange: string
 }
@@ -56,16 +57,16 @@ export class MarkOverlay {
   }
 
   #shape({ id, type, color, cfiRange }: Mark, boxes: DOMRect[], isSelected: boolean): SVGElement {
-    const isUnderline = type === 'underline'
+    const { isLine, fallbackColor } = looks[type]
     const group = svgElement('g', {
       class: `${type}-annotation`,
       'data-id': id,
       'data-type': type,
       'data-cfi-range': cfiRange,
-      color: color || (isUnderline ? 'blue' : 'yellow'),
+      color: color || fallbackColor,
     })
-    const areas = isUnderline ? boxes.map((box) => this.#underline(box)) : boxes
-    group.append(svgElement('path', { class: isUnderline ? css.line : css.area, d: outline(areas) }))
+    const areas = isLine ? boxes.map((box) => this.#underline(box)) : boxes
+    group.append(svgElement('path', { class: isLine ? css.line : css.area, d: outline(areas) }))
     if (isSelected) group.append(...borders(boxes).map(toBorder))
     return group
   }
@@ -75,6 +76,12 @@ export class MarkOverlay {
       ? new DOMRect(x + width, y, UNDERLINE_PX, height)
       : new DOMRect(x, y + height, width, UNDERLINE_PX)
   }
+}
+
+const looks: Record<Mark['type'], { isLine: boolean; fallbackColor: string }> = {
+  highlight: { isLine: false, fallbackColor: 'yellow' },
+  underline: { isLine: true, fallbackColor: 'blue' },
+  translate: { isLine: false, fallbackColor: 'yellow' },
 }
 
 const outline = (boxes: DOMRect[]) =>

@@ -1,3 +1,4 @@
+import { isTextMarkup } from '../../../../../base/pdf/annotation-kinds'
 import {
   getPositionBoundingRect,
   getRectsAreaSize,
@@ -10,7 +11,9 @@ import {
   type PageOverlay,
   type Rect,
   type RectsPosition,
+  type ToolType,
 } from '../../../../../base/pdf/types'
+import { readerKinds } from '../../../reader-kinds'
 import { getFrame } from '../frame'
 import type { Layer } from '../layer'
 import { getReversedSelectionRanges, getSelectionRangesByPosition } from '../selection'
@@ -36,13 +39,26 @@ export function gestureAt(layer: Layer, at: PointPosition, event: MouseEvent): P
   const isMouse = isFromMouse(event)
   if ((isMouse && event.button > 0) || tool.type === 'hand') return { gesture: idle, select: [] }
   if (event.altKey) return { gesture: new SelectText(layer), select: [] }
-  if (tool.type === 'ink') return { gesture: new DrawInk(layer), select: [] }
-  if (tool.type === 'eraser') return { gesture: new EraseInk(layer), select: [] }
+  const isFinger = (event as Partial<PointerEvent>).pointerType === 'touch'
+  const scrolls = isFinger && tool.type === 'pointer'
+  const onPaper = { gesture: scrolls ? idle : toolGestures[tool.type](layer), select: [] }
+  if (onPaper.gesture.takesEveryPoint) return onPaper
   return (
-    onSelectedText(layer, at, event) ??
-    onSelectedAnnotation(layer, at) ??
-    onAnnotation(layer, at) ?? { gesture: onPaper(layer, event), select: [] }
+    onSelectedText(layer, at, event) ?? onSelectedAnnotation(layer, at) ?? onAnnotation(layer, at) ?? onPaper
   )
+}
+
+/** What each tool does where there is nothing but paper. */
+const toolGestures: Record<ToolType, (layer: Layer) => Gesture> = {
+  pointer: (layer) => new SelectText(layer),
+  hand: () => idle,
+  highlight: (layer) => new SelectText(layer, 'highlight'),
+  underline: (layer) => new SelectText(layer, 'underline'),
+  note: (layer) => new PlaceNote(layer),
+  text: (layer) => new PlaceTextBox(layer),
+  image: (layer) => new DrawArea(layer),
+  ink: (layer) => new DrawInk(layer),
+  eraser: (layer) => new EraseInk(layer),
 }
 
 /** Mouse events proper have no kind of pointer. */
@@ -71,19 +87,8 @@ function onAnnotation(layer: Layer, at: PointPosition): PressMeaning | undefined
   return { gesture: grip(layer, annotation, at), select: [annotation.id] }
 }
 
-function onPaper(layer: Layer, event: MouseEvent): Gesture {
-  const { type } = layer.tool
-  if (type === 'note') return new PlaceNote(layer)
-  if (type === 'image') return new DrawArea(layer)
-  if (type === 'text') return new PlaceTextBox(layer)
-  if (type === 'highlight' || type === 'underline') return new SelectText(layer, type)
-  const isFinger = (event as Partial<PointerEvent>).pointerType === 'touch'
-  return isFinger ? idle : new SelectText(layer) // a finger scrolls
-}
-
-/** Text marks stay on their text; the others can be moved. */
 function grip(layer: Layer, annotation: AnnotationRecord, at: PointPosition): Gesture {
-  const isMovable = ['note', 'text', 'ink'].includes(annotation.type) && layer.canEdit(annotation)
+  const isMovable = readerKinds[annotation.type].isMovable && layer.canEdit(annotation)
   return isMovable ? new MoveAnnotation(layer, annotation, at) : new DragOut(cargoOf(annotation, at))
 }
 
@@ -99,7 +104,7 @@ function handleAt(layer: Layer, annotation: AnnotationRecord, at: PointPosition)
   const [x, y] = viewport.convertToViewportPoint(...pointOf(at))
   const isMet = (rect: Rect) => quickIntersectRect(rect, [x, y, x, y])
 
-  if (annotation.type === 'highlight' || annotation.type === 'underline') {
+  if (isTextMarkup(annotation.type)) {
     const position = annotation.position as RectsPosition
     const { pages, window } = layer.host
     const { start, end } = getGrips(
@@ -142,8 +147,8 @@ function bodyAt(layer: Layer, annotation: AnnotationRecord, at: PointPosition): 
 
 /** Of drawings and areas, also the paper between the strokes. */
 function isInFrame(layer: Layer, annotation: AnnotationRecord, at: PointPosition) {
-  const isFramed = ['image', 'text', 'ink'].includes(annotation.type)
-  if (!isFramed || annotation.position.pageIndex !== at.pageIndex || !layer.canEdit(annotation)) return false
+  if (!readerKinds[annotation.type].handles.length) return false
+  if (annotation.position.pageIndex !== at.pageIndex || !layer.canEdit(annotation)) return false
   if (isFlat(annotation)) return false
   const viewport = layer.viewportOf(at.pageIndex)
   const corners = getFrame(annotation, at.pageIndex, viewport)?.corners
@@ -165,7 +170,9 @@ export function annotationsAt(layer: Layer, at: PointPosition): AnnotationRecord
 }
 
 const hits = ({ type, position }: AnnotationRecord, at: PointPosition) =>
-  type === 'text' ? hitsTextBox(position as RectsPosition, at) : intersectAnnotationWithPoint(position, at)
+  readerKinds[type].isTextBox
+    ? hitsTextBox(position as RectsPosition, at)
+    : intersectAnnotationWithPoint(position, at)
 
 const byArea = (a: Pick<AnnotationRecord, 'position'>, b: Pick<AnnotationRecord, 'position'>) =>
   areaOf(a) - areaOf(b)

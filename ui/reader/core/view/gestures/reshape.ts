@@ -22,6 +22,7 @@ import {
   type TextMarkup,
 } from '../../../../../base/pdf/types'
 import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
+import { readerKinds } from '../../../reader-kinds'
 import type { Preview } from '../../painter/scene'
 import { applyTransformationMatrixToInkPosition } from '../ink'
 import { getResizeCursor } from '../input/cursors'
@@ -73,7 +74,8 @@ export class Resize extends Reshape {
     const { position } = this.annotation
     const pointer = pointOf(onPressedPage)
     if (hasPaths(position)) this.position = resizeInk(position, pointer, this.direction)
-    else if (this.annotation.type === 'text') this.position = this.#resizeTextBox(position, pointer)
+    else if (readerKinds[this.annotation.type].isTextBox)
+      this.position = this.#resizeTextBox(position, pointer)
     else this.position = this.#resizeArea(position, pointer)
   }
 
@@ -92,7 +94,7 @@ export class Resize extends Reshape {
   override commit() {
     const { annotation, direction } = this
     const isEdge = direction === 'l' || direction === 'r'
-    if (annotation.type === 'text' && isEdge) {
+    if (readerKinds[annotation.type].isTextBox && isEdge) {
       const position = this.position as RectsPosition
       const { text } = annotation
       this.position = measureTextAnnotationDimensions({ text, position }, { adjustSingleLineWidth: true })

@@ -11,6 +11,11 @@ import {
 import type { PointPosition } from '../shapes'
 import type { Gesture, PressedPointer } from './gesture'
 
+const cursors: Record<TextMarkup, (color?: string) => string> = {
+  highlight: getHighlightWithTextCursor,
+  underline: getUnderlineWithTextCursor,
+}
+
 /** By letters, by words after a double press, by lines after a triple one. A marking tool marks what it has selected. */
 export class SelectText implements Gesture {
   readonly selectsText = true
@@ -26,8 +31,7 @@ export class SelectText implements Gesture {
 
   get cursor() {
     const { color } = this.layer.tool
-    if (this.markup === 'highlight') return getHighlightWithTextCursor(color)
-    return this.markup === 'underline' ? getUnderlineWithTextCursor(color) : 'text'
+    return this.markup ? cursors[this.markup](color) : 'text'
   }
 
   get isTriggered() {

@@ -1,5 +1,6 @@
 // Moves and reshapes the one selected annotation by keys, in the directions in which the page is seen.
 
+import { isTextMarkup } from '../../../../../base/pdf/annotation-kinds'
 import {
   getBoundingBox,
   getPositionBoundingRect,
@@ -18,6 +19,7 @@ import {
   type SelectionRange,
 } from '../../../../../base/pdf/types'
 import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
+import { readerKinds } from '../../../reader-kinds'
 import { isMac } from '../../key-combination'
 import { resizeTextBox, withRanges } from '../gestures/reshape'
 import { applyTransformationMatrixToInkPosition } from '../ink'
@@ -44,13 +46,13 @@ export function editByKeys(layer: Layer, annotation: AnnotationRecord, keys: str
   const [, modifiers = '', arrow = ''] = /^(.*?)-?(Arrow\w+)$/.exec(keys) ?? []
   const direction = directions[arrow]
   if (!direction) return false
-  if (annotation.type === 'highlight' || annotation.type === 'underline') {
+  if (isTextMarkup(annotation.type)) {
     const startModifiers = isMac() ? 'Cmd-Shift' : 'Alt-Shift'
     if (modifiers !== 'Shift' && modifiers !== startModifiers) return false
     moveTextEnd(layer, annotation, direction, modifiers === 'Shift')
     return true
   }
-  const isResizing = modifiers === 'Shift' && annotation.type !== 'note'
+  const isResizing = modifiers === 'Shift' && readerKinds[annotation.type].handles.length > 0
   if (modifiers && !isResizing) return false
   const position = isResizing ? resized(layer, annotation, direction) : moved(layer, annotation, direction)
   if (!position) return true
@@ -93,8 +95,8 @@ function moved(layer: Layer, { position }: AnnotationRecord, direction: Directio
 
 function resized(layer: Layer, annotation: AnnotationRecord, direction: Direction) {
   const { position, type } = annotation
-  if (type === 'text') return resizedText(annotation, direction)
-  if (type === 'ink') {
+  if (readerKinds[type].isTextBox) return resizedText(annotation, direction)
+  if (hasPaths(position)) {
     return asSeen(layer, position, ([x1, y1, x2, y2]) => {
       const ratio = (x2 - x1) / (y2 - y1)
       if (!Number.isFinite(ratio) || !ratio) return undefined // a straight stroke

@@ -1,4 +1,4 @@
-import type { NewAnnotation, Rect, TextMarkup } from '../../../../../base/pdf/types'
+import type { AnnotationType, NewAnnotation, Rect, TextMarkup } from '../../../../../base/pdf/types'
 import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
 import { getCodeCombination, getKeyCombination } from '../../key-combination'
 import { newNote, newTextBox } from '../gestures/place'
@@ -9,15 +9,6 @@ import { focusNext } from './focus-ring'
 import { editByKeys } from './key-edits'
 import type { PointerInput } from './pointer'
 import { setTextLayerSelection } from './text-layer-selection'
-
-/** By the places of the keys, the same on every layout. */
-const creationKeys = {
-  'Ctrl-Alt-KeyU': 'underline',
-  'Ctrl-Alt-KeyH': 'highlight',
-  'Ctrl-Alt-KeyN': 'note',
-  'Ctrl-Alt-KeyT': 'text',
-  'Ctrl-Alt-KeyI': 'image',
-} as const
 
 const arrows: Record<string, Direction> = {
   ArrowLeft: 'left',
@@ -94,15 +85,24 @@ export class KeyInput {
   // New annotations
 
   #create(code: string): boolean {
-    const type = creationKeys[code as keyof typeof creationKeys]
+    const creator = Object.values(this.#creators).find((one) => one?.keys === code)
     const { layer } = this
     const [selected, ...others] = layer.selectedAnnotations
-    if (!type || layer.isReadOnly || (selected && !others.length && layer.canEdit(selected))) return false
-    if (type === 'highlight' || type === 'underline') return this.#markText(type)
-    if (type === 'note') this.#addNote()
-    if (type === 'text') this.#addTextBox()
-    if (type === 'image') this.#add(this.#newArea(), true)
-    return true
+    if (!creator || layer.isReadOnly || (selected && !others.length && layer.canEdit(selected))) return false
+    return creator.create() !== false
+  }
+
+  /**
+   * By the places of the keys, the same on every layout. Null for what only a pointer can make. `create` returns false
+   * when there is nothing to mark.
+   */
+  readonly #creators: Record<AnnotationType, { keys: string; create(): unknown } | null> = {
+    highlight: { keys: 'Ctrl-Alt-KeyH', create: () => this.#markText('highlight') },
+    underline: { keys: 'Ctrl-Alt-KeyU', create: () => this.#markText('underline') },
+    note: { keys: 'Ctrl-Alt-KeyN', create: () => this.#addNote() },
+    text: { keys: 'Ctrl-Alt-KeyT', create: () => this.#addTextBox() },
+    image: { keys: 'Ctrl-Alt-KeyI', create: () => this.#add(this.#newArea(), true) },
+    ink: null,
   }
 
   #markText(type: TextMarkup): boolean {
@@ -230,7 +230,7 @@ export class KeyInput {
   #openSelected(): boolean {
     const { layer } = this
     const [annotation] = layer.selectedAnnotations
-    const field = annotation?.type === 'text' && layer.canEdit(annotation) && layer.textFieldOf(annotation.id)
+    const field = annotation && layer.canEdit(annotation) && layer.textFieldOf(annotation.id)
     if (field) layer.startTyping(field)
     else if (layer.annotationPopup) return false
     else layer.openAnnotationPopup()

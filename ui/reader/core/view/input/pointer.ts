@@ -244,7 +244,7 @@ export class PointerInput {
     const lastId = layer.selectedIds.at(-1)
     const index = stack.findIndex(({ id }) => id === lastId)
     const current = stack[index]
-    const field = current?.type === 'text' && layer.canEdit(current) ? layer.textFieldOf(current.id) : null
+    const field = current && layer.canEdit(current) ? layer.textFieldOf(current.id) : null
     if (field && !field.classList.contains('focusable')) {
       event.preventDefault()
       event.stopPropagation()
