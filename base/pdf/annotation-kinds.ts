@@ -5,6 +5,8 @@ export type AnnotationType = 'highlight' | 'underline' | 'note' | 'text' | 'imag
 interface AnnotationKind {
   /** It marks running text line by line, also over a page break. The other kinds stand on a page by themselves. */
   marksText: boolean
+  /** Its position holds strokes; that of the others holds rectangles. */
+  isDrawn: boolean
   /** The subtypes of a PDF that become this kind. It is written as the first one. */
   pdfSubtypes: readonly [string, ...string[]]
   /** Marks are written in a paler colour instead of a transparent one: not every program knows the latter. */
@@ -16,12 +18,17 @@ export const HIGHLIGHT_FILL_OPACITY = 0.4
 
 /** The reader's toolbar shows them in this order. */
 export const annotationKinds = {
-  highlight: { marksText: true, pdfSubtypes: ['Highlight'], exportedOpacity: HIGHLIGHT_FILL_OPACITY },
-  underline: { marksText: true, pdfSubtypes: ['Underline'], exportedOpacity: 0.8 },
-  note: { marksText: false, pdfSubtypes: ['Text'], exportedOpacity: 0.6 },
-  text: { marksText: false, pdfSubtypes: ['FreeText'], exportedOpacity: 1 },
-  image: { marksText: false, pdfSubtypes: ['Square', 'Stamp'], exportedOpacity: 1 },
-  ink: { marksText: false, pdfSubtypes: ['Ink'], exportedOpacity: 1 },
+  highlight: {
+    marksText: true,
+    isDrawn: false,
+    pdfSubtypes: ['Highlight'],
+    exportedOpacity: HIGHLIGHT_FILL_OPACITY,
+  },
+  underline: { marksText: true, isDrawn: false, pdfSubtypes: ['Underline'], exportedOpacity: 0.8 },
+  note: { marksText: false, isDrawn: false, pdfSubtypes: ['Text'], exportedOpacity: 0.6 },
+  text: { marksText: false, isDrawn: false, pdfSubtypes: ['FreeText'], exportedOpacity: 1 },
+  image: { marksText: false, isDrawn: false, pdfSubtypes: ['Square', 'Stamp'], exportedOpacity: 1 },
+  ink: { marksText: false, isDrawn: true, pdfSubtypes: ['Ink'], exportedOpacity: 1 },
 } as const satisfies Record<AnnotationType, AnnotationKind>
 
 type Kinds = typeof annotationKinds

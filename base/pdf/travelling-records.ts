@@ -5,7 +5,8 @@ import { toAnnotationType } from './annotation-kinds'
 import { generateImportedAnnotationId } from './imported-record'
 import type { TravellingAnnotation } from './own-metadata'
 import { getSortIndex } from './sort-index'
-import type { AnnotationComment, AnnotationPosition, AnnotationRecord, Rect } from './types'
+import type { AnnotationComment, AnnotationPosition, AnnotationRecord } from './types'
+import { isListOf, isNumbers, isPageIndex, isRect } from './usable-position'
 
 const [[, DEFAULT_COLOR]] = ANNOTATION_COLORS
 
@@ -75,18 +76,12 @@ const isPicture = (image: unknown): image is string =>
 
 function toPosition(value: unknown): AnnotationPosition | undefined {
   const { pageIndex, rects, nextPageRects, paths, ...sizes } = (value ?? {}) as Record<string, unknown>
-  if (!Number.isInteger(pageIndex) || Number(pageIndex) < 0) return undefined
-  const page = { pageIndex: pageIndex as number }
+  if (!isPageIndex(pageIndex)) return undefined
+  const page = { pageIndex }
   const size = (name: 'width' | 'fontSize' | 'rotation') =>
     Number.isFinite(sizes[name]) ? { [name]: sizes[name] as number } : {}
-  if (isList(paths, isNumbers)) return { ...page, width: 2, ...size('width'), paths }
-  if (!isList(rects, isRect)) return undefined
-  const more = isList(nextPageRects, isRect) && { nextPageRects }
+  if (isListOf(paths, isNumbers)) return { ...page, width: 2, ...size('width'), paths }
+  if (!isListOf(rects, isRect)) return undefined
+  const more = isListOf(nextPageRects, isRect) && { nextPageRects }
   return { ...page, rects, ...more, ...size('fontSize'), ...size('rotation') }
 }
-
-const isList = <T>(value: unknown, isEntry: (entry: unknown) => entry is T): value is T[] =>
-  Array.isArray(value) && value.length > 0 && value.every(isEntry)
-
-const isNumbers = (value: unknown): value is number[] => Array.isArray(value) && value.every(Number.isFinite)
-const isRect = (value: unknown): value is Rect => isNumbers(value) && value.length === 4

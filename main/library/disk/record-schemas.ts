@@ -110,14 +110,10 @@ function buildSchemas({ record, required, optional, list }: Parts) {
     contexts: optional(list(record(optionals(text, 'name', 'fileName', 'path')))),
   })
 
-  const rects = z.array(z.tuple([number, number, number, number]))
+  // The position may be anything: the reader shows those in its list whose position it can't use, and keeps them.
   const pdfAnnotation = record({
     id: text.min(1),
     type: text,
-    position: z.union([
-      z.looseObject({ pageIndex: number, rects, nextPageRects: rects.nullish() }),
-      z.looseObject({ pageIndex: number, paths: z.array(z.array(number)) }),
-    ]),
     tags: required(list(text), []),
     // A number for the annotations of other programs.
     sortIndex: required(z.union([text, number]), ''),

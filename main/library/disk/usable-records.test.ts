@@ -46,7 +46,7 @@ test.each<[keyof typeof readers, unknown, unknown, unknown[]]>([
   ['tags.json', { text: 't' }, { text: {} }, []],
   ['summaryData.json', ['a', {}], 5, []],
   ['pdf/a/annotations.json', mark, { ...mark, authorName: {} }, [mark]],
-  ['pdf/a/annotations.json', mark, { ...mark, position: { pageIndex: 0, rects: 5 } }, []],
+  ['pdf/a/annotations.json', mark, { ...mark, id: 5 }, []],
 ])(
   'a damaged record in %s costs no other, and is kept aside once (%#)',
   async (name, sound, damaged, rest) => {
@@ -75,6 +75,18 @@ test('annotations of other programs, which have a number to sort by, are sound',
   expect(await ask('file.getAnnotations', document.path)).toEqual([foreign])
   expect(readdirSync(join(place.library, 'pdf/a'))).toEqual(['annotations.json'])
 })
+
+test.each([undefined, null, { pageIndex: 0, rects: 5 }, { page: 'xii', quads: [1] }])(
+  'an annotation with a position of another version or program is sound (%j)',
+  async (position) => {
+    const foreign = { ...mark, type: 'stamp', position }
+    const keptAside = store('pdf/a/annotations.json', [foreign])
+    const read = await ask('file.getAnnotations', document.path)
+    await ask('file.updateAnnotations', read, document.path)
+    expect(await ask('file.getAnnotations', document.path)).toEqual([foreign])
+    expect(keptAside).not.toHaveBeenCalled()
+  },
+)
 
 test('what is no list at all is not taken for an empty one', async () => {
   store('file.json', { a: document })

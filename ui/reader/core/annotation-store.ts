@@ -3,6 +3,7 @@
 // The manager (`manager.ts`) decides what may be changed and how it is shown; nobody else keeps a list. Every change is
 // here at once, and soon on the disk: a tab, a window or a workspace may close right after it.
 
+import { toAnnotationType } from '../../../base/pdf/annotation-kinds'
 import type { AnnotationRecord, ShownAnnotation } from '../../../base/pdf/types'
 import { mergeAnnotations } from './merge-annotations'
 
@@ -62,9 +63,10 @@ export class AnnotationStore {
     }
   }
 
-  /** Those that belong to the shown file. */
+  /** Those that belong to the shown file. Kinds of other versions only stay in the list. */
   visible(shown: ShownFile): AnnotationRecord[] {
-    return this.list.filter(({ translateId, dualView }) => {
+    return this.list.filter(({ type, translateId, dualView }) => {
+      if (!toAnnotationType(type)) return false
       if (!shown) return !translateId
       return translateId === shown.translateId && Boolean(dualView) === (shown.type === 'dual')
     })
@@ -159,7 +161,11 @@ export class AnnotationStore {
     const stored = await this.source.read()
     if (stored === null) return undefined
     if (!Array.isArray(stored)) throw new TypeError('The stored annotations are no list')
-    return (stored as AnnotationRecord[]).map((record) => ({ ...withoutMarks(record), fileId: this.fileId }))
+    return (stored as AnnotationRecord[]).map((record) => ({
+      ...withoutMarks(record),
+      type: toAnnotationType(record.type) ?? record.type,
+      fileId: this.fileId,
+    }))
   }
 
   /** At once when the last write was long ago, else in the next pause. */

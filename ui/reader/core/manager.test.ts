@@ -262,3 +262,13 @@ test.each([
 ])('errors in %j for %j, at most %d: %s', (text, pattern, most, errors) => {
   expect(fewestErrors(text, pattern, most)).toBe(errors)
 })
+
+test('what another version has stored is kept: without a usable position in the list, of an unknown kind only on the disk', async () => {
+  const unplaced = annotation('A', { position: undefined })
+  const unknown = annotation('B', { type: 'stamp' as 'image' })
+  const manager = await managerOf([unplaced, unknown])
+  expect(ids(manager.annotations)).toEqual(['A'])
+  manager.updateAnnotations([{ id: 'A', tags: ['t'] }])
+  await store.flush()
+  expect(saved.at(-1)).toEqual([{ ...unplaced, tags: ['t'], dateModified: expect.any(String) }, unknown])
+})

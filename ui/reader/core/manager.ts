@@ -16,6 +16,7 @@ import {
   type TextMarkup,
   type TransientAnnotation,
 } from '../../../base/pdf/types'
+import { hasUsablePosition } from '../../../base/pdf/usable-position'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { ANNOTATION_POSITION_MAX_SIZE } from '../constants'
@@ -281,6 +282,7 @@ export class AnnotationManager {
     if (!changed.authorName) Object.assign(changed, this.#signature)
     // The picture is drawn anew.
     if ((change.position || change.color) && !change.image) delete changed.image
+    if (!hasUsablePosition(changed)) return changed
     if (readerKinds[changed.type].isTextBox && changed.text !== record.text) {
       const options = { adjustSingleLineWidth: true, enableSingleLineMaxWidth: true }
       changed.position = this.options.measureText(changed, options)

@@ -12,6 +12,7 @@ import type {
   ViewerApplication,
   ViewerWindow,
 } from '../../../base/pdf/types'
+import { hasUsablePosition } from '../../../base/pdf/usable-position'
 import { hasOpenDropdown } from '../../common/dropdowns'
 import { customEvents, eventBus } from '../../common/events'
 import { readerKinds } from '../reader-kinds'
@@ -554,7 +555,7 @@ export class Reader {
   }
 
   #removeEmptyTextBoxes(exceptIds: string[]) {
-    const empty = this.state.annotations.filter(
+    const empty = shownOnPages(this.state).filter(
       ({ id, type, text, isExternal }) =>
         readerKinds[type].isTextBox && !text && !isExternal && !exceptIds.includes(id),
     )
@@ -609,7 +610,8 @@ const concernsView: [keyof ReaderState, (view: PDFView, state: ReaderState) => v
   ['sidebarView', (view, { sidebarView }) => view.setSidebarView(sidebarView)],
 ]
 
-const shownOnPages = ({ annotations }: ReaderState) => annotations.filter(({ _hidden }) => !_hidden)
+const shownOnPages = ({ annotations }: ReaderState) =>
+  annotations.filter((annotation) => !annotation._hidden && hasUsablePosition(annotation))
 
 const without = (ids: string[], removed: string[]) =>
   ids.some((id) => removed.includes(id)) ? ids.filter((id) => !removed.includes(id)) : ids

@@ -1,6 +1,7 @@
 // One PDF in its tab: opens it with what lies beside it, and keeps the library's record of it.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import type { AnnotationRecord, TransientAnnotation, ViewerApplication } from '../../../../base/pdf/types'
+import { hasUsablePosition } from '../../../../base/pdf/usable-position'
 import { host } from '../../../common/host'
 import type { Stores } from '../../../common/inject'
 import { openOutsideLink } from '../../../common/outside-links'
@@ -112,7 +113,7 @@ export class OpenDocument {
     const stored = id ? reader.options.store.list.find((record) => record.id === id) : undefined
     if (stored) {
       if (annotationId) reader.toggleAnnotationsView(true)
-      await revealAnnotation(reader, translation, stored)
+      if (hasUsablePosition(stored)) await revealAnnotation(reader, translation, stored)
     } else if (annotation?.position) await revealPassage(reader, translation, annotation)
     else if (pageNumber) await revealPage(reader, pageNumber)
   }

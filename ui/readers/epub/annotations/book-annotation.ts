@@ -2,7 +2,7 @@
 import { z } from 'zod/mini'
 import type { TextMarkup } from '../../../../base/pdf/types'
 import { textOf } from '../../../../base/values'
-import type { AnnotationFilter, AnnotationRecord } from '../../../reader'
+import { type AnnotationFilter, type AnnotationRecord, textMarkupTypes } from '../../../reader'
 
 /** Words of a book and where they stand. */
 export interface Passage {
@@ -36,8 +36,12 @@ export function createAnnotation(
   return record as BookAnnotation
 }
 
-/** A stored record that lacks what the list needs is still listed, so that it can be deleted. */
-export function toBookAnnotation(record: AnnotationRecord): BookAnnotation {
+/**
+ * A stored record that lacks what the list needs is still listed, so that it can be deleted. Kinds of other versions are
+ * left out.
+ */
+export function toBookAnnotation(record: AnnotationRecord): BookAnnotation | [] {
+  if (!textMarkupTypes.some((type) => type === record.type)) return []
   const isWhole = typeof record.text === 'string' && Array.isArray(record.tags)
   return (isWhole ? record : { ...record, text: textOf(record.text), tags: [] }) as BookAnnotation
 }

@@ -138,7 +138,7 @@ export class BookAnnotations {
   }
 
   takeList() {
-    this.list = this.#store.list.toReversed().map(toBookAnnotation)
+    this.list = this.#store.list.toReversed().flatMap(toBookAnnotation)
     this.#draw()
   }
 
