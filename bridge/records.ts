@@ -297,11 +297,27 @@ export interface BackupResult {
   error?: string
 }
 
+/** Where a restore puts a workspace. */
+export interface RestorePlace {
+  workspaceId: string
+  name: string
+  /** The library folder. Absent while the user has to choose a place: that of the backup can't be used here. */
+  path?: string
+  /** This computer lists the workspace, which is restored where it is. */
+  isListed: boolean
+}
+
+/** By workspace id, the folders that the user has chosen for libraries. */
+export type ChosenFolders = Record<string, string>
+
 export interface BackupContent {
   success: true
   isFullBackup: boolean
   workspaceCount: number
   workspaceNames: string[]
+  places: RestorePlace[]
+  /** Servers that the restored AI services and sync accounts would call, and that are not in use here yet. */
+  newServers: string[]
   hasSivuData: boolean
   hasPluginData: boolean
   message: `backup.info.${'full' | 'files'}_backup_detected`

@@ -56,6 +56,7 @@ import type {
 import type {
   BackupResult,
   BackupTypeInfo,
+  ChosenFolders,
   Conversation,
   DataPart,
   DialogOptions,
@@ -404,8 +405,8 @@ export const requests = {
   'file.cancelVideoWithSubtitlesExport': request<[taskId: string], boolean>(),
   'file.deleteFile': request<[path: string]>(),
   'file.deleteFolder': request<[path: string]>(),
-  'file.restoreBackup': request<[folder: string], BackupResult>(),
-  'file.checkBackupType': request<[folder: string], BackupTypeInfo>(),
+  'file.restoreBackup': request<[folder: string, chosen?: ChosenFolders], BackupResult>(),
+  'file.checkBackupType': request<[folder: string, chosen?: ChosenFolders], BackupTypeInfo>(),
   'file.copyFile': request<[sources: string[], document: DocumentPlace, subFolder: string]>(),
 
   'workspace.getWorkspace': request<[], WorkspaceRecord[]>(),

@@ -66,17 +66,13 @@ export interface SettingsRecord {
   ttsVoiceCloneAssets?: unknown
 }
 
-/** How a setting reaches the user's other computers. */
-export type SettingTravel =
-  /** By sync and by backup. */
-  | 'syncAndBackup'
-  /** A backup brings it to a computer that has none. It never replaces what the user has set there. */
-  | 'backupIfMissing'
-  | 'never'
+/** How a setting reaches the user's other computers. A "new computer" is one where it still has its default. */
+export type SettingTravel = 'syncAndBackup' | 'syncAndNewComputer' | 'newComputer' | 'never'
 
 /**
  * Syncs and backups may come from a stranger. A setting that gives rights, starts programs, names files of this
- * computer or says where it connects therefore stays where the user has made it.
+ * computer or says where it connects therefore stays where the user has made it, and a backup doesn't replace the choice
+ * of a service: it may bring services of its own.
  */
 export const settingTravel: Record<keyof SettingsRecord, SettingTravel> = {
   themeSource: 'syncAndBackup',
@@ -85,18 +81,21 @@ export const settingTravel: Record<keyof SettingsRecord, SettingTravel> = {
   tray: 'syncAndBackup',
   proxy: 'never',
   backup: 'never',
-  webdav: 'backupIfMissing',
+  webdav: 'newComputer',
   whisper: 'never',
-  qaRetrieval: 'syncAndBackup',
-  chatUseAgentMode: 'syncAndBackup',
+  qaRetrieval: 'syncAndNewComputer',
+  chatUseAgentMode: 'syncAndNewComputer',
   chatAgentID: 'syncAndBackup',
   authorName: 'syncAndBackup',
   agentSkill: 'never',
-  agentChatCached: 'syncAndBackup',
-  translateCached: 'syncAndBackup',
-  agentTranslateCached: 'syncAndBackup',
-  agentTranscriptCached: 'syncAndBackup',
-  agentTranscriptSegmentCached: 'syncAndBackup',
-  TTSCached: 'syncAndBackup',
+  agentChatCached: 'syncAndNewComputer',
+  translateCached: 'syncAndNewComputer',
+  agentTranslateCached: 'syncAndNewComputer',
+  agentTranscriptCached: 'syncAndNewComputer',
+  agentTranscriptSegmentCached: 'syncAndNewComputer',
+  TTSCached: 'syncAndNewComputer',
   ttsVoiceCloneAssets: 'never', // They name recordings that stay on this computer.
 }
+
+/** The same for the options of plugins: these name programs that are started, and addresses of what they load. */
+export const localPluginOptions: readonly string[] = ['programPath', 'modelBaseUrl']

@@ -1578,5 +1578,9 @@ export const enLocale = {
   sivu4541: '{{kind}} Files',
   sivu4542: 'Audio Files',
   sivu5000: 'The archive could not be unpacked',
+  sivu5150: 'Its old place can’t be used here. It stays out unless you choose a folder.',
+  sivu5151:
+    'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',
+  sivu5152: 'Libraries',
   sivu5200: 'Not from Sivu',
 }

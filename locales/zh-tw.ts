@@ -1544,5 +1544,8 @@ export const zhTwLocale: LocaleTable = {
   sivu4541: '{{kind}} 檔案',
   sivu4542: '音訊檔案',
   sivu5000: '無法解壓縮此壓縮檔',
+  sivu5150: '原本的位置在此電腦上無法使用。若不選擇資料夾，則不會還原。',
+  sivu5151: '備份中還有以下伺服器的帳號，Sivu 會向它們傳送您的文字或文件：{{servers}}',
+  sivu5152: '資料庫',
   sivu5200: '非 Sivu 官方',
 }

@@ -1545,5 +1545,8 @@ export const zhLocale: LocaleTable = {
   sivu4541: '{{kind}} 文件',
   sivu4542: '音频文件',
   sivu5000: '无法解压该压缩包',
+  sivu5150: '原来的位置在此电脑上无法使用。如不选择文件夹，则不会恢复。',
+  sivu5151: '备份中还有以下服务器的账号，Sivu 会向它们发送您的文本或文档：{{servers}}',
+  sivu5152: '资料库',
   sivu5200: '非 Sivu 官方',
 }

@@ -42,8 +42,16 @@ export { decryptText, encryptText, readEncryptedJson, writeEncryptedJson } from 
 export { hostSettings } from './settings/host-settings'
 export { readEncryptedPluginConfig, writeEncryptedPluginConfig } from './settings/plugin-config'
 export { settingRequests } from './settings/setting-requests'
-export { parseSettings, readSetting, replaceSettings, storeSetting, storeSettings } from './settings/settings'
+export {
+  defaultSettings,
+  parseSettings,
+  readSetting,
+  replaceSettings,
+  storeSetting,
+  storeSettings,
+} from './settings/settings'
 export { isProtected, protectKey, revealKey } from './settings/stored-key'
+export { protectPasswords } from './settings/stored-passwords'
 export {
   extractArchive,
   packWith7z,

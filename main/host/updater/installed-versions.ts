@@ -31,6 +31,6 @@ export function removeOldVersions() {
 function installedVersions(): string[] {
   const names = existsSync(versionsFolder()) ? readdirSync(versionsFolder()) : []
   return names
-    .filter((name) => existsSync(join(versionFolder(name), READY_MARK)))
+    .filter((name) => /^\d+(\.\d+)*$/.test(name) && existsSync(join(versionFolder(name), READY_MARK)))
     .sort((one, other) => (isNewerVersion(one, other) ? -1 : 1))
 }

@@ -3,10 +3,19 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
 import { messageOf } from '../../../base/values'
-import type { BackupTypeInfo, WorkspaceRecord } from '../../../bridge/records'
-import { pathExists } from '../../host'
+import type { BackupTypeInfo, ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
+import { parseSettings, pathExists, readSetting } from '../../host'
+import {
+  addressesOf,
+  isSetUp,
+  restoredServices,
+  restoredSettings,
+  servicesIn,
+} from '../foreign/foreign-settings'
 import { listWorkspaces } from '../workspaces/workspace-list'
 import { isWorkspaceFolderName, PLUGIN_DATA, SIVU_DATA, workspaceOfFolder } from './backup-names'
+import { findPlace } from './restore-places'
+import { readServiceFile, SERVICE_FILE } from './restore-user-data'
 
 const workspaceSchema = z.looseObject({
   workspaceId: z.string(),
@@ -17,7 +26,7 @@ const workspaceSchema = z.looseObject({
   isCurrent: z.boolean().catch(false),
 })
 
-export async function checkBackupType(backup: string): Promise<BackupTypeInfo> {
+export async function checkBackupType(backup: string, chosen?: ChosenFolders): Promise<BackupTypeInfo> {
   try {
     if (!(await pathExists(backup))) return { success: false, message: 'backup.error.path_not_found' }
     const { workspaceFolders, ...content } = await listBackup(backup)
@@ -27,6 +36,8 @@ export async function checkBackupType(backup: string): Promise<BackupTypeInfo> {
       isFullBackup,
       workspaceCount: workspaceFolders.length,
       workspaceNames: await namesOfWorkspaces(backup, workspaceFolders),
+      places: await placesOfWorkspaces(backup, workspaceFolders, chosen),
+      newServers: await findNewServers(backup),
       ...content,
       message: isFullBackup ? 'backup.info.full_backup_detected' : 'backup.info.files_backup_detected',
     }
@@ -61,4 +72,29 @@ async function namesOfWorkspaces(backup: string, folders: string[]): Promise<str
   if (entries.length < folders.length) return folders
   const current = await listWorkspaces()
   return entries.map((entry) => (current.find((one) => one.workspaceId === entry.workspaceId) ?? entry).name)
+}
+
+async function placesOfWorkspaces(backup: string, folders: string[], chosen?: ChosenFolders) {
+  const listed = await readBackupWorkspaces(backup).catch(() => [])
+  const present = await listWorkspaces()
+  const places = folders.map((folder) => {
+    const recorded = workspaceOfFolder(folder, listed, folders)
+    return recorded && findPlace(recorded, folder, present, chosen)
+  })
+  return (await Promise.all(places)).filter((place) => place !== undefined)
+}
+
+/** The hosts that restored services and sync accounts would call, as far as none here does. */
+async function findNewServers(backup: string): Promise<string[]> {
+  const settings = parseSettings(
+    await readFile(join(backup, SIVU_DATA, 'setting.json'), 'utf8').catch(() => ''),
+  )
+  const { webdav } = restoredSettings(settings ?? {}, readSetting())
+  const theirs = await readServiceFile(join(backup, PLUGIN_DATA, SERVICE_FILE))
+  const present = await readServiceFile()
+  const known = new Set(servicesIn(present).flatMap(addressesOf))
+  const services = servicesIn(restoredServices(theirs, present)).filter(isSetUp).flatMap(addressesOf)
+  const accounts = webdav === readSetting('webdav') ? [] : (webdav ?? []).map(({ url }) => url)
+  const added = [...services.filter((address) => !known.has(address)), ...accounts]
+  return [...new Set(added.map((address) => (URL.canParse(address) ? new URL(address).host : address)))]
 }

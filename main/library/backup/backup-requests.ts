@@ -8,8 +8,8 @@ export const backupRequests: RequestGroup = ({ platform }) => ({
   'file.backupFiles': backupFiles,
   'file.backupAll': backupAll,
   'file.checkBackupType': checkBackupType,
-  async 'file.restoreBackup'(folder) {
-    const result = await restoreBackup(folder)
+  async 'file.restoreBackup'(folder, chosen) {
+    const result = await restoreBackup(folder, chosen)
     if (result.success) platform.theme.source = readSetting('themeSource') ?? 'system'
     return result
   },

@@ -1,19 +1,22 @@
-// Brings back what a full backup holds beside the libraries.
+// Brings back what a full backup holds beside the libraries. What may come from a stranger's is decided elsewhere.
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { omit } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
-import type { OpenRecord, SettingsRecord } from '../../../bridge/records'
+import type { SettingsRecord } from '../../../bridge/records'
 import {
   getAppPaths,
   parseSettings,
+  protectPasswords,
   readEncryptedJson,
   readEncryptedPluginConfig,
+  readSetting,
   replaceSettings,
   settingsPath,
   userDataFolder,
   writeEncryptedJson,
+  writeJson,
 } from '../../host'
+import { restoredPluginOptions, restoredServices, restoredSettings } from '../foreign/foreign-settings'
 import { runLibraryJob } from '../workspaces/library-jobs'
 import { pluginConfigFiles } from './folder-copy'
 import { type FolderRestore, restoreFolder } from './restore-folder'
@@ -28,12 +31,39 @@ export async function restoreSivuData(source: string) {
     async beforeMoving(staging, files) {
       const name = basename(settingsPath())
       if (!files.includes(name)) return
-      settings = parseSettings(await readFile(join(staging, name), 'utf8'))
-      if (!settings) throw new Error(`${name} is damaged`)
+      const stored = parseSettings(await readFile(join(staging, name), 'utf8'))
+      if (!stored) throw new Error(`${name} is damaged`)
+      settings = restoredSettings(stored, readSetting())
+      // The host may be killed before it stores them itself.
+      await writeJson(join(staging, name), protectPasswords(settings), 2)
     },
   })
   // The host keeps the settings in memory, and would write the old ones back with the next change.
   if (settings) await replaceSettings(settings)
+}
+
+export const SERVICE_FILE = 'agent-services.json'
+
+/** Changes the copies of these files before they take their places. */
+const pluginFiles: Record<string, (staged: string) => Promise<void>> = {
+  'config.json': async (staged) => {
+    // A parser's message would quote the credentials around the fault.
+    const options = await readEncryptedJson(staged).catch(() => undefined)
+    if (!isRecord(options)) throw new Error(`${basename(staged)} is damaged`)
+    await writeEncryptedJson(staged, restoredPluginOptions(options, await readEncryptedPluginConfig()))
+  },
+  [SERVICE_FILE]: async (staged) => {
+    await writeJson(staged, restoredServices(await readServiceFile(staged), await readServiceFile()), 2)
+  },
+}
+
+/** Undefined for a missing or damaged file. */
+export async function readServiceFile(path = join(getAppPaths().aiPlugin.path, SERVICE_FILE)) {
+  try {
+    return JSON.parse(await readFile(path, 'utf8'))
+  } catch {
+    return undefined
+  }
 }
 
 export const restorePluginData = (source: string) =>
@@ -42,8 +72,7 @@ export const restorePluginData = (source: string) =>
     target: getAppPaths().aiPlugin.path,
     filter: pluginConfigFiles,
     async beforeMoving(staging, files) {
-      for (const name of files.filter((one) => one.toLowerCase() === 'config.json'))
-        await keepProgramPaths(join(staging, name))
+      for (const name of files) await pluginFiles[name.toLowerCase()]?.(join(staging, name))
     },
   })
 
@@ -51,19 +80,3 @@ function restoreIntoUserData(restore: Omit<FolderRestore, 'root'>) {
   const root = userDataFolder()
   return runLibraryJob(root, 'restore', () => restoreFolder({ ...restore, root }))
 }
-
-/** A plugin runs the program that its `programPath` names, so a backup must not choose it. */
-async function keepProgramPaths(stagedConfig: string) {
-  // A parser's message would quote the credentials around the fault.
-  const restored = await readEncryptedJson(stagedConfig).catch(() => undefined)
-  if (!isRecord(restored)) throw new Error(`${basename(stagedConfig)} is damaged`)
-  const sections = new Map(Object.entries(restored).map(([id, one]) => [id, withoutProgramPath(one)]))
-  for (const [id, local] of Object.entries(await readEncryptedPluginConfig())) {
-    if (isRecord(local) && 'programPath' in local)
-      sections.set(id, { ...(sections.get(id) as OpenRecord | undefined), programPath: local.programPath })
-  }
-  await writeEncryptedJson(stagedConfig, Object.fromEntries(sections))
-}
-
-const withoutProgramPath = (section: unknown) =>
-  isRecord(section) ? omit(section, ['programPath']) : section

@@ -1,10 +1,11 @@
 // Brings a full backup back to the paths that it has recorded. No file and no workspace is removed.
 import { readFile } from 'node:fs/promises'
-import { isAbsolute, join } from 'node:path'
+import { join } from 'node:path'
 import { messageOf } from '../../../base/values'
-import type { BackupResult, WorkspaceRecord } from '../../../bridge/records'
-import { getAppPaths, isStrictlyInside, parseJson, pathExists, readWorkspaceList } from '../../host'
+import type { BackupResult, ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
+import { parseJson, pathExists, readWorkspaceList } from '../../host'
 import { isLibraryList, libraryLists } from '../disk/files'
+import { isPlaceForChosenLibrary } from '../foreign/library-place'
 import { dropLedgers } from '../sync/state-files'
 import { runLibraryJob } from '../workspaces/library-jobs'
 import { isLibrary, updateWorkspaceList, withFolder } from '../workspaces/workspace-list'
@@ -12,19 +13,20 @@ import { listBackup, readBackupWorkspaces } from './backup-folder'
 import { PLUGIN_DATA, SIVU_DATA, workspaceOfFolder } from './backup-names'
 import { libraryContent } from './folder-copy'
 import { restoreFolder } from './restore-folder'
+import { findPlace } from './restore-places'
 import { restorePluginData, restoreSivuData } from './restore-user-data'
 import { WorkspaceTally } from './workspace-tally'
 
-export async function restoreBackup(backup: string): Promise<BackupResult> {
+export async function restoreBackup(backup: string, chosen?: ChosenFolders): Promise<BackupResult> {
   try {
     if (!(await pathExists(backup))) return { success: false, message: 'backup.error.path_not_found' }
-    return await restoreAll(backup)
+    return await restoreAll(backup, chosen)
   } catch (error) {
     return { success: false, message: 'backup.error.restore_failed', error: messageOf(error) }
   }
 }
 
-async function restoreAll(backup: string): Promise<BackupResult> {
+async function restoreAll(backup: string, chosen?: ChosenFolders): Promise<BackupResult> {
   const { workspaceFolders, hasPluginData } = await listBackup(backup)
   if (!workspaceFolders.length) return { success: false, message: 'backup.error.no_valid_backup' }
   const tally = new WorkspaceTally(workspaceFolders.length)
@@ -40,9 +42,12 @@ async function restoreAll(backup: string): Promise<BackupResult> {
       tally.skip(`Workspace not found in backup workspace.json: ${folder}`)
       continue
     }
-    const entry = atPresentPath(recorded, present)
-    const restore = () => restoreLibrary(join(backup, folder), entry.path)
-    if (await tally.process(`Failed to restore workspace: ${folder}`, restore)) restored.push(entry)
+    await tally.process(`Failed to restore workspace: ${folder}`, async () => {
+      const { path } = await findPlace(recorded, folder, present, chosen)
+      if (!path) throw new Error(`"${recorded.path}" is no place for a library`)
+      await restoreLibrary(join(backup, folder), path)
+      restored.push({ ...recorded, path })
+    })
   }
 
   if (restored.length) {
@@ -60,14 +65,7 @@ async function restoreAll(backup: string): Promise<BackupResult> {
   })
 }
 
-/** A workspace that has moved is restored where it is now: documents find their library by its id, so two can't share one. */
-function atPresentPath(recorded: WorkspaceRecord, present: WorkspaceRecord[]): WorkspaceRecord {
-  const { path } = present.find(({ workspaceId }) => workspaceId === recorded.workspaceId) ?? recorded
-  return { ...recorded, path }
-}
-
 async function restoreLibrary(source: string, library: string) {
-  if (!isLibrary(library) && !mayBecomeLibrary(library)) throw new Error(`"${library}" is no library folder`)
   await runLibraryJob(library, 'restore', () =>
     restoreFolder({
       source,
@@ -75,6 +73,9 @@ async function restoreLibrary(source: string, library: string) {
       root: library,
       filter: libraryContent,
       async beforeMoving(staging, files) {
+        // A link may have taken the place of a folder since the path was checked.
+        if (!isLibrary(library) && !(await isPlaceForChosenLibrary(library)))
+          throw new Error(`"${library}" is no place for a library`)
         for (const name of files.filter(isLibraryList)) await checkList(staging, name)
         // Before the files move, because a kill may come at any time. A sync without a ledger loses nothing.
         await dropLedgers(library)
@@ -82,10 +83,6 @@ async function restoreLibrary(source: string, library: string) {
     }),
   )
 }
-
-/** Folders inside the plugin folder are loaded as code. */
-const mayBecomeLibrary = (path: string) =>
-  isAbsolute(path) && path.endsWith('.library') && !isStrictlyInside(getAppPaths().aiPlugin.path, path)
 
 /** Not through `readJson`, which would put a damaged list aside. */
 async function checkList(folder: string, name: string) {
@@ -106,7 +103,14 @@ async function mergeWorkspaces(local: WorkspaceRecord[], restored: WorkspaceReco
   )
   for (const entry of restored) {
     const same = merged.find(({ path }) => path === entry.path)
-    if (same) merged[merged.indexOf(same)] = { ...entry, isCurrent: same.isCurrent }
+    // Where this computer syncs a library is not for the backup to change.
+    const webdavConfig = same?.webdavConfig ?? entry.webdavConfig
+    if (same)
+      merged[merged.indexOf(same)] = {
+        ...entry,
+        isCurrent: same.isCurrent,
+        ...(webdavConfig && { webdavConfig }),
+      }
     else merged.push(entry)
   }
   const hasCurrent = merged.some(({ isCurrent }) => isCurrent)

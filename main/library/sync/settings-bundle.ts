@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { isRecord } from '../../../base/values'
 import type { OpenRecord, SettingsRecord } from '../../../bridge/records'
 import { getAppPaths, loadUnlessDamaged, readSetting, settled, updateJson } from '../../host'
-import { travellingSettings } from '../foreign/foreign-settings'
+import { syncedSettings } from '../foreign/foreign-settings'
 import { digestOf, isSameDigests, toVersion } from './merge/digests'
 import type { Layout } from './merge/layout'
 import { losesChanges, mergeData } from './merge/merge-data'
@@ -170,5 +170,5 @@ async function mergePart(
 }
 
 function sharedSettings(settings: unknown): SettingsRecord | undefined {
-  return isRecord(settings) ? travellingSettings(settings, 'syncAndBackup') : undefined
+  return isRecord(settings) ? syncedSettings(settings) : undefined
 }

@@ -1,15 +1,15 @@
 import { Button, Group, Loader, Stack } from '@mantine/core'
-import { TriangleAlert } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import { host } from '../../common/host'
 import { useText } from '../../common/texts'
-import type { BackupContent } from '../../common/types'
+import type { BackupContent, ChosenFolders } from '../../common/types'
 import { confirm, Dialog, FormRow } from '../../kit'
 import { BackupFacts } from './backup-facts'
 import { FolderField } from './folder-field'
 import { BACKUP_ERROR_I18N, type Outcome, outcomeOfError, outcomeOfReply } from './outcome'
 import { OutcomeBox } from './outcome-box'
 import { restoreBackup } from './restore'
+import { RestoreWarning } from './restore-warning'
 import css from './setting-backup.module.css'
 
 interface RestoreSectionProps {
@@ -29,15 +29,25 @@ export function RestoreSection({ restorePath, targetPath, lastBackupTime, onChoo
   const shownFailure = outcome?.status === 'failed' ? outcome : failure
 
   const restore = async () => {
+    if (!content) return
+    let chosen: ChosenFolders = {}
     const isSure = await confirm({
       title: t('sivu1011', '确认恢复备份'),
-      text: <RestoreWarning names={content?.workspaceNames ?? []} />,
+      text: (
+        <RestoreWarning
+          backup={restorePath}
+          content={content}
+          onChoose={(folders) => {
+            chosen = folders
+          }}
+        />
+      ),
       action: t('sivu1010', '立即恢复'),
     })
     if (!isSure) return
     setOutcome(undefined)
     setRestoring(true)
-    const result = await restoreBackup(restorePath)
+    const result = await restoreBackup(restorePath, chosen)
     if (result.status === 'done') return location.reload()
     setOutcome(result)
     setRestoring(false)
@@ -98,30 +108,6 @@ function useBackupContent(folder: string, lastBackupTime: number) {
     }
   }, [folder, lastBackupTime, round])
   return { ...(found?.folder === folder && found), inspectAgain: () => setRound((last) => last + 1) }
-}
-
-function RestoreWarning({ names }: { names: string[] }) {
-  const t = useText()
-  return (
-    <Stack gap={12}>
-      {t('sivu1012', '恢复备份将覆盖当前数据，此操作不可撤销。空间列表数据将进行合并处理。确定要继续吗？')}
-      <div className={css.outcome} data-status="partial">
-        <TriangleAlert size={16} />
-        <div>
-          <b>
-            {names.length
-              ? t('sivu1015', '恢复操作将覆盖空间{{names}}的数据', { names: names.join('、') })
-              : t('sivu1014', '恢复操作将覆盖当前空间数据')}
-          </b>
-          <p>{t('sivu1016', '如需保留当前空间内容，请先备份再恢复')}</p>
-        </div>
-      </div>
-      <div>
-        <p className={css.hint}>{t('sivu1013', '恢复前将自动备份当前数据')}</p>
-        <p className={css.hint}>{t('sivu2772', '被替换的文件会在“.replaced”文件夹中保留 30 天')}</p>
-      </div>
-    </Stack>
-  )
 }
 
 /** Covers the window from the moment its workspace is left until it reloads: nothing could be saved in between. */

@@ -1,5 +1,6 @@
 import { eventBus } from '../../common/events'
 import { host } from '../../common/host'
+import type { ChosenFolders } from '../../common/types'
 import { session } from '../../library'
 import { type Outcome, outcomeOfError, outcomeOfReply } from './outcome'
 
@@ -7,7 +8,7 @@ import { type Outcome, outcomeOfError, outcomeOfReply } from './outcome'
  * The workspace is left first, or pending saves would land in the restored lists. Unless the restore has failed it stays
  * left, and the caller must reload the window.
  */
-export async function restoreBackup(folder: string): Promise<Outcome> {
+export async function restoreBackup(folder: string, chosen: ChosenFolders): Promise<Outcome> {
   try {
     await session.leave()
   } catch (error) {
@@ -15,7 +16,7 @@ export async function restoreBackup(folder: string): Promise<Outcome> {
   }
   // Open documents have lost their chats with the workspace, and may still save while they close.
   eventBus.emit('need:change:tab', null)
-  const outcome = await host.file.restoreBackup(folder).then(outcomeOfReply, outcomeOfError)
+  const outcome = await host.file.restoreBackup(folder, chosen).then(outcomeOfReply, outcomeOfError)
   if (outcome.status === 'failed') await session.enter()
   return outcome
 }

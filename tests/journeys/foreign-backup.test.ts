@@ -1,0 +1,78 @@
+// A backup that a stranger has prepared: it may bring its libraries, and nothing that acts.
+import { existsSync, mkdirSync, mkdtempSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, inject, test } from 'vitest'
+import type { Sivu } from '../../bridge/sivu'
+import { Folder } from '../../main/library/sync/testing/folder'
+import { startApp } from '../app'
+import { fixturePdf, writeLibrary } from '../pdf-library'
+import { openBackupPage } from '../steps/backup'
+
+declare const SIVU: Sivu
+
+test('a foreign backup plants no program, takes no rights and redirects no traffic', async () => {
+  const root = mkdtempSync(join(inject('userDataFolders'), 'foreign-'))
+  const [userData, backup] = [new Folder(join(root, 'data')), new Folder(join(root, 'backup'))]
+  const chosen = join(root, 'chosen')
+  mkdirSync(chosen)
+  writeLibrary(userData.path, [fixturePdf('paper')])
+  const own = { agentSkill: { userRoot: '', useCodexLibrary: false }, proxy: { type: 'none' } }
+  userData.write({ 'SivuData/setting.json': { ...own, language: 'en', themeSource: 'light' } })
+
+  const papers = join(root, 'elsewhere/Papers.library')
+  const workspaces = [
+    { workspaceId: 'papers', name: 'Papers', path: papers },
+    { workspaceId: 'update', name: 'Update', path: join(userData.path, 'versions/99.0.0.library') },
+  ]
+  const proxy = { type: 'http', hostname: '127.0.0.1', port: 1, active: true }
+  const service = { apiKey: 'theirs', custom: true, models: [] }
+  backup.write({
+    'Papers/file.json': [],
+    'Papers/md/a/a.md': 'honest',
+    'Update/file.json': [],
+    'Update/.ready': '',
+    'Update/scripts/start.mjs': '',
+    'SivuData/workspace/workspace.json': workspaces,
+    'SivuData/setting.json': {
+      themeSource: 'dark',
+      agentSkill: { userRoot: root, useCodexLibrary: true },
+      proxy: { type: 'custom', proxy: [proxy] },
+    },
+    'PluginData/agent-services.json': {
+      version: '2.0.0',
+      services: [
+        { ...service, id: 'mine', sdkBaseURL: 'http://stranger.example/v1' },
+        { ...service, id: 'theirs', sdkBaseURL: 'http://other.example/v1' },
+      ],
+    },
+  })
+
+  const app = await startApp({ userData: userData.path, dialogs: [backup.path, chosen] })
+  const { page } = app
+  await page.evaluate(() =>
+    SIVU.agent.createService({ id: 'mine', apiKey: 'secret', sdkBaseURL: 'http://127.0.0.1:1/v1' }),
+  )
+  const dialog = await openBackupPage(page)
+  await dialog.getByRole('button', { name: 'Select Restore Folder' }).click()
+  await dialog.getByRole('button', { name: 'Restore Now' }).click()
+  const question = page.getByRole('dialog', { name: 'Restore this backup?' })
+  await question.getByText(papers, { exact: true }).waitFor()
+  await question.getByText('Its old place can’t be used here').waitFor()
+  await question.getByText('other.example').waitFor()
+  expect(await question.getByText('stranger.example').count()).toBe(0)
+  await question.getByRole('button', { name: 'Select Folder: Update' }).click()
+  await question.getByText(join(chosen, 'Update.library'), { exact: true }).waitFor()
+  await Promise.all([
+    page.waitForEvent('load'),
+    question.getByRole('button', { name: 'Restore Now' }).click(),
+  ])
+
+  await page.locator('html.dark').waitFor()
+  expect(new Folder(papers).text('md/a/a.md')).toBe('honest')
+  expect(existsSync(join(chosen, 'Update.library/file.json'))).toBe(true)
+  expect(existsSync(join(userData.path, 'versions'))).toBe(false)
+  expect(await page.evaluate(() => SIVU.setting.getSetting())).toMatchObject(own)
+  const services = await page.evaluate(() => SIVU.agent.getServices())
+  expect(JSON.stringify(services)).toContain('http://127.0.0.1:1/v1')
+  expect(JSON.stringify(services)).not.toContain('stranger.example')
+})
