@@ -27,16 +27,18 @@ type Request = z.infer<typeof requestSchema>
 export interface Transcript {
   transcription: Segment[]
   generatedFiles: string[]
+  /** The detected one. */
+  language?: string
 }
 
 export const transcript = (context: PluginContext, options: unknown): Promise<Transcript> =>
   runJob(context, options, async (job) => {
     const request = requestSchema.parse(options)
     const folder = await prepareOutputFolder(resolve(request.outputDir ?? (await defaultOutputPath(job))))
-    const { transcription, units } = await recognizeRecording(job, request)
+    const { transcription, units, detectedLanguage } = await recognizeRecording(job, request)
     const generatedFiles = await writeFiles(job, folder, request, transcription, units)
     context.eventEmitter('transcriptProgress', { uuid: request.uuid, progress: 100 })
-    return { transcription, generatedFiles }
+    return { transcription, generatedFiles, language: detectedLanguage }
   })
 
 async function recognizeRecording(job: Job, request: Request) {
@@ -58,9 +60,9 @@ async function recognizeRecording(job: Job, request: Request) {
       eventEmitter('segment', { uuid, segment })
     }
     const progress = Math.min(99, Math.floor((piece.toMs / totalMs) * 100) || 0)
-    eventEmitter('transcriptProgress', { uuid, progress })
+    eventEmitter('transcriptProgress', { uuid, progress, language: recognizer.detectedLanguage })
   }
-  return { transcription, units }
+  return { transcription, units, detectedLanguage: recognizer.detectedLanguage }
 }
 
 async function writeFiles(

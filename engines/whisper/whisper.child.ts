@@ -1,17 +1,20 @@
 // Runs whisper.cpp through one of its two native bindings.
 import { createRequire } from 'node:module'
-import { availableParallelism } from 'node:os'
+import { availableParallelism, cpus } from 'node:os'
 import { basename } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { clamp, sum, sumBy } from 'es-toolkit'
 import { serve } from '../common/child/serve'
 import { EngineError } from '../common/errors'
 import type { TimedText } from '../common/segment'
+import { PIECE_END } from './recognizers/piece-end'
 
 export interface Addon {
   path: string
   binding: keyof typeof bindings
 }
 
-type Recognize = (samples: Int16Array<ArrayBuffer>, language: string) => Promise<TimedText[]>
+type Recognize = (samples: Int16Array<ArrayBuffer>, language: string, threads: number) => Promise<TimedText[]>
 type NativeSegment = { t0: number; t1: number; text: string }
 
 interface NativeModule {
@@ -23,15 +26,34 @@ interface NativeModule {
   }
 }
 
-/** More bring little, and two jobs may run at once. */
-const threads = Math.min(4, availableParallelism())
+const MAX_THREADS = 4 // More bring little.
+const IDLE_SAMPLE_MS = 100
+
+/**
+ * The threads of whisper.cpp wait for each other after every layer. On a busy machine one of them is always held up, and
+ * four take several times as long as one, so only idle processors get a thread.
+ */
+async function countThreads(): Promise<number> {
+  const before = processorTimes()
+  await setTimeout(IDLE_SAMPLE_MS)
+  const after = processorTimes()
+  const idleShare = (after.idle - before.idle) / (after.total - before.total)
+  return clamp(Math.floor(idleShare * availableParallelism()), 1, MAX_THREADS)
+}
+
+function processorTimes() {
+  const times = cpus().map((processor) => processor.times)
+  return { idle: sumBy(times, ({ idle }) => idle), total: sumBy(times, (one) => sum(Object.values(one))) }
+}
 
 const bindings = {
   /** Takes floats and counts in 10 ms. */
   'linux-x64'({ WhisperContext }: NativeModule, model: string): Recognize {
     const whisper = new WhisperContext({ model, use_gpu: false })
-    return async (samples, language) => {
+    return async (samples, code, threads) => {
       const pcm = new Float32Array(samples).map((sample) => sample / 32768)
+      // The binding leaves out "auto", and whisper.cpp then hears English. It reads the text only up to the zero.
+      const language = code === 'auto' ? 'auto\0' : code
       const segments = await whisper.transcribe({ pcm, language, threads })
       return segments.map(({ t0, t1, text }) => ({ from: t0 * 10, to: t1 * 10, text }))
     }
@@ -39,9 +61,8 @@ const bindings = {
   /** Takes 16-bit samples and counts in milliseconds. */
   portable({ WhisperContext }: NativeModule, filePath: string): Recognize {
     const whisper = new WhisperContext({ filePath, useGpu: process.platform === 'darwin' })
-    return async (samples, language) => {
-      const { segments } = await whisper.transcribeData(samples.buffer, { language, maxThreads: threads })
-        .promise
+    return async (samples, language, maxThreads) => {
+      const { segments } = await whisper.transcribeData(samples.buffer, { language, maxThreads }).promise
       return segments.map(({ t0, t1, text }) => ({ from: t0, to: t1, text }))
     }
   },
@@ -59,8 +80,14 @@ export const operations = {
     }
   },
   /** The bytes are copied, since they arrive at any offset of a larger buffer. */
-  recognize: (bytes: Uint8Array, language: string) =>
-    recognize(new Int16Array(new Uint8Array(bytes).buffer), language),
+  async recognize(bytes: Uint8Array, language: string): Promise<TimedText[]> {
+    const samples = new Int16Array(new Uint8Array(bytes).buffer)
+    try {
+      return await recognize(samples, language, await countThreads())
+    } finally {
+      process.stderr.write(`${PIECE_END}\n`)
+    }
+  },
 }
 
 const damagedModel = (name: string) => ({

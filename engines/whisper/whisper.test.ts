@@ -8,7 +8,7 @@ import { isRunning } from '../../tests/processes'
 import { engineLoader, scratchFolder, type TestEngine } from '../common/testing/load-engine'
 import { startTestService, TEST_KEY } from '../common/testing/test-service'
 import type { ModelList } from './model-list'
-import { writeScriptedModel } from './testing/scripted-model'
+import { type Script, writeScriptedModel } from './testing/scripted-model'
 import {
   buzz,
   readingClips,
@@ -25,10 +25,11 @@ beforeEach(() => service.clearLog())
 
 const loadEngine = engineLoader('whisper')
 const modelFolder = scratchFolder()
-writeScriptedModel(join(modelFolder, 'ggml-scripted.bin'), [
+const script: Script = [
   [0, 4, [' The', ' whale', ' answers', '.']],
   [4, 9, ['鲸', '鱼', '。']],
-])
+]
+writeScriptedModel(join(modelFolder, 'ggml-scripted.bin'), script)
 const withWhisper = { getWhisperModelPath: () => modelFolder }
 const withService = (modelId: string) => ({ serviceModels: [{ serviceId: 'test', modelId }] })
 
@@ -86,6 +87,23 @@ describe('whisper.cpp', () => {
     ])
     expect(readdirSync(outputDir).sort()).toEqual(['a b.json', 'a b.raw.json', 'a b.txt'])
     expect(readFileSync(join(outputDir, 'a b.txt'), 'utf8')).toBe('The whale answers.\n鲸鱼。\n'.repeat(2))
+  })
+
+  test('detects the language, and two recordings at once share one loaded model', async () => {
+    const ownFolder = scratchFolder()
+    writeScriptedModel(join(ownFolder, 'ggml-new.bin'), script)
+    const engine = await loadEngine({ getWhisperModelPath: () => ownFolder })
+    const inputFile = recording(buzz(40))
+    const results = await Promise.all([
+      transcribe(engine, { inputFile, language: 'auto' }),
+      transcribe(engine, { inputFile, language: 'fr' }),
+    ])
+    expect(results.map(({ language }) => language)).toEqual(['de', undefined])
+    expect(results.map(({ transcription }) => transcription.length)).toEqual([4, 4])
+    const models = engine.processIds.filter(isRunning)
+    expect(models).toHaveLength(1)
+    await transcribe(engine, { inputFile })
+    expect(engine.processIds.filter(isRunning)).toEqual(models)
   })
 
   test('silence alone has no text', async () => {

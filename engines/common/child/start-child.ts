@@ -16,8 +16,15 @@ export interface Child<Served extends Operations> {
   ): Promise<Awaited<ReturnType<Served[Name]>>>
 }
 
-/** Starts the engine's `NAME.child.ts`, for work that would block the host. The process ends with the job. */
-export function startChild<Served extends Operations>({ context, signal }: Job, name: string): Child<Served> {
+/**
+ * Starts the engine's `NAME.child.ts`, for work that would block the host. The process ends with the signal, which is
+ * usually that of the job. `onLog` gets what the libraries in it write to the standard error.
+ */
+export function startChild<Served extends Operations>(
+  { context, signal }: Pick<Job, 'context' | 'signal'>,
+  name: string,
+  onLog?: (text: string) => void,
+): Child<Served> {
   const script = join(__dirname, `${name}.child.js`)
   const anchor = join(context.resolveLibrary(ANCHOR_LIBRARY), 'package.json')
   const child = context.startProcess(process.execPath, [script, anchor], { signal })
@@ -25,6 +32,7 @@ export function startChild<Served extends Operations>({ context, signal }: Job, 
   let stderr = ''
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     stderr = (stderr + text).slice(-MAX_STDERR_CHARS)
+    onLog?.(text)
   })
   child.on('error', (error) => channel.close(error))
   child.on('close', (code, signal) => channel.close(programFailure(name, { code, signal, stderr })))

@@ -1,12 +1,12 @@
 import { join } from 'node:path'
 import { attempt } from 'es-toolkit'
 import type { PluginContext } from '../../../base/plugin/context'
-import { startChild } from '../../common/child/start-child'
 import { describeLibrary, type EngineStatus } from '../../common/engine-status'
 import { EngineError } from '../../common/errors'
 import type { Job } from '../../common/jobs'
-import type { Addon, operations } from '../whisper.child'
+import type { Addon } from '../whisper.child'
 import { type Recognizer, SHORT_PIECE_MS } from './recognizer'
+import { shareModel } from './shared-model'
 
 const NAME = 'whisper.cpp'
 
@@ -34,20 +34,21 @@ export const describeWhisperCpp = async (context: PluginContext): Promise<Engine
     ? describeLibrary(context, `${NAME} (node-whisper)`, library)
     : { name: NAME, licence: 'MIT', advice: missingAddon }
 
-/** In a child process: loading a model blocks, and a running recognition can be stopped only by killing it. */
-export async function startWhisperCpp(job: Job, modelPath: string, language = 'auto'): Promise<Recognizer> {
+/** `language` is undefined for "detect it". */
+export async function startWhisperCpp(job: Job, modelPath: string, language?: string): Promise<Recognizer> {
   const addon = findAddon(job.context)
   if (!addon) throw new EngineError(missingAddon)
-  const child = startChild<typeof operations>(job, 'whisper')
-  await child.call('load', addon, modelPath)
-  return {
+  const model = await shareModel(job, addon, modelPath)
+  const recognizer: Recognizer = {
     unit: 'phrase',
     maxPieceMs: SHORT_PIECE_MS,
-    recognize: async (samples) =>
-      (await child.call('recognize', samples, language)).filter(
-        ({ text }) => !text.includes('[BLANK_AUDIO]'),
-      ),
+    async recognize(samples) {
+      const heard = await model.recognize(job, samples, language ?? recognizer.detectedLanguage ?? 'auto')
+      recognizer.detectedLanguage ??= heard.language
+      return heard.segments.filter(({ text }) => !text.includes('[BLANK_AUDIO]'))
+    },
   }
+  return recognizer
 }
 
 const missingAddon = {

@@ -1,9 +1,10 @@
 // A model file that whisper.cpp loads and runs like any other, but that hears nothing: for every window of 30 s it
-// says its script. All layers are zero, so the next token follows from the position alone.
+// says its script, and takes the language for German. All layers are zero, so the next token follows from the position alone.
 import { writeFileSync } from 'node:fs'
 
 const TOKENS = 51865 // of the multilingual models
 const END = 50257
+const GERMAN = 50261
 const FIRST_TIME = 50364 // then one token for each 20 ms
 const PROMPT = 3 // start, language, task
 
@@ -19,7 +20,7 @@ export function writeScriptedModel(path: string, script: Script, size: keyof typ
   const time = (seconds: number) => FIRST_TIME + Math.round(seconds * 50)
   const word = (piece: string) => words.push(Buffer.from(piece)) - 1
   const said = [...script.flatMap(([from, to, pieces]) => [time(from), ...pieces.map(word), time(to)]), END]
-  const distinct = [...new Set(said)]
+  const distinct = [...new Set([...said, GERMAN])]
   const numbers = (...values: number[]) => Buffer.from(Int32Array.from(values).buffer)
   const parts: Buffer[] = [
     numbers(0x67676d6c, TOKENS, 1500, width, heads, layers, 448, width, heads, layers, 80, 1),
@@ -81,6 +82,7 @@ export function writeScriptedModel(path: string, script: Script, size: keyof typ
     for (const [axis, id] of distinct.entries()) values[id * width + axis] = 0x4400 // 4.0
   })
   tensor('decoder.positional_embedding', [width, 448], false, (values) => {
+    values[distinct.indexOf(GERMAN)] = 1000 // The detection asks for what follows the first token.
     for (let at = PROMPT - 1; at < 448; at++)
       values[at * width + distinct.indexOf(said[at - PROMPT + 1] ?? END)] = 1000
   })

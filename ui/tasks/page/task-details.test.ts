@@ -32,3 +32,9 @@ test.each([
   const [_created, ...details] = detailsOf(task, names, storeMessage)
   expect(details.map((detail) => detail.replace(/^.*?: /, ''))).toEqual(expected)
 })
+
+test('a transcription names the language that was heard', () => {
+  const result = { language: 'de' }
+  const task = { fileData: {}, createdAt: 0, config: {}, result } as unknown as FileTaskState
+  expect(detailsOf(task, names, storeMessage)).toContain('Language: German')
+})

@@ -2,15 +2,16 @@ import { uniq } from 'es-toolkit'
 import { findTranslationLanguage } from '../../../base/translation/languages'
 import { textOf } from '../../../base/values'
 import { formatFileSize, formatTimestamp } from '../../common/formats'
+import { toDocumentLanguage } from '../../common/languages'
 import type { FileTaskState } from '../../common/task-types'
-import type { LookUp } from '../../common/texts'
+import { currentLanguage, type LookUp } from '../../common/texts'
 import { languageLabel } from '../../common/translation-languages'
 import type { OpenRecord } from '../../common/types'
 import { paragraphsOf } from '../kinds/speech'
 
 /** What a card says below the name. `names` are those of plugins and services, by their ids. */
 export function detailsOf(
-  { fileData: { size }, createdAt, config }: FileTaskState,
+  { fileData: { size }, createdAt, config, result }: FileTaskState,
   names: ReadonlyMap<string, string>,
   t: LookUp,
 ): string[] {
@@ -21,6 +22,7 @@ export function detailsOf(
     [t('sivu542', '模型'), names.get(provider) ?? provider],
     [t('sivu716', '插件'), textOf(config.pluginName) && pluginNameOf(config, names, t)],
     [t('sivu717', '声音'), textOf(config.voiceName) && voiceNameOf(config, t)],
+    [t('sivu537', '语言'), textOf(result?.language) && languageNameOf(textOf(result?.language))],
   ]
   return [
     typeof size === 'number' ? formatFileSize(size) : textOf(size),
@@ -45,3 +47,7 @@ function speakersOf(config: OpenRecord): OpenRecord[] {
   const paragraphs = paragraphsOf(config)
   return paragraphs.length ? paragraphs.map(({ ttsSettings }) => ttsSettings) : [config]
 }
+
+/** Speech recognition knows more languages than the interface has names for. */
+const languageNameOf = (code: string): string =>
+  new Intl.DisplayNames(toDocumentLanguage(currentLanguage()), { type: 'language' }).of(code) ?? code

@@ -34,9 +34,10 @@ export const transcript: TaskKind = {
 
   cancel: stopPlugin,
 
-  readProgress({ progress, percentage, percent, speed }) {
+  readProgress({ progress, percentage, percent, speed, language }) {
     const figure = Number((isRecord(progress) ? progress.progress : progress) ?? percentage ?? percent)
     return {
+      ...(textOf(language) && { result: { language } }),
       ...(Number.isFinite(figure) && { progress: clamp(figure, 0, 100) }),
       ...(typeof speed === 'number' && speed >= 0 && { speed }),
     }
@@ -66,7 +67,14 @@ async function transcribe({ task, signal, update }: TaskAttempt, services: TaskS
     if (isInLibrary && segments.length) {
       await storeTranscript(services, fileData, segments, generatedFilesIn(result))
     }
-    update({ result: { transcription: segments, ...(outputPath && { outputPath }) } })
+    const { language } = result
+    update({
+      result: {
+        transcription: segments,
+        ...(textOf(language) && { language }),
+        ...(outputPath && { outputPath }),
+      },
+    })
   } finally {
     outputName.release()
     if (!isInLibrary) await deleteSound(host, sound)

@@ -1,0 +1,111 @@
+// The whisper.cpp process with the model that was used last. Loading a model takes seconds and gigabytes, so recordings
+// that are transcribed at once share it piece by piece, and the next one finds it loaded.
+import { setImmediate } from 'node:timers/promises'
+import { startChild } from '../../common/child/start-child'
+import { CancelledError } from '../../common/errors'
+import type { Job } from '../../common/jobs'
+import type { TimedText } from '../../common/segment'
+import type { Addon, operations } from '../whisper.child'
+import { PIECE_END } from './piece-end'
+
+/** Long enough to choose the next recording. */
+const KEEP_LOADED_MS = 60_000
+
+/** Below this the detection is a guess, as for music, and the next piece may tell more. */
+const MIN_PROBABILITY = 0.5
+const DETECTED_LANGUAGE = /auto-detected language: (\w+) \(p = ([\d.]+)\)/
+
+export interface HeardPiece {
+  segments: TimedText[]
+  /** Only when the language was to be detected and is fairly certain. */
+  language?: string
+}
+
+let present: SharedModel | undefined
+
+/** The model is the job's until the job ends. */
+export async function shareModel(job: Job, addon: Addon, path: string): Promise<SharedModel> {
+  if (present?.path !== path || present.hasEnded) {
+    present?.replace()
+    present = new SharedModel(job, addon, path)
+  }
+  const model = present
+  model.lendTo(job)
+  await model.loaded
+  return model
+}
+
+class SharedModel {
+  readonly loaded: Promise<void>
+  readonly #end = new AbortController()
+  readonly #child
+  readonly #jobs = new Set<Job>()
+  /** A context of whisper.cpp can do only one piece at a time. */
+  #lastPiece: Promise<unknown> = Promise.resolve()
+  #log = ''
+  #isReplaced = false
+  #timer?: NodeJS.Timeout
+
+  constructor(
+    { context }: Job,
+    addon: Addon,
+    readonly path: string,
+  ) {
+    this.#child = startChild<typeof operations>({ context, signal: this.#end.signal }, 'whisper', (text) => {
+      this.#log += text
+    })
+    this.loaded = this.#child.call('load', addon, path)
+    this.loaded.catch(() => this.#end.abort())
+  }
+
+  get hasEnded() {
+    return this.#end.signal.aborted
+  }
+
+  lendTo(job: Job) {
+    clearTimeout(this.#timer)
+    this.#jobs.add(job)
+    job.signal.addEventListener('abort', () => this.#takeBack(job), { once: true })
+  }
+
+  /** Another model takes its place. */
+  replace() {
+    this.#isReplaced = true
+    if (!this.#jobs.size) this.#end.abort()
+  }
+
+  recognize({ signal }: Job, samples: Uint8Array, language: string): Promise<HeardPiece> {
+    const piece = this.#lastPiece.then(() => {
+      signal.throwIfAborted()
+      return this.#recognize(samples, language)
+    })
+    this.#lastPiece = piece.catch(() => {})
+    // A running piece can't be stopped while others use the process, so a cancelled job doesn't wait for it.
+    const cancelled = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+    })
+    return Promise.race([piece, cancelled])
+  }
+
+  async #recognize(samples: Uint8Array, language: string): Promise<HeardPiece> {
+    this.#log = ''
+    try {
+      const segments = await this.#child.call('recognize', samples, language)
+      // The log comes through a pipe of its own, and may be read after the result.
+      while (!this.#log.includes(PIECE_END) && !this.hasEnded) await setImmediate()
+      const [, detected, probability] = DETECTED_LANGUAGE.exec(this.#log) ?? []
+      return { segments, ...(Number(probability) >= MIN_PROBABILITY && { language: detected }) }
+    } catch (error) {
+      this.#end.abort()
+      throw error
+    }
+  }
+
+  #takeBack(job: Job) {
+    this.#jobs.delete(job)
+    if (this.#jobs.size) return
+    const isCancelled = job.signal.reason instanceof CancelledError
+    if (isCancelled || this.#isReplaced) this.#end.abort()
+    else this.#timer = setTimeout(() => this.#end.abort(), KEEP_LOADED_MS).unref()
+  }
+}
