@@ -16,8 +16,10 @@ import { voiceAssetRequests } from './assets/voice-assets'
 import { backupRequests } from './backup/backup-requests'
 import { fileRequests } from './disk/file-requests'
 import { hostFileRequests } from './disk/host-files'
+import { removeUnlistedFolder } from './disk/remove-document'
 import { removeExpiredReplaced } from './disk/replaced-files'
 import { tempFileRequests } from './disk/temp-files'
+import { removeUnlistedDocuments } from './disk/unlisted-documents'
 import { onRecordsKeptAside } from './disk/usable-records'
 import { exportDocxRequests } from './export/export-docx'
 import { epubRequests } from './export/export-epub'
@@ -72,6 +74,9 @@ export const workspaceRequests: RequestGroup = (context) => {
     if (isInLibrary) notify(context.window, 'file-put-aside', file)
   })
   onRecordsKeptAside((records) => notify(context.window, 'records-kept-aside', records))
+  removeUnlistedDocuments(removeUnlistedFolder).catch((error) =>
+    appLogger.error('Documents that were never listed could not be removed:', error),
+  )
   setTimeout(removeOldVersions, CLEAN_UP_DELAY_MS).unref()
   // The lists that the window loads first must come from the library in which they will be stored.
   leaveMissingLibrary().catch((error) => appLogger.error('No other library could be chosen:', error))

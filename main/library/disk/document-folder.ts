@@ -2,6 +2,7 @@
 import { basename, join, sep } from 'node:path'
 import { inside } from '../../host'
 import { callInThread } from './file-work'
+import { noteUnlisted } from './unlisted-documents'
 
 /**
  * Making the folder is the test whether the id is free: two documents may arrive with the same one at the same time.
@@ -14,6 +15,7 @@ export async function makeDocumentFolder(library: string, kind: string, id: stri
     await makeFolder(join(library, kind)) // missing only for the first document of its kind
     return makeFolder(folder)
   })
+  if (isNew) noteUnlisted({ library, kind, id })
   return { folder, isNew }
 }
 

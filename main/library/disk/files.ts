@@ -17,6 +17,7 @@ import {
 import { readInLibrary, requireLibraryFolder, writtenInLibrary } from './library-presence'
 import { flushNewDocuments } from './new-documents'
 import { listSchema, sideFileSchema } from './record-schemas'
+import { noteListed } from './unlisted-documents'
 import { usableRecords } from './usable-records'
 
 /** The library folder of a workspace; of the current one without an id, or for an id that is not listed. */
@@ -131,25 +132,28 @@ export async function readFileIndexIn(library: string): Promise<FileIndex> {
   return usableIndex(path, await readInLibrary(library, () => readKeptJson<unknown>(path, null, ID_FIELD)))
 }
 
-export function writeLibraryFileIndex(records: FileIndex, library = getLibraryPath()): Promise<void> {
+export async function writeLibraryFileIndex(records: FileIndex, library = getLibraryPath()): Promise<void> {
   const writing = replaceFile(indexPath(library), async () => {
     await flushNewDocuments(library)
     return jsonSlices(records, 0)
   })
-  return writtenInLibrary(library, writing)
+  await writtenInLibrary(library, writing)
+  noteListed(library, records)
 }
 
 /** Reads, changes and writes in one step. The change returns a new list and leaves the one it is given alone. */
-export function updateLibraryFileIndex(
+export async function updateLibraryFileIndex(
   library: string,
   change: (records: FileIndex) => FileIndex,
 ): Promise<FileIndex> {
   const path = indexPath(library)
-  return updateKeptJson<FileIndex>(path, [], ID_FIELD, async (stored) => {
+  const records = await updateKeptJson<FileIndex>(path, [], ID_FIELD, async (stored) => {
     await requireLibraryFolder(library)
     await flushNewDocuments(library)
     return change(await usableIndex(path, stored))
   })
+  noteListed(library, records)
+  return records
 }
 
 const usableIndexes = new WeakMap<unknown[], FileIndex>()

@@ -10,6 +10,7 @@ import {
   documentFolders,
   type FileIndex,
   isLibraryList,
+  readFileIndexIn,
   readLibraryFileIndex,
   resolveWorkspaceFilePath,
   sideFileNames,
@@ -32,6 +33,12 @@ export async function removeDocument(record: DocumentPlace): Promise<void> {
   await rm(path, { force: true }) // fails for a folder
   if (dirPath === dataDest) await removeRootSideFiles(dataDest, document, listed)
   else if (!listed.has(placeKey(folder))) await removeOwnSideFiles(dirPath, document)
+}
+
+/** For a document's folder that a list may never have named. Throws when the library is missing or its list damaged. */
+export async function removeUnlistedFolder(library: string, folder: string): Promise<void> {
+  const listed = await listedPlaces(await readFileIndexIn(library))
+  if (!listed.has(placeKey(folder))) await removeInside(library, folder)
 }
 
 /** The agent lists files in any folder. Its other files stay, and so do side files that describe another document. */

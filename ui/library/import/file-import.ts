@@ -135,6 +135,13 @@ export class FileImport {
     }
   }
 
+  /** The host may have finished its copy when the user cancels. */
+  async #store(path: string, job: ImportJob, workspace: WorkspaceRecord): Promise<LibraryFileRecord> {
+    const record = await this.intake.store(path, job.id, workspace)
+    if (job.isCancelled) await this.#eraseUnlisted(record)
+    return record
+  }
+
   async #eraseUnlisted(file: LibraryFileRecord) {
     const { trash } = this.lists
     try {
@@ -198,7 +205,7 @@ export class FileImport {
     await inLanes(flatten(found), IMPORTS_AT_ONCE, async (entry) => {
       entries.push(entry)
       const { job, source } = entry
-      const record = await job.run(() => this.intake.store(source.path ?? '', job.id, workspace))
+      const record = await job.run(() => this.#store(source.path ?? '', job, workspace))
       if (!record) return
       entry.record = toListed(record, folderId, workspace)
       arrived.set(entry, entry.record)

@@ -99,6 +99,7 @@ test('a cancelled import leaves out what has not come yet', async () => {
   host.release()
   await dropping
   expect(names()).toEqual(['0'])
+  expect(library.disk.size).toBe(1) // copies that were finished in spite of it are gone
   expect(asked('file.cancelImport').length).toBeGreaterThanOrEqual(15)
   expect(host.started()).toBe(17)
 })

@@ -1,0 +1,21 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { LibraryFileRecord } from '../../../bridge/records'
+import { temporaryLibrary } from '../testing/fixtures'
+import { makeDocumentFolder } from './document-folder'
+import { updateLibraryFileIndex } from './files'
+import { removeUnlistedFolder } from './remove-document'
+
+const place = temporaryLibrary()
+
+test('a document that was never listed is removed at the next start', async () => {
+  for (const id of ['listed', 'unlisted']) await makeDocumentFolder(place.library, 'pdf', id)
+  const listed = { fileId: 'listed', path: '/pdf/listed/listed.pdf' } as LibraryFileRecord
+  await updateLibraryFileIndex(place.library, () => [listed])
+
+  vi.resetModules() // the next start knows only what is on disk
+  const { removeUnlistedDocuments } = await import('./unlisted-documents')
+  await removeUnlistedDocuments(removeUnlistedFolder)
+  expect(readdirSync(join(place.library, 'pdf'))).toEqual(['listed'])
+})

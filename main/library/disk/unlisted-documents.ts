@@ -1,0 +1,80 @@
+// A document lies in the library before a list names it. After a quit or a crash in between no list would ever show it,
+// and a sync would still upload it. So such documents are noted on disk, and the next start removes them.
+import { appendFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { LibraryFileRecord } from '../../../bridge/records'
+import { appLogger, resolveUserDataPath } from '../../host'
+
+/** Its folder is `<library>/<kind>/<id>`. */
+interface NewDocument {
+  library: string
+  kind: string
+  id: string
+}
+
+let unlisted: NewDocument[] = []
+
+const notesPath = () => resolveUserDataPath('unlisted-documents.jsonl')
+
+/** One document a line, so that a line which a crash has cut short spoils no other. */
+const toLine = (document: NewDocument) => `${JSON.stringify(document)}\n`
+
+export function noteUnlisted(document: NewDocument) {
+  unlisted.push(document)
+  writeNotes(() => appendFileSync(notesPath(), toLine(document)))
+}
+
+/** Call it when the library's list of documents is stored. */
+export function noteListed(library: string, documents: readonly LibraryFileRecord[]) {
+  if (!unlisted.some((document) => document.library === library)) return
+  const ids = new Set(documents.map(({ fileId }) => fileId))
+  keepNoted((document) => document.library !== library || !ids.has(document.id))
+}
+
+/** At the start. What lies on a drive that is away stays noted. */
+export async function removeUnlistedDocuments(
+  removeFolder: (library: string, folder: string) => Promise<void>,
+): Promise<void> {
+  const left = readNotes()
+  unlisted.push(...left)
+  const removed = new Set<NewDocument>()
+  for (const document of left) {
+    const { library, kind, id } = document
+    try {
+      await removeFolder(library, join(kind, id))
+      removed.add(document)
+    } catch (error) {
+      appLogger.warn('A document that was never listed is still on the disk:', { ...document, error })
+    }
+  }
+  keepNoted((document) => !removed.has(document))
+}
+
+function keepNoted(isKept: (document: NewDocument) => boolean) {
+  const kept = unlisted.filter(isKept)
+  if (kept.length === unlisted.length) return
+  unlisted = kept
+  writeNotes(() => writeFileSync(notesPath(), kept.map(toLine).join('')))
+}
+
+/** A document is not refused because it can't be noted. */
+function writeNotes(write: () => void) {
+  try {
+    write()
+  } catch (error) {
+    appLogger.warn('New documents could not be noted:', error)
+  }
+}
+
+function readNotes(): NewDocument[] {
+  if (!existsSync(notesPath())) return []
+  return readFileSync(notesPath(), 'utf8')
+    .split('\n')
+    .flatMap((line) => {
+      try {
+        return [JSON.parse(line) as NewDocument]
+      } catch {
+        return [] // cut short
+      }
+    })
+}
