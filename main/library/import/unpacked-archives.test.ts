@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { bookFiles, LINK_MODE, makeZip, renameZipEntries, temporaryLibrary } from '../testing/fixtures'
@@ -32,15 +32,18 @@ test('any other file offers itself', async () => {
   ])
 })
 
-test('what an archive held is gone a day later', async () => {
+test('what an archive held is gone a day later, unless a chat is about it', async () => {
   const archive = join(place.sources, 'a.zip')
   await makeZip(archive, { 'a.md': 'x' })
-  const unpack = async () => dirname((await unZipFolder(archive))[0]?.path ?? '')
-  const [old, fresh] = [await unpack(), await unpack()]
+  const unpack = async () => (await unZipFolder(archive))[0]?.path ?? ''
+  const [old, attached, fresh] = [await unpack(), await unpack(), await unpack()]
+  const chats = [{ chatMessages: [{ contextFiles: [{ path: attached }] }] }]
+  mkdirSync(join(place.library, 'pdf/a'), { recursive: true })
+  writeFileSync(join(place.library, 'pdf/a/conversations.json'), JSON.stringify(chats))
   const yesterday = Date.now() / 1000 - 25 * 60 * 60
-  utimesSync(old, yesterday, yesterday)
+  for (const path of [old, attached]) utimesSync(dirname(path), yesterday, yesterday)
   await unpack()
-  expect([old, fresh].map(existsSync)).toEqual([false, true])
+  expect([old, attached, fresh].map(existsSync)).toEqual([false, true, true])
 })
 
 test('no entry is written outside, and no link is offered', async () => {

@@ -1,5 +1,5 @@
 // Archives that the user picks are unpacked into the library, from where the window imports what they hold.
-import { access, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
+import { access, mkdtemp, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { ImportableEntry } from '../../../bridge/records'
 import { appLogger, ensureFolder, extractArchive, inside, type RequestGroup } from '../../host'
@@ -66,12 +66,35 @@ const KEPT_MS = 24 * 60 * 60 * 1000 // by then every import of what an archive h
 
 async function removeOldArchives(folder: string): Promise<void> {
   try {
+    const old: string[] = []
     for (const name of await readdir(folder).catch(() => [])) {
+      const { mtimeMs } = await stat(join(folder, name))
+      if (mtimeMs < Date.now() - KEPT_MS) old.push(name)
+    }
+    if (!old.length) return
+    const attached = await findAttached(old)
+    for (const name of old) {
       const path = join(folder, name)
-      const { mtimeMs } = await stat(path)
-      if (mtimeMs < Date.now() - KEPT_MS) await rm(path, { recursive: true, force: true })
+      if (attached.has(name))
+        await utimes(path, new Date(), new Date()) // The next search is due a day later.
+      else await rm(path, { recursive: true, force: true })
     }
   } catch (error) {
     appLogger.warn('Failed to remove old unpacked archives:', error)
   }
 }
+
+/** Files of a chat's question are read again for each later one, so they live as long as the chat. */
+async function findAttached(names: string[]): Promise<Set<string>> {
+  const library = getLibraryPath()
+  const attached = new Set<string>()
+  for (const path of await readdir(library, { recursive: true })) {
+    if (!CHAT_LIST.test(path)) continue
+    const chats = await readFile(join(library, path), 'utf8')
+    for (const name of names) if (chats.includes(name)) attached.add(name)
+  }
+  return attached
+}
+
+/** The library's own, those beside documents, and the one of older versions. */
+const CHAT_LIST = /(^|[\\/.])conversations\.json$|^chatList\.json$/
