@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { CodedError } from '../../base/errors/coded-error'
@@ -115,6 +115,26 @@ test.each([
   fireEvent.change(field, { target: { value: typed } })
   fireEvent.keyDown(field, { key })
   fireEvent.blur(field)
+  expect(onDone.mock.calls).toEqual([[expected]])
+})
+
+test.each([
+  ['a click elsewhere keeps the new name', {}, 'Elsewhere', 'Optics'],
+  ['a click elsewhere gives up where there are buttons', { hasButtons: true }, 'Elsewhere', undefined],
+  ['the button for it keeps the new name', { hasButtons: true }, 'Confirm', 'Optics'],
+])('%s', async (_, props, pressed, expected) => {
+  const onDone = vi.fn()
+  show(
+    <>
+      <RenameField name="Old" onDone={onDone} {...props} />
+      <button type="button">Elsewhere</button>
+    </>,
+  )
+  const field = screen.getByRole('textbox')
+  fireEvent.change(field, { target: { value: 'Optics' } })
+  const button = screen.getByRole('button', { name: pressed })
+  act(() => button.focus()) // as a press does in a browser
+  fireEvent.click(button)
   expect(onDone.mock.calls).toEqual([[expected]])
 })
 

@@ -83,7 +83,7 @@ const Row = memo(function Row({ conversation, isShown, isRenamed, session, setRe
       conversationStore.upsertConversation(scope, chatId, { messages, name: newName }).catch(() => {})
   }
   if (isRenamed)
-    return <RenameField name={name} aria-label={t('sivu159', '重命名')} onDone={finishRenaming} />
+    return <RenameField hasButtons name={name} aria-label={t('sivu159', '重命名')} onDone={finishRenaming} />
   return (
     <ChoiceRow
       name={shownTitle(name)}
