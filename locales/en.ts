@@ -1583,4 +1583,5 @@ export const enLocale = {
     'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',
   sivu5152: 'Libraries',
   sivu5200: 'Not from Sivu',
+  sivu5350: 'The answer broke off and is incomplete.',
 }

@@ -78,6 +78,11 @@ export class ChatRun {
     })
   }
 
+  /** Nothing more is to come: the service has said all, or the user has heard enough. */
+  complete() {
+    if (this.#latest) this.#change({ isUnfinished: undefined })
+  }
+
   show() {
     this.answer = this.#latest
   }
@@ -96,11 +101,12 @@ export class ChatRun {
   }
 
   #change(fields: Partial<ChatMessage>): boolean {
-    const latest = this.#latest ?? {
+    const latest: ChatMessage = this.#latest ?? {
       role: 'assistant',
       content: '',
       timestamp: new Date(),
       messageId: this.streamId || generatepid(),
+      isUnfinished: true,
     }
     const keys = Object.keys(fields) as (keyof ChatMessage)[]
     if (keys.every((key) => (latest[key] || undefined) === (fields[key] || undefined))) return false

@@ -88,11 +88,8 @@ export class ChatRuns {
 
   /** What has come stays. Nothing more is sent, not even a question that is still being prepared. */
   async stop(chatId: string) {
-    const run = this.#runs.get(chatId)
-    if (!run) return
-    run.isStopped = true
-    this.#end(run)
-    await this.#cancel(run)
+    this.#runs.get(chatId)?.complete()
+    await this.#abort(chatId)
   }
 
   /** Stops a request whose chat, or whose document, is gone. Nothing of it is written any more. */
@@ -122,6 +119,7 @@ export class ChatRuns {
   /** The request has ended. Its final answer counts where it says more than what has come until then. */
   async finish(run: ChatRun, answer?: FinalAnswer) {
     if (answer) run.settle(answer)
+    if (answer && !answer.isAborted) run.complete()
     this.#unshown.add(run)
     this.#end(run)
     if (!run.isDiscarded && answer?.sdkSessionId) await this.#write(run, answer.sdkSessionId)
@@ -204,6 +202,14 @@ export class ChatRuns {
     if (messages) await this.#store.upsertConversation(scope, chatId, { messages, sdkSessionId })
   }
 
+  async #abort(chatId: string) {
+    const run = this.#runs.get(chatId)
+    if (!run) return
+    run.isStopped = true
+    this.#end(run)
+    await this.#cancel(run)
+  }
+
   async #cancel({ chatId: signalId, mode }: ChatRun) {
     try {
       await this.#host.agent.cancelChat({ signalId, mode })
@@ -214,7 +220,7 @@ export class ChatRuns {
 
   #leave() {
     for (const [chatId, run] of [...this.#runs]) {
-      this.stop(chatId)
+      this.#abort(chatId)
       run.isDiscarded = true // whatever comes late would land in another workspace
     }
   }

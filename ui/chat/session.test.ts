@@ -12,7 +12,7 @@ import { PushRouter } from '../plugins/push-router'
 import { ServiceChoice } from './service-choice'
 import { ConversationSession } from './session'
 import { createChatStores } from './stores'
-import type { ChatMessage, StoredChatScene } from './types'
+import type { ChatMessage, Conversation, StoredChatScene } from './types'
 
 const toast = vi.hoisted(() => vi.fn())
 vi.mock('../kit', () => ({ toast }))
@@ -129,9 +129,11 @@ test('keys pressed before the chats are there ask once, and go on with the newes
   panel.openDocument(window.file('whale'))
   panel.setInputMessage('Now')
   panel.sendMessage()
+  panel.setInputMessage('Next')
   panel.sendMessage()
   await window.asked()
   expect(contentsOf(panel.messages)).toEqual(['Before', 'Now'])
+  expect(panel.inputMessage).toBe('Next')
   expect(window.questions).toEqual([])
 })
 
@@ -457,6 +459,16 @@ test('a long answer is stored while it comes, not with every word', async () => 
     question.say('last')
     await window.session.flush() // as when the window closes
     expect(window.stored()[0]?.[1]).toMatch(/last$/)
+
+    const nextStart = new Window()
+    nextStart.chats.disk.set('first', window.chats.disk.get('first') ?? [])
+    await nextStart.session.enter()
+    const nextPanel = await nextStart.panel()
+    nextPanel.loadConversation(nextStart.stores.conversationStore.conversations[0] as Conversation)
+    expect(nextPanel.answerFailure?.text).toContain('incomplete')
+    question.end({ text: 'All' })
+    await window.session.flush()
+    expect(panel.answerFailure).toBeUndefined()
   } finally {
     vi.useRealTimers()
   }

@@ -139,7 +139,9 @@ export class ConversationSession {
 
   /** Why the last question got no whole answer. */
   get answerFailure(): ChatFailure | undefined {
-    return this.lastQuestion && this.#stores.chatRuns.failureOf(this.lastQuestion.messageId)
+    const failure = this.lastQuestion && this.#stores.chatRuns.failureOf(this.lastQuestion.messageId)
+    if (failure || this.isSending || !this.messages.at(-1)?.isUnfinished) return failure
+    return { text: storeMessage('sivu5350', '回答中断，内容不完整。'), isAboutSettings: false }
   }
 
   // Which chat is shown
@@ -268,12 +270,16 @@ export class ConversationSession {
     if (!text.trim() || this.#isPreparing) return
     const { scope } = this
     this.#isPreparing = true // a second key press must not ask, and pay, twice
+    if (given === undefined) this.setInputMessage('') // what is typed from now on belongs to the next question
     const isReady = await this.#prepare(scope).finally(() => {
       this.#isPreparing = false
     })
-    // The panel may have turned to another document meanwhile. What was typed is still there.
-    if (!isReady || scope.file?.fileId !== this.scope.file?.fileId) return
-    await this.#ask(text, scope, given === undefined, fileScopeOverride ?? this.fileScopeKind)
+    // The panel may have turned to another document meanwhile.
+    if (!isReady || scope.file?.fileId !== this.scope.file?.fileId) {
+      if (given === undefined) this.setInputMessage([text, this.inputMessage].filter(Boolean).join('\n'))
+      return
+    }
+    await this.#ask(text, scope, fileScopeOverride ?? this.fileScopeKind)
   }
 
   stopStreaming = () => this.#stores.chatRuns.stop(this.chatId)
@@ -309,7 +315,7 @@ export class ConversationSession {
     }
   }
 
-  async #ask(text: string, scope: ConversationScope, isFromInput: boolean, fileScope: FileScopeKind) {
+  async #ask(text: string, scope: ConversationScope, fileScope: FileScopeKind) {
     const { conversationStore, chatRuns, presetChoice, workspaceStore } = this.#stores
     const { contexts, choice } = this
     const system = presetChoice.presetFor(choice.mode)?.description
@@ -332,7 +338,6 @@ export class ConversationSession {
     const update = { messages: [...earlier, message], contexts: [] }
     conversationStore.upsertConversation(scope, chatId, update).catch(() => {})
     this.#show(chatId)
-    if (isFromInput) this.setInputMessage('')
 
     try {
       const answer = await sendQuestion(this.#host, run, {

@@ -66,6 +66,8 @@ export interface ChatMessage {
   contextItems?: ChatContextItem[]
   omissions?: Omission[]
   // Of answers:
+  /** More was to come when it was stored. The window, the host or the service has ended before. */
+  isUnfinished?: true
   reasoning?: string
   taskSteps?: ChatTaskStep[]
   toolCalls?: ChatToolCall[]
