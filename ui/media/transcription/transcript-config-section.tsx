@@ -127,7 +127,7 @@ function ModelSelector({ choice, installAction }: ModelSelectorProps) {
         options={options}
         selectedOption={options.find(({ id }) => id === model?.id)}
         disabled={!models.length}
-        onSelect={({ id }) => change({ modelId: id })}
+        onSelect={({ id }) => change({ serviceId: service.id, modelId: id })}
         getOptionAction={({ installed }) => (installed ? undefined : installAction(service.id))}
         renderOptionSecondary={({ id }) => {
           const one = models.find((listed) => listed.id === id)

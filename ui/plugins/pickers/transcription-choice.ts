@@ -74,7 +74,8 @@ export function useTranscriptionChoice(): TranscriptionChoice {
     obstacle,
     change: (changes) => {
       const remembered = settingStore.settings[SETTING]
-      settingStore.updateSetting(SETTING, { ...(isRecord(remembered) && remembered), ...shown, ...changes })
+      // Not what is shown: that may only stand in for a model that is still being loaded, or not installed just now.
+      settingStore.updateSetting(SETTING, { ...(isRecord(remembered) && remembered), ...changes })
     },
     config: obstacle
       ? undefined
