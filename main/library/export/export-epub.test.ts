@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../../bridge/records'
@@ -46,6 +46,14 @@ test('a book is unpacked anew and read with paths from the root of its zip', asy
     spine: [{ id: 'one', href }],
   })
   expect(readdirSync(join(folder, 'parse')).sort()).toEqual(['META-INF', 'OEBPS', 'mimetype'])
+})
+
+test("in the library's root the user's own folder stays as it is", async () => {
+  const folder = await storeBook()
+  renameSync(join(folder, 'book.epub'), join(place.library, 'book.epub'))
+  mkdirSync(join(place.library, 'parse/mine'), { recursive: true })
+  expect((await epubParse?.('/book.epub'))?.chapters).toHaveLength(1)
+  expect(readdirSync(join(place.library, 'parse'))).toEqual(['mine'])
 })
 
 test('real books give their whole contents, and no chapter for an item without a file', async () => {

@@ -7,6 +7,7 @@ import type { ChangedChapter } from '../../../bridge/epub'
 import { appLogger, hostText, inside, type RequestGroup } from '../../host'
 import { resolveWorkspaceFilePath, type WorkspaceFilePath } from '../disk/files'
 import { sanitizeFileName } from '../disk/host-files'
+import { isDocumentFolder } from '../disk/remove-document'
 import { EPUB_TYPE, listFiles, unpackEpub } from '../documents/epub-package'
 import { parseEpub } from '../documents/epub-parse'
 import { writeZip, type ZipEntry } from './zip-writer'
@@ -17,14 +18,7 @@ const unpacking = new Mutex()
 export const epubRequests: RequestGroup = ({ platform: { dialogs } }) => ({
   'file.epubParse': async (path) => {
     const book = resolveWorkspaceFilePath(path)
-    const folder = join(book.dirPath, 'parse')
-    await unpacking.acquire()
-    try {
-      await removeFolder(folder)
-      await unpackEpub(book.path, folder)
-    } finally {
-      unpacking.release()
-    }
+    if (isInOwnFolder(book)) await unpackBeside(book)
     return parseEpub(book.path)
   },
 
@@ -45,6 +39,21 @@ export const epubRequests: RequestGroup = ({ platform: { dialogs } }) => ({
     }
   },
 })
+
+/** In a folder that the book shares, "parse" may be the user's own. */
+const isInOwnFolder = ({ path, dirPath, dataDest }: WorkspaceFilePath) =>
+  isDocumentFolder(relative(dataDest, dirPath), relative(dataDest, path))
+
+async function unpackBeside({ path, dirPath }: WorkspaceFilePath) {
+  const folder = join(dirPath, 'parse')
+  await unpacking.acquire()
+  try {
+    await removeFolder(folder)
+    await unpackEpub(path, folder)
+  } finally {
+    unpacking.release()
+  }
+}
 
 /** Unpacks the book itself: the folder "parse" may be half built, after a crash or while another reading is under way. */
 async function writeChangedCopy(book: WorkspaceFilePath, chapters: ChangedChapter[], target: string) {
