@@ -24,6 +24,8 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   'setting:change': SettingsRecord
   'download-file-progress': DownloadProgress
   'download-file-done': {
+    /** By which its progress is told. */
+    uuid: string
     metadata: LibraryFileRecord
     fileBuffer?: Uint8Array
     folderId: string

@@ -220,6 +220,8 @@ export interface DownloadProgress {
   uuid: string
   progress: number
   status: 'downloading' | 'downloaded' | 'failed' | 'pending'
+  /** The document is in its library's list. Until then a finished download may still fail. */
+  isListed?: true
 }
 
 export interface ExportResult {

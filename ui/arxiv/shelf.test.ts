@@ -29,8 +29,8 @@ async function openShelf(library = new FakeLibrary('one', 'two')) {
   return { library, fake, shelf, switchTo }
 }
 
-const report = (status: DownloadProgress['status'], progress: number) =>
-  eventBus.emit(customEvents.updateDownloadFileProgress, { uuid: paper.arxivId, status, progress })
+const report = (status: DownloadProgress['status'], progress: number, isListed?: true) =>
+  eventBus.emit(customEvents.updateDownloadFileProgress, { uuid: paper.arxivId, status, progress, isListed })
 
 test('a download that ends after a switch marks the paper in the workspace that asked for it', async () => {
   const { library, fake, shelf, switchTo } = await openShelf()
@@ -39,12 +39,29 @@ test('a download that ends after a switch marks the paper in the workspace that 
     { url: 'https://arxiv.org/pdf/2401.00001v2.pdf', name: 'Paper 1: C++ in R&D as a Training Signal' },
   ])
   await switchTo(1)
-  report('downloaded', 100)
+  report('downloaded', 100, true)
   expect([shelf.downloadState(paper).downloadStatus, shelf.favourites]).toEqual(['pending', []])
 
   await switchTo(0)
   await vi.waitFor(() => expect(library.shelf('one').arxiv).toMatchObject([{ downloadStatus: 'downloaded' }]))
   expect(library.shelf('two').arxiv).toEqual([])
+})
+
+test("a paper that can't be listed does not count as downloaded", async () => {
+  const library = new FakeLibrary()
+  library.answers['file.updateData'] = () => Promise.reject(new Error('No space left'))
+  const { fake, shelf } = await openShelf(library)
+  await shelf.downloadArxivPapers([paper], { folderId: '' })
+  report('downloaded', 100)
+  expect(shelf.downloadState(paper).downloadStatus).toBe('downloading')
+
+  vi.spyOn(console, 'error').mockReturnValue()
+  fake.push('renderer-message', {
+    type: 'download-file-done',
+    data: { uuid: paper.arxivId, metadata: { fileId: 'a', path: '/pdf/a/a.pdf' }, folderId: '' },
+  })
+  await vi.waitFor(() => expect(shelf.downloadState(paper).downloadStatus).toBe('failed'))
+  expect(library.shelf().arxiv).toEqual([])
 })
 
 test('a star that is set during a download stores no ring', async () => {

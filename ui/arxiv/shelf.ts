@@ -107,10 +107,11 @@ export class PaperShelf {
     toast.success(storeMessage('sivu884', '取消下载成功'))
   }
 
-  #takeReport({ uuid, status, progress }: DownloadProgress) {
+  #takeReport({ uuid, status, progress, isListed }: DownloadProgress) {
     const download = this.#running.get(uuid)
     if (!download) return
-    if (status === 'downloading') return void this.#running.set(uuid, { ...download, progress })
+    const isRunning = status === 'downloading' || (status === 'downloaded' && !isListed)
+    if (isRunning) return void this.#running.set(uuid, { ...download, progress })
     this.#running.delete(uuid)
     this.#ended.set(stateKey(download.workspaceId, uuid), { downloadStatus: status, progress })
     if (status !== 'downloaded') return

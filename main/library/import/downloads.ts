@@ -82,11 +82,11 @@ export class DownloadQueue {
 
   /** Never fails: the window hears how the job ended. */
   async #run(job: Job, cancelled: AbortSignal) {
-    const report: Report = (status, progress) =>
-      this.notify('download-file-progress', { fileId: job.fileId, uuid: job.id, status, progress })
+    const report: Report = (status, progress, more) =>
+      this.notify('download-file-progress', { fileId: job.fileId, uuid: job.id, status, progress, ...more })
     try {
       const path = await this.#fetch(job, cancelled, report)
-      await this.#store(job, path)
+      await this.#store(job, path, report)
     } catch (error) {
       if (cancelled.aborted) return report('pending', 0)
       appLogger.error('Download failed:', error)
@@ -114,7 +114,7 @@ export class DownloadQueue {
     }
   }
 
-  async #store(job: Job, path: string) {
+  async #store(job: Job, path: string, report: Report) {
     const { library, fileId, name, folderId } = job
     const ext = extensionOf(job)
     const stats = await stat(path)
@@ -123,11 +123,16 @@ export class DownloadQueue {
     noteNewDocument(library, dirname(path))
     await backUpDocument({ fileId, name, path }, workspaceOf(library))
     const metadata = { ...record, ...(await readFacts(path, record.classify)) }
-    if (getLibraryPath() !== library)
-      return addToIndex(library, { ...metadata, ...listFacts(stats), folderId })
+    if (getLibraryPath() !== library) {
+      await addToIndex(library, { ...metadata, ...listFacts(stats), folderId })
+      return report('downloaded', 100, { isListed: true })
+    }
     const fileBuffer = record.classify === 'document' ? await readDocxExcerpt(path) : undefined
     const workspaceId = workspaceOf(library)?.workspaceId
-    this.notify('download-file-done', { metadata, folderId, workspaceId, ...(fileBuffer && { fileBuffer }) })
+    this.notify('download-file-done', {
+      ...{ uuid: job.id, metadata, folderId, workspaceId },
+      ...(fileBuffer && { fileBuffer }),
+    })
   }
 }
 
@@ -143,7 +148,11 @@ function refuseWebPage(job: Job, headers: Headers) {
   }
 }
 
-type Report = (status: DownloadProgress['status'], progress: number) => void
+type Report = (
+  status: DownloadProgress['status'],
+  progress: number,
+  more?: Pick<DownloadProgress, 'isListed'>,
+) => void
 
 /** What the window adds to a record when it lists it. */
 const listFacts = ({ size, birthtimeMs, mtimeMs }: Stats) => ({

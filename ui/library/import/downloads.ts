@@ -1,7 +1,9 @@
 // Documents that the host fetches from the network. It reports each with a push when it is there.
+import type { Notifications } from '../../../bridge/pushes'
+import { customEvents, eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
-import type { DownloadRequest, LibraryFileRecord } from '../../common/types'
+import type { DownloadProgress, DownloadRequest } from '../../common/types'
 import { type Arrivals, toListed } from '../stores/arrivals'
 import { currentWorkspace, type LibraryLists } from '../stores/library-lists'
 import type { Intake } from './intake'
@@ -9,13 +11,7 @@ import type { Intake } from './intake'
 /** `id` is the caller's; progress is told by it. */
 export type DownloadItem = Pick<DownloadRequest, 'url' | 'id' | 'ext' | 'name'>
 
-export interface FinishedDownload {
-  metadata?: LibraryFileRecord
-  fileBuffer?: Uint8Array
-  folderId: string
-  /** Where it was asked for. */
-  workspaceId?: string
-}
+export type FinishedDownload = Notifications['download-file-done']
 
 export class Downloads {
   constructor(
@@ -29,8 +25,22 @@ export class Downloads {
     return this.host.file.downloadFiles(items.map((item) => ({ ...item, fileId: generatepid(), folderId })))
   }
 
-  async finish({ metadata, fileBuffer, folderId, workspaceId }: FinishedDownload) {
-    if (!metadata) return
+  /** Lists the document, and tells how that has ended. */
+  async finish(download: FinishedDownload) {
+    const { uuid } = download
+    const { fileId } = download.metadata
+    const report = (outcome: Omit<DownloadProgress, 'uuid'>) =>
+      eventBus.emit(customEvents.updateDownloadFileProgress, { fileId, uuid, ...outcome })
+    try {
+      await this.#list(download)
+      report({ status: 'downloaded', progress: 100, isListed: true })
+    } catch (error) {
+      report({ status: 'failed', progress: 0 })
+      throw error
+    }
+  }
+
+  async #list({ metadata, fileBuffer, folderId, workspaceId }: FinishedDownload) {
     const { all } = this.lists.workspaces.value
     const workspace = all.find((one) => one.workspaceId === workspaceId) ?? currentWorkspace(this.lists)
     const record = toListed({ ...metadata, coverUrl: '' }, folderId, workspace)
