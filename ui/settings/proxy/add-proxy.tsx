@@ -1,23 +1,33 @@
 import { Button, Group, NumberInput, Popover, SegmentedControl, TextInput } from '@mantine/core'
 import { Plus } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { messageOf } from '../../../base/values'
 import { useText } from '../../common/texts'
 import type { ProxyEntry } from '../../common/types'
 import { toast } from '../../kit'
 
 const emptyEntry = { type: 'http', hostname: '', port: '' as string | number }
 
+interface AddProxyProps {
+  /** Resolves when the entry is stored. */
+  onAdd(entry: ProxyEntry): Promise<void>
+}
+
 /** A button, and the form behind it, which keeps what was typed. */
-export function AddProxy({ onAdd }: { onAdd(entry: ProxyEntry): void }) {
+export function AddProxy({ onAdd }: AddProxyProps) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
   const [entry, setEntry] = useState(emptyEntry)
-  const save = (event: FormEvent) => {
+  const save = async (event: FormEvent) => {
     event.preventDefault()
     const { port, ...place } = entry
-    onAdd({ ...place, ...(port !== '' && { port: Number(port) }) } as ProxyEntry)
-    toast.success(t('sivu242', '保存成功'))
-    setOpen(false)
+    try {
+      await onAdd({ ...place, ...(port !== '' && { port: Number(port) }) } as ProxyEntry)
+      toast.success(t('sivu242', '保存成功'))
+      setOpen(false)
+    } catch (error) {
+      toast.error(t('sivu243', '保存失败'), messageOf(error))
+    }
   }
   return (
     <Popover opened={isOpen} onChange={setOpen} position="bottom-start" width={320} trapFocus returnFocus>

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { notifications } from '@mantine/notifications'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Answers, fakeHost } from '../../dev/fake-host'
 import '../../dev/test-dom'
 import type { ProxySetting } from '../../common/types'
@@ -14,6 +14,7 @@ const answers: Answers = {
     return {}
   },
 }
+const changeSetting = answers['setting.changeSetting']
 const fake = fakeHost(answers)
 globalThis.SIVU = fake.host
 globalThis.hostChannel = fake.hostChannel
@@ -64,6 +65,18 @@ test('the list stays whatever the mode, and one entry at most is in use', async 
   await screen.findByText('Saved')
   expect(radio('socks5 c:').checked).toBe(true)
   expect(radio('http b:1').checked).toBe(false)
+})
+
+test("an entry that can't be stored stays in its form", async () => {
+  await open({ type: 'custom', proxy: [] })
+  onTestFinished(() => void Object.assign(answers, { 'setting.changeSetting': changeSetting }))
+  answers['setting.changeSetting'] = () => Promise.reject(new Error('No space left'))
+  press('Add')
+  fireEvent.change(await screen.findByRole('textbox', { name: 'Hostname' }), { target: { value: 'c' } })
+  press('Save')
+  await screen.findByText('No space left')
+  expect(screen.queryByText('Saved')).toBeNull()
+  expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Hostname' }).value).toBe('c')
 })
 
 test('a test shows its time, and what fails is marked until the next one', async () => {

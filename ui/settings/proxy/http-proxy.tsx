@@ -16,7 +16,8 @@ export const HttpProxy = observer(function HttpProxy() {
   const { type = 'none', proxy: entries = [] } = settingStore.settings.proxy ?? {}
   const store = (proxy: ProxySetting) => settingStore.updateSetting('proxy', proxy)
   const storeEntries = (proxy: ProxyEntry[]) => store({ type, proxy })
-  const add = (entry: ProxyEntry) => storeEntries(activate([...entries, entry], entry))
+  const add = (entry: ProxyEntry) =>
+    settingStore.storeSetting('proxy', { type, proxy: activate([...entries, entry], entry) })
   const isCustom = type === 'custom'
   return (
     <>

@@ -34,8 +34,8 @@ export function menuActionsOf(
   t: LookUp,
 ): MenuAction[] {
   const { batchId, status } = task
-  const told = (word: string, act: (batchId: string) => unknown) => () => {
-    act(batchId)
+  const told = (word: string, act: (batchId: string) => unknown) => async () => {
+    await act(batchId)
     toast.success(t('sivu328', '操作成功'), word)
   }
   const actions: MenuAction[] = []
