@@ -2,19 +2,10 @@
 import { host } from '../../common/host'
 import type { Stores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
-import { session } from '../../library'
 import { tabsStore } from '../../navigation'
 import { ParsedDocument } from './parsed-document'
 
 const documents = new Map<string, ParsedDocument>()
-const runs = () => [...documents.values()].map(({ translations }) => translations.run)
-
-session.register({
-  hasJobs: () => runs().some(({ isRunning }) => isRunning),
-  cancelJobs() {
-    for (const run of runs()) run.cancel()
-  },
-})
 
 export function openParsedDocument(stores: Stores, file: LibraryFileRecord): ParsedDocument {
   const key = `${file.workspaceId}:${file.fileId}`

@@ -4,7 +4,7 @@ import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { toast } from '../../kit'
-import { session, type TranslatesStore } from '../../library'
+import type { TranslatesStore } from '../../library'
 import {
   type PluginTranslateService,
   type ReadingMode,
@@ -34,7 +34,6 @@ export class OpenDocx {
   /** What this tab has translated, by key. It is shown before it is stored. */
   readonly #recent = new Map<string, string>()
   readonly #stopUpdatingView: () => void
-  readonly #leaveSession: () => void
   #rendered: RenderedDocx | undefined
 
   constructor(
@@ -44,7 +43,6 @@ export class OpenDocx {
     this.run = new TranslationRun(translateService)
     this.translations = new StoredTranslations(file, translatesStore)
     makeObservable(this, { status: observableRef, paragraphs: observableRef, translateParams: observableRef })
-    this.#leaveSession = session.register({ hasJobs: () => this.run.isRunning, cancelJobs: this.run.cancel })
     this.#stopUpdatingView = reaction(
       () => [this.translateParams, this.translations.contents],
       () => this.#applyDocViewMode(),
@@ -117,7 +115,6 @@ export class OpenDocx {
 
   dispose() {
     this.run.dispose()
-    this.#leaveSession()
     this.#stopUpdatingView()
     this.translations.dispose()
   }

@@ -10,7 +10,7 @@ import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 import { changeHistory } from '../history/history-file'
 import type { TranslateStartParams } from '../params'
-import { translateTexts } from '../run/translation-run'
+import { translateTexts } from '../run/translate-texts'
 import type { PluginTranslateService } from '../service/translate-service'
 
 export type QuickResult =

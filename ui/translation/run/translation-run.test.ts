@@ -3,6 +3,7 @@ import '../../dev/test-dom'
 import { notifications } from '@mantine/notifications'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PluginTranslateReply } from '../../../bridge/plugins'
+import { session } from '../../library'
 import { toStartParams } from '../panel/translation-choice'
 import { scriptedService, translated } from '../testing/scripted-service'
 import { TranslationRun } from './translation-run'
@@ -17,6 +18,7 @@ test('a second start stops the first, whose end does not touch it', async () => 
   const { service, sent } = scriptedService((texts, index) => (index ? translated(texts) : undefined))
   const run = new TranslationRun(service)
   const first = run.start(paramsFor('service'), async (job) => void (await job.translate(['a'])))
+  expect(session.hasJobs).toBe(true) // so that nobody leaves the workspace without being asked
   await vi.waitUntil(() => sent.length)
   const items: unknown[] = []
   const second = run.start(paramsFor('service'), async (job) => {
@@ -26,7 +28,7 @@ test('a second start stops the first, whose end does not touch it', async () => 
   })
   expect(await second).toBe('done')
   expect(items).toEqual(['cancelled', true, 37, [0, '译b']])
-  expect(run.isRunning).toBe(false)
+  expect([run.isRunning, session.hasJobs]).toEqual([false, false])
   expect(notices).not.toHaveBeenCalled()
 })
 

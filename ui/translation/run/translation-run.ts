@@ -1,17 +1,14 @@
 // The translation that runs for one document: its stop mark, its progress, and the notice when it fails.
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import { isRecord, messageOf, textOf } from '../../../base/values'
-import { customEvents, eventBus } from '../../common/events'
+import { messageOf } from '../../../base/values'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
+import { session } from '../../library'
 import type { TranslateStartParams } from '../params'
-import { incompleteReplyError, TranslationCancelledError } from '../service/failures'
-import type { PluginTranslateService } from '../service/translate-service'
+import { TranslationCancelledError } from '../service/failures'
+import { type ItemListener, type TranslatingService, translateTexts } from './translate-texts'
 
 export type TranslationOutcome = 'done' | 'failed' | 'cancelled'
-
-/** Gets a translation as soon as it is known. A plugin may report the same index again with more text. */
-export type ItemListener = (index: number, text: string) => void
 
 export interface TranslationJob {
   /** Aborted by Cancel, by a newer start and by `dispose`. */
@@ -21,18 +18,16 @@ export interface TranslationJob {
   setProgress(done: number, total: number): void
 }
 
-type Service = Pick<PluginTranslateService, 'getPluginTranslate' | 'stop'>
-
 export class TranslationRun {
   /** Those of the translation that is running. */
   params: TranslateStartParams | undefined = undefined
   /** From 0 to 100. */
   progress = 0
 
-  readonly #service: Service
+  readonly #service: TranslatingService
   #controller: AbortController | undefined
 
-  constructor(service: Service) {
+  constructor(service: TranslatingService) {
     this.#service = service
     makeObservable(this, { params: observableRef, progress: observableRef })
   }
@@ -43,7 +38,8 @@ export class TranslationRun {
 
   /**
    * Stops the translation before it and runs `work`, which translates the document's units and stores them. Whatever
-   * `work` throws is shown in one notice, unless the run was stopped. Never rejects.
+   * `work` throws is shown in one notice, unless the run was stopped. Never rejects. Until it ends, the user is asked
+   * before another workspace is opened.
    */
   async start(
     params: TranslateStartParams,
@@ -54,6 +50,7 @@ export class TranslationRun {
     const { signal } = controller
     this.#controller = controller
     this.#show(params, 0)
+    const leaveSession = session.register({ hasJobs: () => true, cancelJobs: this.cancel })
     try {
       await work({
         signal,
@@ -69,6 +66,7 @@ export class TranslationRun {
       toast({ description: messageOf(error) || storeMessage('sivu596', '翻译失败'), variant: 'destructive' })
       return 'failed'
     } finally {
+      leaveSession()
       if (this.#controller === controller) this.cancel()
     }
   }
@@ -89,43 +87,4 @@ export class TranslationRun {
       this.progress = progress
     })
   }
-}
-
-/** Gives both paths of the service one form: a text for each input, or an error with the text to show. */
-export async function translateTexts(
-  service: Service,
-  params: TranslateStartParams,
-  texts: string[],
-  { signal, onItem }: { signal: AbortSignal; onItem?: ItemListener },
-): Promise<string[]> {
-  if (signal.aborted) throw new TranslationCancelledError()
-  if (!texts.length) return []
-  const { fileId, translateId, lang, pluginId, forceRetranslate, replaceOriginal, ...choice } = params
-  const { signalId } = params
-  const stop = () => service.stop(signalId)
-  signal.addEventListener('abort', stop)
-  const stopListening = eventBus.on(customEvents.translateProgress, ({ signalId: sender, message }) => {
-    if (sender !== signalId || signal.aborted || !isRecord(message)) return
-    const { index, text } = message
-    if (typeof index === 'number' && index in texts && typeof text === 'string') onItem?.(index, text)
-  })
-  try {
-    const request = { ...choice, inputs: texts.map((text) => ({ text })), targetLanguage: lang }
-    const reply = await service.getPluginTranslate(pluginId, request, { fileId, signalId, translateId })
-    if (signal.aborted) throw new TranslationCancelledError()
-    if (reply.success) return requireOneForEach(texts, reply.data)
-    throw new Error(
-      reply.error?.message || storeMessage('sivu763', '翻译失败，请检查网络代理或插件配置后再重试...'),
-    )
-  } finally {
-    stopListening()
-    signal.removeEventListener('abort', stop)
-  }
-}
-
-function requireOneForEach(texts: string[], data: unknown): string[] {
-  const outputs = [data].flat().map((output) => textOf(isRecord(output) ? output.text : output))
-  const isComplete = outputs.length === texts.length && texts.every((text, i) => outputs[i] || !text.trim())
-  if (!isComplete) throw incompleteReplyError()
-  return outputs
 }
