@@ -233,6 +233,8 @@ export interface RetrievalFile extends DocumentPlace {
 
 export interface RetrieveContextsRequest {
   query: string
+  /** By which `agent.cancelChat` stops it. */
+  signalId?: string
   files: RetrievalFile[]
   /** 8 without it. */
   topKPerFile?: number

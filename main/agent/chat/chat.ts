@@ -47,9 +47,11 @@ export const chatRequests = ({ window }: GroupContext) => {
       reply('Failed to cancel chat', async () => {
         const signalId = textOf(chat?.signalId)
         if (!signalId) throw new Error('signalId is required')
-        const stoppedService =
-          chat.mode !== 'agent' && (running.service.stop(signalId) || runningEmbeddings.stop(signalId))
-        return { interrupted: stoppedService || (chat.mode !== 'service' && running.agent.stop(signalId)) }
+        const isSearchStopped = runningEmbeddings.stop(signalId) // which comes before a question of either mode
+        const isAnswerStopped =
+          (chat.mode !== 'agent' && running.service.stop(signalId)) ||
+          (chat.mode !== 'service' && running.agent.stop(signalId))
+        return { interrupted: isSearchStopped || isAnswerStopped }
       }),
   } satisfies Handlers
 }

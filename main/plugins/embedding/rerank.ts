@@ -18,6 +18,7 @@ export async function requestRerank(
   query: string,
   documents: string[],
   topN?: number,
+  signal?: AbortSignal,
 ): Promise<Ranking[]> {
   if (!query.trim() || documents.length === 0) return []
   const items = await askProvider({
@@ -27,6 +28,7 @@ export async function requestRerank(
     listNames: ['results', 'data'],
     timeoutMs: TIMEOUT_MS,
     failure: 'Rerank request failed',
+    signal,
   })
   return (items as OpenRecord[])
     .map((item, position) => ({

@@ -16,7 +16,9 @@ export const retrievalRequests = {
   'plugin.retrieveContexts': (query) =>
     reply('检索上下文失败', async () => {
       try {
-        return await retrieveContexts(query)
+        return await runningEmbeddings.run(query.signalId || createUuid(), (signal) =>
+          retrieveContexts(query, signal),
+        )
       } catch (error) {
         appLogger.error('[plugin:retrieve-contexts][error]', { message: (error as Error).message })
         throw error

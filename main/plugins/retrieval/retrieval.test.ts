@@ -191,6 +191,15 @@ test('a stopped request embeds no further; another that waits for the same docum
   expect(await other).toMatchObject({ data: { vectorCount: 90 } })
 })
 
+test('a search that is stopped embeds no further', async () => {
+  const files = ['one.txt', 'two.txt'].map((name) => document(name, whales))
+  const search = retrieve({ query: 'whale', files, signalId: 'wiki' })
+  while (!(await service.log()).length) await new Promise(setImmediate)
+  expect(runningEmbeddings.stop('wiki')).toBe(true)
+  await expect(search).rejects.toThrow('abort')
+  expect(await service.log()).toHaveLength(1)
+})
+
 test.each([
   ['bow-error', 'quota used up'],
   ['bow-none', '"bow-none" of Words answered without vectors'],

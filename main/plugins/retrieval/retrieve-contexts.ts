@@ -11,7 +11,10 @@ import { findLibraryDocuments, usableFiles } from './library-documents'
 import { describeChunkLocation } from './locator'
 import { type ModelChoice, resolveEmbeddingService, resolveRerankService } from './model-choice'
 
-export async function retrieveContexts(request: RetrieveContextsRequest): Promise<RetrievalResult> {
+export async function retrieveContexts(
+  request: RetrieveContextsRequest,
+  signal: AbortSignal,
+): Promise<RetrievalResult> {
   const query = textOf(request.query)
   const files = usableFiles(request.files)
   const limits = readLimits(request)
@@ -23,8 +26,8 @@ export async function retrieveContexts(request: RetrieveContextsRequest): Promis
     serviceId: request.embeddingServiceId,
     modelId: request.embeddingModelId,
   })
-  const candidates = await findCandidates(query, request, choice, limits)
-  const { hits: ranked, rerank } = await rerankHits(query, candidates, request)
+  const candidates = await findCandidates(query, request, choice, limits, signal)
+  const { hits: ranked, rerank } = await rerankHits(query, candidates, request, signal)
   const hits = capHits(ranked, limits)
   const grouped = groupHits(hits)
 
@@ -79,13 +82,17 @@ async function findCandidates(
   { files, ensureEmbeddings }: RetrieveContextsRequest,
   choice: ModelChoice,
   { topKPerFile, similarityThreshold, chunkMaxChars }: Limits,
+  signal: AbortSignal,
 ): Promise<RetrievalHit[]> {
   const documents = await findLibraryDocuments(files)
   const store = await openVectorStore(choice.modelKey)
   if (ensureEmbeddings !== false) {
-    for (const document of documents) await ensureDocumentEmbedded(choice, store, document)
+    for (const document of documents) {
+      signal.throwIfAborted()
+      await ensureDocumentEmbedded(choice, store, document, undefined, signal)
+    }
   }
-  const [embedded] = await requestEmbeddings(choice.service, choice.modelId, [query], 'query')
+  const [embedded] = await requestEmbeddings(choice.service, choice.modelId, [query], 'query', signal)
   if (!embedded) throw new Error('Failed to generate query embedding')
 
   const byId = new Map(documents.map((document) => [document.fileId, document]))
@@ -123,10 +130,12 @@ async function rerankHits(
   query: string,
   hits: RetrievalHit[],
   request: RetrieveContextsRequest,
+  signal: AbortSignal,
 ): Promise<Ranked> {
   try {
-    return await rerankBy(query, hits, request)
+    return await rerankBy(query, hits, request, signal)
   } catch (error) {
+    signal.throwIfAborted()
     const message = (error instanceof Error && error.message) || 'rerank failed'
     const { rerankServiceId, rerankModelId } = request
     appLogger.warn('[plugin:retrieve-contexts][rerank][failed]', { message, rerankServiceId, rerankModelId })
@@ -138,6 +147,7 @@ async function rerankBy(
   query: string,
   hits: RetrievalHit[],
   { rerankServiceId, rerankModelId, rerankTopN = 0 }: RetrieveContextsRequest,
+  signal: AbortSignal,
 ): Promise<Ranked> {
   const unchanged: Ranked = { hits, rerank: { applied: false } }
   if (hits.length < 2) return unchanged
@@ -145,7 +155,7 @@ async function rerankBy(
   if (!choice) return unchanged
   const topN = rerankTopN > 0 && Number.isFinite(rerankTopN) ? countOf(rerankTopN, 1) : hits.length
   const texts = hits.map(({ text }) => text)
-  const ranking = await requestRerank(choice.service, choice.modelId, query, texts, topN)
+  const ranking = await requestRerank(choice.service, choice.modelId, query, texts, topN, signal)
   if (ranking.length === 0) return unchanged
 
   const rest = new Set(hits)

@@ -43,6 +43,8 @@ export interface ContextSources {
   mode: ChatMode
   services: readonly AgentService[]
   retrieval: QARetrievalSettings
+  /** By which the host is told to stop. */
+  signalId: string
   isStopped(): boolean
 }
 
@@ -113,7 +115,7 @@ async function readText(host: Sivu, file: ChatContextFile): Promise<ReadText | u
 /** The chat goes on without passages when the search fails or takes too long. */
 async function retrieve(
   host: Sivu,
-  { query, documents, services, retrieval }: ContextSources,
+  { query, documents, services, retrieval, signalId }: ContextSources,
 ): Promise<Chunk[]> {
   const files = documents.ofLibrary.flatMap(({ fileId, fileName: name, path = '', workspaceId, classify }) =>
     classify ? { fileId, name, path, workspaceId, classify } : [],
@@ -122,7 +124,7 @@ async function retrieve(
   if (!request) return []
   try {
     const answer = await promiseWithTimeout(
-      host.plugin.retrieveContexts(request),
+      host.plugin.retrieveContexts({ ...request, signalId }),
       RETRIEVAL_TIMEOUT_MS,
       `retrieval timeout after ${RETRIEVAL_TIMEOUT_MS}ms`,
     )

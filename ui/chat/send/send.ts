@@ -51,6 +51,7 @@ export async function sendQuestion(
     services,
     retrieval,
     mode: run.mode,
+    signalId: run.chatId,
     isStopped: () => run.isStopped,
   })
   if (run.isStopped) return undefined

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import type { StreamChatRequest } from '../../../bridge/ai'
+import type { RetrieveContextsRequest, StreamChatRequest } from '../../../bridge/ai'
 import type { LearningWorkflowId } from '../record'
 import { failWith, replyWith, ScriptedModel } from '../testing/scripted-model'
 import { openWikis } from '../testing/wiki-window'
@@ -91,6 +91,19 @@ test('Stop cancels the request under way and sends no other', async () => {
   expect(scripted.cancelled).toEqual([scripted.questions[0]?.signalId])
   expect(scripted.questions).toHaveLength(1)
   expect(onDisk().generationRequests).toMatchObject([{ status: 'failed', note: '已停止。' }])
+})
+
+test('Stop also ends the search in the sources, for which whole books may be embedded', async () => {
+  const scripted = new ScriptedModel()
+  const search = vi.fn((_: RetrieveContextsRequest) => new Promise<never>(() => {}))
+  const { store, files } = await openWikis([{ wikiId: 'w', sourceFileIds: ['a'], sources: [indexed('a')] }], {
+    ...scripted.answers,
+    'plugin.retrieveContexts': search,
+  })
+  void store.generateStudyPlan('w', { ...model, workspaceFiles: files() })
+  await vi.waitFor(() => expect(search).toHaveBeenCalled())
+  store.stopJob('w')
+  expect(scripted.cancelled).toEqual([search.mock.lastCall?.[0].signalId])
 })
 
 test('an exam paper gives a diagnosis and questions; a second run leaves what the learner has written', async () => {

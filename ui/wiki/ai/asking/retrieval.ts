@@ -1,6 +1,5 @@
 // The passages of the sources that come closest to what is asked.
 import { pick, uniqBy } from 'es-toolkit'
-import { promiseWithSignal } from '../../../../base/timeout'
 import { isRecord } from '../../../../base/values'
 import type { RetrievalHit, RetrieveContextsRequest } from '../../../../bridge/ai'
 import {
@@ -39,16 +38,16 @@ export async function retrieveHits(
   { maxHits, ...limits }: RetrievalLimits,
   failedText: string,
 ): Promise<RetrievalHit[]> {
-  const reply = await promiseWithSignal(
+  const reply = await job.request(host, 'service', (signalId) =>
     host.plugin.retrieveContexts({
       query,
+      signalId,
       files: files.map((file) => pick(file, ['fileId', 'name', 'path', 'workspaceId', 'classify'])),
       ...limits,
       chunkMaxChars: MAX_HIT_CHARS,
       ensureEmbeddings: true,
       ...normalizeRetrievalConfig(options.retrieval),
     }),
-    job.signal,
   )
   if (!reply.success) throw new Error(reply.error.message || failedText)
   return dedupeHits(normalizeRetrievalHits(reply.data.hits)).slice(0, maxHits)
