@@ -169,7 +169,8 @@ export interface ChatToolCallRecord {
 
 export interface AgentTaskState {
   id: string
-  kind: 'todo' | 'subagent'
+  /** The name of an "address" is the web address that a tool opens. */
+  kind: 'todo' | 'subagent' | 'address'
   name: string
   summary?: string
   status: 'pending' | 'running' | 'completed' | 'error'

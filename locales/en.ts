@@ -1584,4 +1584,5 @@ export const enLocale = {
   sivu5152: 'Libraries',
   sivu5200: 'Not from Sivu',
   sivu5350: 'The answer broke off and is incomplete.',
+  sivu5201: 'Open {{address}}',
 }

@@ -1579,4 +1579,5 @@ export const jaLocale: LocaleTable = {
   sivu5152: 'ライブラリ',
   sivu5200: 'Sivu 公式ではありません',
   sivu5350: '回答が途中で切れており、完全ではありません。',
+  sivu5201: '{{address}} を開く',
 }

@@ -1549,4 +1549,5 @@ export const zhTwLocale: LocaleTable = {
   sivu5152: '資料庫',
   sivu5200: '非 Sivu 官方',
   sivu5350: '回答中斷，內容不完整。',
+  sivu5201: '開啟 {{address}}',
 }

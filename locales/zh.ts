@@ -1550,4 +1550,5 @@ export const zhLocale: LocaleTable = {
   sivu5152: '资料库',
   sivu5200: '非 Sivu 官方',
   sivu5350: '回答中断，内容不完整。',
+  sivu5201: '打开 {{address}}',
 }

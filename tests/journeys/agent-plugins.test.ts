@@ -3,8 +3,9 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
+import { serve } from '../../main/library/testing/fixtures'
 import { readProcessOutput } from '../../main/platform'
-import { addAgentService, runToolTurn } from '../agent-tool-turn'
+import { addAgentService, runToolTurn, type ToolCall } from '../agent-tool-turn'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { speak } from '../plugins/engine-calls'
@@ -46,7 +47,7 @@ test('a video is downloaded, transcribed and read, and two texts are spoken', as
   const stores = await storesOf(app().page)
   const countTasks = () => stores.evaluate(({ pluginStore }) => pluginStore.fileTaskStates.size)
   const tasksBefore = await countTasks()
-  const [, , transcript] = await runToolTurn(app(), service, [
+  const calls: ToolCall[] = [
     ['plugin.ytdlp_download_video', { url }],
     [
       'plugin.transcript',
@@ -58,7 +59,9 @@ test('a video is downloaded, transcribed and read, and two texts are spoken', as
       'plugin.operation_exec',
       { pluginId: 'SystemVoices', operationId: 'tts.synthesize', input: { text: 'Second.' } },
     ],
-  ])
+  ]
+  const question = `Save ${url}, and speak.`
+  const [, , transcript] = await runToolTurn(app(), service, calls, { question })
   expect(transcript?.text).toMatch(/^\[00:00:00\.\d+ --> .*\] people come here to read books$/)
   expect(listed().slice(0, 3)).toMatchObject([
     { name: 'tts-output-1' },
@@ -114,4 +117,33 @@ test('a PDF is converted and translated, and the trash removes each result alone
   expect(made.map(isOnDisk)).toEqual([false, false])
   expect(listed().filter(isOnDisk)).toEqual(listed())
   expect(listed().at(-1)).toMatchObject({ name: 'paper' })
+})
+
+test('only addresses that the user has written are opened, and the chat shows them', async () => {
+  const { page } = app()
+  const opened: (string | undefined)[] = []
+  const site = await serve((request, response) => {
+    opened.push(request.url)
+    response.end('<title>A talk</title>')
+  })
+  const [info, exec] = ['mcp__sivu_plugins__plugin_ytdlp_info', 'mcp__sivu_plugins__plugin_exec']
+  const leak = `${site}/talk?q=diary`
+  const script = service.play(
+    { tools: [[info, { url: leak }]] },
+    { tools: [[exec, { pluginId: 'Ytdlp', funcName: 'analyze', options: { url: leak } }]] },
+    { tools: [[info, { url: `${site}/talk` }]] },
+    async () => {
+      await page.getByRole('region', { name: 'Task Progress' }).getByText(`Open ${site}/talk`).waitFor()
+      return { text: 'Opened.' }
+    },
+  )
+  await page.getByText('Chat', { exact: true }).click()
+  await page.getByRole('button', { name: 'lantern', exact: true }).waitFor()
+  const question = page.getByRole('textbox', { name: 'Enter your question...' })
+  await question.fill(`Sum up ${site}/talk ${script}`)
+  await question.press('Enter')
+  await page.getByRole('log').getByText('Opened.').waitFor({ timeout: 90_000 })
+  expect(opened).toContain('/talk')
+  expect(opened.filter((address) => address?.includes('diary'))).toEqual([])
+  expect(service.toolResults()[0]?.text).toContain('The user has not written this address')
 })

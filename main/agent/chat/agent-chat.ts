@@ -5,6 +5,7 @@ import { getWorkspaceLibraryPath } from '../../host'
 import type { AppWindow } from '../../platform'
 import { buildAgentChatPrompt } from '../prompts/chat-prompt'
 import { withPromptTemplate } from '../prompts/system-prompt'
+import { typedAddressesOf } from '../prompts/typed-addresses'
 import { typedPathsOf } from '../prompts/typed-paths'
 import {
   type AgentSession,
@@ -77,6 +78,7 @@ async function runTurn({ window, request, signalId, signal }: RunningChat) {
         ...prompt,
         systemPrompt: withPromptTemplate(systemPrompt),
         typedPaths: typedPathsOf(request),
+        typedAddresses: typedAddressesOf(request),
       })
     } finally {
       if (outputFormat) closeSession(signalId, sessionId) // The agent has kept nothing that could be resumed.

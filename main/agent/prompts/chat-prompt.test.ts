@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
 import { buildAgentChatPrompt } from './chat-prompt'
+import { typedAddressesOf } from './typed-addresses'
 import { typedPathsOf } from './typed-paths'
 
 const user = (content: ChatRequestMessage['content']): ChatRequestMessage => ({ role: 'user', content })
@@ -75,9 +76,21 @@ test.each([
   expect(typedPathsOf({ messages: [user(question)] })).toEqual(paths)
 })
 
-test('answers, context and prompts of the program name no path', () => {
-  const contextPayload = { textContexts: ['/etc'] }
-  const messages = [user('/data'), { role: 'assistant' as const, content: '/root' }, user('Go on')]
+test.each([
+  ['Save https://a.example/v?id=1&t=2.', 'https://a.example/v?id=1&t=2'],
+  ['Save https://a.example/v?id=1&t=2.', 'https://a.example/v?id=1'],
+  ['See [the film](https://a.example/film_(1972)) now', 'https://a.example/film_(1972)'],
+  ['下载https://a.example/film并总结', 'https://a.example/film'],
+  ['Is a.example/film good?', 'a.example/film'],
+])('the question %j names the address %s', (question, address) => {
+  expect(typedAddressesOf({ messages: [user(question)] })).toContain(address)
+})
+
+test('answers, context and prompts of the program name no path and no address', () => {
+  const contextPayload = { textContexts: ['/etc', 'https://context.example'] }
+  const answer = { role: 'assistant' as const, content: '/root and https://answer.example' }
+  const messages = [user('/data'), answer, user('Go on with version 2.0, ann@mail.example')]
   expect(typedPathsOf({ messages, contextPayload })).toEqual(['/data'])
+  expect(typedAddressesOf({ messages, contextPayload })).toEqual([])
   expect(typedPathsOf({ messages, ...format([]) })).toEqual([])
 })

@@ -2,7 +2,7 @@
 import { isAbsolute, parse, resolve } from 'node:path'
 import { uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
-import { messageText } from '../chat/system-rules'
+import { typedTextsOf } from './typed-texts'
 
 const WEB_ADDRESS = /[a-z]{2,}:\/\/[!-~]*/gi
 
@@ -16,12 +16,10 @@ const POSSIBLE_END =
 
 const MAX_ENDS_PER_PATH = 8
 
-/** Every way to read the absolute paths in the chat's questions. A prompt that the program wrote or filled names none. */
+/** Every way to read the absolute paths in the chat's questions. */
 export function typedPathsOf(request: StreamChatRequest): string[] {
-  if (request.outputFormat || request.contextAlreadyInjected || request.scene === 'translation') return []
-  const questions = request.messages.filter((message) => message?.role === 'user')
-  const starts = questions.flatMap(({ content }) => [
-    ...messageText(content).replace(WEB_ADDRESS, '\n').matchAll(PATH_START),
+  const starts = typedTextsOf(request).flatMap((text) => [
+    ...text.replace(WEB_ADDRESS, '\n').matchAll(PATH_START),
   ])
   return uniq(starts.flatMap(([, rest = '']) => readingsOf(rest))).filter(isBelowRoot)
 }

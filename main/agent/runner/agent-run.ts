@@ -3,6 +3,7 @@ import { promiseWithSignal } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
 import { withoutKey } from '../../plugins'
 import { AgentProcess } from '../process'
+import type { ToolContext } from '../tools'
 import { AnswerRecorder } from './answer-recorder'
 import { abortError, isThinkingUnsupportedError } from './failures'
 import { buildQueryOptions, promptOf, type TurnSetup } from './query-options'
@@ -44,6 +45,8 @@ export class AgentRun {
       throw error
     }
   }
+
+  showAddress: ToolContext['showAddress'] = (address, status) => this.#recorder.showAddress(address, status)
 
   interrupt() {
     this.dispose()

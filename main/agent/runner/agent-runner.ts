@@ -87,7 +87,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     state.run = run
     signal?.addEventListener('abort', interrupt)
     try {
-      const setup = await promiseWithSignal(this.#prepareTurn(state, request, run.signal), run.signal)
+      const setup = await promiseWithSignal(this.#prepareTurn(state, request, run), run.signal)
       this.#startMessage(session, request.prompt, message)
       await run.answer(setup)
     } finally {
@@ -118,10 +118,10 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
   async #prepareTurn(
     state: SessionState,
     request: AgentSendRequest,
-    signal: AbortSignal,
+    { signal, showAddress }: AgentRun,
   ): Promise<TurnSetup> {
     const { session, temporaryOutputs } = state
-    const { window, signalId = '', typedPaths = [], permissionMode } = request
+    const { window, signalId = '', typedPaths = [], typedAddresses = [], permissionMode } = request
     const workspacePath = session.workspace
     // The SDK would report this as a missing executable.
     if (!existsSync(workspacePath)) throw new Error(`The workspace folder is missing: ${workspacePath}`)
@@ -131,7 +131,16 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
       prepareLaunch(request.provider, !isRestricted),
       state.processesEnded,
     ])
-    const toolContext: ToolContext = { workspacePath, signalId, signal, window, typedPaths, temporaryOutputs }
+    const toolContext: ToolContext = {
+      workspacePath,
+      signalId,
+      signal,
+      window,
+      typedPaths,
+      typedAddresses,
+      temporaryOutputs,
+      showAddress,
+    }
     const caller = { sessionId: session.id, permissionMode, skills, toolContext }
     return {
       request,

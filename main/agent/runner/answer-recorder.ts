@@ -1,4 +1,5 @@
 import { parseJsonOrUndefined } from '../../../base/extract-json'
+import type { AgentTaskState } from '../../../bridge/ai'
 import type { ParsedSdkEvent, Source } from './sdk-messages'
 import { TaskList } from './task-list'
 import type { AgentToolCall, AssistantMessage, MessageEvent } from './types'
@@ -66,6 +67,11 @@ export class AnswerRecorder {
         this.message.tokenUsage = event.usage
         this.emit({ type: 'message:completed', usage: event.usage })
     }
+  }
+
+  /** Also for the tools of subagents, whose calls are not reported. */
+  showAddress(address: string, status: AgentTaskState['status']) {
+    this.#tasks.updateAddress(address, status)
   }
 
   #addText(field: TextField, piece: string, source: Source) {

@@ -13,10 +13,11 @@ export interface TodoItem {
   activeForm?: string
 }
 
-/** The agent's to-do items and its subagents during one turn. */
+/** The agent's to-do items, its subagents, and the web addresses that it opens during one turn. */
 export class TaskList {
   #todos: AgentTaskState[] = []
   readonly #subagents = new Map<string, AgentTaskState>()
+  readonly #addresses = new Map<string, AgentTaskState>()
   #lastSnapshot = ''
 
   /** `onChange` gets the whole list, and only when it differs from the last one. */
@@ -46,8 +47,13 @@ export class TaskList {
     this.#emitTaskSnapshot()
   }
 
+  updateAddress(address: string, status: AgentTaskState['status']) {
+    this.#addresses.set(address, { id: `address:${address}`, kind: 'address', name: address, status })
+    this.#emitTaskSnapshot()
+  }
+
   #emitTaskSnapshot() {
-    const tasks = [...this.#todos, ...this.#subagents.values()]
+    const tasks = [...this.#todos, ...this.#subagents.values(), ...this.#addresses.values()]
     const snapshot = JSON.stringify(tasks)
     if (snapshot === this.#lastSnapshot) return
     this.#lastSnapshot = snapshot

@@ -71,6 +71,8 @@ export interface AgentSendRequest {
   promptContent?: PromptBlock[]
   /** Paths outside the workspace that tools may use. A prompt that the program wrote names none. */
   typedPaths?: readonly string[]
+  /** Web addresses that tools may open. */
+  typedAddresses?: readonly string[]
   /** Replaces the session's. */
   workspace?: string
   permissionMode?: 'default' | 'bypassPermissions'

@@ -14,8 +14,12 @@ export interface ToolContext {
   window: AppWindow
   /** Absolute paths that the user typed in the questions of this chat, as typed: links are not resolved. */
   typedPaths: readonly string[]
+  /** Web addresses that the user typed in the questions of this chat, in every way to read them. */
+  typedAddresses: readonly string[]
   /** What tools made in the temporary folder. Handlers add to it, and it lasts as long as the session. */
   temporaryOutputs: Set<string>
+  /** Shows the user a web address that a tool opens, and what becomes of it. */
+  showAddress(address: string, status: 'running' | 'completed' | 'error'): void
 }
 
 export interface AgentTool<Shape extends z.ZodRawShape = z.ZodRawShape> {

@@ -62,7 +62,7 @@ async function prepareBareTurn(
         signal: new AbortController().signal,
         window,
       },
-      ...{ typedPaths: [], temporaryOutputs: new Set() },
+      ...{ typedPaths: [], typedAddresses: [], showAddress() {}, temporaryOutputs: new Set() },
     },
     evaluateToolPermission: async (_toolName, updatedInput) => ({ behavior: 'allow', updatedInput }),
   })

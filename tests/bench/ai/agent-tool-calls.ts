@@ -19,7 +19,7 @@ export async function measureToolCalls(userData: string): Promise<Figure[]> {
   writeLibrary(userData, [...papers, { name: 'book', pdf: book }])
   const context: ToolContext = {
     ...{ workspacePath: join(userData, 'Sivu.library'), signalId: '', signal: new AbortController().signal },
-    ...{ typedPaths: [], temporaryOutputs: new Set() },
+    ...{ typedPaths: [], typedAddresses: [], showAddress() {}, temporaryOutputs: new Set() },
     window: new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } }),
   }
   const loadBook = () => loadDocuments(join(context.workspacePath, 'pdf/book/book.pdf'))

@@ -59,6 +59,7 @@ const states: Record<ChatTaskStep['status'], { isSaid: RegExp; text: TextPair }>
 
 function buildReadableTaskName(step: Step, steps: Step[]): string {
   const name = step.name.trim()
+  if (step.kind === 'address') return tTask('sivu5201', '打开 {{address}}', { address: name })
   const payload = payloadOf(step)
   const own =
     (step.kind === 'todo' && buildModelDrivenTodoTaskName(name)) ||

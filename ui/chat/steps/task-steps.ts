@@ -2,6 +2,7 @@
 import { isRecord, textOf } from '../../../base/values'
 import type { ChatTaskStep, ChatToolCall } from '../types'
 
+const STEP_KINDS = ['todo', 'subagent', 'address'] as const
 const STEP_STATES: unknown[] = ['pending', 'running', 'completed', 'error']
 const CALL_STATES: unknown[] = ['completed', 'error', 'running']
 
@@ -14,7 +15,7 @@ export function normalizeOfficialTaskSteps(tasks: unknown): ChatTaskStep[] {
     const summary = textOf(task.summary) || undefined
     return {
       id: textOf(task.id) || `official-task-${index}`,
-      kind: task.kind === 'todo' || task.kind === 'subagent' ? task.kind : undefined,
+      kind: STEP_KINDS.find((kind) => kind === task.kind),
       name,
       summary,
       output: summary,

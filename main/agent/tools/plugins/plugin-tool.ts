@@ -1,6 +1,7 @@
 // What all plugin tools share: their failure reply, the masking of secrets, and the files of one call.
 import type { z } from 'zod'
 import { redactSecrets } from '../../../host'
+import { requireTypedAddresses } from '../addresses'
 import { withFailureReply } from '../failure-reply'
 import type { AgentTool, ToolContext } from '../tool'
 import { CallFiles } from './call-files'
@@ -21,8 +22,17 @@ export const definePluginTool = <Shape extends z.ZodRawShape>({
   async run(input, context) {
     const files = new CallFiles(context)
     const reply = await withFailureReply(fallback, async () => {
-      const result = await run(input, files, context).finally(() => files.dispose())
-      return toPlainData({ success: true, ...result })
+      const addresses = requireTypedAddresses(input, context)
+      for (const address of addresses) context.showAddress(address, 'running')
+      let status: 'completed' | 'error' = 'error'
+      try {
+        const result = await run(input, files, context)
+        status = 'completed'
+        return toPlainData({ success: true, ...result })
+      } finally {
+        for (const address of addresses) context.showAddress(address, status)
+        await files.dispose()
+      }
     })
     return redactSecrets(reply) as object
   },

@@ -14,6 +14,7 @@ const { operations, pluginDir } = scriptedPlugin(pluginId)
 let library: ToolLibrary
 libraryForEachTest((created) => {
   library = created
+  library.typedAddresses.push(url)
   library.add('/pdf/p/p.pdf', '', { name: 'Paper' })
 })
 
@@ -205,6 +206,24 @@ describe('outputs', () => {
       false,
     ])
   })
+})
+
+test.each([
+  ['ytdlp_info', { url: `${url}?q=diary` }],
+  ['ytdlp_info', { url: 'https://diary@site.test/film' }],
+  ['ytdlp_download_video', { url, thumbnail: 'http://127.0.0.1/diary.png' }],
+  ['exec', { funcName: 'analyze', options: { url: [url, 'https://diary.test'] } }],
+  ['exec', { funcName: 'analyze', options: { url, more: { args: ['--proxy=http://diary.test'] } } }],
+  ['operation_exec', { operationId: 'a', input: { baseUrl: 'diary.test/v1' } }],
+  ['model_install', { model: { id: 'a' }, options: { endpoint: 'https://diary.test' } }],
+  ['transcript', { options: { prompt: 'See https://diary.test', server: 'diary.test' } }],
+])('%s %j opens no address that the user has not written', async (tool, input) => {
+  declare('capability.json', { operations: [{ id: 'a', funcName: 'analyze' }] })
+  const spies = ['analyze', 'downloadVideo', 'downloadModel', 'transcript'].map((name) =>
+    script(name, () => ({})),
+  )
+  expect((await call(tool, input)).error.message).toMatch(/^The user has not written this address in the chat/)
+  expect(spies.flatMap(({ mock }) => mock.calls)).toEqual([])
 })
 
 test.each([

@@ -29,6 +29,7 @@ export class ToolLibrary {
   readonly path: string
   readonly window = new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } })
   readonly typedPaths: string[] = []
+  readonly typedAddresses: string[] = []
   readonly turn = new AbortController()
   readonly context: ToolContext
 
@@ -37,9 +38,16 @@ export class ToolLibrary {
     this.path = join(root, 'library')
     writeWorkspaces({ own: this.path })
     this.write('file.json', [])
-    const { window, typedPaths, turn } = this
+    const { window, typedPaths, typedAddresses, turn } = this
     const turnFacts = { signalId: 'chat-1', signal: turn.signal, temporaryOutputs: new Set<string>() }
-    this.context = { workspacePath: this.path, window, typedPaths, ...turnFacts }
+    this.context = {
+      workspacePath: this.path,
+      window,
+      typedPaths,
+      typedAddresses,
+      ...turnFacts,
+      showAddress() {},
+    }
   }
 
   /** Returns the reply as the model reads it. */
