@@ -1583,6 +1583,6 @@ export const enLocale = {
     'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',
   sivu5152: 'Libraries',
   sivu5200: 'Not from Sivu',
-  sivu5350: 'The answer broke off and is incomplete.',
   sivu5201: 'Open {{address}}',
+  sivu5350: 'The answer broke off and is incomplete.',
 }

@@ -1548,6 +1548,6 @@ export const zhTwLocale: LocaleTable = {
   sivu5151: '備份中還有以下伺服器的帳號，Sivu 會向它們傳送您的文字或文件：{{servers}}',
   sivu5152: '資料庫',
   sivu5200: '非 Sivu 官方',
-  sivu5350: '回答中斷，內容不完整。',
   sivu5201: '開啟 {{address}}',
+  sivu5350: '回答中斷，內容不完整。',
 }

@@ -1549,6 +1549,6 @@ export const zhLocale: LocaleTable = {
   sivu5151: '备份中还有以下服务器的账号，Sivu 会向它们发送您的文本或文档：{{servers}}',
   sivu5152: '资料库',
   sivu5200: '非 Sivu 官方',
-  sivu5350: '回答中断，内容不完整。',
   sivu5201: '打开 {{address}}',
+  sivu5350: '回答中断，内容不完整。',
 }
