@@ -222,7 +222,9 @@ test.each([
   const spies = ['analyze', 'downloadVideo', 'downloadModel', 'transcript'].map((name) =>
     script(name, () => ({})),
   )
-  expect((await call(tool, input)).error.message).toMatch(/^The user has not written this address in the chat/)
+  expect((await call(tool, input)).error.message).toMatch(
+    /^The user has not written this address in the chat/,
+  )
   expect(spies.flatMap(({ mock }) => mock.calls)).toEqual([])
 })
 
