@@ -49,6 +49,8 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   /** The window saves its lists, answers `library-paused`, and sends none until `library:resume`. */
   'library:pause': LibraryPause
   'library:resume': LibraryPause
+  /** Another computer or program has changed lists of the library at this path. */
+  'library:change': { path: string }
   /** A sync has changed the stored prompt presets. */
   'presets:change': undefined
   'from-translate-window': unknown

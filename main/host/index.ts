@@ -60,14 +60,16 @@ export {
   type UnzipProgress,
   unzipWith7z,
 } from './seven-zip'
+export { ifMissing, stampOfFile } from './store/file-stamp'
 export * from './store/inside'
 export * from './store/json-file'
 export { jsonSlices, parseJson } from './store/json-text'
-export { keptRecord, readKeptJson, updateKeptJson } from './store/kept-json'
+export { keptRecord, loadKeptJson, readKeptJson } from './store/kept-json'
 export { type Move, moveAllOrNone } from './store/pending-moves'
 export { isUnplacedFile, placeFile, syncFolder } from './store/place-file'
 export { hostText } from './texts'
 export { getTranslateWindow, registerTranslateWindowHandlers } from './translate-window'
 export { setupAutoUpdater } from './updater/update-requests'
+export { forgetUsedLibrary, isUsedLibrary, noteUsedLibrary } from './used-libraries'
 export { createUuid } from './uuid'
 export { webViewRequests } from './web-views'

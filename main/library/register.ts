@@ -2,6 +2,7 @@
 import {
   appLogger,
   type GroupContext,
+  getWorkspaceLibraryPath,
   isStrictlyInside,
   keptRecord,
   notify,
@@ -30,6 +31,7 @@ import { downloadRequests } from './import/downloads'
 import { importRequests } from './import/import'
 import { linkRequests } from './import/link-capture'
 import { archiveRequests } from './import/unpacked-archives'
+import { findSharedChanges, onSharedChange } from './lists/shared-files'
 import { conversationRequests } from './records/conversations'
 import { folderRequests } from './records/folders'
 import { listRequests } from './records/lists'
@@ -77,6 +79,8 @@ export const workspaceRequests: RequestGroup = (context) => {
   removeUnlistedDocuments(removeUnlistedFolder).catch((error) =>
     appLogger.error('Documents that were never listed could not be removed:', error),
   )
+  onSharedChange((path) => notify(context.window, 'library:change', { path }))
+  setInterval(reportSharedChanges, SHARED_CHECK_MS).unref()
   setTimeout(removeOldVersions, CLEAN_UP_DELAY_MS).unref()
   // The lists that the window loads first must come from the library in which they will be stored.
   leaveMissingLibrary().catch((error) => appLogger.error('No other library could be chosen:', error))
@@ -84,6 +88,15 @@ export const workspaceRequests: RequestGroup = (context) => {
 }
 
 const CLEAN_UP_DELAY_MS = 10_000 // The start has the disk to itself.
+
+/** Network drives tell of no changes by themselves. */
+const SHARED_CHECK_MS = 10_000
+
+function reportSharedChanges() {
+  findSharedChanges(getWorkspaceLibraryPath()).catch((error) =>
+    appLogger.warn('The library could not be checked for changes by others:', error),
+  )
+}
 
 async function removeOldVersions() {
   for (const root of [userDataFolder(), ...readWorkspaceList().map(({ path }) => path)])

@@ -1,5 +1,6 @@
 // A sync merges into the stored lists while the window holds copies of them. The host therefore asks the window to save
 // and pause just before it writes; when it has done so, the lists are loaded anew and what was changed meanwhile is sent.
+// When another computer has written into the library, the lists are loaded anew as well.
 import type { Notification } from '../../bridge/pushes'
 import type { HostChannel } from '../common/host'
 import type { LibraryPause } from '../common/types'
@@ -27,8 +28,30 @@ export function followLibraryPauses(
     if (isShown()) await session.reload()
   }
 
+  let changedLibrary: string | undefined
+  let isReloading = false
+
+  /** One load after the other: while one makes way for the next, nothing is saved. */
+  async function reloadChanged() {
+    if (isReloading) return
+    isReloading = true
+    try {
+      while (changedLibrary !== undefined) {
+        const isShown = workspaces.curWorkspace?.path === changedLibrary
+        changedLibrary = undefined
+        if (isShown) await session.reload()
+      }
+    } finally {
+      isReloading = false
+    }
+  }
+
   return channel.on('renderer-message', (_event, message) => {
     const { type, data } = message as Notification
+    if (type === 'library:change') {
+      changedLibrary = data.path
+      reloadChanged().catch((error) => console.error('Changes by others are not shown:', error))
+    }
     if (type === 'library:pause')
       pause(data).catch((error) => console.error('A pause for a sync failed:', error))
     if (type !== 'library:resume') return

@@ -14,19 +14,30 @@ import {
 import { dirname, resolve } from 'node:path'
 import { Emitter } from '../../../base/emitter'
 import type { DamagedFile } from '../../../bridge/records'
-import { type Indent, isLongText, jsonSlices, type KeepItem, parseList } from './json-text'
+import { withFileLock } from './file-lock'
+import { ifMissing, toStamp } from './file-stamp'
+import { type Indent, isLongText, jsonSlices, type KeepItem, parseList, parseText } from './json-text'
 import { placeFile, syncFolder } from './place-file'
 
 /** Undefined: there shall be no file. */
-type Content = string | Uint8Array | Iterable<string> | undefined
+type Content = string | Uint8Array | Iterable<string | Uint8Array> | undefined
 
 /** Called with the whole content when it is needed, as late as possible. */
 type Produce = () => Content | Promise<Content>
 
-interface Waiting {
-  produce: Produce
+export interface SharedContent {
+  content: Iterable<string | Uint8Array>
+  /** Called with the stamp of the written file, before anybody else can write it. */
+  onWritten(stamp: string): void
+}
+
+interface Write {
+  run(path: string): Promise<void>
   /** Whether a later whole write makes this one pointless. */
   replaceable: boolean
+}
+
+interface Waiting extends Write {
   done: Promise<void>
 }
 
@@ -47,7 +58,7 @@ export async function readJson<T>(path: string, fallback: T): Promise<T> {
 export const writeJson = (path: string, value: unknown, indent: Indent = 0): Promise<void> =>
   replaceFile(path, () => jsonSlices(value, indent))
 
-/** Reads, changes and writes in one step: no other write of this path comes between. */
+/** Reads, changes and writes in one step: no other write of this path comes between, not even by another host. */
 export async function updateJson<T>(
   path: string,
   fallback: T,
@@ -56,37 +67,55 @@ export async function updateJson<T>(
   load: (path: string, fallback: T) => Promise<T> = loadJson,
 ): Promise<T> {
   let changed = fallback
-  await enqueue(path, false, async () => {
+  const readAndWrite = async (key: string) => {
     changed = await change(await load(path, fallback))
-    return jsonSlices(changed, indent)
-  })
+    await write(key, jsonSlices(changed, indent))
+  }
+  await enqueue(path, { replaceable: false, run: (key) => withFileLock(key, () => readAndWrite(key)) })
   return changed
 }
 
 export const replaceFile = (path: string, content: string | Uint8Array | Produce): Promise<void> =>
-  enqueue(path, true, typeof content === 'function' ? content : () => content)
+  enqueue(path, {
+    replaceable: true,
+    run: async (key) => write(key, typeof content === 'function' ? await content() : content),
+  })
+
+/** For a file that other hosts write too: they wait from the call of `produce` until its content is in place. */
+export function replaceShared(
+  path: string,
+  produce: () => Promise<SharedContent>,
+  { replaceable = true } = {},
+): Promise<void> {
+  const produceAndWrite = async (key: string) => {
+    const { content, onWritten } = await produce()
+    await write(key, content, onWritten)
+  }
+  return enqueue(path, { replaceable, run: (key) => withFileLock(key, () => produceAndWrite(key)) })
+}
 
 /** Stands in the queue like a write: a file that is written and then removed stays away. */
-export const removeFile = (path: string): Promise<void> => enqueue(path, true, () => undefined)
+export const removeFile = (path: string): Promise<void> =>
+  enqueue(path, { replaceable: true, run: (key) => rm(key, { force: true }) })
 
 /** Resolves when nothing waits to be written to the path; never fails. */
 export async function settled(path: string): Promise<void> {
   await queues.get(resolve(path))?.tail.catch(() => {})
 }
 
-function enqueue(path: string, replaceable: boolean, produce: Produce): Promise<void> {
+function enqueue(path: string, newest: Write): Promise<void> {
   const key = resolve(path)
   const queue = queues.get(key) ?? { tail: Promise.resolve() }
   queues.set(key, queue)
-  if (replaceable && queue.waiting?.replaceable) {
-    queue.waiting.produce = produce
+  if (newest.replaceable && queue.waiting?.replaceable) {
+    queue.waiting.run = newest.run
     return queue.waiting.done
   }
-  const waiting: Waiting = { produce, replaceable, done: Promise.resolve() }
+  const waiting: Waiting = { ...newest, done: Promise.resolve() }
   const before = queue.tail.catch(() => {}) // who asked for that write has heard of its failure
   waiting.done = before.then(async () => {
     if (queue.waiting === waiting) queue.waiting = undefined
-    await write(key, await waiting.produce())
+    await waiting.run(key)
   })
   queue.waiting = waiting
   queue.tail = waiting.done
@@ -98,18 +127,28 @@ function enqueue(path: string, replaceable: boolean, produce: Produce): Promise<
   return waiting.done
 }
 
-async function write(path: string, content: Content): Promise<void> {
+async function write(path: string, content: Content, onWritten?: (stamp: string) => void): Promise<void> {
   if (content === undefined) return rm(path, { force: true })
+  let stamp = ''
   await placeFile(path, async (beside) => {
     const file = await open(beside, 'w')
     try {
       await writeFile(file, content) // slices are made one by one, while the one before is written
+      if (onWritten) await setUniqueTime(file)
       await file.sync()
+      if (onWritten) stamp = toStamp(await file.stat({ bigint: true }))
     } finally {
       await file.close()
     }
   })
+  onWritten?.(stamp)
   await syncFolder(dirname(path))
+}
+
+/** Of the system, all files that are written within some milliseconds get the same time. */
+async function setUniqueTime(file: FileHandle) {
+  const seconds = (performance.timeOrigin + performance.now()) / 1000
+  await file.utimes(seconds, seconds)
 }
 
 /** Like `readJson`, without waiting: for whoever stands in the queue already. For `keep` see `parseList`. */
@@ -135,7 +174,7 @@ async function parseFile(file: FileHandle, keep?: KeepItem): Promise<unknown> {
     position += bytesRead
     return bytesRead
   }
-  return (isLongText(size) && (await parseList(read, keep))) || JSON.parse(await file.readFile('utf8'))
+  return (isLongText(size) && (await parseList(read, keep))) || parseText(await file.readFile('utf8'))
 }
 
 /** A damaged file counts as missing: `loadJson` has put it aside. */
@@ -175,8 +214,3 @@ export const pathExists = (path: string): Promise<boolean> =>
     () => true,
     () => false,
   )
-
-/** For a read that may find nothing. */
-export function ifMissing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== 'ENOENT') throw error
-}

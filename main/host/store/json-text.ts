@@ -43,8 +43,11 @@ export async function parseJson(bytes: Buffer): Promise<unknown> {
     start += count
     return count
   }
-  return (isLongText(bytes.length) && (await parseList(read))) || JSON.parse(bytes.toString())
+  return (isLongText(bytes.length) && (await parseList(read))) || parseText(bytes.toString())
 }
+
+/** Some editors put a byte order mark in front of what they save. */
+export const parseText = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, ''))
 
 /** Whether parsing the text at one stroke would take long. */
 export const isLongText = (bytes: number) => bytes > SLICE_LENGTH

@@ -1,9 +1,9 @@
 // Large lists that are read often stay parsed for a while. From outside this is no cache: each reading compares the
 // file, so that a change by anybody is seen at once.
-import { stat } from 'node:fs/promises'
 import { isEqual } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
-import { loadJson, settled, updateJson } from './json-file'
+import { stampOfFile } from './file-stamp'
+import { loadJson, settled } from './json-file'
 
 interface Kept {
   /** What tells this state of the file from any other. */
@@ -21,16 +21,8 @@ const kept = new Map<string, Kept>()
 /** Readers share the answer: it is never to be changed. `idField` tells the records of a list apart. */
 export async function readKeptJson<T>(path: string, fallback: T, idField: string): Promise<T> {
   await settled(path)
-  return loadKept(path, fallback, idField)
+  return loadKeptJson(path, fallback, idField)
 }
-
-/** `change` returns a new value and leaves the one that it is given as it is. */
-export const updateKeptJson = <T>(
-  path: string,
-  fallback: T,
-  idField: string,
-  change: (value: T) => T | Promise<T>,
-): Promise<T> => updateJson(path, fallback, change, 0, () => loadKept(path, fallback, idField))
 
 /**
  * The equal record of a list that is kept, or the given one. A long list that comes back with few changes then takes
@@ -44,8 +36,9 @@ export function keptRecord(record: unknown): unknown {
   return record
 }
 
-async function loadKept<T>(path: string, fallback: T, idField: string): Promise<T> {
-  const stamp = await stampOf(path)
+/** The same without waiting: for whoever stands in the file's queue already. */
+export async function loadKeptJson<T>(path: string, fallback: T, idField: string): Promise<T> {
+  const stamp = await stampOfFile(path)
   if (!stamp) return fallback
   const known = kept.get(path)
   const isCurrent = known?.stamp === stamp
@@ -58,14 +51,9 @@ async function loadKept<T>(path: string, fallback: T, idField: string): Promise<
   return value
 }
 
-/** Apart from `loadKept`, whose timer would hold on to the earlier records as well. */
+/** Apart from `loadKeptJson`, whose timer would hold on to the earlier records as well. */
 function loadSharing<T>(path: string, fallback: T, records: RecordsById, earlier?: RecordsById): Promise<T> {
   return loadJson(path, fallback, (record) => records.add(earlier?.find(record) ?? record))
-}
-
-async function stampOf(path: string): Promise<string | undefined> {
-  const facts = await stat(path, { bigint: true }).catch(() => undefined)
-  return facts && `${facts.ino} ${facts.mtimeNs} ${facts.size}`
 }
 
 class RecordsById {

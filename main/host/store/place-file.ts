@@ -6,9 +6,7 @@ import { basename, dirname, join } from 'node:path'
 /** `make` writes the file at the path that it is given. What was at `path` stays when that fails. */
 export async function placeFile(path: string, make: (beside: string) => Promise<unknown>): Promise<void> {
   await removeLeftovers(dirname(path))
-  // The leading dot keeps leftovers of a crash out of listings and of what is synced.
-  const name = basename(path).slice(0, NAME_KEPT)
-  const beside = join(dirname(path), `.${name}.${randomBytes(6).toString('hex')}.tmp`)
+  const beside = pathBeside(path, randomBytes(6).toString('hex'))
   try {
     await make(beside)
     await rename(beside, path)
@@ -17,6 +15,13 @@ export async function placeFile(path: string, make: (beside: string) => Promise<
     throw error
   }
 }
+
+/** The same for all hosts that work on the file. Backups and syncs leave it out as they do files in the making. */
+export const lockPath = (path: string) => pathBeside(path, '0'.repeat(12))
+
+/** The leading dot keeps leftovers of a crash out of listings and of what is synced. */
+const pathBeside = (path: string, id: string) =>
+  join(dirname(path), `.${basename(path).slice(0, NAME_KEPT)}.${id}.tmp`)
 
 const NAME_KEPT = 50 // characters; a name may be as long as the disk allows, and this one is longer
 

@@ -13,7 +13,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { entryOf, inside, removeInside } from './inside'
 import { readJson, replaceFile, updateJson, writeJson } from './json-file'
-import { keptRecord, readKeptJson, updateKeptJson } from './kept-json'
+import { keptRecord, readKeptJson } from './kept-json'
 
 let folder: string
 beforeEach(() => {
@@ -67,7 +67,7 @@ test('a list that was read is kept, until anybody changes the file', async () =>
   await writeJson(path, [1])
   const first = await readKeptJson<number[]>(path, [], 'id')
   expect(await readKeptJson(path, [], 'id')).toBe(first)
-  await updateKeptJson<number[]>(path, [], 'id', (list) => [...list, 2])
+  await updateJson<number[]>(path, [], (list) => [...list, 2])
   expect(await readKeptJson(path, [], 'id')).toEqual([1, 2])
   const { size } = statSync(path)
   writeFileSync(path, '[1,3]') // in place and of the same size, as another program would

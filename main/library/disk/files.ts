@@ -3,22 +3,16 @@
 import { existsSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import type { Classify, LibraryFileRecord } from '../../../bridge/records'
-import {
-  ensureFolder,
-  entryOf,
-  getWorkspaceLibraryPath,
-  inside,
-  jsonSlices,
-  readJson,
-  readKeptJson,
-  replaceFile,
-  updateKeptJson,
-} from '../../host'
+import { entryOf, getWorkspaceLibraryPath, inside, loadKeptJson, readJson, readKeptJson } from '../../host'
+import { isLibraryList } from '../lists/library-lists'
+import { changeShared, saveShared } from '../lists/shared-files'
 import { readInLibrary, requireLibraryFolder, writtenInLibrary } from './library-presence'
 import { flushNewDocuments } from './new-documents'
 import { listSchema, sideFileSchema } from './record-schemas'
 import { noteListed } from './unlisted-documents'
 import { usableRecords } from './usable-records'
+
+export { ensureFolderIn } from './library-presence'
 
 /** The library folder of a workspace; of the current one without an id, or for an id that is not listed. */
 export const getLibraryPath = getWorkspaceLibraryPath
@@ -90,35 +84,10 @@ export function requireAbsolute(path: string): string {
 /** The record's form of an absolute path: relative to the library, with a leading separator. */
 export const toLibraryRelative = (library: string, path: string) => sep + relative(library, path)
 
-/** Makes a folder with those around it, but never the library: that may lie on a drive that is unplugged. */
-export async function ensureFolderIn(library: string, folder: string): Promise<void> {
-  await requireLibraryFolder(library)
-  await ensureFolder(folder)
-}
-
+const INDEX = 'file.json'
 const ID_FIELD = 'fileId'
 
-/** The lists in a library's root, each with the field that tells its records apart; none where they are no records. */
-export const libraryLists: Readonly<Record<string, string | undefined>> = {
-  'file.json': ID_FIELD,
-  'folder.json': 'folderId',
-  'noteData.json': 'noteId',
-  'arxivData.json': 'arxivId',
-  'tags.json': 'uuid',
-  'trash.json': 'id',
-  'conversations.json': 'chatId',
-  'chatList.json': 'chatId',
-  'translate-tasks.json': 'taskId',
-  'tts-tasks.json': 'taskId',
-  'mindMapData.json': undefined,
-  'summaryData.json': undefined,
-  'batchTasks.json': undefined,
-  'questions.json': undefined,
-}
-
-export const isLibraryList = (name: string) => Object.hasOwn(libraryLists, name)
-
-const indexPath = (library: string) => join(library, 'file.json')
+const indexPath = (library: string) => join(library, INDEX)
 
 export type FileIndex = readonly LibraryFileRecord[]
 
@@ -133,11 +102,8 @@ export async function readFileIndexIn(library: string): Promise<FileIndex> {
 }
 
 export async function writeLibraryFileIndex(records: FileIndex, library = getLibraryPath()): Promise<void> {
-  const writing = replaceFile(indexPath(library), async () => {
-    await flushNewDocuments(library)
-    return jsonSlices(records, 0)
-  })
-  await writtenInLibrary(library, writing)
+  const prepare = () => flushNewDocuments(library)
+  await writtenInLibrary(library, saveShared({ library, path: INDEX }, records, { prepare }))
   noteListed(library, records)
 }
 
@@ -147,7 +113,8 @@ export async function updateLibraryFileIndex(
   change: (records: FileIndex) => FileIndex,
 ): Promise<FileIndex> {
   const path = indexPath(library)
-  const records = await updateKeptJson<FileIndex>(path, [], ID_FIELD, async (stored) => {
+  const load = () => loadKeptJson<FileIndex>(path, [], ID_FIELD)
+  const records = await changeShared({ library, path: INDEX }, load, async (stored) => {
     await requireLibraryFolder(library)
     await flushNewDocuments(library)
     return change(await usableIndex(path, stored))

@@ -6,10 +6,10 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { textOf } from '../../../base/values'
 import type { DocumentPlace } from '../../../bridge/records'
 import { loadUnlessDamaged, pathExists, removeInside } from '../../host'
+import { isLibraryList } from '../lists/library-lists'
 import {
   documentFolders,
   type FileIndex,
-  isLibraryList,
   readFileIndexIn,
   readLibraryFileIndex,
   resolveWorkspaceFilePath,

@@ -3,7 +3,7 @@
 import { readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { appLogger, inside, pathExists, removeInside, replaceFile } from '../../host'
-import { ensureFolderIn } from './files'
+import { ensureFolderIn } from './library-presence'
 
 export const REPLACED_FOLDER = '.replaced'
 

@@ -1,24 +1,40 @@
 // Chats about the library as a whole lie in its root, those about one document beside that document.
+import { relative } from 'node:path'
 import type { Conversation } from '../../../bridge/records'
-import { type Handlers, jsonSlices, replaceFile } from '../../host'
-import { ensureFolderIn, readSideFile, resolveWorkspaceFilePath, sideFile } from '../disk/files'
+import type { Handlers } from '../../host'
+import {
+  ensureFolderIn,
+  findWorkspaceFilePath,
+  getLibraryPath,
+  readSideFile,
+  resolveWorkspaceFilePath,
+  sideFile,
+} from '../disk/files'
+import { readShared, saveShared } from '../lists/shared-files'
 import { migrateLegacyChatList } from './chat-list-migration'
 import { readList, requireList, writeList } from './lists'
 
+const LIST = 'conversations.json'
+
 export const conversationRequests = {
-  'conversation.getGlobalConversations': () => readList('conversations.json'),
-  'conversation.saveGlobalConversations': (list) => writeList('conversations.json', list),
-  'conversation.getFileConversations': async (path, workspaceId) =>
-    (await readSideFile<Conversation[]>(path, 'conversations.json', workspaceId)) ?? [],
+  'conversation.getGlobalConversations': () => readList(LIST),
+  'conversation.saveGlobalConversations': (list) => writeList(LIST, list),
+  'conversation.getFileConversations': async (path, workspaceId) => {
+    if (!findWorkspaceFilePath(path, workspaceId)) return []
+    const read = () => readSideFile<Conversation[]>(path, LIST, workspaceId)
+    return (await readShared(sharedList(path, workspaceId), read)) ?? []
+  },
   'conversation.saveFileConversations': saveFileConversations,
   'conversation.migrateLegacyChatList': migrateLegacyChatList,
 } satisfies Handlers
 
 async function saveFileConversations(path: string, workspaceId: string | undefined, list: Conversation[]) {
   const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
-  requireList(list)
-  await replaceFile(sideFile(path, 'conversations.json', workspaceId), async () => {
-    await ensureFolderIn(dataDest, dirPath)
-    return jsonSlices(list, 0)
-  })
+  const prepare = () => ensureFolderIn(dataDest, dirPath)
+  await saveShared(sharedList(path, workspaceId), requireList(list), { prepare })
+}
+
+function sharedList(documentPath: string, workspaceId?: string) {
+  const library = getLibraryPath(workspaceId)
+  return { library, path: relative(library, sideFile(documentPath, LIST, workspaceId)) }
 }

@@ -2,14 +2,15 @@
 import { rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { FolderRecord, LibraryFileRecord } from '../../../bridge/records'
-import { createUuid, entryOf, type Handlers, pathExists, updateJson } from '../../host'
+import { createUuid, entryOf, type Handlers, loadJson, pathExists } from '../../host'
 import { refuseToErase } from '../disk/erase'
 import { readLibraryFileIndex, readLibraryList, requireAbsolute, updateLibraryFileIndex } from '../disk/files'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { listSchema } from '../disk/record-schemas'
 import { usableRecords } from '../disk/usable-records'
+import { changeShared } from '../lists/shared-files'
 import { currentWorkspace, findCurrentWorkspace, readWorkspaces } from '../workspaces/workspace-list'
-import { writeList } from './lists'
+import { readListIn, writeList } from './lists'
 import { removeDocuments } from './trash'
 
 export const folderRequests = {
@@ -29,11 +30,12 @@ export const folderRequests = {
 const FOLDER_LIST = 'folder.json'
 
 const readFolderData = async (workspace?: { path: string }): Promise<FolderRecord[]> =>
-  workspace ? readLibraryList(workspace.path, FOLDER_LIST) : []
+  workspace ? readListIn(workspace.path, FOLDER_LIST) : []
 
 function updateFolders(library: string, change: (folders: FolderRecord[]) => FolderRecord[]) {
   const path = join(library, FOLDER_LIST)
-  return updateJson<FolderRecord[]>(path, [], async (stored) => {
+  const load = () => loadJson<FolderRecord[]>(path, [])
+  return changeShared({ library, path: FOLDER_LIST }, load, async (stored) => {
     await requireLibraryFolder(library)
     return change(await usableRecords(path, stored, listSchema(FOLDER_LIST)))
   })
@@ -65,7 +67,7 @@ async function deleteFolder(folderId: string) {
   const workspace = findCurrentWorkspace()
   if (!workspace || !folderId) return { succuss: false as const, message: 'folder not exist' }
   const { path: library, workspaceId } = workspace
-  const { ids } = removeFolderSubtree(await readFolderData(workspace), folderId)
+  const { ids } = removeFolderSubtree(await readLibraryList(library, FOLDER_LIST), folderId)
   // Both lists first: after a crash no document may be left in a folder that is gone, where nobody would find it.
   const removed = await unlistDocuments(library, workspaceId, ids)
   const folderData = await updateFolders(library, (folders) => removeFolderSubtree(folders, folderId).data)

@@ -8,22 +8,28 @@ import {
   getAppPaths,
   type Handlers,
   inside,
-  jsonSlices,
   loadJson,
   pathExists,
   readJson,
-  replaceFile,
   updateJson,
-  writeJson,
 } from '../../host'
-import { getLibraryPath, readLibraryFileIndex, readLibraryList, writeLibraryFileIndex } from '../disk/files'
+import {
+  getLibraryPath,
+  readFileIndexIn,
+  readLibraryFileIndex,
+  readLibraryList,
+  writeLibraryFileIndex,
+} from '../disk/files'
 import { writtenInLibrary } from '../disk/library-presence'
+import { readShared, saveShared } from '../lists/shared-files'
 import { currentLibrary, isLibrary } from '../workspaces/workspace-list'
 
 export const listRequests = {
   'file.getData': async (workspaceId) => {
     await currentLibrary() // Another workspace may be about to become the current one.
-    return (await readLibraryFileIndex(workspaceId)) as LibraryFileRecord[]
+    const library = getLibraryPath(workspaceId)
+    const index = await readShared({ library, path: 'file.json' }, () => readFileIndexIn(library))
+    return index as LibraryFileRecord[]
   },
   'file.updateData': async (list, library) => {
     if (library && !isLibrary(library)) throw new Error(`"${library}" is no library`)
@@ -48,11 +54,15 @@ export const listRequests = {
   'file.saveTags': saveTags,
 } satisfies Handlers
 
-export const readList = async <T>(name: string): Promise<T[]> => readLibraryList(await currentLibrary(), name)
+export const readList = async <T>(name: string): Promise<T[]> => readListIn(await currentLibrary(), name)
+
+/** For the window. */
+export const readListIn = <T>(library: string, name: string): Promise<T[]> =>
+  readShared({ library, path: name }, () => readLibraryList(library, name))
 
 /** Asks for the write at once, so that lists are stored in the order in which they came. */
 export async function writeList(name: string, list: unknown[], library = getLibraryPath()): Promise<void> {
-  await writtenInLibrary(library, writeJson(join(library, name), requireList(list)))
+  await writtenInLibrary(library, saveShared({ library, path: name }, requireList(list)))
 }
 
 export function requireList<T>(list: T[]): T[] {
@@ -100,10 +110,9 @@ async function saveTags(list: unknown[]): Promise<void> {
   const path = join(library, 'tags.json')
   const tags = requireList(list)
   let isFirst = false
-  const writing = replaceFile(path, async () => {
+  const prepare = async () => {
     isFirst = !(await pathExists(path))
-    return jsonSlices(tags, 0)
-  })
-  await writtenInLibrary(library, writing)
+  }
+  await writtenInLibrary(library, saveShared({ library, path: 'tags.json' }, tags, { prepare }))
   if (isFirst) await rm(oldListPath('tags.json'), { force: true })
 }

@@ -1,6 +1,6 @@
 // What is learned or made about a document lies in small files beside it.
 import { rm, stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import { isRecord } from '../../../base/values'
 import type { DataPart, DocumentPlace, OpenRecord, PanelState } from '../../../bridge/records'
 import {
@@ -29,6 +29,8 @@ import {
 import { copyFileWithProgress } from '../disk/host-files'
 import { readInLibrary, requireLibraryFolder, writtenInLibrary } from '../disk/library-presence'
 import { isLibraryFolder } from '../disk/remove-document'
+import { isLibraryList } from '../lists/library-lists'
+import { readShared, removeShared, saveShared } from '../lists/shared-files'
 import { currentLibrary } from '../workspaces/workspace-list'
 
 const TRANSLATES = 'translates.json'
@@ -97,17 +99,22 @@ function pairsOf(stored: unknown): Pair[] {
 /** A single part is written for people to read, its text quoted; of a list, texts are written as they are. */
 async function saveParts(target: string, parts: DataPart | DataPart[], workspaceId?: string): Promise<void> {
   const isList = Array.isArray(parts)
+  const library = getLibraryPath(workspaceId)
   const files = (isList ? parts : [parts]).map(({ fileName, ext, contents }) => ({
     path: partPath(target, partName(fileName, ext), workspaceId),
     contents,
   }))
   // All are asked for at once: what is saved under the same name later must not be overtaken.
   const writes = files.map(({ path, contents }) => {
+    const list = relative(library, path)
+    if (isLibraryList(list)) {
+      const shared = { library, path: list }
+      return contents ? saveShared(shared, contents, { indent: isList ? 0 : 2 }) : removeShared(shared)
+    }
     if (!contents) return removeFile(path)
     if (!isList) return writeJson(path, contents, 2)
     return typeof contents === 'string' ? replaceFile(path, contents) : writeJson(path, contents)
   })
-  const library = getLibraryPath(workspaceId)
   await writtenInLibrary(library, Promise.all(writes))
   // Removing succeeds where there is nothing, but what a missing library holds comes back with it.
   if (isDocument(target) && files.some(({ contents }) => !contents)) await requireLibraryFolder(library)
@@ -131,7 +138,8 @@ async function readParts(
 
 function readRootPart(folder: string, file: string, library: string): Promise<unknown> {
   const read = () => readJson<unknown>(entryOf(folder, file), null)
-  return folder === library ? readInLibrary(library, read) : read()
+  if (folder !== library) return read()
+  return readShared({ library, path: file }, () => readInLibrary(library, read))
 }
 
 const partName = (name: string, extension?: string) => `${requireName(name)}.${extension || 'json'}`

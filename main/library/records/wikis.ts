@@ -1,10 +1,11 @@
 // Each learning wiki is a file of its own.
 import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import type { OpenRecord } from '../../../bridge/records'
-import { appLogger, entryOf, type Handlers, readJson, removeFile, replaceFile } from '../../host'
+import { appLogger, entryOf, type Handlers, readJson, removeFile } from '../../host'
 import { ensureFolderIn, getLibraryPath } from '../disk/files'
 import { readInLibrary, requireLibraryFolder } from '../disk/library-presence'
+import { readShared, saveShared } from '../lists/shared-files'
 import { currentLibrary } from '../workspaces/workspace-list'
 
 export const wikiRequests = {
@@ -13,10 +14,8 @@ export const wikiRequests = {
     const id = toId(wiki?.wikiId)
     if (!id) return
     const library = getLibraryPath()
-    await replaceFile(wikiFile(id), async () => {
-      await ensureFolderIn(library, wikiFolder(library))
-      return JSON.stringify(wiki, null, 2)
-    })
+    const prepare = () => ensureFolderIn(library, wikiFolder(library))
+    await saveShared({ library, path: relative(library, wikiFile(id)) }, wiki, { indent: 2, prepare })
   },
   'file.deleteWikiDataItem': async (wikiId) => {
     const id = toId(wikiId)
@@ -40,7 +39,9 @@ async function readWikis(): Promise<OpenRecord[]> {
   const wikis: OpenRecord[] = []
   for (const name of names.filter((one) => /\.json$/i.test(one))) {
     try {
-      wikis.push(await readJson<OpenRecord>(join(folder, name), {}))
+      const file = join(folder, name)
+      const read = () => readJson<OpenRecord>(file, {})
+      wikis.push(await readShared({ library, path: relative(library, file) }, read))
     } catch (error) {
       appLogger.warn(`The learning wiki ${name} cannot be read:`, error)
     }

@@ -16,12 +16,12 @@ import {
   updateJson,
 } from '../../host'
 import type { Dialogs } from '../../platform'
-import { libraryLists } from '../disk/files'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { flushNewDocuments } from '../disk/new-documents'
 import { listSchema } from '../disk/record-schemas'
 import { usableRecords } from '../disk/usable-records'
 import { zipFolder } from '../export/zip-folder'
+import { libraryLists } from '../lists/library-lists'
 import { localize } from '../sync/merge/localize'
 import { documentsOf } from '../sync/merge/trash-places'
 import { copyPackagedDocuments } from './packaged-documents'

@@ -14,7 +14,7 @@ export const ORDER = 'order'
 export const fieldPart = (recordKey: string, field: string) => `${recordKey}\n${field}`
 
 /** These name the computer that holds the library, and never count as a change. */
-const MACHINE_FIELDS = ['workspaceId', 'worspacePath']
+export const MACHINE_FIELDS = ['workspaceId', 'worspacePath']
 
 export interface Version {
   /** Undefined when the side has no content. */
@@ -56,14 +56,8 @@ async function addRecords(
   records: Map<string, unknown>,
   digests: Map<string, string>,
 ) {
-  const occurrences = new Map<string, number>()
-  for (const record of list) {
+  for (const [key, record] of keyedRecords(list, keyField)) {
     if (records.size % RECORDS_AT_ONCE === RECORDS_AT_ONCE - 1) await nextTurn()
-    // Entries with the same key all stay: the second of one side pairs with the second of the other.
-    const plainKey = keyOf(record, keyField)
-    const earlier = occurrences.get(plainKey) ?? 0
-    occurrences.set(plainKey, earlier + 1)
-    const key = earlier ? `${earlier}${plainKey}` : plainKey
     records.set(key, record)
     if (!byField || !isRecord(record)) {
       digests.set(key, digestOf(record))
@@ -73,6 +67,17 @@ async function addRecords(
       if (!MACHINE_FIELDS.includes(field)) digests.set(fieldPart(key, field), digestOf(value))
   }
   digests.set(ORDER, digestOf([...records.keys()]))
+}
+
+/** Entries with the same key all stay: the second of one side pairs with the second of the other. */
+export function* keyedRecords(list: unknown[], keyField: string | undefined): Iterable<[string, unknown]> {
+  const occurrences = new Map<string, number>()
+  for (const record of list) {
+    const key = keyOf(record, keyField)
+    const earlier = occurrences.get(key) ?? 0
+    occurrences.set(key, earlier + 1)
+    yield [earlier ? `${earlier}${key}` : key, record]
+  }
 }
 
 function keyOf(record: unknown, keyField: string | undefined): string {

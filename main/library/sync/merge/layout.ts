@@ -1,7 +1,7 @@
 // How a JSON file of the library divides into the parts that are merged on their own.
 import { posix } from 'node:path'
 import { isRecord } from '../../../../base/values'
-import { isLibraryList, libraryLists } from '../../disk/files'
+import { isLibraryList, libraryLists } from '../../lists/library-lists'
 
 export interface ListLayout {
   kind: 'list'

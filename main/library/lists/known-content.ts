@@ -1,0 +1,31 @@
+// JSON that is hardly ever needed again: the version of a file that the window has. Packed, a list of records takes a
+// small part of the memory of its objects.
+import { promisify } from 'node:util'
+import { deflateRaw, inflateRaw } from 'node:zlib'
+import { jsonSlices, parseJson } from '../../host'
+
+export class KnownContent {
+  #packed: Buffer | undefined
+
+  /** Nobody may change the value any more. */
+  constructor(private value: unknown) {}
+
+  /** Another thread packs. `stored` is the text of a file with this content, where there is one. */
+  async pack(stored?: Buffer) {
+    if (this.#packed) return
+    const packed: Buffer = await promisify(deflateRaw)(stored ?? this.#toText(), { level: 1 })
+    this.#packed = packed
+    this.value = undefined
+  }
+
+  get isPacked() {
+    return this.#packed !== undefined
+  }
+
+  /** As it comes out of a file. */
+  async read(): Promise<unknown> {
+    return parseJson(this.#packed ? await promisify(inflateRaw)(this.#packed) : this.#toText())
+  }
+
+  #toText = () => Buffer.from([...jsonSlices(this.value, 0)].join(''))
+}

@@ -1,0 +1,118 @@
+// The merge of what the window stores with what somebody else has stored meanwhile. Both descend from `base`: what only one
+// side has added, changed or removed is taken from that side.
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { isEqual } from 'es-toolkit'
+import { isRecord } from '../../../base/values'
+import { digestOf, keyedRecords, MACHINE_FIELDS } from '../sync/merge/digests'
+import { contentNameOf, type ListLayout, layoutOf } from '../sync/merge/layout'
+import { createStrategy, type MergeStrategy } from '../sync/merge/strategies'
+
+/** Parsed JSON; undefined for a file that is missing. */
+export interface Versions {
+  base: unknown
+  own: unknown
+  disk: unknown
+}
+
+interface Merged {
+  content: unknown
+  /** What one side has changed and the result lacks, as the other has changed it too. */
+  lost: unknown[]
+}
+
+const RECORDS_AT_ONCE = 500 // A few milliseconds of work.
+
+/** Opening a document is no reason to keep it when somebody else has deleted it. */
+const READING_FIELDS = ['readTime']
+
+/** `path` is relative to the library. The content is `own` itself when nothing of the other side was missing there. */
+export async function mergeContents(path: string, versions: Versions): Promise<Merged> {
+  const { base, own, disk } = versions
+  const strategy = createStrategy('newer', contentNameOf(path))
+  const layout = layoutOf(path, [own, disk])
+  if (layout.kind === 'list' && Array.isArray(own) && Array.isArray(disk))
+    return mergeLists(Array.isArray(base) ? base : [], own, disk, layout, strategy)
+  const lost: unknown[] = []
+  return { content: mergeValues(versions, strategy, lost), lost }
+}
+
+async function mergeLists(
+  base: unknown[],
+  own: unknown[],
+  disk: unknown[],
+  { key, byField }: ListLayout,
+  strategy: MergeStrategy,
+): Promise<Merged> {
+  const [before, ours, theirs] = [base, own, disk].map((list) => new Map(keyedRecords(list, key))) as [
+    Records,
+    Records,
+    Records,
+  ]
+  const lost: unknown[] = []
+  const merged: Records = new Map()
+  let count = 0
+  for (const id of keysInOrder(before, ours, theirs)) {
+    if (++count % RECORDS_AT_ONCE === 0) await nextTurn()
+    const versions = { base: before.get(id), own: ours.get(id), disk: theirs.get(id) }
+    if (!ours.has(id) || !theirs.has(id)) {
+      const left = versions.own ?? versions.disk
+      if (!before.has(id) || !isSame(withoutReading(left), withoutReading(versions.base)))
+        merged.set(id, left)
+    } else {
+      merged.set(id, byField ? mergeFields(versions, strategy, lost) : mergeValues(versions, strategy, lost))
+    }
+  }
+  const content = [...merged.values()]
+  const isOwn = content.length === own.length && content.every((record, index) => record === own[index])
+  return { content: isOwn ? own : content, lost }
+}
+
+type Records = Map<string, unknown>
+
+/** The list of the side that has changed the order, with the records that only the other has behind their neighbours. */
+function keysInOrder(before: Records, ours: Records, theirs: Records): string[] {
+  const isOrderKept = isEqual([...before.keys()], [...ours.keys()])
+  const [leading, following] = isOrderKept ? [theirs, ours] : [ours, theirs]
+  const insertions = new Map<string | undefined, string[]>()
+  let neighbour: string | undefined
+  for (const id of following.keys()) {
+    if (leading.has(id)) neighbour = id
+    else insertions.set(neighbour, [...(insertions.get(neighbour) ?? []), id])
+  }
+  return [undefined, ...leading.keys()].flatMap((id) => [
+    ...(id === undefined ? [] : [id]),
+    ...(insertions.get(id) ?? []),
+  ])
+}
+
+function mergeValues({ base, own, disk }: Versions, strategy: MergeStrategy, lost: unknown[]): unknown {
+  if (isSame(own, disk) || isSame(disk, base)) return own
+  if (isSame(own, base)) return disk
+  const kept = strategy.resolve(own, disk)
+  lost.push(kept === own ? disk : own)
+  return kept
+}
+
+function mergeFields(versions: Versions, strategy: MergeStrategy, lost: unknown[]): unknown {
+  const { base, own, disk } = versions
+  if (isSame(own, disk) || isSame(disk, base)) return own
+  if (!isRecord(base) || !isRecord(own) || !isRecord(disk)) return mergeValues(versions, strategy, lost)
+  const lostFields: unknown[] = []
+  const merged = Object.keys({ ...own, ...disk }).flatMap((field) => {
+    if (MACHINE_FIELDS.includes(field)) return [[field, own[field]]]
+    const fields = { base: base[field], own: own[field], disk: disk[field] }
+    const value = mergeValues(fields, strategy, READING_FIELDS.includes(field) ? [] : lostFields)
+    return value === undefined ? [] : [[field, value]]
+  })
+  if (lostFields.length) lost.push(disk)
+  return Object.fromEntries(merged)
+}
+
+/** Fields that name the computer don't count. */
+const isSame = (one: unknown, other: unknown): boolean =>
+  isEqual(one, other) || (isRecord(one) && isRecord(other) && digestOf(one) === digestOf(other))
+
+function withoutReading(record: unknown): unknown {
+  if (!isRecord(record)) return record
+  return Object.fromEntries(Object.entries(record).filter(([field]) => !READING_FIELDS.includes(field)))
+}

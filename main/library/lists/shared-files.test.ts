@@ -1,0 +1,143 @@
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { CodedError } from '../../../base/errors/coded-error'
+import type { FolderRecord, LibraryFileRecord, NoteData } from '../../../bridge/records'
+import { REPLACED_FOLDER } from '../disk/replaced-files'
+import { ask } from '../testing/ask'
+import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+import { findSharedChanges, onSharedChange } from './shared-files'
+
+const place = temporaryLibrary()
+
+const pdf = (fileId: string, fields: Partial<LibraryFileRecord> = {}) =>
+  ({
+    fileId,
+    name: fileId,
+    classify: 'pdf',
+    path: `/pdf/${fileId}/${fileId}.pdf`,
+    ...fields,
+  }) as LibraryFileRecord
+const note = (noteId: string, title: string, updateTime: number) =>
+  ({ noteId, title, createTime: 1, updateTime }) as NoteData
+
+const stored = (name: string) => JSON.parse(readFileSync(join(place.library, name), 'utf8'))
+
+/** As another host does, or a program that synchronises folders: the new file takes the place of the old one. */
+function storeElsewhere(name: string, list: unknown[], time = new Date()) {
+  const beside = join(place.sources, name)
+  writeFileSync(beside, JSON.stringify(list))
+  utimesSync(beside, time, time)
+  renameSync(beside, join(place.library, name))
+}
+
+function watchChanges() {
+  const changes: string[] = []
+  onTestFinished(onSharedChange((library) => changes.push(library)))
+  return changes
+}
+
+test('what two computers add, change and delete in one list is all kept, and deleted records stay deleted', async () => {
+  const changes = watchChanges()
+  const names = ['here', 'there', 'read-there', 'both', 'same']
+  storeElsewhere(
+    'file.json',
+    names.map((id) => pdf(id)),
+  )
+  const list = await ask('file.getData')
+  storeElsewhere(
+    'file.json',
+    [
+      pdf('new-there'),
+      pdf('here'),
+      pdf('read-there', { readTime: 5 }),
+      pdf('both', { name: 'There', folderId: 'f' }),
+      pdf('same'),
+    ],
+    new Date(1000), // Synchronised files keep the time of the computer that has written them.
+  )
+  const isKept = ({ fileId }: LibraryFileRecord) => !['here', 'read-there'].includes(fileId)
+  const own = list.filter(isKept).map((file) => (file.fileId === 'both' ? { ...file, tags: ['t'] } : file))
+  await ask('file.updateData', [pdf('new-here'), ...own])
+  expect(stored('file.json')).toEqual([
+    ...[pdf('new-there'), pdf('new-here')],
+    pdf('both', { name: 'There', folderId: 'f', tags: ['t'] }),
+    pdf('same'),
+  ])
+  expect(changes).toEqual([place.library])
+  expect(readdirSync(place.library)).toEqual(['file.json'])
+})
+
+test('until the window has read the merged list, each save is merged with it', async () => {
+  storeElsewhere('file.json', [pdf('a')])
+  await ask('file.getData')
+  storeElsewhere('file.json', [pdf('a'), pdf('there')])
+  await ask('file.updateData', [pdf('a'), pdf('here')])
+  await ask('file.updateData', [pdf('a')])
+  expect(stored('file.json')).toEqual([pdf('a'), pdf('there')])
+  await ask('file.getData')
+  await ask('file.updateData', [pdf('a')])
+  expect(stored('file.json')).toEqual([pdf('a')])
+})
+
+test('of a note that was written on both sides the newer one stays, and the other is kept aside', async () => {
+  storeElsewhere('noteData.json', [note('n', 'Old', 1)])
+  await ask('file.getNoteData')
+  storeElsewhere('noteData.json', [note('n', 'There', 3)])
+  await ask('file.updateNoteData', [note('n', 'Here', 2)])
+  expect(stored('noteData.json')).toEqual([note('n', 'There', 3)])
+  const [time = ''] = readdirSync(join(place.library, REPLACED_FOLDER))
+  expect(stored(join(REPLACED_FOLDER, time, 'noteData.json'))).toEqual([note('n', 'Here', 2)])
+})
+
+test('a list that others write in the same instant, in the same length, is seen as changed', async () => {
+  await ask('file.getNoteData')
+  for (let round = 1; round < 30; round++) {
+    await ask('file.updateNoteData', [note('here', `${round}`, round)])
+    writeFileSync(join(place.library, 'noteData.json'), JSON.stringify([note('tmpe', `${round}`, round)]))
+    await ask('file.updateNoteData', [note('here', `${round}`, round), note('more', '', 1)])
+    expect(stored('noteData.json').map(({ noteId }: NoteData) => noteId)).toContain('tmpe')
+    await ask('file.getNoteData')
+  }
+})
+
+test('a document that the host has added itself can be deleted at once', async () => {
+  await ask('workspace.getFolderData')
+  writeWorkspaces({ default: place.library })
+  const folder = (await ask('workspace.saveFolder')) as FolderRecord
+  expect(stored('folder.json')).toEqual([folder])
+  await ask('workspace.saveFolderData', [])
+  expect(stored('folder.json')).toEqual([])
+})
+
+test('changes by others are noticed without a save, once, and a file that was only touched is none', async () => {
+  const changes = watchChanges()
+  await ask('file.getNoteData')
+  await ask('file.getData')
+  await ask('file.updateData', [pdf('a')])
+  utimesSync(join(place.library, 'file.json'), 1, 1)
+  await findSharedChanges(place.library)
+  expect(changes).toEqual([])
+  storeElsewhere('noteData.json', [note('n', 'There', 3)])
+  await findSharedChanges(place.library)
+  await findSharedChanges(place.library)
+  expect(changes).toEqual([place.library])
+})
+
+test('the empty folder of a drive that is away is no new library', async () => {
+  await ask('file.getData')
+  await ask('file.updateData', [pdf('a')])
+  const drive = join(place.root, 'drive')
+  renameSync(place.library, drive)
+  mkdirSync(place.library)
+  const missing = new CodedError('libraryMissing', { path: place.library })
+  await expect(ask('file.getData')).rejects.toThrow(missing)
+  await expect(ask('file.getNoteData')).rejects.toThrow(missing)
+  await expect(ask('file.updateData', [])).rejects.toThrow(missing)
+  await expect(ask('file.updateNoteData', [])).rejects.toThrow(missing)
+  await expect(ask('workspace.saveFolder')).rejects.toThrow(missing)
+  expect(readdirSync(place.library)).toEqual([])
+  rmSync(place.library, { recursive: true })
+  renameSync(drive, place.library)
+  expect(await ask('file.getData')).toEqual([pdf('a')])
+})

@@ -1,0 +1,208 @@
+// What the window keeps of a library, and other hosts and programs may change too: two computers can work in one folder.
+// The host remembers each file as the window last read or stored it. When the disk holds something else by the next save,
+// both are merged, and the window is told to read again.
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isEqual } from 'es-toolkit'
+import { Emitter } from '../../../base/emitter'
+import { CodedError } from '../../../base/errors/coded-error'
+import {
+  appLogger,
+  isStrictlyInside,
+  jsonSlices,
+  noteUsedLibrary,
+  parseJson,
+  putAside,
+  removeFile,
+  replaceShared,
+  type SharedContent,
+  settled,
+  stampOfFile,
+} from '../../host'
+import { requireLibraryFolder } from '../disk/library-presence'
+import { ReplacedFiles } from '../disk/replaced-files'
+import { KnownContent } from './known-content'
+import { isLibraryList } from './library-lists'
+import { mergeContents } from './merge-contents'
+
+/** `path` is relative to the library. */
+interface SharedFile {
+  library: string
+  path: string
+}
+
+interface KnownFile {
+  /** Undefined when there was no file, `NEWER` when the disk holds more than the window has. */
+  stamp: string | undefined
+  content: KnownContent
+  /** Of the version of which the window has been told. */
+  reportedStamp?: string
+}
+
+const NEWER = 'newer'
+
+const knownFiles = new Map<string, KnownFile>()
+
+const MAX_READS = 5 // Somebody may write all the time, and some drives give a file a new stamp each time.
+
+/** For an answer that the window keeps and sends back changed. `read` reads this file. */
+export async function readShared<T>(shared: SharedFile, read: () => Promise<T>): Promise<T> {
+  const file = join(shared.library, shared.path)
+  for (let reads = 1; ; reads++) {
+    await settled(file)
+    const known = knownFiles.get(file)
+    const stamp = await stampOfFile(file)
+    requireKnownList(shared, known, stamp)
+    const content = await read()
+    const isSameFile = (await stampOfFile(file)) === stamp && knownFiles.get(file) === known
+    if (!isSameFile && reads < MAX_READS) continue
+    know(file, { stamp: isSameFile ? stamp : NEWER, content: new KnownContent(content) })
+    if (stamp) await noteUse(shared)
+    return content
+  }
+}
+
+interface SaveOptions {
+  indent?: 0 | 2
+  /** Runs before the file is looked at. */
+  prepare?(): Promise<void>
+}
+
+/** Stores what the window sends, together with what others have stored since it read the file. */
+export async function saveShared(shared: SharedFile, content: unknown, options: SaveOptions = {}) {
+  const file = join(shared.library, shared.path)
+  await replaceShared(file, async () => {
+    await options.prepare?.()
+    const stamp = await stampOfFile(file)
+    const known = knownFiles.get(file)
+    requireKnownList(shared, known, stamp)
+    if (!stamp) await requireLibraryFolder(shared.library)
+    if (known && stamp && known.stamp !== stamp) return mergeWithDisk(shared, known, content, options)
+    return knownAfterwards(file, content, options)
+  })
+  await noteUse(shared)
+}
+
+export function removeShared({ library, path }: SharedFile): Promise<void> {
+  knownFiles.delete(join(library, path))
+  return removeFile(join(library, path))
+}
+
+/** For changes by the host itself, of which the window hears from whoever makes them. */
+export async function changeShared<T>(
+  shared: SharedFile,
+  load: () => Promise<T>,
+  change: (content: T) => T | Promise<T>,
+): Promise<T> {
+  const file = join(shared.library, shared.path)
+  let changed: T | undefined
+  const loadAndChange = async (): Promise<SharedContent> => {
+    const stamp = await stampOfFile(file)
+    const known = knownFiles.get(file)
+    requireKnownList(shared, known, stamp)
+    changed = await change(await load())
+    if (known?.stamp === stamp) return knownAfterwards(file, changed)
+    return {
+      content: jsonSlices(changed, 0),
+      onWritten: () => known && events.emit('change', shared.library),
+    }
+  }
+  await replaceShared(file, loadAndChange, { replaceable: false })
+  return changed as T
+}
+
+const events = new Emitter<{ change: string }>()
+
+/** The listener gets the library in which somebody else has changed a file. Returns a function that removes it. */
+export const onSharedChange = (listener: (library: string) => void) => events.on('change', listener)
+
+/** Looks for files of the library that somebody else has changed since the window has read them. */
+export async function findSharedChanges(library: string) {
+  let hasChanged = false
+  for (const [file, known] of knownFiles) {
+    if (!isStrictlyInside(library, file)) continue
+    const stamp = await stampOfFile(file)
+    await settled(file) // A save of our own may have been under way.
+    if (!stamp || [known.stamp, known.reportedStamp].includes(stamp) || knownFiles.get(file) !== known)
+      continue
+    known.reportedStamp = stamp
+    hasChanged ||= known.stamp === NEWER || !isEqual(await known.content.read(), await readDisk(file))
+  }
+  if (hasChanged) events.emit('change', library)
+}
+
+async function mergeWithDisk(
+  shared: SharedFile,
+  known: KnownFile,
+  content: unknown,
+  options: SaveOptions,
+): Promise<SharedContent> {
+  const { library, path } = shared
+  const file = join(library, path)
+  const disk = await readDisk(file)
+  if (disk === undefined || disk === null) return knownAfterwards(file, content, options)
+  const sent = new KnownContent(content)
+  const own = await sent.read()
+  const merged = await mergeContents(path, { base: await known.content.read(), own, disk })
+  if (merged.lost.length) {
+    await new ReplacedFiles(library).keep(path, JSON.stringify(merged.lost, null, 2))
+    appLogger.warn(`${merged.lost.length} records of ${path} gave way to changes made elsewhere`)
+  }
+  if (merged.content === own) return knownAfterwards(file, own, options)
+  const onWritten = () => {
+    know(file, { stamp: NEWER, content: sent })
+    events.emit('change', library)
+  }
+  return { content: jsonSlices(merged.content, options.indent ?? 0), onWritten }
+}
+
+/** Undefined for a damaged file, of which a copy is kept. */
+async function readDisk(file: string): Promise<unknown> {
+  try {
+    return await parseJson(await readFile(file))
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error
+    await putAside(file)
+    return undefined
+  }
+}
+
+/** For content that the window has, or is told of. */
+const knownAfterwards = (
+  file: string,
+  content: unknown,
+  { indent = 0 }: SaveOptions = {},
+): SharedContent => ({
+  content: jsonSlices(content, indent),
+  onWritten: (stamp) => know(file, { stamp, content: new KnownContent(content) }),
+})
+
+let packTimer: NodeJS.Timeout | undefined
+
+function know(file: string, known: KnownFile) {
+  knownFiles.set(file, known)
+  clearTimeout(packTimer)
+  packTimer = setTimeout(() => {
+    packKnownFiles().catch((error) => appLogger.warn('Lists were not packed:', error))
+  }, PACK_DELAY_MS).unref()
+}
+
+/** Lists are often stored several times in a row. */
+const PACK_DELAY_MS = 3000
+
+async function packKnownFiles() {
+  for (const [file, { stamp, content }] of knownFiles) {
+    if (content.isPacked) continue
+    const text = await readFile(file).catch(() => undefined) // It saves the host from making the text anew.
+    await content.pack((await stampOfFile(file).catch(() => undefined)) === stamp ? text : undefined)
+  }
+}
+
+/** A list that was there and has gone means that the library is away. Files beside a document go with it. */
+function requireKnownList({ library, path }: SharedFile, known: KnownFile | undefined, stamp?: string) {
+  if (known?.stamp && !stamp && isLibraryList(path)) throw new CodedError('libraryMissing', { path: library })
+}
+
+const noteUse = async ({ library, path }: SharedFile) => {
+  if (isLibraryList(path)) await noteUsedLibrary(library)
+}
