@@ -19,6 +19,7 @@ export class TaskList {
   readonly #stored: WorkspaceList<StoredTasks>
   /** By workspace: changes that the session has not been given yet. */
   readonly #unsaved = new Map<string, Changes>()
+  readonly #restoredWorkspaces = new Set<string>()
   #isFlushScheduled = false
 
   constructor(host: Sivu, session: WorkspaceSession) {
@@ -48,15 +49,18 @@ export class TaskList {
 
   /**
    * Shows the list that the session has just loaded, and in it the `live` tasks, which this window has queued or runs.
-   * Returns the others that were stored as unfinished: they now stand as cancelled.
+   * Returns the others that were stored as unfinished: they now stand as cancelled. Those that come later run on another
+   * computer, which works in the same library.
    */
   restore(workspaceId: string, live: FileTaskState[]): FileTaskState[] {
     const own: Changes = new Map(this.#unsaved.get(workspaceId))
     for (const task of live) own.set(task.batchId, task)
+    const isFirst = !this.#restoredWorkspaces.has(workspaceId)
+    this.#restoredWorkspaces.add(workspaceId)
     const interrupted: FileTaskState[] = []
     const tasks = new Map<string, FileTaskState>()
     for (const [batchId, stored] of this.#stored.value) {
-      const isInterrupted = isTaskActive(stored) && !own.has(batchId)
+      const isInterrupted = isFirst && isTaskActive(stored) && !own.has(batchId)
       const task = createTask(
         isInterrupted ? { ...stored, status: 'failed', result: CANCELLED_RESULT } : stored,
       )
