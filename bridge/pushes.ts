@@ -1,4 +1,5 @@
 // What the host says without being asked: streams of pushes to a page, and one-way messages from a page.
+import type { SentError } from '../base/errors/coded-error'
 import type { ChatNotifications } from './ai'
 import type { MediaExportProgress } from './media-export'
 import type { PluginNotifications } from './plugins'
@@ -46,6 +47,8 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   'agent:transcript-stored': { fileId: string; transcriptInfo: unknown[] }
   'records-kept-aside': DamagedRecords
   'file-put-aside': DamagedFile
+  /** The copy that the settings ask for with each new document. */
+  'document-backup-failed': SentError
   /** The window saves its lists, answers `library-paused`, and sends none until `library:resume`. */
   'library:pause': LibraryPause
   'library:resume': LibraryPause

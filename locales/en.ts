@@ -1584,5 +1584,11 @@ export const enLocale = {
   sivu5152: 'Libraries',
   sivu5200: 'Not from Sivu',
   sivu5201: 'Open {{address}}',
+  sivu5300: 'The list of workspaces was damaged',
+  sivu5301: 'The last good list is used instead. The damaged file is kept here: {{path}}',
+  sivu5302:
+    'There is no earlier list. Your documents are still on the disk: add them again with “Create Workspace”, with the same place and name as before. The damaged file is kept here: {{path}}',
+  sivu5303: 'New documents are not being backed up',
+  sivu5304: "The backup folder doesn't exist. Check that its drive is connected: {{path}}",
   sivu5350: 'The answer broke off and is incomplete.',
 }

@@ -8,6 +8,7 @@ export const errorMessages = {
   // Library
   archiveDamaged: () => 'The archive is damaged, or locked with a password',
   archiveNotUnpacked: () => 'The archive could not be unpacked',
+  backupFolderMissing: ({ path }: { path: string }) => `The backup folder is missing: ${path}`,
   /** As on a drive that is not plugged in. */
   libraryMissing: ({ path }: { path: string }) => `The library folder is missing: ${path}`,
 

@@ -15,6 +15,7 @@ import { imageLibraryRequests } from './assets/image-library'
 import { mediaRequests } from './assets/media'
 import { voiceAssetRequests } from './assets/voice-assets'
 import { backupRequests } from './backup/backup-requests'
+import { onBackupFailure } from './backup/document-backup'
 import { fileRequests } from './disk/file-requests'
 import { hostFileRequests } from './disk/host-files'
 import { removeUnlistedFolder } from './disk/remove-document'
@@ -79,6 +80,7 @@ export const workspaceRequests: RequestGroup = (context) => {
   removeUnlistedDocuments(removeUnlistedFolder).catch((error) =>
     appLogger.error('Documents that were never listed could not be removed:', error),
   )
+  onBackupFailure((error) => notify(context.window, 'document-backup-failed', error))
   onSharedChange((path) => notify(context.window, 'library:change', { path }))
   setInterval(reportSharedChanges, SHARED_CHECK_MS).unref()
   setTimeout(removeOldVersions, CLEAN_UP_DELAY_MS).unref()

@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { WorkspaceRecord } from '../../../bridge/records'
 import {
   readEncryptedPluginConfig,
@@ -26,7 +26,7 @@ import { documentRecord, Folder } from '../sync/testing/folder'
 import { temporaryLibrary } from '../testing/fixtures'
 import { runLibraryJob } from '../workspaces/library-jobs'
 import { checkBackupType } from './backup-folder'
-import { backUpDocument, backupFiles } from './document-backup'
+import { backUpDocument, backupFiles, onBackupFailure } from './document-backup'
 import { backupAll } from './full-backup'
 import { restoreBackup } from './restore'
 
@@ -229,6 +229,18 @@ test('an imported document does not take the name of an older one that has no co
   await storeSetting('backup', { targetPath: backup.path, backupType: 'files', enabled: true })
   await backUpDocument({ fileId: 'new', name: 'A', path: join(libraryOf().path, 'pdf/a/a.pdf') }, workspace)
   expect(backup.names()).toEqual(['Mine_files/A-new.pdf'])
+})
+
+test('on a drive that is away, new documents make no backup folder, and the user hears of it once', async () => {
+  const [workspace] = createWorkspaces('Mine')
+  const targetPath = join(backup.path, 'drive')
+  await storeSetting('backup', { targetPath, backupType: 'files', enabled: true })
+  const failures: unknown[] = []
+  onTestFinished(onBackupFailure(({ reason }) => failures.push(reason)))
+  const document = { fileId: 'new', name: 'A', path: join(libraryOf().path, 'pdf/a/a.pdf') }
+  for (const _ of [1, 2]) await backUpDocument(document, workspace)
+  expect([existsSync(targetPath), readSetting('backup')?.lastBackupTime]).toEqual([false, undefined])
+  expect(failures).toEqual([{ code: 'backupFolderMissing', values: { path: targetPath } }])
 })
 
 test('a restore keeps what it replaces, removes nothing, and drops the ledger', async () => {

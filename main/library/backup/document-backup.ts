@@ -2,6 +2,8 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { Emitter } from '../../../base/emitter'
+import { CodedError, type SentError, toSentError } from '../../../base/errors/coded-error'
 import { JobLimit } from '../../../base/job-limit'
 import { messageOf } from '../../../base/values'
 import type { BackupResult, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
@@ -54,6 +56,13 @@ export const backupFiles = (workspaces: WorkspaceRecord[]): Promise<BackupResult
 /** One at a time: two imports of one name must not both find it free. */
 const importBackups = new JobLimit(1)
 
+const events = new Emitter<{ failure: SentError }>()
+
+/** The listener hears once of failures that follow each other. Returns a function that removes it. */
+export const onBackupFailure = (listener: (error: SentError) => void) => events.on('failure', listener)
+
+let isFailing = false
+
 /** Copies a new document when the settings ask for it. A failure is no failure of the import. */
 export async function backUpDocument(
   document: Pick<LibraryFileRecord, 'name' | 'fileId' | 'path'>,
@@ -63,6 +72,8 @@ export async function backUpDocument(
   if (!enabled || backupType !== 'files' || !targetPath) return
   try {
     if (!workspace) throw new Error('The document belongs to no listed workspace')
+    // On an unplugged drive, a new folder in its place would lie on the system's disk.
+    if (!(await pathExists(targetPath))) throw new CodedError('backupFolderMissing', { path: targetPath })
     const folder = workspaceFolder(targetPath, workspace, [], DOCUMENTS_SUFFIX)
     const { plain, withId } = documentNames(document)
     await importBackups.run(async () => {
@@ -73,8 +84,11 @@ export async function backUpDocument(
       await copyFileWithProgress(document.path, join(folder, isTaken ? withId : plain))
     })
     await storeSetting('backup', { ...readSetting('backup'), lastBackupTime: Date.now() })
+    isFailing = false
   } catch (error) {
     appLogger.error('Failed to back up a document:', error)
+    if (!isFailing) events.emit('failure', toSentError(error))
+    isFailing = true
   }
 }
 

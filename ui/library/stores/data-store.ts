@@ -1,8 +1,11 @@
 // The library of the workspace that the window shows: its documents, trash and notes, and what is kept for each document.
 // Every change shows at once and goes to the host as a whole list; the promises tell when it is stored.
+
 import { makeObservable, observableRef, runInAction } from 'mobx'
+import { restoreError, type SentError } from '../../../base/errors/coded-error'
 import { eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
 import type {
   DamagedFile,
   DamagedRecords,
@@ -14,6 +17,7 @@ import type {
   PushMessage,
   TrashEntry,
 } from '../../common/types'
+import { toast } from '../../kit'
 import { isBlankNoteData } from '../../rich-text'
 import { reportDamagedFile, reportDamagedRecords } from '../damaged-records'
 import { type DownloadItem, Downloads, type FinishedDownload } from '../import/downloads'
@@ -327,6 +331,9 @@ export class DataStore {
       }
       case 'records-kept-aside':
         reportDamagedRecords(data as DamagedRecords)
+        break
+      case 'document-backup-failed':
+        toast.error(storeMessage('sivu5303', '新文档未能备份'), restoreError(data as SentError))
         break
       case 'file-put-aside':
         reportDamagedFile(data as DamagedFile)
