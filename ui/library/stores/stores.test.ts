@@ -46,6 +46,18 @@ test('documents are found by id, changed and stored', async () => {
   expect(library.shelf('A').files.map(({ isFavorate }) => isFavorate)).toEqual([true, undefined, true])
 })
 
+test('removing another workspace touches nothing of the present one', async () => {
+  const { workspaceStore } = stores
+  const [leave, closeTabs] = [vi.fn(), vi.fn()]
+  session.register({ leave })
+  eventBus.on('need:change:tab', closeTabs)
+  await workspaceStore.deleteWorkspace(workspaceStore.getWorkspaceFromId('B') as WorkspaceRecord)
+  eventBus.off('need:change:tab', closeTabs)
+  expect([leave, closeTabs].map(({ mock }) => mock.calls)).toEqual([[], []])
+  expect(workspaceStore.spaceList.map(({ workspaceId }) => workspaceId)).toEqual(['A'])
+  expect([...library.shelves.keys()]).toEqual(['A'])
+})
+
 test('a folder goes to the trash with all in it and comes back whole', async () => {
   const { dataStore, workspaceStore } = stores
   const top = await addFolder('top')

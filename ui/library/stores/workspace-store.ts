@@ -135,16 +135,26 @@ export class WorkspaceStore {
 
   /** Deletes the workspace's folder from the disk. Returns the workspace that is current then. */
   async deleteWorkspace(workspace: WorkspaceRecord) {
-    const isCurrent = workspace.workspaceId === this.curWorkspace?.workspaceId
-    await this.#session.leave({ discard: isCurrent })
+    const { workspaceId } = workspace
+    if (workspaceId !== this.curWorkspace?.workspaceId) {
+      await this.#deleteOnHost(workspace)
+      const all = this.spaceList.filter((one) => one.workspaceId !== workspaceId)
+      this.#lists.workspaces.show({ all, current: this.curWorkspace })
+      return this.curWorkspace
+    }
+    await this.#session.leave({ discard: true })
     try {
-      const remaining = await this.#host.workspace.deleteWorkspace(workspace)
-      if (!remaining) throw new Error(`"${workspace.name}" could not be deleted`)
+      await this.#deleteOnHost(workspace)
       eventBus.emit('need:change:tab', null)
     } finally {
       await this.#session.enter()
     }
     return this.curWorkspace
+  }
+
+  async #deleteOnHost(workspace: WorkspaceRecord) {
+    if (!(await this.#host.workspace.deleteWorkspace(workspace)))
+      throw new Error(`"${workspace.name}" could not be deleted`)
   }
 
   async exportWorkspace(workspace: WorkspaceRecord) {
