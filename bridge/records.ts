@@ -96,6 +96,14 @@ export interface WorkspaceFallback {
   opened: WorkspaceRecord
 }
 
+/** The host's start found the list of workspaces damaged. */
+export interface WorkspaceListRepair {
+  /** Where the damaged file is kept. */
+  copy: string
+  /** Whether an earlier list has taken its place. Otherwise only the default library is listed. */
+  hasLastGood: boolean
+}
+
 export interface Tag {
   uuid: string
   text: string

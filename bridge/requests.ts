@@ -87,6 +87,7 @@ import type {
   VoiceAsset,
   WorkspaceFallback,
   WorkspaceFolderZipOptions,
+  WorkspaceListRepair,
   WorkspaceRecord,
 } from './records'
 import { sanitizeMediaExportPayload } from './sanitize'
@@ -412,6 +413,7 @@ export const requests = {
   'workspace.getWorkspace': request<[], WorkspaceRecord[]>(),
   'workspace.getCurrentWorkspace': request<[], WorkspaceRecord>(),
   'workspace.takeStartFallback': request<[], WorkspaceFallback | undefined>(),
+  'workspace.takeListRepair': request<[], WorkspaceListRepair | undefined>(),
   'workspace.saveWorkspace': request<
     [workspace: WorkspaceRecord],
     | { success: true; workspaceData: WorkspaceRecord[] }

@@ -1,9 +1,10 @@
 // Where everything lies. Nothing here is cached: folders come and go, and so does the current workspace.
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import type { WorkspaceRecord } from '../../bridge/records'
+import { readWorkspaceRecords } from './workspace-records'
 
 const DEFAULT_LIBRARY = 'Sivu.library'
 
@@ -74,6 +75,8 @@ export const applicationIcon = resolveResourcePath(
 
 export const settingsPath = () => resolveUserDataPath('SivuData/setting.json')
 export const workspaceListPath = () => resolveUserDataPath('SivuData/workspace/workspace.json')
+export const lastGoodWorkspaceListPath = () =>
+  resolveUserDataPath('SivuData/workspace/workspace.last-good.json')
 export const defaultLibraryPath = () => resolveUserDataPath(DEFAULT_LIBRARY)
 
 export interface AppPath {
@@ -118,11 +121,13 @@ export function readWorkspaceList(): WorkspaceRecord[] {
   }
 }
 
-/** Fails for a damaged list. */
+/** In place of a damaged list, the last good one. Fails when both are damaged. */
 export function parseWorkspaceList(): WorkspaceRecord[] {
   const path = workspaceListPath()
-  const list: unknown = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : []
-  return Array.isArray(list) ? list : []
+  if (!existsSync(path)) return []
+  const workspaces = readWorkspaceRecords(path) ?? readWorkspaceRecords(lastGoodWorkspaceListPath())
+  if (!workspaces) throw new SyntaxError(`${path} is damaged`)
+  return workspaces
 }
 
 /** The library of the named workspace; of the current one without a name, or for one that is not listed. */

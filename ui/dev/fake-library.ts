@@ -53,6 +53,7 @@ export class FakeLibrary {
     'workspace.getWorkspace': () => this.workspaces,
     'workspace.getCurrentWorkspace': () => this.#current(),
     'workspace.takeStartFallback': () => undefined,
+    'workspace.takeListRepair': () => undefined,
     'workspace.saveWorkspace': (workspace) => {
       const isKnown = this.workspaces.some(({ workspaceId }) => workspaceId === workspace.workspaceId)
       if (!isKnown) this.#addWorkspace(workspace.workspaceId)

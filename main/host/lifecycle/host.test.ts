@@ -3,12 +3,13 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getAppPaths, settingsPath, workspaceListPath } from '../paths'
+import { getAppPaths, lastGoodWorkspaceListPath, settingsPath, workspaceListPath } from '../paths'
 import type { RequestGroup } from '../requests'
 import { settingRequests } from '../settings/setting-requests'
 import { loadSettings } from '../settings/settings'
 import { FakePlatform } from '../testing/fake-platform'
 import { getChildWindow, windowRequests } from './child-window'
+import { takeWorkspaceListRepair } from './folders'
 import { Host } from './host'
 
 vi.mock('node:child_process', async (original) => ({
@@ -69,6 +70,33 @@ test('the first start creates all folders and one workspace before the window op
   expect(JSON.parse(readFileSync(workspaceListPath(), 'utf8'))).toEqual([
     expect.objectContaining({ name: 'SIVU AI', path: join(folder, 'Sivu.library'), isCurrent: true }),
   ])
+})
+
+test.each([
+  ['null', true],
+  ['{"a":1}', true],
+  ['[{"workspaceId":"a","pa', true],
+  ['[null, 1]', true],
+  ['', false],
+])('a list of workspaces that holds %j gives way to the last good one: %s', async (damaged, hasLastGood) => {
+  const list = [{ workspaceId: 'a', name: 'A', path: join(folder, 'A.library'), isCurrent: true }]
+  mkdirSync(dirname(workspaceListPath()), { recursive: true })
+  writeFileSync(workspaceListPath(), `\uFEFF${JSON.stringify(list)}`)
+  start()
+  await startedWindow()
+  expect(takeWorkspaceListRepair()).toBeUndefined()
+  if (!hasLastGood) rmSync(lastGoodWorkspaceListPath())
+  writeFileSync(workspaceListPath(), damaged)
+  platform.opened.length = 0
+  start()
+  await startedWindow()
+  const names = JSON.parse(readFileSync(workspaceListPath(), 'utf8')).map(
+    ({ name }: { name: string }) => name,
+  )
+  expect(names).toEqual([hasLastGood ? 'A' : 'SIVU AI'])
+  const repair = takeWorkspaceListRepair()
+  expect(repair?.hasLastGood).toBe(hasLastGood)
+  expect(readFileSync(String(repair?.copy), 'utf8')).toBe(damaged)
 })
 
 test('no empty folder is made in the place of a library on a drive that is not mounted', async () => {

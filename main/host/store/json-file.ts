@@ -184,17 +184,18 @@ export const loadUnlessDamaged = <T>(path: string, fallback: T): Promise<T> =>
     throw error
   })
 
-/** The copy is named by the time of the damage, so that one copy is made however often the file is read. */
-export async function putAside(path: string): Promise<void> {
+/** Returns the path of the copy. It is named by the time of the damage, so that one copy is made however often the file is read. */
+export async function putAside(path: string): Promise<string> {
   const { mtimeMs } = await stat(path)
   const copy = `${path}.damaged-${Math.trunc(mtimeMs)}`
   try {
     await copyFile(path, copy, constants.COPYFILE_EXCL)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return copy
     throw error
   }
   events.emit('damaged', { path, copy })
+  return copy
 }
 
 const events = new Emitter<{ damaged: DamagedFile }>()

@@ -11,6 +11,7 @@ import {
   loadJson,
   pathExists,
   readJson,
+  readWorkspaceList,
   updateJson,
 } from '../../host'
 import {
@@ -22,6 +23,7 @@ import {
 } from '../disk/files'
 import { writtenInLibrary } from '../disk/library-presence'
 import { readShared, saveShared } from '../lists/shared-files'
+import { localizeForeign } from '../sync/merge/localize'
 import { currentLibrary, isLibrary } from '../workspaces/workspace-list'
 
 export const listRequests = {
@@ -29,7 +31,7 @@ export const listRequests = {
     await currentLibrary() // Another workspace may be about to become the current one.
     const library = getLibraryPath(workspaceId)
     const index = await readShared({ library, path: 'file.json' }, () => readFileIndexIn(library))
-    return index as LibraryFileRecord[]
+    return withOwnId(library, 'file.json', index as LibraryFileRecord[])
   },
   'file.updateData': async (list, library) => {
     if (library && !isLibrary(library)) throw new Error(`"${library}" is no library`)
@@ -57,8 +59,16 @@ export const listRequests = {
 export const readList = async <T>(name: string): Promise<T[]> => readListIn(await currentLibrary(), name)
 
 /** For the window. */
-export const readListIn = <T>(library: string, name: string): Promise<T[]> =>
-  readShared({ library, path: name }, () => readLibraryList(library, name))
+export async function readListIn<T>(library: string, name: string): Promise<T[]> {
+  const list = await readShared({ library, path: name }, () => readLibraryList<T>(library, name))
+  return withOwnId(library, name, list)
+}
+
+/** What lies in a library belongs to its workspace, whatever id the records carry. */
+function withOwnId<T>(library: string, name: string, list: T[]): T[] {
+  const workspace = readWorkspaceList().find(({ path }) => path === library)
+  return workspace ? localizeForeign(name, list, { workspaceId: workspace.workspaceId, library }) : list
+}
 
 /** Asks for the write at once, so that lists are stored in the order in which they came. */
 export async function writeList(name: string, list: unknown[], library = getLibraryPath()): Promise<void> {

@@ -10,26 +10,32 @@ import {
   getAppPaths,
   getWorkspaceLibraryPath,
   parseWorkspaceList,
-  pathExists,
-  readJson,
+  putAside,
   readWorkspaceList,
+  readWorkspaceRecords,
   settled,
+  storeLastGood,
   updateJson,
   workspaceListPath,
 } from '../../host'
+import { isLibraryThere, isLibraryThereSync } from '../disk/library-presence'
 
 const defaultWorkspace = () => createDefaultWorkspace(getAppPaths().library.path)
 
 /** All that are stored. */
-export const readWorkspaces = (): Promise<WorkspaceRecord[]> =>
-  readJson(workspaceListPath(), [defaultWorkspace()])
+export async function readWorkspaces(): Promise<WorkspaceRecord[]> {
+  await settled(workspaceListPath())
+  return loadWorkspaces()
+}
+
+const loadWorkspaces = () => (existsSync(workspaceListPath()) ? parseWorkspaceList() : [defaultWorkspace()])
 
 /** Workspaces whose library folder is there. */
 export const listWorkspaces = async (): Promise<WorkspaceRecord[]> => withFolder(await readWorkspaces())
 
 /** Workspaces whose folder is missing stay in the file: it may lie on a drive that comes back. */
 export async function withFolder(workspaces: WorkspaceRecord[]): Promise<WorkspaceRecord[]> {
-  const exist = await Promise.all(workspaces.map(({ path }) => pathExists(path)))
+  const exist = await Promise.all(workspaces.map(({ path }) => isLibraryThere(path)))
   return workspaces.filter((_, index) => exist[index])
 }
 
@@ -41,10 +47,8 @@ export const getCurrentWorkspaceRecord = async (): Promise<WorkspaceRecord> =>
   (await readWorkspaces()).find((workspace) => workspace.isCurrent) ?? defaultWorkspace()
 
 /** As it is stored, whether its folder is there or not. */
-export function findCurrentWorkspace(): WorkspaceRecord | undefined {
-  const workspaces = existsSync(workspaceListPath()) ? parseWorkspaceList() : [defaultWorkspace()]
-  return workspaces.find((workspace) => workspace.isCurrent)
-}
+export const findCurrentWorkspace = (): WorkspaceRecord | undefined =>
+  loadWorkspaces().find((workspace) => workspace.isCurrent)
 
 /** Pages name libraries by their folder; no other folder is taken for one. */
 export const isLibrary = (path: string): boolean =>
@@ -55,10 +59,15 @@ type ListChange = (workspaces: WorkspaceRecord[]) => WorkspaceRecord[] | Promise
 /** Reads, changes and writes in one step; returns the new list. The change sees workspaces without a folder too. */
 export async function updateWorkspaceList(change: ListChange): Promise<WorkspaceRecord[]> {
   const path = workspaceListPath()
-  const workspaces = await updateJson(path, [defaultWorkspace()], async (list) => {
+  const changeList = async (list: WorkspaceRecord[]) => {
     await ensureFolder(dirname(path))
     return change(list)
+  }
+  const workspaces = await updateJson<WorkspaceRecord[]>(path, [], changeList, 0, async () => {
+    if (existsSync(path) && !readWorkspaceRecords(path)) await putAside(path)
+    return loadWorkspaces()
   })
+  await storeLastGood(workspaces)
   events.emit('change', workspaces)
   return workspaces
 }
@@ -72,9 +81,9 @@ export const withCurrent = (workspaces: WorkspaceRecord[], workspaceId: string):
  * does this: a window that shows lists of the missing library would store them in the other one.
  */
 export async function leaveMissingLibrary(): Promise<void> {
-  if (existsSync(getWorkspaceLibraryPath())) return
+  if (isLibraryThereSync(getWorkspaceLibraryPath())) return
   const missing = findCurrentWorkspace()
-  const next = readWorkspaceList().find(({ path }) => existsSync(path))
+  const next = readWorkspaceList().find(({ path }) => isLibraryThereSync(path))
   if (!next) return
   // Asked for at once, so that the reads that come after this one wait for it.
   await updateWorkspaceList((workspaces) => withCurrent(workspaces, next.workspaceId))

@@ -64,6 +64,38 @@ test.each([
   expect(existsSync(library(name))).toBe(false)
 })
 
+test('deleting a workspace forgets none whose drive is away', async () => {
+  writeWorkspaces({ A: library('A'), B: library('B'), Away: library('Away') })
+  rmSync(library('Away'), { recursive: true })
+  await remove(workspace('B', library('B')))
+  expect(names(stored())).toBe('A* Away')
+  await remove(workspace('A', library('A'), true))
+  expect(names(stored())).toBe('Away SIVU AI*')
+})
+
+test('an existing library is listed under the id of its documents, or else they take its new one', async () => {
+  writeWorkspaces({ A: library('A') })
+  const [old, copy] = [library('Old'), library('Copy')]
+  for (const path of [old, copy]) {
+    mkdirSync(path)
+    const documents = ['a', 'b'].map((fileId) => ({ fileId, name: fileId, path: '', workspaceId: 'old-id' }))
+    writeFileSync(join(path, 'file.json'), JSON.stringify(documents))
+    writeFileSync(
+      join(path, 'folder.json'),
+      JSON.stringify([{ folderId: 'f', workspaceId: 'old-id', worspacePath: '' }]),
+    )
+  }
+  await save({ ...workspace('Old'), workspaceId: 'new' })
+  await save({ ...workspace('Copy', place.root, true), workspaceId: 'newer' })
+  expect(stored().map(({ workspaceId }) => workspaceId)).toEqual(['A', 'old-id', 'newer'])
+  const ids = async (id: string) => (await ask('file.getData', id)).map(({ workspaceId }) => workspaceId)
+  expect([await ids('old-id'), await ids('newer')]).toEqual([
+    ['old-id', 'old-id'],
+    ['newer', 'newer'],
+  ])
+  expect(await ask('workspace.getFolderData')).toMatchObject([{ workspaceId: 'newer', worspacePath: copy }])
+})
+
 test('deleting the last workspace brings the default one back', async () => {
   writeWorkspaces({ A: library('A') })
   rmSync(place.library, { recursive: true })

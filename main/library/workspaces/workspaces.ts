@@ -1,4 +1,5 @@
 // Workspaces: each is a library folder on disk, and one of them is current.
+import { countBy } from 'es-toolkit'
 import type { WorkspaceRecord } from '../../../bridge/records'
 import {
   appLogger,
@@ -6,11 +7,14 @@ import {
   defaultLibraryPath,
   ensureFolder,
   entryOf,
+  forgetUsedLibrary,
   type Handlers,
   isStrictlyInside,
+  pathExists,
+  takeWorkspaceListRepair,
 } from '../../host'
 import { eraseLibrary } from '../disk/erase'
-import { requireAbsolute } from '../disk/files'
+import { readFileIndexIn, requireAbsolute } from '../disk/files'
 import { dropLedgers } from '../sync/state-files'
 import { runLibraryJob } from './library-jobs'
 import {
@@ -27,6 +31,7 @@ export const workspaceListRequests = {
   'workspace.getWorkspace': listWorkspaces,
   'workspace.getCurrentWorkspace': getCurrentWorkspaceRecord,
   'workspace.takeStartFallback': takeStartFallback,
+  'workspace.takeListRepair': takeWorkspaceListRepair,
   'workspace.saveWorkspace': saveWorkspace,
   'workspace.deleteWorkspace': deleteWorkspace,
   'workspace.checkSubFolder': (parent, path, countEqual = false) =>
@@ -43,11 +48,13 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
       const path = newLibraryPath(workspace)
       existWorkspace = workspaces.find((one) => one.path === path)
       if (existWorkspace) return workspaces
+      if (!(await pathExists(path))) await forgetUsedLibrary(path)
       await ensureFolder(path)
-      workspaces.push({ ...workspace, path })
-    } else {
-      workspaces[position] = workspace
+      const id = await findCarriedId(path, workspaces)
+      workspaces.push({ ...workspace, path, workspaceId: id ?? workspaceId })
+      return isCurrent ? withCurrent(workspaces, id ?? workspaceId) : workspaces
     }
+    workspaces[position] = workspace
     return isCurrent ? withCurrent(workspaces, workspaceId) : workspaces
   })
   return existWorkspace
@@ -57,6 +64,17 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
 
 /** A new workspace comes with the folder around its library. */
 const newLibraryPath = ({ path, name }: WorkspaceRecord) => `${entryOf(requireAbsolute(path), name)}.library`
+
+/** The id under which the documents of an existing library are known to each other, unless another workspace has it. */
+async function findCarriedId(library: string, workspaces: WorkspaceRecord[]): Promise<string | undefined> {
+  const index = await readFileIndexIn(library).catch((error) => {
+    appLogger.warn('The documents of an added library cannot be read:', error)
+    return []
+  })
+  const counts = countBy(index, ({ workspaceId }) => workspaceId ?? '')
+  const [id] = Object.entries(counts).toSorted(([, a], [, b]) => b - a)[0] ?? []
+  return id && workspaces.every(({ workspaceId }) => workspaceId !== id) ? id : undefined
+}
 
 /** Returns the workspaces that remain, or false after any failure. */
 async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRecord[] | false> {
@@ -68,6 +86,7 @@ async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRec
     const otherLibraries = others.map(({ path }) => path)
     await runLibraryJob(deleted.path, 'deletion', () => eraseLibrary(deleted.path, otherLibraries))
     await dropLedgers(deleted.path)
+    await forgetUsedLibrary(deleted.path)
     return await updateWorkspaceList((list) => withoutWorkspace(list, workspace))
   } catch (error) {
     appLogger.error('Failed to delete a workspace:', error)
@@ -81,11 +100,12 @@ const findWorkspace = (workspaces: WorkspaceRecord[], { workspaceId, path }: Wor
 
 async function withoutWorkspace(workspaces: WorkspaceRecord[], workspace: WorkspaceRecord) {
   const deleted = findWorkspace(workspaces, workspace)
-  const rest = await withFolder(workspaces.filter((one) => one !== deleted))
-  const [next] = rest
-  if (!next) {
-    await ensureFolder(defaultLibraryPath())
-    return [createDefaultWorkspace(defaultLibraryPath())]
-  }
-  return rest.some((one) => one.isCurrent) ? rest : withCurrent(rest, next.workspaceId)
+  const rest = workspaces.filter((one) => one !== deleted)
+  if (rest.some((one) => one.isCurrent)) return rest
+  const [next] = await withFolder(rest)
+  if (next) return withCurrent(rest, next.workspaceId)
+  await ensureFolder(defaultLibraryPath())
+  const listed = rest.find(({ path }) => path === defaultLibraryPath())
+  if (listed) return withCurrent(rest, listed.workspaceId)
+  return [...rest, createDefaultWorkspace(defaultLibraryPath())]
 }

@@ -36,6 +36,7 @@ export class WorkspaceActions {
   /** Creates a library in the chosen folder and goes there. Returns whether it could be created; a notice titled `failure` says why not. */
   create = async (draft: WorkspaceDraft, failure: string): Promise<boolean> => {
     const workspaceId = generatepid()
+    const earlierIds = new Set(this.workspaces.spaceList.map((one) => one.workspaceId))
     try {
       const answer = await this.workspaces.createWorkspace({ ...draft, workspaceId, isCurrent: true })
       if (answer && !answer.success) {
@@ -47,7 +48,8 @@ export class WorkspaceActions {
       reportFailure(failure, error)
       return false
     }
-    const created = this.workspaces.getWorkspaceFromId(workspaceId)
+    // A library that was listed before keeps the id that its documents carry.
+    const created = this.workspaces.spaceList.find((one) => !earlierIds.has(one.workspaceId))
     if (created) await this.switchTo(created)
     return true
   }

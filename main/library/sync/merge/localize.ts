@@ -13,6 +13,14 @@ export function localize(path: string, content: unknown, owner: Owner): unknown 
   return content.map((record) => withOwner(isRecord(record) ? { ...record, workspaceId: '' } : record, owner))
 }
 
+/** The same for the records that name another workspace. A library may have been listed under several ids. */
+export function localizeForeign<T>(path: string, list: T[], owner: Owner): T[] {
+  const isForeign = (record: unknown) =>
+    isRecord(record) && Boolean(record.workspaceId) && record.workspaceId !== owner.workspaceId
+  if (!LISTS_WITH_OWNER.includes(path) || !list.some(isForeign)) return list
+  return list.flatMap((record) => (isForeign(record) ? (localize(path, [record], owner) as T[]) : record))
+}
+
 function withOwner(value: unknown, owner: Owner): unknown {
   if (Array.isArray(value)) return value.map((entry) => withOwner(entry, owner))
   if (!isRecord(value)) return value
