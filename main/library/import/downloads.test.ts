@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import type { RequestListener } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -155,6 +155,7 @@ test('after a switch the document still belongs to the library it was asked for'
 test('a title with a slash is no obstacle for the plain copy', async () => {
   const targetPath = join(place.root, 'backup')
   writeWorkspaces({ Mine: place.library })
+  mkdirSync(targetPath)
   await storeSetting('backup', { enabled: true, backupType: 'files', targetPath })
   const { add, hears } = await start((_, response) => response.end('x'))
   add({ id: 'a', name: 'TCP/IP' })

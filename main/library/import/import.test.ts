@@ -201,6 +201,7 @@ test('media come with their facts, and a film always with a cover', async () => 
 test('a plain copy goes to the backup folder; what is wrong with that never fails the import', async () => {
   writeWorkspaces({ Mine: place.library })
   const backup = { enabled: true, backupType: 'files' as const, targetPath: join(place.root, 'backup') }
+  mkdirSync(backup.targetPath)
   await storeSetting('backup', backup)
   await saveFile(source('a.md', 'first'), 'a', { worspaceName: 'Other' })
   await saveFile(source('a.md', 'second'), 'b', { worspaceName: 'Other' })
