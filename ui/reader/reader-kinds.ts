@@ -167,8 +167,8 @@ interface Markup {
 }
 
 export const textMarkups: Record<TextMarkup, Markup> = {
-  highlight: { name: ['sivu389', '高亮'], conversion: 'sivu870', matchKey: 'Digit1' },
-  underline: { name: ['sivu444', '下划线'], conversion: 'sivu871', matchKey: 'Digit2' },
+  highlight: { name: ['sivu389', '高亮'], matchKey: 'Digit1', conversion: 'sivu870' },
+  underline: { name: ['sivu444', '下划线'], matchKey: 'Digit2', conversion: 'sivu871' },
 }
 
 export const textMarkupTypes = Object.keys(textMarkups) as TextMarkup[]
