@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
+import { mediaInput } from '../../base/media-input'
 import { probeAudio } from '../common/audio/probe'
 import { EngineError } from '../common/errors'
 import type { Job } from '../common/jobs'
@@ -53,7 +54,14 @@ async function sampleAsDataUrl(job: Job, path: string): Promise<string> {
   if (!facts) throw new EngineError(texts.unreadableSample)
   const wav = facts.container === 'wav' ? path : join(job.folder, 'sample.wav')
   if (wav !== path)
-    await runProgram(job, job.context.ffmpegPath, ['-v', 'error', '-i', path, '-ac', '1', wav])
+    await runProgram(job, job.context.ffmpegPath, [
+      '-v',
+      'error',
+      ...mediaInput(resolve(path)),
+      '-ac',
+      '1',
+      wav,
+    ])
   return `data:audio/wav;base64,${await readFile(wav, 'base64')}`
 }
 

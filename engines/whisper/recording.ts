@@ -1,7 +1,8 @@
 // Reads the sound of a media file piece by piece, so that hours of it take no more memory than minutes.
 import { once } from 'node:events'
-import { basename } from 'node:path'
+import { basename, resolve } from 'node:path'
 import { cutTextFromEnd } from '../../base/cut-text'
+import { mediaInput } from '../../base/media-input'
 import { probeAudio } from '../common/audio/probe'
 import { EngineError } from '../common/errors'
 import type { Job } from '../common/jobs'
@@ -72,7 +73,7 @@ async function* decode({ context, signal }: Job, path: string): AsyncGenerator<B
     '-f',
     's16le',
   ]
-  const args = ['-nostdin', '-v', 'error', '-i', path, '-vn', ...format, '-']
+  const args = ['-nostdin', '-v', 'error', ...mediaInput(resolve(path)), '-vn', ...format, '-']
   const ffmpeg = context.startProcess(context.ffmpegPath, args, { signal })
   let stderr = ''
   ffmpeg.stderr.setEncoding('utf8').on('data', (text: string) => {

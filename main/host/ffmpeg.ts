@@ -2,6 +2,7 @@
 import { once } from 'node:events'
 import { resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { mediaInput } from '../../base/media-input'
 import type { MediaProbe } from '../../base/plugin/context'
 import { runProcess, startProcess } from '../platform'
 import { resolveResourcePath } from './paths'
@@ -32,7 +33,7 @@ const MAX_COMPLAINT_CHARS = 4000
 const UNFINISHED_FILE = /^Error (writing trailer|closing file)/m
 const CLOSED_INPUT_CODES = ['EPIPE', 'ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE']
 
-/** All functions throw the program's error output when it fails. */
+/** All functions throw the program's error output when it fails. Files go to `run` and `encode` by `mediaInput`. */
 export const ffmpeg = {
   /** Returns the standard output. */
   run: (args: readonly string[], signal?: AbortSignal): Promise<Buffer> =>
@@ -68,7 +69,7 @@ export const ffmpeg = {
   },
 
   async probe(path: string): Promise<MediaProbe> {
-    const args = ['-v', 'error', '-show_format', '-show_streams', '-of', 'json', resolve(path)]
+    const args = ['-v', 'error', '-show_format', '-show_streams', '-of', 'json', ...mediaInput(resolve(path))]
     return JSON.parse(String(await readOutput(ffprobePath, args)))
   },
 }

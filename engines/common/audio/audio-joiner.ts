@@ -1,7 +1,8 @@
 // Joins the spoken pieces of a text into one file, without holding more than one of them in memory.
 import { appendFile, readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { minBy } from 'es-toolkit'
+import { mediaInput } from '../../../base/media-input'
 import type { Job } from '../jobs'
 import { runProgram } from '../programs'
 import { probeAudio } from './probe'
@@ -38,7 +39,7 @@ export class AudioJoiner {
     const samples =
       plain?.sampleRate === this.sampleRate
         ? plain.samples
-        : (await this.#ffmpeg(['-i', path, ...this.#rawFormat(), '-'])).stdout
+        : (await this.#ffmpeg([...mediaInput(resolve(path)), ...this.#rawFormat(), '-'])).stdout
     fadeEdges(samples, Math.round(this.sampleRate * FADE_SECONDS))
     await appendFile(this.#samplesPath, samples)
   }

@@ -1,5 +1,6 @@
 // What ffmpeg and ffprobe do for the library.
 import { basename, dirname, extname, join } from 'node:path'
+import { mediaInput } from '../../../base/media-input'
 import type { DocumentPlace, VideoInfo } from '../../../bridge/records'
 import { appLogger, ffmpeg, type Handlers, pathExists, placeFile } from '../../host'
 import { resolveWorkspaceFilePath } from '../disk/files'
@@ -55,10 +56,10 @@ export async function readVideoInfo(path: string): Promise<VideoInfo> {
 
 /** The picture at one second as PNG; empty for a video that is shorter. */
 export const readFrame = (video: string): Promise<Buffer> =>
-  ffmpeg.run(['-ss', '1', '-i', video, ...'-frames:v 1 -c:v png -f image2pipe -'.split(' ')])
+  ffmpeg.run(['-ss', '1', ...mediaInput(video), ...'-frames:v 1 -c:v png -f image2pipe -'.split(' ')])
 
 /** What speech recognition wants. */
 const SPEECH_FORMAT = '-vn -ar 16000 -ac 1 -c:a pcm_s16le -f wav'.split(' ')
 
 const convertToWav = (source: string, target: string): Promise<void> =>
-  placeFile(target, (path) => ffmpeg.run(['-i', source, ...SPEECH_FORMAT, path]))
+  placeFile(target, (path) => ffmpeg.run([...mediaInput(source), ...SPEECH_FORMAT, path]))

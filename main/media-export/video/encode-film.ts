@@ -1,3 +1,4 @@
+import { mediaInput } from '../../../base/media-input'
 import { appLogger, ffmpeg } from '../../host'
 import type { Picture } from '../probe'
 import type { EncoderProfile } from './encoding-plan'
@@ -39,7 +40,7 @@ function encodeOnce(encoding: FilmEncoding, { videoCodec, outputOptions }: Encod
   const film = `[0:${picture.streamIndex}]scale=${picture.width}:${picture.height},setsar=1[film]`
   return ffmpeg.encode(
     [
-      ...['-i', source, ...drawing.inputOptions],
+      ...[...mediaInput(source), ...drawing.inputOptions],
       ...['-filter_complex', `${film};${drawing.filter}`],
       ...['-map', '[video]', '-c:v', videoCodec, ...outputOptions, '-pix_fmt', 'yuv420p'],
       ...['-map', '0:a?', ...audioOptions],

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs'
-import { realpath, stat } from 'node:fs/promises'
+import { open, realpath, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isAbsolute, relative } from 'node:path'
 import { lookup } from 'mrmime'
@@ -19,6 +19,9 @@ export class LocalFiles implements FileAddresses {
     const file = await this.#allowedFile(path)
     if (!file) return response.writeHead(404).end()
 
+    const type = typeOf(file.path)
+    if (/^(?:audio|video)\//.test(type) && (await isPlaylist(file.path))) return response.writeHead(415).end()
+
     const range = parseRange(request.headers.range, file.size)
     if (range === 'unsatisfiable') {
       return response.writeHead(416, { 'content-range': `bytes */${file.size}` }).end()
@@ -27,7 +30,7 @@ export class LocalFiles implements FileAddresses {
     response.writeHead(range ? 206 : 200, {
       'accept-ranges': 'bytes',
       'content-length': end - start + 1,
-      'content-type': typeOf(file.path),
+      'content-type': type,
       ...(range && { 'content-range': `bytes ${start}-${end}/${file.size}` }),
     })
     if (request.method === 'HEAD' || file.size === 0) return response.end()
@@ -46,6 +49,17 @@ export class LocalFiles implements FileAddresses {
       const stats = await stat(real)
       return stats.isFile() ? { path: real, size: stats.size } : undefined
     }
+  }
+}
+
+/** The browser would call the addresses in a playlist, whatever the file's ending says. */
+async function isPlaylist(path: string): Promise<boolean> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(64), 0, 64)
+    return buffer.toString('utf8', 0, bytesRead).includes('#EXTM3U')
+  } finally {
+    await file.close()
   }
 }
 

@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { mediaInput } from '../../../base/media-input'
 import { ffmpeg, placeFile } from '../../host'
 
 /** Writes one channel at the given rate. The output appears only when it is complete, so it may replace the input. */
@@ -10,7 +11,9 @@ export function convertToWav(
   signal?: AbortSignal,
 ): Promise<void> {
   const format = ['-vn', '-ar', String(sampleRate), '-ac', '1', ...containerArgs(container, sampleRate)]
-  return placeFile(resolve(output), (path) => ffmpeg.run(['-i', resolve(input), ...format, path], signal))
+  return placeFile(resolve(output), (path) =>
+    ffmpeg.run([...mediaInput(resolve(input)), ...format, path], signal),
+  )
 }
 
 export function pcmCodecFor(sampleRate: number): string {

@@ -1,9 +1,11 @@
-// What came from a stranger may call itself a document. A click on it never starts a program.
+// Files that call themselves something else than they are: a click on them starts no program, and tells nobody.
 import { chmodSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, inject, test } from 'vitest'
+import { serve } from '../../main/library/testing/fixtures'
 import { startApp } from '../app'
+import { makeRecording } from '../media/make-recording'
 import { writeLibrary } from '../pdf-library'
 import { packProbe } from '../plugins/pack-probe'
 import { card, newFolder, openPluginPage } from '../plugins/plugin-page'
@@ -47,6 +49,41 @@ test('a package that takes the id of a built-in plugin waits for consent, and ne
   await importButton.click()
   await card(page, 'Better').getByText('v9.0.0 · Not from Sivu').waitFor()
   expect(await version()).toMatchObject({ data: { version: '9.0.0' } })
+})
+
+test('a playlist that calls itself a film opens no address and no other recording', async () => {
+  const requests: (string | undefined)[] = []
+  const outside = await serve((request, response) => response.end(String(requests.push(request.url))))
+  const playlist = (address: string) =>
+    Buffer.from(`#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n${address}\n#EXT-X-ENDLIST\n`)
+  const { page } = await startApp({
+    documents: [
+      { name: 'Outside', media: playlist(`${outside}/seen.ts`) },
+      { name: 'Inside', media: playlist('../Secret/Secret.mp3') },
+      { name: 'Secret', media: makeRecording({ ext: '.mp3', hasPicture: false }), ext: '.mp3' },
+    ],
+  })
+  await page.getByRole('tab', { name: 'Media' }).click()
+  await page.getByRole('article').filter({ hasText: 'Outside' }).click()
+  await page.getByText("This media format can't be played here").waitFor()
+  const elsewhere = `${outside.replace('127.0.0.1', 'localhost')}/heard.mp3`
+  await page.evaluate((address) => new Audio(address).play().catch(() => {}), elsewhere)
+
+  const convert = (name: string) =>
+    page.evaluate(
+      (path) =>
+        SIVU.file.mediaToWav({ path, workspaceId: 'bench' }).then(
+          () => 'converted',
+          () => 'refused',
+        ),
+      `/media/${name}/${name}.${name === 'Secret' ? 'mp3' : 'mp4'}`,
+    )
+  expect([await convert('Secret'), await convert('Inside'), await convert('Outside')]).toEqual([
+    'converted',
+    'refused',
+    'refused',
+  ])
+  expect(requests).toEqual([])
 })
 
 /** Stands in for the system's opener, and notes what it is given. */

@@ -1,0 +1,13 @@
+// How ffmpeg and ffprobe are given a file. Its ending says nothing: a playlist that calls itself a film could make them
+// read other recordings or call addresses. So they may take only formats that hold their own pictures and sounds.
+
+const FORMATS = [
+  'aac,ac3,aiff,amr,ape,asf,au,avi,caf,dts,eac3,flac,flv,gif,matroska,mov,mp3,mpeg,mpegts,mpegvideo,mxf,nut,ogg,rm',
+  'truehd,tta,voc,w64,wav,webm,wv,bmp_pipe,jpeg_pipe,png_pipe,webp_pipe',
+].join(',')
+
+/** The arguments for one file. The path must be absolute, or ffmpeg may take its beginning for a protocol. */
+export const mediaInput = (path: string): string[] => [
+  ...['-protocol_whitelist', 'file', '-format_whitelist', FORMATS],
+  ...['-i', path],
+]
