@@ -30,6 +30,14 @@ test('the keys of the window play only the film that is shown, and closing its t
     { paused: true, time: 0 },
   ])
 
+  // A click on a button or a slider doesn't take the keys from the player.
+  await page.getByRole('listitem').filter({ hasText: 'Three' }).getByRole('button').first().click()
+  await expect.poll(() => stateOf(second)).toEqual({ paused: true, time: 4 })
+  await page.keyboard.press('Space')
+  await expect.poll(async () => (await stateOf(second))?.paused).toBe(false)
+  await page.keyboard.press('Space')
+  await expect.poll(async () => (await stateOf(second))?.paused).toBe(true)
+
   await page.locator('#media-view-second video').dblclick()
   await button(page, 'Exit full screen').waitFor()
   await page.keyboard.press('Escape')

@@ -13,9 +13,11 @@ const params = {
   ...{ providerType: 'service', useServiceRuntime: true },
 } as TranslateStartParams
 
-async function openArticle(replyTo: (texts: string[]) => ScriptedReply) {
+const shortTalk = [cue(1, 'Hello,\n world'), cue(2, '你好'), cue(3, '世界')]
+
+async function openArticle(replyTo: (texts: string[]) => ScriptedReply, transcriptInfo = shortTalk) {
   const recording = await openRecording({
-    transcriptInfo: [cue(1, 'Hello,\n world'), cue(2, '你好'), cue(3, '世界')],
+    transcriptInfo,
     mediaSubtitleArticleTranslates: [['de-x', [{ text: 'vorher' }]]],
   })
   const services = { mediaSubtitleStore: recording.store, translateService: scriptedService(replyTo).service }
@@ -30,6 +32,21 @@ test('the article is translated as one text and shown below the original', async
   expect(stored('mediaSubtitleArticleTranslates')).toEqual([['de-x', [{ text: '译Hello, world你好世界' }]]])
   await article.delete('de-x')
   expect([article.shownText, stored('mediaSubtitleArticleTranslates')]).toEqual(['Hello, world你好世界', []])
+})
+
+test('an hour of speech is translated in pieces, which are stored in their order', async () => {
+  const requests: string[][] = []
+  const sentences = Array.from({ length: 300 }, (_, index) => cue(index, `This is sentence number ${index}.`))
+  const { article, stored } = await openArticle((texts) => {
+    requests.push(texts)
+    return translated(texts)
+  }, sentences)
+  await article.translateArticleText(params)
+  const sent = requests.flat()
+  expect(sent.length).toBeGreaterThan(3)
+  expect(Math.max(...sent.map(({ length }) => length))).toBeLessThan(2100)
+  const [[, pieces]] = stored('mediaSubtitleArticleTranslates') as [[string, { text: string }[]]]
+  expect(pieces.map(({ text }) => text)).toEqual(sent.map((text) => `译${text}`))
 })
 
 test.each<[string, ScriptedReply]>([

@@ -11,6 +11,7 @@ import { toast } from '../../kit'
 import { type ReadingMode, type TranslateStartParams, TranslationRun } from '../../translation'
 import type { MediaJob } from '../session/media-job'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
+import { cutArticle } from './article-pieces'
 
 type Services = Pick<Stores, 'mediaSubtitleStore' | 'translateService'>
 
@@ -67,17 +68,27 @@ export class Article {
       },
       cancel: run.cancel,
     }
-    const outcome = await run.start(params, ({ signal, translate }) =>
+    const outcome = await run.start(params, ({ signal, translate, setProgress }) =>
       this.#session.runJob(job, async () => {
-        const show = throttle((arriving: string) => this.#set({ arriving }), SHOW_INTERVAL_MS)
+        // An hour of speech is too long for one request, and a failure keeps the pieces that are finished.
+        const pieces = cutArticle(text)
+        const arrived: string[] = []
+        const show = throttle(() => this.#set({ arriving: joinTexts(arrived) }), SHOW_INTERVAL_MS)
         this.#set({ view: { mode: 'bilingual', translateId } })
+        const onPiece = (index: number, piece: string) => {
+          arrived[index] = piece
+          setProgress(Object.keys(arrived).length - 1, pieces.length) // The newest may still be growing.
+          show()
+        }
         // A plugin that doesn't stop would keep the file locked until its reply.
-        const translating = promiseWithSignal(
-          translate([text], (_, piece) => show(piece)),
-          signal,
+        const translating = promiseWithSignal(translate(pieces, onPiece), signal)
+        const translations = await translating.finally(show.cancel)
+        await this.#store((all) =>
+          all.set(
+            translateId,
+            translations.map((translation) => ({ text: translation })),
+          ),
         )
-        const [translation] = await translating.finally(show.cancel)
-        await this.#store((all) => all.set(translateId, [{ text: translation }]))
       }),
     )
     this.#set({ arriving: undefined, ...(outcome !== 'done' && { view }) })
