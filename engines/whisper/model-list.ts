@@ -13,6 +13,8 @@ export interface ListedModel {
   /** In bytes; 0 for a model that isn't a file of ours. */
   size: number
   supportLangs: string
+  /** It comes with its program, and is the last resort. */
+  isBuiltin?: true
   /** Empty for a model that can't be downloaded. */
   downloadLink: string
 }

@@ -34,6 +34,7 @@ export async function listModels(context: PluginContext): Promise<ModelList> {
     id: POCKETSPHINX_ID,
     name: inLanguage(texts.pocketSphinx, language),
     engine: 'pocketsphinx',
+    isBuiltin: true,
     status: (await findProgram(POCKETSPHINX)) ? 'downloaded' : 'not-downloaded',
     size: 0,
     supportLangs: inLanguage(languageName('en'), language),

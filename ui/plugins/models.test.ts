@@ -19,6 +19,8 @@ test.each<[string, Record<string, unknown>, { ids: string[]; missing?: string[];
     { ids: ['a', 'b'], missing: ['c'] },
   ],
   ['a success without a list ends the search', { checkModelExists: true, getModels: ['x'] }, { ids: [] }],
+  ['after an empty list the next one is asked', { checkModelExists: [], getModels: ['x'] }, { ids: ['x'] }],
+  ['empty lists alone are no failure', { checkModelExists: { models: [] } }, { ids: [] }],
   ['a bare list counts', { modelLists: ['a'] }, { ids: ['a'] }],
   ['without any method the last error is told', {}, { ids: [], error: 'No modelLists' }],
 ])('%s', async (_, methods, { ids, missing = [], error = '' }) => {

@@ -40,7 +40,7 @@ export const DEFAULT_PLUGIN_MODEL_METHODS = [
 
 const INSTALLED_MODEL_STATUSES = new Set(['downloaded', 'installed', 'ready', 'completed'])
 
-/** Tries the methods in order until one answers. Never rejects. */
+/** Tries the methods in order until one names a model. Never rejects. */
 export async function fetchPluginModelsByExec(
   pluginId: string,
   {
@@ -53,18 +53,21 @@ export async function fetchPluginModelsByExec(
 ): Promise<PluginModelFetchResult> {
   const options = { locale: locale || instance.language || 'en', needAgent, ...(category && { category }) }
   let lastError = ''
+  let hasAnswered = false
   for (const method of methods) {
     const reply: { success: boolean; data?: unknown; error?: unknown } = await host.plugin
       .exec(pluginId, method, options)
       .catch((error) => ({ success: false, error }))
-    const { models: listed, missingRequiredModels } = readModelList(reply.data)
+    const { models: listed, missingRequiredModels, isList } = readModelList(reply.data)
     const models = filterItem ? listed.filter(filterItem) : listed
-    if (reply.success) return { models, missingRequiredModels, error: '' }
-    lastError = errorTextOf(reply.error)
-    if (models.length || missingRequiredModels.length)
-      return { models, missingRequiredModels, error: lastError }
+    if (reply.success) hasAnswered = true
+    else lastError = errorTextOf(reply.error)
+    // An empty list may only mean that the plugin keeps its models behind another method.
+    const isFinal = reply.success && !isList
+    if (isFinal || models.length || missingRequiredModels.length)
+      return { models, missingRequiredModels, error: reply.success ? '' : lastError }
   }
-  return { models: [], missingRequiredModels: [], error: lastError }
+  return { models: [], missingRequiredModels: [], error: hasAnswered ? '' : lastError }
 }
 
 export function normalizePluginModelOption(entry: unknown): PluginModelOption | null {
@@ -108,6 +111,7 @@ export const normalizePluginModelSupportLangsTooltip = (raw: unknown): string | 
 function readModelList(data: unknown) {
   const { models = data, missingRequiredModels } = isRecord(data) ? data : ({} as Record<string, unknown>)
   return {
+    isList: Array.isArray(models),
     models: (Array.isArray(models) ? models : []).flatMap((entry) => normalizePluginModelOption(entry) ?? []),
     missingRequiredModels: normalizeMissingRequiredModels(missingRequiredModels),
   }

@@ -18,6 +18,7 @@ import {
 import { CustomVoices } from './voices/custom-voices'
 import { previewTTSVoice } from './voices/plugin-preview'
 import { PreviewPlayer } from './voices/preview-player'
+import { previewSentence } from './voices/preview-sentences'
 import { installedModelOf, SpeechModels } from './voices/speech-models'
 import { getVoiceOptionsForPlugin, listSpeechPlugins } from './voices/speech-plugins'
 import type { SpeechVoice } from './voices/voice-assets'
@@ -114,8 +115,10 @@ export class SpeakerStore {
   }
 
   /** A custom voice is heard in its own recording. */
-  togglePreview(key: SpeakerKey, voice: SpeechVoice, text: string) {
-    const { value, refAudioPath } = voice
+  /** Voices of other languages say a sentence of their own. */
+  togglePreview(key: SpeakerKey, voice: SpeechVoice, englishText: string) {
+    const { value, refAudioPath, locale, language } = voice
+    const text = previewSentence(locale || language || '', englishText)
     const speaker = this.#resolve(key, { ...this.choices[key], voice: value })
     void this.player.toggle(
       previewKey(key, value),

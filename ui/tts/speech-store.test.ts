@@ -1,10 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { fakeHost } from '../dev/fake-host'
+import { type Answers, fakeHost } from '../dev/fake-host'
 import { SpeechStore } from './speech-store'
 
-test('of several speakers, the reason for not generating names the one that it concerns', () => {
-  const voices = [{ value: 'ann', label: 'Ann' }]
+function openSpeech(voices: object[], answers: Answers = {}) {
   const mainConfig = new Map(
     [
       { pluginId: 'System', version: '1', category: 'tts', voices },
@@ -17,13 +16,36 @@ test('of several speakers, the reason for not generating names the one that it c
     settingStore: { settings: { TTSCached: { speakers } } },
     workspaceStore: {},
   }
-  const speech = new SpeechStore(
-    fakeHost().host,
-    services as unknown as ConstructorParameters<typeof SpeechStore>[1],
-  )
+  const { host, asked } = fakeHost(answers)
+  const speech = new SpeechStore(host, services as unknown as ConstructorParameters<typeof SpeechStore>[1])
+  return { speech, asked }
+}
+
+test('of several speakers, the reason for not generating names the one that it concerns', () => {
+  const { speech } = openSpeech([{ value: 'ann', label: 'Ann' }])
   speech.switchMode(true)
   speech.dubbing.rebuild('One\nTwo')
   expect(speech.problem).toBe('Role 2: Choose a speech plugin and a voice first')
   speech.dubbing.rebuild('One')
   expect(speech.problem).toBe('')
+})
+
+test.each([
+  ['en-US', 'Hello.'],
+  ['th-TH', 'นี่คือเสียงที่ใช้อ่านข้อความ'],
+  ['', 'Hello.'],
+])('a voice of "%s" is tried with a sentence that it can read', (locale, said) => {
+  const voice = { value: 'voice', label: 'Voice', locale }
+  const { speech, asked } = openSpeech([voice], { 'plugin.exec': () => new Promise(() => {}) })
+  speech.speakers.togglePreview('speaker1', voice, 'Hello.')
+  const [, , , options] = asked.find(([name]) => name === 'plugin.exec') ?? []
+  expect(options).toMatchObject({ text: said })
+})
+
+test('a new text is not called after the file of the one before', async () => {
+  const { speech } = openSpeech([])
+  await speech.importLocalFile(new File(['Ishmael'], 'Whales.txt'))
+  expect(speech.outputName).toBe('Whales')
+  speech.clearText()
+  expect(speech.outputName).toBe('')
 })

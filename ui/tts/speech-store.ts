@@ -92,6 +92,7 @@ export class SpeechStore {
     this.search.close()
     this.dubbing.rebuild('')
     this.document.replace('')
+    this.sourceName = ''
   }
 
   importLocalFile(file: File) {

@@ -12,17 +12,14 @@ globalThis.SIVU = fake.host
 const { StoresProvider } = await import('../../common/inject')
 const { PluginStore, useTranscriptionChoice } = await import('..')
 
-test('a new language leaves the remembered model alone while models are being loaded', async () => {
+async function openForm(remembered?: object) {
   plugins.installed = [installed('Whisper', { category: 'ASR' })]
-  plugins.answers['plugin.exec'] = () => new Promise(() => {})
-  const remembered = { serviceId: 'Whisper', modelId: 'large', language: 'auto' }
   const settingStore = { settings: { agentTranscriptCached: remembered }, updateSetting: vi.fn() }
   const pluginStore = new PluginStore(fake.host, fake.hostChannel, settingStore)
   await pluginStore.initData()
-
-  let choice: ReturnType<typeof useTranscriptionChoice> | undefined
+  const shown: { choice?: ReturnType<typeof useTranscriptionChoice> } = {}
   const Form = observer(() => {
-    choice = useTranscriptionChoice()
+    shown.choice = useTranscriptionChoice()
     return null
   })
   render(
@@ -30,8 +27,31 @@ test('a new language leaves the remembered model alone while models are being lo
       <Form />
     </StoresProvider>,
   )
-  choice?.change({ language: 'ja' })
+  return { shown, settingStore }
+}
+
+test('a new language leaves the remembered model alone while models are being loaded', async () => {
+  plugins.answers['plugin.exec'] = () => new Promise(() => {})
+  const remembered = { serviceId: 'Whisper', modelId: 'large', language: 'auto' }
+  const { shown, settingStore } = await openForm(remembered)
+  shown.choice?.change({ language: 'ja' })
   expect(settingStore.updateSetting.mock.calls).toEqual([
     ['agentTranscriptCached', { ...remembered, language: 'ja' }],
   ])
+})
+
+test.each([
+  [undefined, 'large'],
+  [{ modelId: 'builtin' }, 'builtin'],
+])('with %j remembered the model is "%s"', async (remembered, modelId) => {
+  const status = 'downloaded'
+  const models = [
+    { id: 'builtin', name: 'A', status, isBuiltin: true },
+    { id: 'small', name: 'B', status, size: 5 },
+    { id: 'large', name: 'C', status, size: 9 },
+    { id: 'largest', name: 'D', status: 'not-downloaded', size: 99 },
+  ]
+  plugins.answers['plugin.exec'] = () => ({ success: true, data: { models } })
+  const { shown } = await openForm(remembered)
+  await vi.waitFor(() => expect(shown.choice?.modelId).toBe(modelId))
 })

@@ -1,5 +1,5 @@
 // With which plugin, model and language recordings are transcribed. The choice is one setting, shared by all screens.
-import { clamp } from 'es-toolkit'
+import { clamp, orderBy } from 'es-toolkit'
 import { useEffect, useState } from 'react'
 import { isRecord, textOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
@@ -58,7 +58,7 @@ export function useTranscriptionChoice(): TranscriptionChoice {
   const state = usePluginModels(service ? [service.id] : []).get(service?.id ?? '')
   const models = state?.models ?? []
   const usable = models.filter(isInstalledPluginModel)
-  const model = usable.find(({ id }) => id === stored.modelId) ?? usable[0]
+  const model = usable.find(({ id }) => id === stored.modelId) ?? bestOf(usable)
   const isLoading = isLoadingServices || (Boolean(service) && !state?.loaded)
 
   const shown = { ...stored, serviceId: service?.id ?? '', modelId: model?.id ?? '' }
@@ -82,6 +82,12 @@ export function useTranscriptionChoice(): TranscriptionChoice {
       : { serviceId, modelId, modelValue: modelId, language, maxLength: autoSegment ? 0 : maxLength },
   }
 }
+
+/** What the user has downloaded hears more than the small one that a plugin brings, and the largest hears most. */
+const bestOf = (models: PluginModelOption[]): PluginModelOption | undefined =>
+  orderBy(models, [({ isBuiltin }) => Boolean(isBuiltin), ({ raw }) => sizeOf(raw)], ['asc', 'desc'])[0]
+
+const sizeOf = (raw: unknown): number => (isRecord(raw) && Number(raw.size)) || 0
 
 /** Takes what was typed, too: nothing and zero become 1. */
 export const toMaxLength = (value: unknown): number =>

@@ -3,6 +3,7 @@ import { normalizeRequestError } from '../../../base/request-error'
 import { isRecord, messageOf, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
+import { toast } from '../../kit'
 import { errorTextOf } from '../../plugins'
 import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
 
@@ -18,7 +19,10 @@ export const linkDownload: TaskKind = {
 
   run: (attempt, services) =>
     download(attempt, services).catch((error) => {
-      const message = normalizeRequestError(messageOf(error), storeMessage('sivu1356', '链接解析失败'))
+      const title = storeMessage('sivu1356', '链接解析失败')
+      const message = normalizeRequestError(messageOf(error), title)
+      // The links were pasted on another page than the one that lists their tasks.
+      if (!attempt.signal.aborted) toast.error(title, `${attempt.task.fileData.name}\n${message}`)
       throw new Error(message, { cause: error })
     }),
 

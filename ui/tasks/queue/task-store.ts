@@ -68,7 +68,7 @@ export class TaskStore implements BackgroundTasks {
   createBatchTask({ type, files, links = [], config = {} }: BatchTaskRequest) {
     runInAction(() => {
       if (files) for (const file of files) this.#startFileTask(type, file, { ...config })
-      else for (const url of links) this.#startMediaTask('linkParse', untitled(), { ...config, url })
+      else for (const url of links) this.#startMediaTask('linkParse', withoutScheme(url), { ...config, url })
     })
   }
 
@@ -273,6 +273,9 @@ export class TaskStore implements BackgroundTasks {
     })
   }
 }
+
+/** The name of a download until its title is known. */
+const withoutScheme = (url: string) => url.replace(/^https?:\/\/(www\.)?/, '')
 
 const untitled = () => storeMessage('sivu106', '未命名')
 

@@ -18,17 +18,23 @@ type ModelCategory = 'voice-clone' | 'voice-design'
 
 const LOADING: SpeechModelList = { isLoading: true, models: [], missing: [], error: '' }
 
-/** Listens as long as the window lives: make one for each kind of work, not one for each dialog. */
 export class SpeechModels {
   readonly #category: ModelCategory
   readonly #lists = observable.map<string, SpeechModelList>([], { deep: false })
   /** By plugin id: only the newest request counts. */
   readonly #requests = new Map<string, symbol>()
+  readonly #stopListening: (() => void)[]
 
   constructor(category: ModelCategory) {
     this.#category = category
-    eventBus.on(customEvents.modelDownloadCompleted, () => this.reload())
-    eventBus.on(customEvents.updatePluginConfig, () => this.reload())
+    this.#stopListening = [
+      eventBus.on(customEvents.modelDownloadCompleted, () => this.reload()),
+      eventBus.on(customEvents.updatePluginConfig, () => this.reload()),
+    ]
+  }
+
+  dispose() {
+    for (const stop of this.#stopListening) stop()
   }
 
   /** Undefined until `load` has been called for the plugin. */

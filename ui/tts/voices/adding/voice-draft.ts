@@ -222,6 +222,7 @@ export class VoiceDraft {
 
   /** Ends what runs, releases the microphone and deletes temporary files. */
   dispose() {
+    this.designModels.dispose()
     this.job?.cancel?.()
     this.recorder.reset()
   }
