@@ -232,9 +232,10 @@ export interface FileDownloadProgress {
 }
 
 export interface ModelDownloadNotifications {
-  'model-download:progress': { modelValue: string } & FileDownloadProgress
+  'model-download:progress': { modelValue: string; downloadLink: string } & FileDownloadProgress
   'model-download:completed': { modelValue: string; filePath: string }
   'model-download:failed': { modelValue: string; error: string }
+  'model-download:cancelled': { modelValue: string }
 }
 
 // Media downloads

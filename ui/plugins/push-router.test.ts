@@ -15,6 +15,7 @@ function route(hasConversation = (_: string) => false) {
     addWhisperSegment: vi.fn(),
     completeModelDownload() {},
     failModelDownload() {},
+    endCancelledModelDownload() {},
   }
   const router = new PushRouter(host, tasks, hasConversation)
   const say = (message: string, chatId = 'chat', scene = 'global_chat') =>

@@ -20,7 +20,11 @@ const CHAT_SCENES = ['global_chat', 'file_chat', 'translation'] as const
 type Routes = { [Type in keyof Notifications]?: (data: Notifications[Type]) => void }
 type Tasks = Pick<
   BackgroundTasks,
-  'updateFileProgress' | 'addWhisperSegment' | 'completeModelDownload' | 'failModelDownload'
+  | 'updateFileProgress'
+  | 'addWhisperSegment'
+  | 'completeModelDownload'
+  | 'failModelDownload'
+  | 'endCancelledModelDownload'
 >
 type ChatPush = Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene'>
 
@@ -53,6 +57,7 @@ export class PushRouter {
       eventBus.emit(customEvents.modelDownloadCompleted, model)
     },
     'model-download:failed': (failure) => this.#tasks.failModelDownload(failure),
+    'model-download:cancelled': (model) => this.#tasks.endCancelledModelDownload(model),
     'ytdlp:progress': (report) => this.#routeVideoProgress(report),
     'plugin-update:progress': (report) => this.#tasks.updateFileProgress(report, 'pluginUpdate'),
     'agent:transcript-stored': (change) => eventBus.emit(customEvents.mediaTranscriptUpdated, change),

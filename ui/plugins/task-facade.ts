@@ -38,6 +38,8 @@ export interface BackgroundTasks {
   addWhisperSegment(message: WhisperSegmentMessage): void
   completeModelDownload(message: Notifications['model-download:completed']): void
   failModelDownload(message: Notifications['model-download:failed']): void
+  /** The screen of a plugin has cancelled it. */
+  endCancelledModelDownload(message: Notifications['model-download:cancelled']): void
 }
 
 export class TaskFacade implements BackgroundTasks {
@@ -85,6 +87,8 @@ export class TaskFacade implements BackgroundTasks {
     this.#tasks.completeModelDownload(message)
   failModelDownload: BackgroundTasks['failModelDownload'] = (message) =>
     this.#tasks.failModelDownload(message)
+  endCancelledModelDownload: BackgroundTasks['endCancelledModelDownload'] = (message) =>
+    this.#tasks.endCancelledModelDownload(message)
 
   get #tasks(): BackgroundTasks {
     if (!this.#connected) throw new Error('The background tasks are not connected')

@@ -68,12 +68,16 @@ export class ModelDownloads {
       timeout: START_TIMEOUT_MS,
       retryCount: RETRY_COUNT,
     })
-    const download = { taskId, outcome: this.#follow(taskId, value, path) }
+    const download = { taskId, outcome: this.#follow(taskId, { value, downloadLink }, path) }
     this.#running.set(path, download)
     return download
   }
 
-  #follow(taskId: string, modelValue: string, filePath: string): Promise<Outcome> {
+  #follow(
+    taskId: string,
+    { value: modelValue, downloadLink }: ModelEntry,
+    filePath: string,
+  ): Promise<Outcome> {
     return new Promise((resolve) => {
       const finish = (outcome: Outcome) => {
         for (const dispose of disposers) dispose()
@@ -84,7 +88,7 @@ export class ModelDownloads {
       const disposers = [
         events.on('task-progress', (progress) => {
           if (progress.taskId === taskId)
-            this.events.emit('model-download:progress', { modelValue, ...progress })
+            this.events.emit('model-download:progress', { modelValue, downloadLink, ...progress })
         }),
         events.on('task-completed', ({ id }) => {
           if (id !== taskId) return
@@ -97,7 +101,9 @@ export class ModelDownloads {
           this.events.emit('model-download:failed', { modelValue, error: message })
         }),
         events.on('task-cancelled', ({ id }) => {
-          if (id === taskId) finish({ error: 'Download cancelled' })
+          if (id !== taskId) return
+          finish({ error: 'Download cancelled' })
+          this.events.emit('model-download:cancelled', { modelValue })
         }),
       ]
     })

@@ -19,7 +19,12 @@ import {
 } from '../downloads'
 import { shortError } from './replies'
 
-const PUSH_TYPES = ['model-download:progress', 'model-download:completed', 'model-download:failed'] as const
+const PUSH_TYPES = [
+  'model-download:progress',
+  'model-download:completed',
+  'model-download:failed',
+  'model-download:cancelled',
+] as const
 
 export const speechModelRequests: RequestGroup = ({ window }) => {
   for (const type of PUSH_TYPES) modelDownloads.events.on(type, (data) => notify(window, type, data))

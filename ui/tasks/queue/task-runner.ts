@@ -84,12 +84,17 @@ export class TaskRunner {
     this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, errorMessage, reason } })
   }
 
+  /** For work that was cancelled elsewhere. */
+  endCancelled(task: FileTaskState) {
+    this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, ...CANCELLED_RESULT } })
+  }
+
   async cancel(task: FileTaskState, options: CancelOptions = {}) {
     const run = this.#runs.get(task)
     run?.stop.abort()
     // Before the announcement, on which a listener may retry.
     const stopped = run?.work && this.stopWorker(task, options, run.work)
-    this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, ...CANCELLED_RESULT } })
+    this.endCancelled(task)
     await stopped
   }
 

@@ -307,6 +307,21 @@ describe('links, models and plugins', () => {
     expect(store.getTaskQueueStats().modelDownload?.processing).toBe(0)
   })
 
+  test('a model that the screen of a plugin downloads is a task too', async () => {
+    const { notify, task } = await setUp()
+    const report = { modelValue: 'base.bin', downloadLink: 'http://localhost/base.bin', speed: 0 }
+    notify('model-download:progress', { ...report, taskId: 'first', percentage: 5 })
+    expect(task('base.bin')).toMatchObject({ status: 'processing', progress: 5, taskId: 'first' })
+    notify('model-download:cancelled', { modelValue: 'base.bin' })
+    notify('model-download:progress', { ...report, taskId: 'first', percentage: 6 })
+    expect(task('base.bin')).toMatchObject({ status: 'failed', result: { errorCode: 'canceled' } })
+
+    notify('model-download:progress', { ...report, taskId: 'second', percentage: 7 })
+    expect(task('base.bin')).toMatchObject({ status: 'processing', progress: 7, result: undefined })
+    notify('model-download:completed', { modelValue: 'base.bin', filePath: '/models/base.bin' })
+    expect(task('base.bin')?.status).toBe('completed')
+  })
+
   test('an update runs once, and a retried one installs the listed entry, never the stored one', async () => {
     const config = { manifest: listed('New', { link: 'http://localhost/evil' }) }
     const stored = [storedTask('New', { taskType: 'pluginUpdate', status: 'failed', config })]

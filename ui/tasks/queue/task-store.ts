@@ -132,7 +132,8 @@ export class TaskStore implements BackgroundTasks {
     const signalId = textOf(report.signalId)
     const run =
       this.#runner.findWorking(signalId, taskType) ??
-      (taskType === 'linkParse' ? this.#adoptDownload(signalId, report) : undefined)
+      (taskType === 'linkParse' ? this.#adoptDownload(signalId, report) : undefined) ??
+      (taskType === 'modelDownload' ? this.#adoptModelDownload(signalId, report) : undefined)
     if (!run) return
     this.#runner.update(run, kindOf(run.task).readProgress?.(report) ?? {})
     if (this.#adopted.has(run) && run.task.progress >= 100) this.#runner.complete(run.task)
@@ -170,6 +171,12 @@ export class TaskStore implements BackgroundTasks {
         run.task,
         new CodedError('modelDownloadFailed', {}, { detail: error, message: error }),
       )
+  }
+
+  endCancelledModelDownload({ modelValue }: Notifications['model-download:cancelled']) {
+    this.#deletedIds.delete(modelValue)
+    const run = this.#runner.findWorking(modelValue, 'modelDownload')
+    if (run) this.#runner.endCancelled(run.task)
   }
 
   #startFileTask(taskType: TaskType, file: LibraryFileRecord, options: OpenRecord) {
@@ -226,6 +233,25 @@ export class TaskStore implements BackgroundTasks {
     const run = this.#runner.adopt(task)
     this.#adopted.add(run)
     return run
+  }
+
+  /** The screen of a speech plugin fetches models by itself, and may be closed long before they are there. */
+  #adoptModelDownload(batchId: string, { taskId, downloadLink }: OpenRecord): TaskRun | undefined {
+    const existing = this.fileTaskStates.get(batchId)
+    // Late reports of a download that was cancelled here.
+    if (this.#deletedIds.has(batchId) || (existing && existing.taskId === taskId)) return undefined
+    const draft: TaskDraft = {
+      batchId,
+      taskType: 'modelDownload',
+      status: 'processing',
+      fileData: { classify: 'other', name: batchId },
+      config: { value: batchId, downloadLink },
+      taskId: textOf(taskId),
+    }
+    const task = existing ?? createTask(draft)
+    if (existing) changeTask(existing, { ...RESET, ...draft })
+    else this.#list.add(task)
+    return this.#runner.adopt(task)
   }
 
   #restore() {
