@@ -1,4 +1,5 @@
 import { useWindowEvent } from '@mantine/hooks'
+import { useRef } from 'react'
 import { tabsStore } from '../../navigation'
 import { isEditable } from '../../reader'
 import type { Playback } from './playback'
@@ -15,13 +16,22 @@ const ARROW_USERS = `select, ${withRoles('slider', 'tablist', 'radiogroup', 'tre
 
 /** Plays and skips by the keys of the whole window, for as long as this recording is the one that is shown. */
 export function useVideoKeys(fileId: string, playback: Playback) {
+  // The first key after a click makes the clicked element match ":focus-visible", so it is asked when the focus comes.
+  const isFocusFromKeyboard = useRef(false)
+  useWindowEvent('focusin', ({ target }) => {
+    isFocusFromKeyboard.current = target instanceof Element && target.matches(':focus-visible')
+  })
+  const onPointerDown = () => {
+    isFocusFromKeyboard.current = false
+  }
+  useWindowEvent('pointerdown', onPointerDown, { capture: true })
   const onKeyDown = (event: KeyboardEvent) => {
     const { code, target } = event
     if (event.metaKey || event.ctrlKey || event.altKey || isEditable(target)) return
     if (tabsStore.activeTab?.fileId !== fileId || document.querySelector('[aria-modal="true"]')) return
     const isFor = (users: string) =>
       target instanceof Element &&
-      Boolean(target.closest(POPUPS) || (target.matches(':focus-visible') && target.closest(users)))
+      Boolean(target.closest(POPUPS) || (isFocusFromKeyboard.current && target.closest(users)))
     if (code === 'Space' && !isFor(SPACE_USERS)) playback.togglePlayback()
     else if (code === 'ArrowLeft' && !isFor(ARROW_USERS)) playback.seekBy(-SKIP_SECONDS)
     else if (code === 'ArrowRight' && !isFor(ARROW_USERS)) playback.seekBy(SKIP_SECONDS)
