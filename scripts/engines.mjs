@@ -14,7 +14,7 @@ const MAX_PACKAGE_BYTES = 2_000_000
 const ICON_PIXELS = 128
 
 /** Too large to bundle, or native. Only a child process may import them: see `startChild`. */
-const BORROWED_LIBRARIES = /^(pdfjs-host|@napi-rs\/canvas|@cantoo\/pdf-lib)(\/|$)/
+const BORROWED_LIBRARIES = /^(pdfjs-host|@napi-rs\/canvas|@cantoo\/pdf-lib|hyphen)(\/|$)/
 const RESOLVE_FROM_APPLICATION = `require = require('node:module').createRequire(process.argv[2]);`
 
 export async function packEngines() {

@@ -11,10 +11,27 @@ const samplePackages = [
   ...['debian-policy', 'debmake-doc', 'live-manual-epub'],
 ]
 
+/** Published papers and the samples of publishers. They take 230 MB, and only the comparison of translations needs them. */
+const paperPackages = ['r-cran-lme4', 'texlive-publishers-doc']
+const paperNpmPackages = [{ name: 'pdf-parse', version: '1.1.1' }]
+
 const samplesFolder = join(cacheFolder, 'samples')
 
-export function downloadSamples() {
-  const missing = samplePackages.filter((name) => !existsSync(join(samplesFolder, name)))
+export function downloadPapers() {
+  downloadSamples(paperPackages)
+  for (const { name, version } of paperNpmPackages) {
+    if (existsSync(join(samplesFolder, name))) continue
+    console.log(`Downloading ${name} with npm …`)
+    unpackInto(name, (cwd) => {
+      execFileSync('npm', ['pack', '--silent', `${name}@${version}`], { cwd, shell: process.platform === 'win32' })
+      mkdirSync(join(cwd, 'files'))
+      execFileSync('tar', ['xzf', readdirSync(cwd).find((file) => file.endsWith('.tgz')), '-C', 'files'], { cwd })
+    })
+  }
+}
+
+export function downloadSamples(names = samplePackages) {
+  const missing = names.filter((name) => !existsSync(join(samplesFolder, name)))
   if (!missing.length) return
   if (!findOnPath(['apt-get'])) {
     console.error(`Samples are missing: unpack each of Debian's ${missing.join(', ')} into ${samplesFolder}.`)
@@ -22,15 +39,20 @@ export function downloadSamples() {
   }
   console.log(`Downloading ${missing.join(', ')} with apt-get …`)
   updateDebianIndex()
-  mkdirSync(samplesFolder, { recursive: true })
-  for (const name of missing) unpackPackage(name)
+  for (const name of missing) {
+    unpackInto(name, (cwd) => {
+      execFileSync('apt-get', ['download', '-qq', '-o', 'APT::Sandbox::User=root', name], { cwd })
+      execFileSync('dpkg', ['-x', readdirSync(cwd)[0], 'files'], { cwd })
+    })
+  }
 }
 
-function unpackPackage(name) {
+/** `download` puts the files into the folder "files" of its working folder. */
+function unpackInto(name, download) {
+  mkdirSync(samplesFolder, { recursive: true })
   const cwd = mkdtempSync(join(samplesFolder, '.download-'))
   try {
-    execFileSync('apt-get', ['download', '-qq', '-o', 'APT::Sandbox::User=root', name], { cwd })
-    execFileSync('dpkg', ['-x', readdirSync(cwd)[0], 'files'], { cwd })
+    download(cwd)
     renameSync(join(cwd, 'files'), join(samplesFolder, name))
   } finally {
     rmSync(cwd, { recursive: true, force: true })

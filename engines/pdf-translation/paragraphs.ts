@@ -3,21 +3,9 @@ import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../co
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
 import { markOf } from './marks'
-import type { Cut } from './rewrite/cuts'
+import type { Flow, Paragraph, Part } from './model'
 import type { PageRewrite } from './rewrite/page-rewrite'
-import { type Look, lookOf, type Slot, slotsOf } from './typeset/slots'
-
-export interface Paragraph {
-  /** A formula's text is its mark. */
-  spans: Span[]
-  /** By mark. */
-  formulas: Map<string, Cut>
-  /** The bullet or number of a list item. */
-  marker?: Cut | string
-  look: Look
-  /** More than one when it goes on in another column or page. */
-  slots: Slot[]
-}
+import { findFlows, lookOf } from './typeset/flows'
 
 const ADDRESS = /\S+@\S+|(?:https?:|www\.)\S+/g
 
@@ -33,28 +21,42 @@ export const toTranslate = (blocks: readonly TextBlock[]) =>
 
 export class ParagraphCollector {
   readonly paragraphs: Paragraph[] = []
+  readonly flows: Flow[] = []
+  readonly #parts = new WeakMap<Paragraph, Part[]>()
   /** The last paragraph of the running text. */
   #open?: Paragraph
 
   /** Without a rewrite the page has nothing to translate. */
   addPage(page: AnalyzedPage, rewrite: PageRewrite | undefined) {
     const translated = new Set(toTranslate(page.blocks))
+    const added = new Map<TextBlock, Paragraph>()
     for (const block of page.blocks) {
-      const paragraph = rewrite && translated.has(block) ? this.#add(block, page, rewrite) : undefined
+      const paragraph = rewrite && translated.has(block) ? this.#add(block, rewrite) : undefined
+      if (paragraph) added.set(block, paragraph)
       if (!interruptsText(block.kind)) this.#open = paragraph
+    }
+    for (const flow of findFlows(page, added)) this.#addFlow(flow)
+  }
+
+  #addFlow(flow: Flow) {
+    this.flows.push(flow)
+    for (const part of flow.parts) {
+      const earlier = this.#parts.get(part.paragraph) ?? []
+      for (const one of earlier) one.laterLineCount += part.lineCount
+      this.#parts.set(part.paragraph, [...earlier, part])
     }
   }
 
-  #add(block: TextBlock, page: AnalyzedPage, rewrite: PageRewrite): Paragraph {
+  #add(block: TextBlock, rewrite: PageRewrite): Paragraph {
     const baseline = block.lines[0]?.baseline ?? 0
-    const paragraph: Paragraph = (block.continues && this.#open) || {
+    const continued = block.continues && this.#open
+    const paragraph: Paragraph = continued || {
       spans: [],
       formulas: new Map(),
       marker: rewrite.cutOut(block.marker, baseline) ?? textOfSpans(block.marker),
       look: lookOf(block),
-      slots: [],
     }
-    if (!paragraph.slots.length) this.paragraphs.push(paragraph)
+    if (!continued) this.paragraphs.push(paragraph)
     const ownText = textOfSpans([...paragraph.spans, ...block.spans])
     const spans = block.spans.map(({ text, style, glyphs = [] }): Span => {
       const line = block.lines.find((one) => glyphs[0] && one.glyphs.includes(glyphs[0]))
@@ -66,7 +68,6 @@ export class ParagraphCollector {
       return { text: markOf(number), style }
     })
     appendSpans(paragraph.spans, spans, block.continues ?? 'direct')
-    paragraph.slots.push(...slotsOf(block, page))
     return paragraph
   }
 }

@@ -8,11 +8,12 @@ import { EngineError } from '../common/errors'
 import { analyzePages } from '../common/pages/analyze'
 import { openPdf, type PdfSource } from '../common/pages/pdf-file'
 import { texts as pageTexts } from '../common/pages/texts'
-import { type Paragraph, ParagraphCollector, sourceTextOf, toTranslate } from './paragraphs'
+import { ParagraphCollector, sourceTextOf, toTranslate } from './paragraphs'
 import { saveBilingual, saveTranslated } from './rewrite/documents'
 import { PageRewrite } from './rewrite/page-rewrite'
 import { texts } from './texts'
 import { chooseFonts, type FontChoice } from './typeset/fonts'
+import { loadHyphenation } from './typeset/hyphenation'
 import { TextLayer } from './typeset/text-layer'
 import { typeset } from './typeset/typeset'
 
@@ -28,8 +29,9 @@ export class PdfTranslation {
   private constructor(
     private readonly document: PDFDocument,
     private readonly pages: PageRewrite[],
-    private readonly paragraphs: Paragraph[],
+    private readonly text: ParagraphCollector,
     private readonly fonts: FontChoice,
+    private readonly language: TranslationLanguage,
   ) {}
 
   /** Does all that can fail because of the document or this computer, before any translation is paid for. */
@@ -49,16 +51,17 @@ export class PdfTranslation {
     }
     await analyzed.loadingTask.destroy()
     if (!pages.length) throw new EngineError(texts.noText)
-    return new PdfTranslation(document, pages, collector.paragraphs, fonts)
+    return new PdfTranslation(document, pages, collector, fonts, language)
   }
 
   get sources(): string[] {
-    return this.paragraphs.map(sourceTextOf)
+    return this.text.paragraphs.map(sourceTextOf)
   }
 
   /** Takes one translation for each of `sources`. */
   async write(translations: string[], paths: { monoPath: string; dualPath: string }, onProgress: OnProgress) {
-    const linesByPage = typeset(this.paragraphs, translations, this.fonts)
+    const hyphenate = await loadHyphenation(this.language)
+    const linesByPage = typeset(this.text, translations, this.fonts, hyphenate)
     const layer = new TextLayer(this.document, this.fonts)
     for (const [at, page] of this.pages.entries()) {
       page.addCuts(layer.addPage(page.frame, page.covers, linesByPage(page.index)))

@@ -13,15 +13,15 @@ export interface FontChoice {
   direction: 'ltr' | 'rtl'
 }
 
-interface Script {
+export interface Script {
   /** The names on Linux, macOS and Windows. */
   serif: string[]
   sans: string[]
   sample: string
-  /** The least distance of baselines, and the one that reads well, as multiples of the size. */
-  pitchEm: [least: number, comfortable: number]
-  /** What the last line takes, so that it keeps clear of the next block. */
-  heightEm: number
+  /** Between which the distance of baselines stays, as multiples of the size. That of the source is never too much. */
+  pitchEm: [least: number, most: number]
+  /** A text that is shorter than its source may have lines so much further apart. */
+  maxLeading: number
   hasItalics?: boolean
   /** Its glyphs don't stand for single characters. */
   isShaped?: boolean
@@ -31,16 +31,16 @@ const han = (region: string, sample: string, serif: string[], sans: string[]): S
   serif: [`Noto Serif CJK ${region}`, `Source Han Serif ${region}`, ...serif],
   sans: [`Noto Sans CJK ${region}`, `Source Han Sans ${region}`, ...sans],
   sample,
-  pitchEm: [1.15, 1.5],
-  heightEm: 1.2,
+  pitchEm: [1.2, 1.75],
+  maxLeading: 1.42,
 })
 
 const EUROPEAN: Script = {
   serif: ['Times New Roman', 'Liberation Serif', 'Noto Serif', 'DejaVu Serif'],
   sans: ['Arial', 'Liberation Sans', 'Noto Sans', 'DejaVu Sans'],
   sample: 'aжğệқ',
-  pitchEm: [1.12, 1.25],
-  heightEm: 1,
+  pitchEm: [1.08, 1.35],
+  maxLeading: 1.06,
   hasItalics: true,
 }
 const TRADITIONAL = han('TC', '圖書', ['Songti TC', 'PMingLiU'], ['PingFang TC', 'Microsoft JhengHei'])
@@ -49,8 +49,8 @@ const ARABIC: Script = {
   sans: ['Noto Sans Arabic', 'Geeza Pro', 'Segoe UI', 'DejaVu Sans'],
   sample: 'مپ',
   isShaped: true,
-  pitchEm: [1.25, 1.5],
-  heightEm: 1.25,
+  pitchEm: [1.3, 1.75],
+  maxLeading: 1.24,
 }
 
 /** By language code; all others are European. */
@@ -73,16 +73,16 @@ const SCRIPTS: Record<string, Script> = {
     sans: ['Noto Sans Devanagari', 'Kohinoor Devanagari', 'Nirmala UI'],
     sample: 'क',
     isShaped: true,
-    heightEm: 1.25,
-    pitchEm: [1.3, 1.5],
+    pitchEm: [1.3, 1.75],
+    maxLeading: 1.24,
   },
   th: {
     serif: ['Noto Serif Thai'],
     sans: ['Noto Sans Thai', 'Thonburi', 'Leelawadee UI'],
     sample: 'ก',
     isShaped: true,
-    heightEm: 1.25,
-    pitchEm: [1.3, 1.5],
+    pitchEm: [1.3, 1.75],
+    maxLeading: 1.24,
   },
 }
 const MONO = ['Liberation Mono', 'Menlo', 'Consolas', 'Noto Sans Mono', 'DejaVu Sans Mono']

@@ -59,9 +59,11 @@ export class TextLayer {
   }
 
   #drawLine(context: Context, line: SetLine): PlacedCut[] {
-    const { slot, look, scale, baseline, alignment } = line
+    const { part, look, scale, baseline, alignment } = line
     const words = line.words.map((word, at) => (at ? word : { ...word, blankWidth: 0 }))
-    const spare = widthOf(slot) - line.indent - sumBy(words, (word) => word.width + word.blankWidth) * scale
+    const hang = (words.at(-1)?.hang ?? 0) * scale
+    const spare =
+      widthOf(part) + hang - line.indent - sumBy(words, (word) => word.width + word.blankWidth) * scale
     const stretch =
       alignment === 'justify' ? stretchOf(words, spare, look.size * scale) : { blank: 0, letter: 0 }
     const gapBefore = (word: Word) =>
@@ -77,7 +79,7 @@ export class TextLayer {
       const [first, ...others] = run as [Word, ...Word[]]
       offset += gapBefore(first)
       const width = advanceOf(first) + sumBy(others, (word) => gapBefore(word) + advanceOf(word))
-      const x = this.fonts.direction === 'rtl' ? slot.right - offset - width : slot.left + offset
+      const x = this.fonts.direction === 'rtl' ? part.right - offset - width : part.left + offset
       offset += width
       if ('cut' in first) {
         cuts.push({ cut: first.cut, x, baseline, scale })

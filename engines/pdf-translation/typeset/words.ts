@@ -2,9 +2,10 @@
 import { createCanvas } from '@napi-rs/canvas'
 import { escapeRegExp } from 'es-toolkit'
 import { MARK } from '../marks'
-import type { Paragraph } from '../paragraphs'
+import type { Paragraph } from '../model'
 import type { Cut } from '../rewrite/cuts'
 import type { FontChoice } from './fonts'
+import type { Hyphenate } from './hyphenation'
 
 export interface Face {
   family: 'serif' | 'sans' | 'mono'
@@ -17,7 +18,10 @@ export type Word = ({ text: string; face: Face } | { cut: Cut }) & {
   width: number
   /** Of the blank before it, or 0. */
   blankWidth: number
-  mayBreakBefore: boolean
+  /** Whether a line may end before it, and with a hyphen. */
+  breakBefore: 'none' | 'free' | 'hyphen'
+  /** How far it may stand out at the end of a line. */
+  hang: number
 }
 
 const MEASURING_SIZE = 100
@@ -32,6 +36,9 @@ const PIECE = new RegExp(
 const IS_IDEOGRAPH = new RegExp(`[${IDEOGRAPH}]`, 'u')
 const NEVER_STARTS_LINE = /^[\p{Pe}\p{Pf},.;:!?%，。、；：！？・ーっゃゅょッャュョ々…]/u
 const NEVER_ENDS_LINE = /[\p{Ps}\p{Pi}]$/u
+/** The right half of these signs is empty. */
+const HANGS_OUT = /^[，。、；：！？]$/u
+const HANG_SHARE = 0.5
 const LEAD_END = /[.:。：](?!\d)/g
 const thaiWords = new Intl.Segmenter('th', { granularity: 'word' })
 const graphemes = new Intl.Segmenter()
@@ -44,31 +51,50 @@ export class WordMaker {
   readonly #widths = new Map<string, number>()
   #font = ''
 
-  constructor(private readonly fonts: FontChoice) {}
+  constructor(
+    private readonly fonts: FontChoice,
+    private readonly hyphenate: Hyphenate,
+  ) {}
 
   /** No word is wider than `maxWidth`, except for a formula. */
   wordsOf(paragraph: Paragraph, translation: string, maxWidth: number): Word[] {
-    const { size } = paragraph.look
+    const { size, isHeading } = paragraph.look
     const words: Word[] = []
     const blank = this.widthOf(' ', this.faceOf(paragraph), size)
     let [previous, followsBlank] = ['', false]
-    const add = (content: { text: string; face: Face } | { cut: Cut }, width: number, isBreak: boolean) => {
+    const add = (
+      content: { text: string; face: Face } | { cut: Cut },
+      width: number,
+      ownBreak: Word['breakBefore'],
+    ) => {
       const text = 'text' in content ? content.text : ''
       const isBound = NEVER_STARTS_LINE.test(text) || NEVER_ENDS_LINE.test(previous)
-      const mayBreakBefore = followsBlank || (!isBound && (isBreak || IS_IDEOGRAPH.test(previous + text)))
-      words.push({ ...content, width, blankWidth: followsBlank ? blank : 0, mayBreakBefore })
+      const isFree = followsBlank || (!isBound && IS_IDEOGRAPH.test(previous + text))
+      words.push({
+        ...content,
+        width,
+        blankWidth: followsBlank ? blank : 0,
+        breakBefore: isFree ? 'free' : isBound ? 'none' : ownBreak,
+        hang: HANGS_OUT.test(text) ? width * HANG_SHARE : 0,
+      })
       ;[previous, followsBlank] = [text, false]
+    }
+    const addText = (text: string, face: Face, ownBreak: Word['breakBefore']) => {
+      const parts = isHeading || face.family === 'mono' ? [text] : this.hyphenate(text)
+      for (const [at, part] of parts.entries()) {
+        const width = this.widthOf(part, face, size)
+        if (width <= maxWidth) add({ text: part, face }, width, at ? 'hyphen' : ownBreak)
+        else
+          for (const { segment } of graphemes.segment(part))
+            add({ text: segment, face }, this.widthOf(segment, face, size), 'free')
+      }
     }
     for (const { text, face } of this.#styledParts(paragraph, translation)) {
       const cut = paragraph.formulas.get(text)
-      if (cut) add({ cut }, cut.width, false)
+      if (cut) add({ cut }, cut.width, 'none')
       for (const [at, piece] of cut ? [] : piecesOf(text).entries()) {
-        if (!piece.trim()) followsBlank = true
-        else if (this.widthOf(piece, face, size) <= maxWidth)
-          add({ text: piece, face }, this.widthOf(piece, face, size), at > 0)
-        else
-          for (const { segment } of graphemes.segment(piece))
-            add({ text: segment, face }, this.widthOf(segment, face, size), true)
+        if (piece.trim()) addText(piece, face, at ? 'free' : 'none')
+        else followsBlank = true
       }
     }
     return words

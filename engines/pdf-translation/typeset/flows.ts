@@ -1,4 +1,5 @@
-// Where a translation may stand, and how its source looked.
+// Finds the flows of a page, and how the source of each paragraph was set.
+import { partition } from 'es-toolkit'
 import {
   areNear,
   type Box,
@@ -6,6 +7,7 @@ import {
   centerX,
   contains,
   grow,
+  intersect,
   overlapX,
   overlapY,
   widthOf,
@@ -15,33 +17,17 @@ import { glyphsOf } from '../../common/pages/layout/roles'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
 import { median, mostCommon, shareOf } from '../../common/pages/statistics'
 import { isRightToLeft } from '../../common/pages/text/characters'
+import type { Flow, Look, Paragraph, Part } from '../model'
 
-export interface Look {
-  size: number
-  color: string
-  isBold: boolean
-  isItalic: boolean
-  isSans: boolean
-  isHeading: boolean
-}
-
-export interface Slot extends Box {
-  pageIndex: number
-  /** The free height below the box. */
-  room: number
-  /** The distance of the source's baselines; 0 for a single line. */
-  pitch: number
-  /** Indents are measured from where lines start, in either direction of writing. */
-  markerIndent: number
-  firstIndent: number
-  otherIndent: number
-  alignment: 'start' | 'justify' | 'center' | 'end'
-}
-
-/** What stays free between a grown block and the next one. */
+/** What stays free between a grown flow and what stands below it. */
 const MIN_GAP_EM = 0.35
 /** On a page that isn't full, text may grow down to this share of its height. */
 const USUAL_TEXT_FOOT = 0.88
+
+interface Piece {
+  block: TextBlock
+  part: Part
+}
 
 export function lookOf(block: Block): Look {
   const all = glyphsOf(block)
@@ -57,8 +43,47 @@ export function lookOf(block: Block): Look {
   }
 }
 
-/** A paragraph that flows around a figure has one slot beside it, and others above and below. */
-export function slotsOf(block: TextBlock, page: AnalyzedPage): Slot[] {
+/** `paragraphs` are those of the blocks that get a translation. All else on the page stays where it is. */
+export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock, Paragraph>): Flow[] {
+  const figures = page.blocks.filter(({ kind }) => kind === 'figure')
+  const shapes = page.shapes.filter((shape) => !figures.some((figure) => contains(figure, shape)))
+  const [moving, fixed] = partition(page.blocks, (block) => paragraphs.has(block))
+  const pieces = moving.flatMap((block) => splitAtFloats(block, page))
+  const placed = pieces.map((block, at): Piece => {
+    const others = [...fixed, ...pieces.filter((_, other) => other !== at), ...shapes.flatMap(edgesAround(block))]
+    const paragraph = paragraphs.get(block.whole) as Paragraph
+    return { block, part: partOf(block, paragraph, others) }
+  })
+
+  const groups: Piece[][] = []
+  for (const piece of placed) {
+    const last = groups.at(-1)
+    if (last && followsDirectly(last.at(-1) as Piece, piece, fixed, shapes)) last.push(piece)
+    else groups.push([piece])
+  }
+  const pageFoot = Math.max(
+    boxAround(page.blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')).bottom,
+    page.frame.height * USUAL_TEXT_FOOT,
+  )
+  return groups.map((group) => {
+    const parts = group.map(({ part }) => part)
+    const around = boxAround(parts)
+    const size = (group.at(-1) as Piece).block.size
+    const obstacles = [
+      ...fixed,
+      ...placed.filter((piece) => !group.includes(piece)).map(({ part }) => part),
+      ...shapes.flatMap(edgesAround(around)),
+    ]
+    const below = obstacles.filter(
+      (other) => overlapX(other, around) > 1 && other.top > around.bottom - size * 0.5,
+    )
+    const foot = Math.min(pageFoot, ...below.map(({ top }) => top - size * MIN_GAP_EM))
+    return { pageIndex: page.index, foot: Math.max(foot, around.bottom), parts }
+  })
+}
+
+/** A paragraph that flows around a figure has one piece beside it, and others above and below. */
+function splitAtFloats(block: TextBlock, page: AnalyzedPage): (TextBlock & { whole: TextBlock })[] {
   const floats = page.blocks.filter(
     (other) => (other.kind === 'figure' || other.kind === 'table') && areNear(other, block, -1),
   )
@@ -69,46 +94,50 @@ export function slotsOf(block: TextBlock, page: AnalyzedPage): Slot[] {
     if (part && isBeside(line) === isBeside(part[0] as Line)) part.push(line)
     else parts.push([line])
   }
-  const blocks = parts.map((lines, at) => ({
+  return parts.map((lines, at) => ({
     ...block,
     ...boxAround(lines),
     lines,
     marker: at ? [] : block.marker,
+    whole: block,
   }))
-  const others = page.blocks.filter((other) => other !== block)
-  return blocks.map((part) => slotOf(part, { ...page, blocks: [...others, ...blocks] }))
 }
 
-function slotOf(block: TextBlock, page: AnalyzedPage): Slot {
-  const { lines, size } = block
-  const first = lines[0] as Line
+/** Captions and notes belong to where they stand, so no other text pushes them away. */
+function followsDirectly(above: Piece, below: Piece, fixed: readonly Box[], shapes: readonly Box[]): boolean {
+  const setOf = ({ kind }: Block) => (kind === 'caption' || kind === 'footnote' ? kind : 'text')
+  const isBelow = below.part.firstBaseline > above.part.lastBaseline + below.block.size * 0.5
+  if (above.block.column !== below.block.column || setOf(above.block) !== setOf(below.block) || !isBelow)
+    return false
+  const around = boxAround([above.part, below.part])
+  const inner = grow(around, -1)
+  return ![...fixed, ...shapes.flatMap(edgesAround(around))].some((other) => {
+    const shared = intersect(inner, other)
+    return shared.left <= shared.right && shared.top <= shared.bottom
+  })
+}
+
+function partOf(block: TextBlock, paragraph: Paragraph, obstacles: readonly Box[]): Part {
+  const { lines } = block
+  const [first, last] = [lines[0] as Line, lines.at(-1) as Line]
   const fromRight = isRightToLeft(first.glyphs)
   const alignment = alignmentOf(block, fromRight)
-  const figures = page.blocks.filter(({ kind }) => kind === 'figure')
-  const shapes = page.shapes.filter((shape) => !figures.some((figure) => contains(figure, shape)))
-  const obstacles = [...page.blocks.filter((other) => other !== block), ...shapes.flatMap(edgesAround(block))]
   const box = widen(block, alignment, obstacles)
   const indentOf = (line: Box) => {
     if (alignment === 'center' || alignment === 'end') return 0
     return fromRight ? box.right - line.right : line.left - box.left
   }
   const firstIndent = indentOf(block.marker.length ? { ...first, left: textStart(first) } : first)
-  const foot = boxAround(
-    page.blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber'),
-  ).bottom
-  const below = obstacles.filter((other) => overlapX(other, box) > 1 && other.top > block.bottom - size * 0.5)
-  const lowest = Math.min(
-    Math.max(foot, page.frame.height * USUAL_TEXT_FOOT),
-    ...below.map(({ top }) => top - size * MIN_GAP_EM),
-  )
   return {
     ...box,
-    pageIndex: page.index,
-    room: Math.max(0, lowest - box.bottom),
-    pitch: median(lines.slice(1).map((line, at) => line.baseline - (lines[at] as Line).baseline)),
+    paragraph,
+    firstBaseline: first.baseline,
+    lastBaseline: last.baseline,
+    lineCount: lines.length,
+    laterLineCount: 0,
     markerIndent: indentOf(first),
     firstIndent,
-    otherIndent: lines[1] ? indentOf(lines.at(-1) as Line) : block.marker.length ? firstIndent : 0,
+    otherIndent: lines[1] ? indentOf(last) : block.marker.length ? firstIndent : 0,
     alignment,
   }
 }
@@ -116,7 +145,7 @@ function slotOf(block: TextBlock, page: AnalyzedPage): Slot {
 function alignmentOf(
   { lines, column, size, marker, ...box }: TextBlock,
   fromRight: boolean,
-): Slot['alignment'] {
+): Part['alignment'] {
   const agree = (values: number[]) => Math.max(...values) - Math.min(...values) < size * 0.35
   const [lefts, rights] = [lines.map(({ left }) => left), lines.map(({ right }) => right)]
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
@@ -135,9 +164,9 @@ function alignmentOf(
     : 'start'
 }
 
-/** A block must stay within a frame or background that it stands on, and clear of any other shape. */
+/** Text must stay within a frame or background that it stands on, and clear of any other shape. */
 const edgesAround =
-  (block: Block) =>
+  (block: Box) =>
   (shape: Box): Box[] => {
     if (!contains(grow(shape, 2), block)) return [shape]
     return [
@@ -148,7 +177,7 @@ const edgesAround =
   }
 
 /** Short lines, like headings and items, may use the width of their column, as far as nothing stands there. */
-function widen(block: Block, alignment: Slot['alignment'], obstacles: readonly Box[]): Box {
+function widen(block: Block, alignment: Part['alignment'], obstacles: readonly Box[]): Box {
   const { left, top, right, bottom, column, size } = block
   if (alignment === 'justify' || block.lines.length > 2) return { left, top, right, bottom }
   const beside = obstacles.filter(

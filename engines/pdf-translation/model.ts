@@ -1,0 +1,47 @@
+// What the pages hand to the typesetter: paragraphs, and the flows in which they stand.
+import type { Box } from '../common/pages/box'
+import type { Span } from '../common/pages/model'
+import type { Cut } from './rewrite/cuts'
+
+export interface Paragraph {
+  /** A formula's text is its mark. */
+  spans: Span[]
+  /** By mark. */
+  formulas: Map<string, Cut>
+  /** The bullet or number of a list item. */
+  marker?: Cut | string
+  look: Look
+}
+
+export interface Look {
+  size: number
+  color: string
+  isBold: boolean
+  isItalic: boolean
+  isSans: boolean
+  isHeading: boolean
+}
+
+/** A stretch of a column with nothing but white space between its paragraphs, so that they can move up and down. */
+export interface Flow {
+  pageIndex: number
+  /** How far down the text may reach. */
+  foot: number
+  /** From top to bottom. */
+  parts: Part[]
+}
+
+/** Where the source of a paragraph stands. It has several parts when it goes on elsewhere, and is set in all of them. */
+export interface Part extends Box {
+  paragraph: Paragraph
+  firstBaseline: number
+  lastBaseline: number
+  lineCount: number
+  /** The lines of the source that follow in later parts. */
+  laterLineCount: number
+  /** Indents are measured from where lines start, in either direction of writing. */
+  markerIndent: number
+  firstIndent: number
+  otherIndent: number
+  alignment: 'start' | 'justify' | 'center' | 'end'
+}

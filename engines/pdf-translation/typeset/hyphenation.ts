@@ -1,0 +1,37 @@
+// Where words of the target language may be parted.
+import type { TranslationLanguage } from '../../../base/translation/languages'
+
+/** Returns the parts of a word between which a line may break with a hyphen. */
+export type Hyphenate = (word: string) => string[]
+
+const LANGUAGES_WITH_PATTERNS = ['de', 'en', 'es', 'fr', 'id', 'it', 'pt', 'ro', 'ru', 'tr']
+const MIN_WORD_LETTERS = 6
+const MIN_START_LETTERS = 2
+const MIN_END_LETTERS = 3
+const SOFT_HYPHEN = '\u00ad'
+
+/** Loads the patterns of this language only: all together take 10 MB. */
+export async function loadHyphenation({ code }: TranslationLanguage): Promise<Hyphenate> {
+  if (!LANGUAGES_WITH_PATTERNS.includes(code)) return (word) => [word]
+  const library = await import(`hyphen/${code}/index.js`)
+  const hyphenate: (text: string) => string = (library.default ?? library).hyphenateSync
+  const known = new Map<string, string[]>()
+  return (word) => {
+    if (!/^\P{L}*\p{L}+\P{L}*$/u.test(word) || word.length < MIN_WORD_LETTERS) return [word]
+    const parts = known.get(word) ?? joinShortEnds(hyphenate(word).split(SOFT_HYPHEN))
+    known.set(word, parts)
+    return parts
+  }
+}
+
+/** Two letters alone on a line are hard to read. */
+function joinShortEnds(parts: string[]): string[] {
+  const joined = [...parts]
+  while (joined.length > 1 && lettersIn(joined.at(-1)) < MIN_END_LETTERS)
+    joined.splice(-2, 2, joined.slice(-2).join(''))
+  while (joined.length > 1 && lettersIn(joined[0]) < MIN_START_LETTERS)
+    joined.splice(0, 2, joined.slice(0, 2).join(''))
+  return joined
+}
+
+const lettersIn = (part = '') => part.match(/\p{L}/gu)?.length ?? 0

@@ -1,0 +1,127 @@
+// Breaks the texts of a flow into lines, and places them.
+import { widthOf } from '../../common/pages/box'
+import { DESCENT_EM } from '../../common/pages/content/page-content'
+import type { Flow, Paragraph, Part } from '../model'
+import type { Script } from './fonts'
+import type { MeasuredText } from './measured-text'
+import { pitchFor, type Setting, type SourcePitches, scaleOf } from './settings'
+import { type StackItem, stack } from './stack'
+
+export interface SetPart {
+  part: Part
+  scale: number
+  firstBaseline: number
+  pitch: number
+  /** The index of its first word, and those at which its lines end. */
+  start: number
+  lineEnds: number[]
+}
+
+export interface Measures {
+  texts: ReadonlyMap<Paragraph, MeasuredText>
+  pitches: SourcePitches
+  script: Script
+}
+
+/** Where the text of each unfinished paragraph goes on. */
+export type Progress = ReadonlyMap<Paragraph, number>
+
+/** White space between paragraphs may shrink to this share of itself. */
+const MIN_SPACE_SHARE = 0.45
+/** In lines. White space is less noticed above a heading than within the text. */
+const MAX_EXTRA_GAP = { heading: 1, paragraph: 0.3 }
+/** So many more lines than in the source may go on to the next column. */
+const MAX_LINES_PUSHED_ON = 4
+/** Lines that one column leaves to the next. */
+const MIN_LINES_LEFT = 2
+
+interface DraftPart extends Omit<SetPart, 'firstBaseline'> {
+  item: StackItem
+}
+
+/** Returns undefined when the flow is too full for this setting. */
+export function setFlow(
+  flow: Flow,
+  setting: Setting,
+  progress: Progress,
+  measures: Measures,
+): SetPart[] | undefined {
+  const top = flow.parts[0]?.firstBaseline ?? 0
+  const drafts: DraftPart[] = []
+  const place = (parts: readonly DraftPart[], wantedEnd: number) => {
+    const last = parts.at(-1) as DraftPart
+    const foot = flow.foot - last.part.paragraph.look.size * last.scale * DESCENT_EM
+    const items = parts.map(({ item }) => item)
+    return stack(items, { top, wantedEnd: Math.min(wantedEnd, foot), foot: foot + 0.5 })
+  }
+  for (const [at, part] of flow.parts.entries()) {
+    const text = measures.texts.get(part.paragraph) as MeasuredText
+    const start = progress.get(part.paragraph) ?? 0
+    if (start === text.length && start) continue // An earlier part has taken it all.
+    const draft = draftOf(part, flow.parts[at - 1], start, setting, measures)
+    const lineEnds = breakLines(text, part, start, draft.scale)
+    if (!lineEnds) return undefined
+    if (part.laterLineCount) {
+      const before = place([...drafts, draft], part.lastBaseline)?.at(-1)?.firstBaseline
+      const room = before === undefined ? -1 : part.lastBaseline - before
+      const count = linesHere(part, lineEnds.length, Math.floor(room / draft.pitch + 0.25) + 1)
+      if (count === undefined) return undefined
+      lineEnds.length = count
+      if (!count) continue
+    }
+    drafts.push({
+      ...draft,
+      lineEnds,
+      item: { ...draft.item, extent: (lineEnds.length - 1) * draft.pitch },
+    })
+  }
+  if (!drafts.length) return []
+  const stacked = place(drafts, (flow.parts.at(-1) as Part).lastBaseline)
+  return stacked?.map(({ firstBaseline, stretch }, at) => {
+    const { item: _, pitch, ...draft } = drafts[at] as DraftPart
+    return { ...draft, firstBaseline, pitch: pitch * stretch }
+  })
+}
+
+/** Returns how many of a paragraph's lines stay in this column, or undefined when too many would go on to the next. */
+function linesHere(part: Part, total: number, capacity: number): number | undefined {
+  const usualLater = (total * part.laterLineCount) / (part.lineCount + part.laterLineCount)
+  const count = Math.max(0, Math.min(capacity, total - Math.min(MIN_LINES_LEFT, Math.floor(usualLater))))
+  return total - count > usualLater + MAX_LINES_PUSHED_ON ? undefined : count
+}
+
+function draftOf(
+  part: Part,
+  above: Part | undefined,
+  start: number,
+  setting: Setting,
+  { pitches, script }: Measures,
+): DraftPart {
+  const { look } = part.paragraph
+  const sourcePitch = pitches.of(part)
+  const pitch = pitchFor(look, sourcePitch, setting, script)
+  const space = above ? part.firstBaseline - above.lastBaseline - sourcePitch : 0
+  const natural = pitch + space
+  const most = natural + pitch * MAX_EXTRA_GAP[look.isHeading ? 'heading' : 'paragraph']
+  const item: StackItem = {
+    source: part.firstBaseline,
+    isAnchor: look.isHeading,
+    extent: 0,
+    gap: { least: space > 0 ? pitch + space * MIN_SPACE_SHARE : natural, natural, most },
+  }
+  return { part, scale: scaleOf(look, setting), pitch, start, lineEnds: [], item }
+}
+
+/** Returns undefined when a word is wider than its line. */
+function breakLines(text: MeasuredText, part: Part, start: number, scale: number): number[] | undefined {
+  const ends: number[] = []
+  const isJustified = part.alignment === 'justify'
+  for (let next = start; next < text.length; ) {
+    const indent = next ? part.otherIndent : part.firstIndent
+    const end = text.endOfLine(next, Math.max(1, widthOf(part) - indent) / scale, isJustified)
+    if (end === next) return undefined
+    ends.push(end)
+    next = end
+  }
+  return ends
+}

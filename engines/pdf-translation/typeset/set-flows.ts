@@ -1,0 +1,69 @@
+// Chooses the setting of each style, so that nearly all of a document looks the same.
+import { sumBy } from 'es-toolkit'
+import type { Flow, Paragraph } from '../model'
+import type { MeasuredText } from './measured-text'
+import { type Measures, type SetPart, setFlow } from './set-flow'
+import { type Setting, settingsFor, styleOf } from './settings'
+
+/** So much of the text of one style must fit in the setting that all of it gets. */
+const FITTING_SHARE = 0.9
+
+/** Returns the parts of each flow. Paragraphs go on from one flow to the next in their order. */
+export function setFlows(flows: readonly Flow[], measures: Measures): SetPart[][] {
+  const settings = settingsFor(measures.script)
+  const usual = usualSettings(flows, settings, measures)
+  const progress = new Map<Paragraph, number>()
+  return flows.map((flow) => {
+    const first = usual.get(styleOf(flow)) ?? 0
+    for (const setting of settings.slice(first)) {
+      const parts = setFlow(flow, setting, progress, measures)
+      if (!parts) continue
+      follow(flow, parts, progress, measures)
+      return parts
+    }
+    throw new Error('A flow has no room for its text')
+  })
+}
+
+/** Returns the index of each style's setting: the first in which most of its text fits. */
+function usualSettings(
+  flows: readonly Flow[],
+  settings: readonly Setting[],
+  measures: Measures,
+): Map<number, number> {
+  const usual = new Map<number, number>()
+  const styles = flows.map(styleOf)
+  const lineCounts = flows.map(({ parts }) => sumBy(parts, ({ lineCount }) => lineCount))
+  const totals = new Map<number, number>()
+  for (const [at, style] of styles.entries())
+    totals.set(style, (totals.get(style) ?? 0) + (lineCounts[at] ?? 0))
+  for (const [index, setting] of settings.entries()) {
+    const fitting = new Map<number, number>()
+    const progress = new Map<Paragraph, number>()
+    for (const [at, flow] of flows.entries()) {
+      const style = styles[at] as number
+      const parts = setFlow(flow, setting, progress, measures)
+      if (parts) fitting.set(style, (fitting.get(style) ?? 0) + (lineCounts[at] ?? 0))
+      follow(flow, parts, progress, measures)
+    }
+    for (const [style, total] of totals)
+      if (!usual.has(style) && (fitting.get(style) ?? 0) >= total * FITTING_SHARE) usual.set(style, index)
+    if (usual.size === totals.size) break
+  }
+  return usual
+}
+
+/** Takes down how far the flow's unfinished paragraphs have come. One that doesn't fit is taken to end as its source does. */
+function follow(
+  { parts }: Flow,
+  set: readonly SetPart[] | undefined,
+  progress: Map<Paragraph, number>,
+  { texts }: Measures,
+) {
+  for (const { part, lineEnds } of set ?? []) progress.set(part.paragraph, lineEnds.at(-1) ?? 0)
+  for (const { paragraph, lineCount, laterLineCount } of set ? [] : parts) {
+    const start = progress.get(paragraph) ?? 0
+    const rest = (texts.get(paragraph) as MeasuredText).length - start
+    progress.set(paragraph, start + Math.round((rest * lineCount) / (lineCount + laterLineCount)))
+  }
+}

@@ -1,0 +1,84 @@
+// The sizes and line distances in which a flow may be set, from the best to the tightest.
+import { groupBy } from 'es-toolkit'
+import { median } from '../../common/pages/statistics'
+import type { Flow, Look, Part } from '../model'
+import type { Script } from './fonts'
+
+export interface Setting {
+  /** Of the source's type size. */
+  scale: number
+  /** Of the source's line distance, beyond what the smaller type takes. */
+  leading: number
+}
+
+const LEADING_STEP = 0.03
+const SCALE_STEP = 0.01
+/** Down to this size the type shrinks evenly, below it faster: such a flow stands out anyway. */
+const USUAL_MIN_SCALE = 0.9
+const FAST_SCALE_FACTOR = 0.96
+const MIN_SCALE = 0.1
+/** Smaller type bears tighter lines. */
+const MIN_LEADING = 0.94
+/** A paragraph whose lines stand about as far apart as others of its size gets their distance. */
+const SAME_PITCH_TOLERANCE = 0.08
+const USUAL_PITCH_EM = 1.2
+
+export function settingsFor({ maxLeading }: Script): Setting[] {
+  const settings: Setting[] = []
+  for (let leading = maxLeading; leading > 1; leading -= LEADING_STEP) settings.push({ scale: 1, leading })
+  for (let scale = 1; scale > USUAL_MIN_SCALE; scale -= SCALE_STEP)
+    settings.push({ scale, leading: 1 - (1 - scale) * 0.3 })
+  for (let scale = USUAL_MIN_SCALE; scale > MIN_SCALE; scale *= FAST_SCALE_FACTOR)
+    settings.push({ scale, leading: MIN_LEADING })
+  return settings
+}
+
+/** Headings stay as large as they are until the text around them is much smaller. */
+export const scaleOf = ({ isHeading }: Look, { scale }: Setting) =>
+  isHeading ? Math.min(1, scale / USUAL_MIN_SCALE) : scale
+
+const sizeKey = ({ size }: Look) => Math.round(size * 4)
+
+/** The style that most lines of a flow have. */
+export function styleOf({ parts }: Flow): number {
+  const lines = new Map<number, number>()
+  for (const { paragraph, lineCount } of parts) {
+    const key = sizeKey(paragraph.look)
+    lines.set(key, (lines.get(key) ?? 0) + lineCount)
+  }
+  return [...lines].sort(([, a], [, b]) => b - a)[0]?.[0] ?? 0
+}
+
+/** The line distances of the source. Paragraphs of one size share theirs. */
+export class SourcePitches {
+  readonly #usual: Map<number, number>
+
+  constructor(flows: readonly Flow[]) {
+    const parts = flows.flatMap((flow) => flow.parts).filter(({ lineCount }) => lineCount > 1)
+    this.#usual = new Map(
+      Object.entries(groupBy(parts, ({ paragraph }) => sizeKey(paragraph.look))).map(([key, group]) => [
+        Number(key),
+        median(group.map(ownPitch)),
+      ]),
+    )
+  }
+
+  of(part: Part): number {
+    const { look } = part.paragraph
+    const usual = this.#usual.get(sizeKey(look)) ?? look.size * USUAL_PITCH_EM
+    const isUsual = part.lineCount < 2 || Math.abs(ownPitch(part) / usual - 1) < SAME_PITCH_TOLERANCE
+    return isUsual ? usual : ownPitch(part)
+  }
+}
+
+const ownPitch = ({ firstBaseline, lastBaseline, lineCount }: Part) =>
+  (lastBaseline - firstBaseline) / (lineCount - 1)
+
+/** Returns the new line distance. */
+export function pitchFor(look: Look, sourcePitch: number, setting: Setting, script: Script): number {
+  const size = look.size * scaleOf(look, setting)
+  const [least, most] = script.pitchEm
+  const wanted = sourcePitch * (size / look.size) * setting.leading
+  const loosest = Math.max(size * most, sourcePitch)
+  return Math.min(Math.max(wanted, Math.min(size * least, sourcePitch)), loosest)
+}
