@@ -23,9 +23,14 @@ export function downloadPapers() {
     if (existsSync(join(samplesFolder, name))) continue
     console.log(`Downloading ${name} with npm …`)
     unpackInto(name, (cwd) => {
-      execFileSync('npm', ['pack', '--silent', `${name}@${version}`], { cwd, shell: process.platform === 'win32' })
+      execFileSync('npm', ['pack', '--silent', `${name}@${version}`], {
+        cwd,
+        shell: process.platform === 'win32',
+      })
       mkdirSync(join(cwd, 'files'))
-      execFileSync('tar', ['xzf', readdirSync(cwd).find((file) => file.endsWith('.tgz')), '-C', 'files'], { cwd })
+      execFileSync('tar', ['xzf', readdirSync(cwd).find((file) => file.endsWith('.tgz')), '-C', 'files'], {
+        cwd,
+      })
     })
   }
 }

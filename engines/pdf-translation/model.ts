@@ -20,6 +20,10 @@ export interface Look {
   isItalic: boolean
   isSans: boolean
   isHeading: boolean
+  /** Of most of its letters. */
+  fontName: string
+  /** Some of its letters, and how wide they are together. */
+  sample: { letters: string; widthEm: number }
 }
 
 /** A stretch of a column with nothing but white space between its paragraphs, so that they can move up and down. */

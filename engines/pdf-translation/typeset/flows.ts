@@ -1,6 +1,7 @@
 // Finds the flows of a page, and how the source of each paragraph was set.
-import { partition } from 'es-toolkit'
+import { minBy, partition, sumBy } from 'es-toolkit'
 import {
+  areaOf,
   areNear,
   type Box,
   boxAround,
@@ -21,8 +22,13 @@ import type { Flow, Look, Paragraph, Part } from '../model'
 
 /** What stays free between a grown flow and what stands below it. */
 const MIN_GAP_EM = 0.35
+const MIN_GAP_SHARE = 0.4
 /** On a page that isn't full, text may grow down to this share of its height. */
 const USUAL_TEXT_FOOT = 0.88
+
+/** A larger panel is the background of the page. */
+const MAX_PANEL_SHARE = 0.5
+const MAX_SAMPLE_LETTERS = 60
 
 interface Piece {
   block: TextBlock
@@ -33,6 +39,10 @@ export function lookOf(block: Block): Look {
   const all = glyphsOf(block)
   const words = all.filter(({ font }) => !font.isMath && !font.isMono)
   const glyphs = words.length ? words : all
+  const fontName = mostCommon(glyphs, ({ source }) => source?.run.fontName) ?? ''
+  const letters = glyphs
+    .filter(({ text, source }) => source?.run.fontName === fontName && /^[a-z]$/.test(text))
+    .slice(0, MAX_SAMPLE_LETTERS)
   return {
     size: block.size,
     color: mostCommon(glyphs, ({ color }) => color) ?? '#000000',
@@ -40,6 +50,11 @@ export function lookOf(block: Block): Look {
     isItalic: shareOf(glyphs, ({ font }) => font.isItalic) > 0.7,
     isSans: shareOf(glyphs, ({ font }) => font.isSans) > 0.5,
     isHeading: block.kind === 'title' || block.kind === 'heading',
+    fontName,
+    sample: {
+      letters: letters.map(({ text }) => text).join(''),
+      widthEm: sumBy(letters, (letter) => widthOf(letter) / letter.size),
+    },
   }
 }
 
@@ -50,9 +65,13 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
   const [moving, fixed] = partition(page.blocks, (block) => paragraphs.has(block))
   const pieces = moving.flatMap((block) => splitAtFloats(block, page))
   const placed = pieces.map((block, at): Piece => {
-    const others = [...fixed, ...pieces.filter((_, other) => other !== at), ...shapes.flatMap(edgesAround(block))]
+    const others = [
+      ...fixed,
+      ...pieces.filter((_, other) => other !== at),
+      ...shapes.flatMap(edgesAround(block)),
+    ]
     const paragraph = paragraphs.get(block.whole) as Paragraph
-    return { block, part: partOf(block, paragraph, others) }
+    return { block, part: partOf(block, paragraph, frameOf(block, page), others) }
   })
 
   const groups: Piece[][] = []
@@ -67,6 +86,7 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
   )
   return groups.map((group) => {
     const parts = group.map(({ part }) => part)
+    justifyShort(parts)
     const around = boxAround(parts)
     const size = (group.at(-1) as Piece).block.size
     const obstacles = [
@@ -77,9 +97,19 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
     const below = obstacles.filter(
       (other) => overlapX(other, around) > 1 && other.top > around.bottom - size * 0.5,
     )
-    const foot = Math.min(pageFoot, ...below.map(({ top }) => top - size * MIN_GAP_EM))
+    const footAbove = ({ top }: Box) =>
+      top - Math.max(size * MIN_GAP_EM, (top - around.bottom) * MIN_GAP_SHARE)
+    const foot = Math.min(pageFoot, ...below.map(footAbove))
     return { pageIndex: page.index, foot: Math.max(foot, around.bottom), parts }
   })
+}
+
+/** One or two lines don't show that their paragraph is justified; its neighbours do. */
+function justifyShort(parts: readonly Part[]) {
+  const isJustified = ({ alignment }: Part) => alignment === 'justify'
+  if (sumBy(parts.filter(isJustified), ({ lineCount }) => lineCount) < 3) return
+  for (const part of parts)
+    if (part.alignment === 'start' && !part.paragraph.look.isHeading) part.alignment = 'justify'
 }
 
 /** A paragraph that flows around a figure has one piece beside it, and others above and below. */
@@ -117,12 +147,24 @@ function followsDirectly(above: Piece, below: Piece, fixed: readonly Box[], shap
   })
 }
 
-function partOf(block: TextBlock, paragraph: Paragraph, obstacles: readonly Box[]): Part {
+/** Returns the box in which a short line is centred, and may grow: a panel, or all the width that columns leave it. */
+function frameOf(block: Block, { blocks, shapes }: AnalyzedPage): Box {
+  const panels = shapes.filter((shape) => shape.kind === 'panel' && contains(grow(shape, 1), block))
+  const panel = minBy(panels, areaOf)
+  const text = blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')
+  const area = boxAround(text)
+  if (panel && areaOf(panel) < areaOf(area) * MAX_PANEL_SHARE) return grow(panel, -block.size * 0.5)
+  const isBeside = ({ column }: Block) =>
+    overlapY(column, block) > 0 && overlapX(column, block.column) < block.size
+  return text.some(isBeside) ? block.column : { ...block.column, left: area.left, right: area.right }
+}
+
+function partOf(block: TextBlock, paragraph: Paragraph, frame: Box, obstacles: readonly Box[]): Part {
   const { lines } = block
   const [first, last] = [lines[0] as Line, lines.at(-1) as Line]
   const fromRight = isRightToLeft(first.glyphs)
-  const alignment = alignmentOf(block, fromRight)
-  const box = widen(block, alignment, obstacles)
+  const alignment = alignmentOf(block, frame, fromRight)
+  const box = widen(block, frame, alignment, obstacles)
   const indentOf = (line: Box) => {
     if (alignment === 'center' || alignment === 'end') return 0
     return fromRight ? box.right - line.right : line.left - box.left
@@ -144,6 +186,7 @@ function partOf(block: TextBlock, paragraph: Paragraph, obstacles: readonly Box[
 
 function alignmentOf(
   { lines, column, size, marker, ...box }: TextBlock,
+  frame: Box,
   fromRight: boolean,
 ): Part['alignment'] {
   const agree = (values: number[]) => Math.max(...values) - Math.min(...values) < size * 0.35
@@ -151,9 +194,11 @@ function alignmentOf(
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
   if (marker.length && lines.length === 1) return 'start'
   if (lines.length === 1) {
-    const [before, after] = [box.left - column.left, column.right - box.right]
-    if (before > size * 1.6 && Math.abs(before - after) < size) return 'center'
-    return !fromRight && before > widthOf(column) * 0.4 && after < size * 0.35 ? 'end' : 'start'
+    const isCenteredIn = ({ left, right }: Box) =>
+      box.left - left > size * 1.6 && Math.abs(box.left - left - (right - box.right)) < size
+    if (isCenteredIn(column) || isCenteredIn(frame)) return 'center'
+    const isAtEnd = box.left - column.left > widthOf(column) * 0.4 && column.right - box.right < size * 0.35
+    return !fromRight && isAtEnd ? 'end' : 'start'
   }
   if (agree(lines.map(centerX)) && !agree(lefts)) return 'center'
   if (lines.length > 2 && agree(ends) && !agree(starts.slice(1))) return 'end'
@@ -177,23 +222,25 @@ const edgesAround =
   }
 
 /** Short lines, like headings and items, may use the width of their column, as far as nothing stands there. */
-function widen(block: Block, alignment: Part['alignment'], obstacles: readonly Box[]): Box {
-  const { left, top, right, bottom, column, size } = block
+function widen(block: Block, frame: Box, alignment: Part['alignment'], obstacles: readonly Box[]): Box {
+  const { left, top, right, bottom, size } = block
   if (alignment === 'justify' || block.lines.length > 2) return { left, top, right, bottom }
   const beside = obstacles.filter(
-    (other) => overlapY(other, block) > size * 0.3 && overlapX(other, column) > 0,
+    (other) => overlapY(other, block) > size * 0.3 && overlapX(other, frame) > 0,
   )
   const leftLimit = Math.max(
-    column.left,
+    frame.left,
     ...beside.filter((other) => other.right <= left).map((other) => (other.right + left) / 2),
   )
   const rightLimit = Math.min(
-    column.right,
+    frame.right,
     ...beside.filter((other) => other.left >= right).map((other) => (other.left + right) / 2),
   )
   const [before, after] = [Math.max(0, left - leftLimit), Math.max(0, rightLimit - right)]
-  if (alignment === 'center')
-    return { top, bottom, left: left - Math.min(before, after), right: right + Math.min(before, after) }
+  if (alignment === 'center') {
+    const growth = Math.min(before, after)
+    return { top, bottom, left: left - growth, right: right + growth }
+  }
   // The indent of a lone line is that of a paragraph's first line.
   const isIndent = block.kind === 'paragraph' && block.lines.length === 1 && before < size * 2.5
   const growsLeft = alignment === 'end' || isIndent || isRightToLeft(glyphsOf(block))

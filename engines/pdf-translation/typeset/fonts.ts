@@ -9,6 +9,8 @@ export interface FontChoice {
   serif: string
   sans: string
   mono: string
+  /** The families that this computer has for the script itself. Empty where the widths of Latin letters say nothing. */
+  faces: Record<'serif' | 'sans', string[]>
   script: Script
   direction: 'ltr' | 'rtl'
 }
@@ -22,6 +24,8 @@ export interface Script {
   pitchEm: [least: number, most: number]
   /** A text that is shorter than its source may have lines so much further apart. */
   maxLeading: number
+  /** Its signs may be so much larger than Latin letters, which fill less of their size. */
+  maxScale: number
   hasItalics?: boolean
   /** Its glyphs don't stand for single characters. */
   isShaped?: boolean
@@ -33,14 +37,16 @@ const han = (region: string, sample: string, serif: string[], sans: string[]): S
   sample,
   pitchEm: [1.2, 1.75],
   maxLeading: 1.42,
+  maxScale: 1.08,
 })
 
 const EUROPEAN: Script = {
   serif: ['Times New Roman', 'Liberation Serif', 'Noto Serif', 'DejaVu Serif'],
-  sans: ['Arial', 'Liberation Sans', 'Noto Sans', 'DejaVu Sans'],
+  sans: ['Arial', 'Liberation Sans', 'Liberation Sans Narrow', 'Arial Narrow', 'Noto Sans', 'DejaVu Sans'],
   sample: 'aжğệқ',
   pitchEm: [1.08, 1.35],
   maxLeading: 1.06,
+  maxScale: 1,
   hasItalics: true,
 }
 const TRADITIONAL = han('TC', '圖書', ['Songti TC', 'PMingLiU'], ['PingFang TC', 'Microsoft JhengHei'])
@@ -51,6 +57,7 @@ const ARABIC: Script = {
   isShaped: true,
   pitchEm: [1.3, 1.75],
   maxLeading: 1.24,
+  maxScale: 1,
 }
 
 /** By language code; all others are European. */
@@ -75,6 +82,7 @@ const SCRIPTS: Record<string, Script> = {
     isShaped: true,
     pitchEm: [1.3, 1.75],
     maxLeading: 1.24,
+    maxScale: 1,
   },
   th: {
     serif: ['Noto Serif Thai'],
@@ -83,6 +91,7 @@ const SCRIPTS: Record<string, Script> = {
     isShaped: true,
     pitchEm: [1.3, 1.75],
     maxLeading: 1.24,
+    maxScale: 1,
   },
 }
 const MONO = ['Liberation Mono', 'Menlo', 'Consolas', 'Noto Sans Mono', 'DejaVu Sans Mono']
@@ -108,18 +117,22 @@ export function chooseFonts({ code, tag, direction }: TranslationLanguage): Font
       ...others.flatMap((one) => [...one[first], ...one[second]]),
       ...SYMBOLS,
     ])
-    return [...names]
-      .filter((name) => GlobalFonts.has(name))
-      .map((name) => `"${name}"`)
-      .join(', ')
+    return installed([...names]).join(', ')
   }
   const [serif, sans, mono] = [list('serif', 'sans'), list('sans', 'serif'), list('sans', 'serif', MONO)]
   const missing = serif && pictureOf(UNASSIGNED, serif)
   if (!serif || [...script.sample].some((letter) => pictureOf(letter, serif) === missing)) {
     throw new EngineError(texts.noFont(tag))
   }
-  return { serif, sans, mono, script, direction }
+  const faces = {
+    serif: script.hasItalics ? installed(script.serif) : [],
+    sans: script.hasItalics ? installed(script.sans) : [],
+  }
+  return { serif, sans, mono, faces, script, direction }
 }
+
+const installed = (names: readonly string[]) =>
+  names.filter((name) => GlobalFonts.has(name)).map((name) => `"${name}"`)
 
 /** Two characters that have the same picture share a glyph. */
 export function pictureOf(character: string, families: string): string {

@@ -23,8 +23,9 @@ const MIN_LEADING = 0.94
 const SAME_PITCH_TOLERANCE = 0.08
 const USUAL_PITCH_EM = 1.2
 
-export function settingsFor({ maxLeading }: Script): Setting[] {
+export function settingsFor({ maxLeading, maxScale }: Script): Setting[] {
   const settings: Setting[] = []
+  for (let scale = maxScale; scale > 1; scale -= SCALE_STEP * 2) settings.push({ scale, leading: maxLeading })
   for (let leading = maxLeading; leading > 1; leading -= LEADING_STEP) settings.push({ scale: 1, leading })
   for (let scale = 1; scale > USUAL_MIN_SCALE; scale -= SCALE_STEP)
     settings.push({ scale, leading: 1 - (1 - scale) * 0.3 })

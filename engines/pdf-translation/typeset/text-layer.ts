@@ -89,7 +89,7 @@ export class TextLayer {
         .map((word) => (word !== first && word.blankWidth ? ' ' : '') + ('text' in word ? word.text : ''))
         .join('')
       for (const character of text) this.#characters.add(character)
-      context.font = cssFont(first.face, look.size * scale, this.fonts)
+      context.font = cssFont(first.face, look.size * scale)
       context.fillText(text, x, baseline)
       if (this.#hidden)
         cuts.push({ cut: this.#hidden.cutOf(text, width, look.size * scale), x, baseline, scale: 1 })

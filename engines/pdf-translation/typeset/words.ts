@@ -4,11 +4,14 @@ import { escapeRegExp } from 'es-toolkit'
 import { MARK } from '../marks'
 import type { Paragraph } from '../model'
 import type { Cut } from '../rewrite/cuts'
+import { FaceChooser } from './faces'
 import type { FontChoice } from './fonts'
 import type { Hyphenate } from './hyphenation'
 
 export interface Face {
-  family: 'serif' | 'sans' | 'mono'
+  /** As CSS lists them. */
+  families: string
+  isMono: boolean
   isBold: boolean
   isItalic: boolean
 }
@@ -43,18 +46,22 @@ const LEAD_END = /[.:。：](?!\d)/g
 const thaiWords = new Intl.Segmenter('th', { granularity: 'word' })
 const graphemes = new Intl.Segmenter()
 
-export const cssFont = ({ family, isBold, isItalic }: Face, size: number, fonts: FontChoice) =>
-  `${isItalic ? 'italic ' : ''}${isBold ? 'bold ' : ''}${(size * (family === 'mono' ? MONO_SCALE : 1)).toFixed(3)}px ${fonts[family]}`
+export const cssFont = ({ families, isMono, isBold, isItalic }: Face, size: number) =>
+  `${isItalic ? 'italic ' : ''}${isBold ? 'bold ' : ''}${(size * (isMono ? MONO_SCALE : 1)).toFixed(3)}px ${families}`
 
 export class WordMaker {
   readonly #context = createCanvas(1, 1).getContext('2d')
   readonly #widths = new Map<string, number>()
+  readonly #faces: FaceChooser
   #font = ''
 
   constructor(
     private readonly fonts: FontChoice,
     private readonly hyphenate: Hyphenate,
-  ) {}
+  ) {
+    const plain = { isMono: false, isBold: false, isItalic: false }
+    this.#faces = new FaceChooser(fonts, (text, families) => this.widthOf(text, { ...plain, families }, 1))
+  }
 
   /** No word is wider than `maxWidth`, except for a formula. */
   wordsOf(paragraph: Paragraph, translation: string, maxWidth: number): Word[] {
@@ -80,7 +87,7 @@ export class WordMaker {
       ;[previous, followsBlank] = [text, false]
     }
     const addText = (text: string, face: Face, ownBreak: Word['breakBefore']) => {
-      const parts = isHeading || face.family === 'mono' ? [text] : this.hyphenate(text)
+      const parts = isHeading || face.isMono ? [text] : this.hyphenate(text)
       for (const [at, part] of parts.entries()) {
         const width = this.widthOf(part, face, size)
         if (width <= maxWidth) add({ text: part, face }, width, at ? 'hyphen' : ownBreak)
@@ -102,17 +109,18 @@ export class WordMaker {
 
   faceOf({ look }: Paragraph): Face {
     return {
-      family: look.isSans ? 'sans' : 'serif',
+      families: this.#faces.familiesFor(look),
+      isMono: false,
       isBold: look.isBold,
       isItalic: look.isItalic && Boolean(this.fonts.script.hasItalics),
     }
   }
 
   widthOf(text: string, face: Face, size: number): number {
-    const key = `${face.family}${Number(face.isBold)}${Number(face.isItalic)}${text}`
+    const key = `${face.families}${Number(face.isBold)}${Number(face.isItalic)}${text}`
     let width = this.#widths.get(key)
     if (width === undefined) {
-      const font = cssFont(face, MEASURING_SIZE, this.fonts)
+      const font = cssFont(face, MEASURING_SIZE)
       if (font !== this.#font) this.#context.font = this.#font = font
       width = this.#context.measureText(text).width / MEASURING_SIZE
       this.#widths.set(key, width)
@@ -136,7 +144,7 @@ export class WordMaker {
       { text: text.slice(0, leadLength), face: { ...face, isBold: true } },
       { text: text.slice(leadLength), face },
     ]
-    const mono: Face = { ...face, family: 'mono', isItalic: false }
+    const mono: Face = { ...face, families: this.fonts.mono, isMono: true, isItalic: false }
     return sections.flatMap((section) =>
       section.text
         .split(special)

@@ -48,7 +48,11 @@ export async function comparePaper(
     pages.push({ paper: paper.name, language: code, number, ...measures })
   }
   await Promise.all([before.loadingTask.destroy(), after.loadingTask.destroy()])
-  const wanted = translations.join('').replace(/\{v\d+\}/g, '').match(/\p{L}/gu)?.length ?? 0
+  const wanted =
+    translations
+      .join('')
+      .replace(/\{v\d+\}/g, '')
+      .match(/\p{L}/gu)?.length ?? 0
   return { pages, lostLetters: wanted - pages.reduce((sum, { letters }) => sum + letters, 0) }
 }
 

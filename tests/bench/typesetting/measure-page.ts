@@ -1,5 +1,12 @@
 // Judges a translated page by its glyphs, beside those of its source.
-import { type Box, boxAround, heightOf, intersect, overlapX, widthOf } from '../../../engines/common/pages/box'
+import {
+  type Box,
+  boxAround,
+  heightOf,
+  intersect,
+  overlapX,
+  widthOf,
+} from '../../../engines/common/pages/box'
 import { findSegments, isProse } from '../../../engines/common/pages/layout/segments'
 import type { Glyph, PageContent, Segment } from '../../../engines/common/pages/model'
 import { median, mostCommon, roundTo, shareOf } from '../../../engines/common/pages/statistics'
@@ -77,7 +84,9 @@ function countOverlaps(fresh: readonly Glyph[], all: readonly Glyph[]): number {
   return fresh.filter((glyph) => {
     const core = coreOf(glyph)
     const near = [-1, 0, 1].flatMap((x) =>
-      [-1, 0, 1].flatMap((y) => cells.get(keyOf(glyph.left + x * CELL_PT, glyph.baseline + y * CELL_PT)) ?? []),
+      [-1, 0, 1].flatMap(
+        (y) => cells.get(keyOf(glyph.left + x * CELL_PT, glyph.baseline + y * CELL_PT)) ?? [],
+      ),
     )
     return near.some((other) => {
       const shared = intersect(core, coreOf(other))
@@ -93,9 +102,7 @@ function extraGap(source: PageContent, translated: PageContent, lines: readonly 
     const below = inkOf(translated).filter((box) => inColumn(box) && box.top > line.bottom - 2)
     const end = Math.min(...below.map(({ top }) => top))
     if (!Number.isFinite(end)) return 0
-    const within = inkOf(source).filter(
-      (box) => inColumn(box) && box.bottom > line.bottom && box.top < end,
-    )
+    const within = inkOf(source).filter((box) => inColumn(box) && box.bottom > line.bottom && box.top < end)
     return within.length ? end - line.bottom - largestGap(within, line.bottom, end) : 0
   })
   return Math.max(0, ...gaps)

@@ -10,7 +10,11 @@ export interface Paper {
 
 const fromPackage =
   (debianPackage: string) =>
-  (name: string, file: string, pages: string): Paper => ({ name, path: samplePath(debianPackage, file), pages })
+  (name: string, file: string, pages: string): Paper => ({
+    name,
+    path: samplePath(debianPackage, file),
+    pages,
+  })
 
 export function comparedPapers(): Paper[] {
   const publisher = fromPackage('texlive-publishers-doc')

@@ -37,7 +37,10 @@ export function scriptedTranslator(language: ScriptedLanguage): (source: string)
     })
     const text = parts.filter(Boolean).join(language === 'de' ? ' ' : '')
     const end = /[.:?!]$/.exec(source.trim())?.[0] ?? ''
-    return text.replace(/[\s.,:，。]+$/, '') + (language === 'de' ? end : end.replace('.', '。').replace(':', '：'))
+    return (
+      text.replace(/[\s.,:，。]+$/, '') +
+      (language === 'de' ? end : end.replace('.', '。').replace(':', '：'))
+    )
   }
 }
 

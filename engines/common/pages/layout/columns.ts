@@ -25,6 +25,7 @@ const MIN_GUTTER_EM = 0.7
 const MIN_COLUMN_WIDTH_EM = 6
 const MAX_OVERHANG_EM = 5
 const MIN_LINES_BESIDE_OVERFULL = 8
+const MAX_PITCH_WITHIN_PARAGRAPH_EM = 1.35
 
 export const isSegment = (item: Item): item is Segment => 'glyphs' in item
 
@@ -61,8 +62,9 @@ function gutterCandidates(items: Item[], bodySize: number): number[] {
 function sectionsAlong(x: number, items: Item[], bodySize: number): Section[] {
   const crosses = (item: Item) => item.left < x - 1 && item.right > x - bodySize * MIN_GUTTER_EM
   const overfull = overfullLines(items.filter(crosses), items, x, bodySize)
-  const [crossing, free] = partition(items, (item) => crosses(item) && !overfull.includes(item))
-  const barriers = crossing.sort((a, b) => centerY(a) - centerY(b))
+  const [crossing, others] = partition(items, (item) => crosses(item) && !overfull.includes(item))
+  const [lastLines, free] = partition(others, (item) => isLastLineOf(crossing, item, others))
+  const barriers = [...crossing, ...lastLines].sort((a, b) => centerY(a) - centerY(b))
   const groups: Item[][] = Array.from({ length: barriers.length + 1 }, () => [])
   for (const item of free) {
     const y = centerY(item)
@@ -76,6 +78,28 @@ function sectionsAlong(x: number, items: Item[], bodySize: number): Section[] {
       const [left, right] = partition(group, (item) => item.left < x - 1)
       return { left, right }
     })
+}
+
+/** The last line of a paragraph that stands across the gutter may end before it. */
+function isLastLineOf(crossing: readonly Item[], item: Item, others: readonly Item[]): boolean {
+  if (!isSegment(item)) return false
+  const pitchTo = (other: Item) =>
+    isSegment(other) &&
+    Math.abs(other.size - item.size) < item.size * 0.04 &&
+    Math.abs(other.left - item.left) < 1
+      ? (other.baseline - item.baseline) / item.size
+      : Number.NaN
+  const goesOn = crossing.some((other) => {
+    const pitch = pitchTo(other)
+    return pitch < 0 && pitch > -MAX_PITCH_WITHIN_PARAGRAPH_EM && isSegment(other) && isProse(other)
+  })
+  return (
+    goesOn &&
+    !others.some((other) => {
+      const pitch = pitchTo(other)
+      return pitch > 0 && pitch < MAX_PITCH_WITHIN_PARAGRAPH_EM
+    })
+  )
 }
 
 /** A line of code or an address may stick out of the left column, while the right one goes on beside it. */

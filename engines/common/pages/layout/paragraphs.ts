@@ -177,7 +177,10 @@ function endsEarly(
   const endOf = (box: Box) => (fromRight ? -box.left : box.right)
   const recent = [...paragraph.slice(-3), line]
   const isNarrow = recent.every((one) => widthOf(one) < Math.min(widthOf(area) * 0.7, one.size * 18))
-  const edge = isNarrow ? endOf(area) : Math.max(...recent.map(endOf))
+  const farthest = Math.max(...recent.map(endOf))
+  // Lines that all end elsewhere, like a list of authors, have no edge of their own.
+  const shareEdge = recent.filter((one) => farthest - endOf(one) < one.size * 1.5).length > 1
+  const edge = isNarrow || !shareEdge ? endOf(area) : farthest
   const room = edge - endOf(previous)
   if (readsOn) return room > firstWordWidth(line) + widthOf(area) * 0.35
   const isJustified =

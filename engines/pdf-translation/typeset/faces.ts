@@ -1,0 +1,35 @@
+// Which face stands in for each font of the source.
+import { minBy } from 'es-toolkit'
+import type { Look } from '../model'
+import type { FontChoice } from './fonts'
+
+/** A share of the source's width. Faces within it serve as well as the system's first choice. */
+const FITTING_WIDTHS = [0.78, 1.06] as const
+const MIN_SAMPLE_LETTERS = 12
+
+export class FaceChooser {
+  readonly #chosen = new Map<string, string>()
+
+  /** `measure` returns the width of a text in an em. */
+  constructor(
+    private readonly fonts: FontChoice,
+    private readonly measure: (text: string, families: string) => number,
+  ) {}
+
+  /** Returns a list of families. The source's width decides, since a wider face makes a text too long for its page. */
+  familiesFor({ isSans, fontName, sample }: Look): string {
+    const kind = isSans ? 'sans' : 'serif'
+    const families = this.fonts[kind]
+    const key = `${kind} ${fontName}`
+    const known = this.#chosen.get(key)
+    if (known) return known
+    const faces = this.fonts.faces[kind]
+    if (sample.letters.length < MIN_SAMPLE_LETTERS || !faces.length) return families
+    const ratioOf = (name: string) => this.measure(sample.letters, name) / sample.widthEm
+    const [least, most] = FITTING_WIDTHS
+    const fitting = faces.find((name) => ratioOf(name) > least && ratioOf(name) < most)
+    const chosen = fitting ?? minBy(faces, (name) => Math.abs(Math.log(ratioOf(name))))
+    this.#chosen.set(key, `${chosen}, ${families}`)
+    return `${chosen}, ${families}`
+  }
+}
