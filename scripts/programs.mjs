@@ -53,6 +53,12 @@ const programs = [
     debianPackage: 'fonts-noto-core',
     advice: 'install the Noto fonts',
   },
+  {
+    name: 'Fonts as wide as those of most papers',
+    isReady: () => hasFont('Times New Roman') || hasFont('Liberation Serif'),
+    debianPackage: 'fonts-liberation',
+    advice: 'install the Liberation fonts',
+  },
   onPath('yt-dlp'),
   onPath('pdftoppm', 'poppler-utils'),
   onPath('pocketsphinx_continuous', 'pocketsphinx'),
@@ -177,12 +183,14 @@ function link(folder, fileName, findProgram) {
   return true
 }
 
-/** Other systems have them all. */
-function hasFontFor(language) {
+const hasFontFor = (language) => hasFont(`:lang=${language}`)
+
+/** Takes a pattern of fontconfig. Other systems have all that is asked for here. */
+function hasFont(pattern) {
   if (platform !== 'linux') return true
-  const name = `font-${language}`
+  const name = `font-${pattern.replace(/\W+/g, '-')}`
   if (isStamped(name, fontsMark())) return true
-  const isThere = spawnSync('fc-list', ['-q', `:lang=${language}`]).status === 0
+  const isThere = spawnSync('fc-list', ['-q', pattern]).status === 0
   if (isThere) stamp(name, fontsMark())
   return isThere
 }

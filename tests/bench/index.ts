@@ -32,6 +32,7 @@ import { measureSpeech } from './speech'
 import { measureStart } from './start'
 import { measureSync } from './sync'
 import { measureTranslation } from './translation'
+import { measureTypesetting } from './typesetting'
 import { measureVideo } from './video'
 import { measureWire } from './wire'
 
@@ -67,6 +68,7 @@ const whenNamed: Record<string, Measure> = {
   engines: measureEngines,
   translation: measureTranslation,
   sync: measureSync,
+  typesetting: measureTypesetting,
   readers: measureReaders,
   books: measureBooks,
   textbook: measureTextbook,

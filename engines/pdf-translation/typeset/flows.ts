@@ -86,7 +86,7 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
   )
   return groups.map((group) => {
     const parts = group.map(({ part }) => part)
-    justifyShort(parts)
+    alignShort(parts)
     const around = boxAround(parts)
     const size = (group.at(-1) as Piece).block.size
     const obstacles = [
@@ -104,12 +104,18 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
   })
 }
 
-/** One or two lines don't show that their paragraph is justified; its neighbours do. */
-function justifyShort(parts: readonly Part[]) {
-  const isJustified = ({ alignment }: Part) => alignment === 'justify'
-  if (sumBy(parts.filter(isJustified), ({ lineCount }) => lineCount) < 3) return
-  for (const part of parts)
-    if (part.alignment === 'start' && !part.paragraph.look.isHeading) part.alignment = 'justify'
+/** One or two lines don't show how their paragraph is aligned; its neighbours do. */
+function alignShort(parts: readonly Part[]) {
+  const linesWith = (alignment: Part['alignment'], right?: number) =>
+    sumBy(parts, (part) =>
+      part.alignment === alignment && (right === undefined || Math.abs(part.right - right) < 1)
+        ? part.lineCount
+        : 0,
+    )
+  for (const part of parts.filter(({ alignment }) => alignment === 'start')) {
+    if (linesWith('end', part.right) > 1) part.alignment = 'end'
+    else if (linesWith('justify') > 2 && !part.paragraph.look.isHeading) part.alignment = 'justify'
+  }
 }
 
 /** A paragraph that flows around a figure has one piece beside it, and others above and below. */
@@ -152,7 +158,8 @@ function frameOf(block: Block, { blocks, shapes }: AnalyzedPage): Box {
   const panels = shapes.filter((shape) => shape.kind === 'panel' && contains(grow(shape, 1), block))
   const panel = minBy(panels, areaOf)
   const text = blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')
-  const area = boxAround(text)
+  const paragraphs = text.filter(({ lines }) => lines.length > 2)
+  const area = boxAround(paragraphs.length ? paragraphs : text)
   if (panel && areaOf(panel) < areaOf(area) * MAX_PANEL_SHARE) return grow(panel, -block.size * 0.5)
   const isBeside = ({ column }: Block) =>
     overlapY(column, block) > 0 && overlapX(column, block.column) < block.size
@@ -194,8 +201,10 @@ function alignmentOf(
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
   if (marker.length && lines.length === 1) return 'start'
   if (lines.length === 1) {
-    const isCenteredIn = ({ left, right }: Box) =>
-      box.left - left > size * 1.6 && Math.abs(box.left - left - (right - box.right)) < size
+    const isCenteredIn = ({ left, right }: Box) => {
+      const [before, difference] = [box.left - left, Math.abs(box.left - left - (right - box.right))]
+      return before > size * 1.6 ? difference < size : before > size * 0.5 && difference < size * 0.15
+    }
     if (isCenteredIn(column) || isCenteredIn(frame)) return 'center'
     const isAtEnd = box.left - column.left > widthOf(column) * 0.4 && column.right - box.right < size * 0.35
     return !fromRight && isAtEnd ? 'end' : 'start'

@@ -13,7 +13,7 @@ const SOFT_HYPHEN = '\u00ad'
 /** Loads the patterns of this language only: all together take 10 MB. */
 export async function loadHyphenation({ code }: TranslationLanguage): Promise<Hyphenate> {
   if (!LANGUAGES_WITH_PATTERNS.includes(code)) return (word) => [word]
-  const library = await import(`hyphen/${code}/index.js`)
+  const library = await import(/* @vite-ignore */ `hyphen/${code}/index.js`)
   const hyphenate: (text: string) => string = (library.default ?? library).hyphenateSync
   const known = new Map<string, string[]>()
   return (word) => {

@@ -56,10 +56,12 @@ export async function comparePaper(
   return { pages, lostLetters: wanted - pages.reduce((sum, { letters }) => sum + letters, 0) }
 }
 
-export const drawPages = async (path: string, range: string, prefix: string) => {
-  const numbers = pageNumbers(range)
-  const [first, last] = [numbers[0], numbers.at(-1)].map(String) as [string, string]
-  await readProcessOutput('pdftoppm', ['-r', PICTURE_DPI, '-f', first, '-l', last, '-png', path, prefix])
+/** Writes "PREFIX-3.png" for page 3. */
+export async function drawPages(path: string, range: string, prefix: string) {
+  for (const page of pageNumbers(range).map(String)) {
+    const options = ['-r', PICTURE_DPI, '-f', page, '-singlefile', '-png']
+    await readProcessOutput('pdftoppm', [...options, path, `${prefix}-${page}`])
+  }
 }
 
 export function pageNumbers(range: string): number[] {

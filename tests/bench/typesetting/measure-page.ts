@@ -14,7 +14,7 @@ import { median, mostCommon, roundTo, shareOf } from '../../../engines/common/pa
 export interface PageMeasures {
   /** The size of the body text, as a share of its source's. */
   sizeRatio: number
-  /** The shares of the body's lines whose size or distance differs from the others. */
+  /** The shares of the body's lines whose size or distance differs from the others, beyond those of the source. */
   unevenSizes: number
   unevenPitches: number
   /** New characters that lie on other ones. */
@@ -36,17 +36,29 @@ const isNew = ({ source }: Glyph) => /Liberation|Noto|DejaVu/.test(source?.run.f
 export function measurePage(source: PageContent, translated: PageContent): PageMeasures {
   const fresh = translated.glyphs.filter(isNew)
   const [sourceBody, body] = [bodyOf(source.glyphs), bodyOf(fresh)]
-  const pitches = pitchesOf(body.lines)
+  const [pitches, sourcePitches] = [pitchesOf(body.lines), pitchesOf(sourceBody.lines)]
   const pitch = median(pitches)
+  const sizesOf = ({ lines }: typeof body) => lines.map(({ size }) => size)
   return {
     sizeRatio: body.size / sourceBody.size,
-    unevenSizes: shareOf(body.lines, ({ size }) => Math.abs(size / body.size - 1) > SIZE_TOLERANCE),
-    unevenPitches: shareOf(pitches, (one) => Math.abs(one / pitch - 1) > PITCH_TOLERANCE),
+    unevenSizes: Math.max(
+      0,
+      unevenShare(sizesOf(body), body.size, SIZE_TOLERANCE) -
+        unevenShare(sizesOf(sourceBody), sourceBody.size, SIZE_TOLERANCE),
+    ),
+    unevenPitches: Math.max(
+      0,
+      unevenShare(pitches, pitch, PITCH_TOLERANCE) -
+        unevenShare(sourcePitches, median(sourcePitches), PITCH_TOLERANCE),
+    ),
     overlaps: countOverlaps(fresh, translated.glyphs),
     extraGapLines: extraGap(source, translated, body.lines) / (pitch || 12),
     letters: fresh.reduce((sum, { text }) => sum + (text.match(/\p{L}/gu)?.length ?? 0), 0),
   }
 }
+
+const unevenShare = (values: readonly number[], usual: number, tolerance: number) =>
+  shareOf(values, (value) => Math.abs(value / usual - 1) > tolerance)
 
 function bodyOf(glyphs: Glyph[]): { size: number; lines: Segment[] } {
   const prose = findSegments(glyphs.filter(({ direction }) => direction === 'upright')).filter(isProse)

@@ -61,6 +61,7 @@ export function findFloats(
   const [drawn, straight] = partition(clusterShapes(shapes, bodySize * MAX_SHAPE_GAP_EM), (cluster) =>
     cluster.shapes.some(({ kind }) => kind === 'picture' || kind === 'drawing'),
   )
+  for (const panel of thumbIndexes(shapes, rest, boxAround(text))) add('figure', panel)
   for (const cluster of drawn.filter(isFigure)) add('figure', withTextOfForms(cluster, rest))
   const isFree = (box: Box) => !floats.some((float) => holdsCenterOf(float, box))
   const rules = page.shapes.filter((shape) => shape.kind === 'rule' && isFree(shape))
@@ -81,6 +82,15 @@ export function findFloats(
   for (const float of floats) if (float.kind === 'figure') attachLabels(float, rest, loose, bodySize)
   return { floats, rest }
 }
+
+/** Panels beside the text that hold only a number or letter, by which one finds a chapter or an article. */
+const thumbIndexes = (shapes: readonly Shape[], segments: readonly Segment[], text: Box) =>
+  shapes
+    .filter((shape) => shape.kind === 'panel' && overlapX(shape, text) <= 0)
+    .filter((panel) => {
+      const inside = segments.filter((segment) => holdsCenterOf(panel, segment))
+      return inside.length === 1 && /^[\dA-Z]{1,4}$/.test(inside[0]?.text ?? '')
+    })
 
 /** The text within an included figure is its own, however large or far from the drawing it is. */
 function withTextOfForms(cluster: Cluster, segments: readonly Segment[]): Box {

@@ -1,6 +1,6 @@
 // Tells title, headings, captions, lists and footnotes from ordinary paragraphs.
 import { maxBy } from 'es-toolkit'
-import { type Box, boxAround, contains, heightOf, overlapY, widthOf } from '../box'
+import { type Box, boxAround, contains, heightOf, overlapX, overlapY, widthOf } from '../box'
 import type { Block, Line, PageContent } from '../model'
 import { mostCommon, shareOf } from '../statistics'
 import {
@@ -137,7 +137,11 @@ function unmarkAuthors(blocks: Block[]) {
 
 /** Footnotes are the small text at the foot of a column, below a short rule or led by a raised mark. */
 function markFootnotes(column: Block[], { shapes, frame }: PageContent, bodySize: number) {
-  const start = column.findLastIndex((block) => block.size > bodySize * 0.95 || !block.lines.length) + 1
+  const isWithinText = (block: Block) => overlapX(block, block.column) > 0
+  const start =
+    column.findLastIndex(
+      (block) => isWithinText(block) && (block.size > bodySize * 0.95 || !block.lines.length),
+    ) + 1
   const first = column.findIndex((block, at) => {
     if (at < start || block.top < frame.height * 0.5) return false
     const above = column[at - 1]

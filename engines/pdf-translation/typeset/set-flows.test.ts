@@ -1,0 +1,104 @@
+import { describe, expect, test } from 'vitest'
+import { findTranslationLanguage, type TranslationLanguage } from '../../../base/translation/languages'
+import type { Flow, Paragraph, Part } from '../model'
+import { chooseFonts } from './fonts'
+import { MeasuredText } from './measured-text'
+import { setFlows } from './set-flows'
+import { SourcePitches } from './settings'
+import type { Word } from './words'
+
+const PITCH = 12
+const { script } = chooseFonts(findTranslationLanguage('de') as TranslationLanguage)
+
+/** A line of the column holds five of these words. */
+const word = { width: 18, blankWidth: 2, breakBefore: 'free', hang: 0 } as Word
+
+interface Source {
+  lines: number
+  /** Of the translation. */
+  words: number
+  isHeading?: boolean
+}
+
+/** Sets paragraphs that stand below each other. Returns the first baselines and scales, in lines of the source. */
+function setColumn(sources: Source[], spareLines = 0) {
+  const parts: Part[] = []
+  const texts = new Map<Paragraph, MeasuredText>()
+  for (const { lines, words, isHeading = false } of sources) {
+    const paragraph = { look: { size: 10, isHeading } } as Paragraph
+    texts.set(paragraph, new MeasuredText(Array(words).fill(word), 3))
+    const firstBaseline = (parts.at(-1)?.lastBaseline ?? 0) + PITCH
+    const lastBaseline = firstBaseline + (lines - 1) * PITCH
+    const box = { left: 0, right: 100, top: firstBaseline - 8, bottom: lastBaseline + 2 }
+    const indents = { markerIndent: 0, firstIndent: 0, otherIndent: 0, laterLineCount: 0 }
+    parts.push({
+      ...{ ...box, ...indents, paragraph, firstBaseline, lastBaseline },
+      ...{ lineCount: lines, alignment: 'justify' },
+    })
+  }
+  const flow: Flow = { pageIndex: 0, foot: (parts.at(-1)?.bottom ?? 0) + spareLines * PITCH, parts }
+  return { flow, texts }
+}
+
+const set = (columns: ReturnType<typeof setColumn>[]) => {
+  const flows = columns.map(({ flow }) => flow)
+  const texts = new Map(columns.flatMap((column) => [...column.texts]))
+  return setFlows(flows, { texts, pitches: new SourcePitches(flows), script })
+}
+const rowsOf = (parts: { firstBaseline: number }[] = []) =>
+  parts.map(({ firstBaseline }) => Math.round((firstBaseline / PITCH) * 10) / 10)
+
+describe('a column', () => {
+  test.each<[string, Source[], number, number[]]>([
+    [
+      'a text that grows pushes the next one down',
+      [
+        { lines: 2, words: 15 },
+        { lines: 3, words: 10 },
+      ],
+      0,
+      [1, 4],
+    ],
+    [
+      'a heading keeps its place below a text that shrinks',
+      [
+        { lines: 4, words: 16 },
+        { lines: 1, words: 2, isHeading: true },
+        { lines: 2, words: 10 },
+      ],
+      0,
+      [1, 5, 6],
+    ],
+    [
+      'the room below is used before the type shrinks',
+      [
+        { lines: 2, words: 10 },
+        { lines: 2, words: 20 },
+      ],
+      2,
+      [1, 3],
+    ],
+  ])('%s', (_, sources, spareLines, rows) => {
+    const [parts] = set([setColumn(sources, spareLines)])
+    expect(parts?.every(({ scale }) => scale === 1)).toBe(true)
+    expect(rowsOf(parts)).toEqual(rows)
+  })
+
+  test('only the one that is really full gets smaller type', () => {
+    const usual = () => setColumn([{ lines: 20, words: 100 }])
+    const sets = set([usual(), setColumn([{ lines: 3, words: 25 }]), usual()])
+    const scales = sets.map(([part]) => part?.scale ?? 0)
+    expect([scales[0], scales[2]]).toEqual([1, 1])
+    expect(scales[1]).toBeLessThan(0.9)
+  })
+})
+
+test('a paragraph fills its column and goes on in the next one, whole', () => {
+  const [first, second] = [setColumn([{ lines: 5, words: 60 }]), setColumn([{ lines: 7, words: 1 }])]
+  const [start, end] = [first.flow.parts[0] as Part, second.flow.parts[0] as Part]
+  end.paragraph = start.paragraph
+  start.laterLineCount = end.lineCount
+  const [top, rest] = set([first, second]).flat()
+  expect(top?.lineEnds).toHaveLength(5)
+  expect([rest?.start, rest?.lineEnds.at(-1)]).toEqual([top?.lineEnds.at(-1), 60])
+})
