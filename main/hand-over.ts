@@ -2,6 +2,7 @@
 import { pathToFileURL } from 'node:url'
 import { userDataFolder } from './host/paths'
 import { findNewerStartScript } from './host/updater/installed-versions'
+import { HANDED_OVER_LINE, waitForTrial } from './host/updater/trial'
 import { cancelLaunch, launch } from './launch'
 import { findInstalledBrowser } from './platform/chromium/find-browser'
 import { claimInstance } from './platform/instance'
@@ -12,8 +13,12 @@ import { claimInstance } from './platform/instance'
  * application's browser starts, while the script looks whether this build is still up to date.
  */
 export async function handOver(argv: string[], version: string): Promise<boolean> {
+  await waitForTrial()
   const instance = await claimInstance(userDataFolder(), argv)
-  if (!instance) return true
+  if (!instance) {
+    console.log(HANDED_OVER_LINE)
+    return true
+  }
   const newer = findNewerStartScript(version)
   if (newer) {
     instance.release()

@@ -1,5 +1,6 @@
 // Runs after the host has ended: starts a freshly unpacked version, and the old one again if the new one ends before its
-// window is ready. It lives as long as its child, whose output passes through it.
+// window is ready. A new version that finds Sivu running stays for another try. This process lives as long as its child,
+// whose output passes through it.
 //   node try-version.mjs NEW_FOLDER OLD_COMMAND_LINE…
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -7,6 +8,7 @@ import { rmSync } from 'node:fs'
 import { createInterface } from 'node:readline'
 import { READY_LINE } from '../lifecycle/ready-line'
 import { markAsInstalled, removeOldVersions, startScriptOf } from './installed-versions'
+import { beginTrial, endTrial, HANDED_OVER_LINE } from './trial'
 
 const [folder, ...oldArguments] = process.argv.slice(2)
 if (!folder) throw new Error('No folder of a new version is named')
@@ -23,28 +25,35 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
 console.log(`Starting the new version from process ${process.pid}`)
-if (!(await runNewVersion(folder))) {
+attempt(beginTrial)
+const outcome = await runNewVersion(folder)
+attempt(endTrial)
+if (outcome === 'failed') {
   console.error('The new version did not start and is removed.')
   attempt(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
   if (!isStopped) child = spawn(process.execPath, oldArguments, { stdio: 'inherit' })
 }
 
-/** Resolves when it has ended, with whether it had become ready. */
-async function runNewVersion(folder: string): Promise<boolean> {
+/** Resolves when it has ended. */
+async function runNewVersion(folder: string): Promise<'ready' | 'handed over' | 'failed'> {
   const started = spawn(process.execPath, [startScriptOf(folder)], { stdio: ['ignore', 'pipe', 'inherit'] })
   child = started
   let isReady = false
+  let isHandedOver = false
   createInterface(started.stdout).on('line', (line) => {
     const isFirstReady = line === READY_LINE && !isReady
     if (isFirstReady) {
       isReady = true
       attempt(() => markAsInstalled(folder))
+      attempt(endTrial)
     }
+    isHandedOver ||= line === HANDED_OVER_LINE
     console.log(line)
     if (isFirstReady) attempt(removeOldVersions)
   })
   await once(started, 'close')
-  return isReady
+  if (isReady) return 'ready'
+  return isHandedOver ? 'handed over' : 'failed'
 }
 
 /** A failure here must not leave the user without a running Sivu. */

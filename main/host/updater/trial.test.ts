@@ -1,0 +1,46 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { hostProgramPath } from '../paths'
+import { HANDED_OVER_LINE, waitForTrial } from './trial'
+
+/** Tries a new version whose start script is this. */
+function tryVersion(startScript: string) {
+  const userData = mkdtempSync(join(tmpdir(), 'sivu-trial-'))
+  onTestFinished(() => rmSync(userData, { recursive: true }))
+  vi.stubEnv('SIVU_USER_DATA', userData)
+  const folder = join(userData, 'versions/2.0.0')
+  mkdirSync(join(folder, 'scripts'), { recursive: true })
+  writeFileSync(join(folder, 'scripts/start.mjs'), startScript)
+  const oldVersion = ['-e', 'console.log("old version")']
+  const trial = spawn(process.execPath, [hostProgramPath('try-version'), folder, ...oldVersion])
+  let output = ''
+  trial.stdout.on('data', (text) => (output += text))
+  return { folder, trial, ended: once(trial, 'close').then(() => output) }
+}
+
+test('a start during the trial waits until the new version has its window', async () => {
+  const { folder, trial, ended } = tryVersion(`process.stdin.resume()
+    setTimeout(() => console.log('Sivu is ready'), 300)
+    setTimeout(() => process.exit(), 2000)`)
+  await once(trial.stdout, 'data')
+  await vi.waitFor(() => expect(existsSync(join(folder, '../.trial'))).toBe(true))
+  await waitForTrial()
+  expect(existsSync(join(folder, '.ready'))).toBe(true)
+  await ended
+})
+
+test('a new version that finds Sivu running has not failed', async () => {
+  const { folder, ended } = tryVersion(`console.log('${HANDED_OVER_LINE}')`)
+  expect(await ended).not.toContain('old version')
+  expect(existsSync(folder)).toBe(true)
+})
+
+test('a new version that ends before its window is there gives way to the old one', async () => {
+  const { folder, ended } = tryVersion('process.exit(0)')
+  expect(await ended).toContain('old version')
+  expect(existsSync(folder)).toBe(false)
+})
