@@ -13,6 +13,7 @@ export function useGrowingLimit(scroller: RefObject<HTMLElement | null>, total: 
     const { current } = scroller
     if (!current || limit >= total) return
     const { scrollHeight, scrollTop, clientHeight } = current
+    if (!clientHeight) return // It is out of sight.
     if (scrollHeight - scrollTop - clientHeight < NEAR_END_PX) setGrowing(true)
   }
 
@@ -25,10 +26,17 @@ export function useGrowingLimit(scroller: RefObject<HTMLElement | null>, total: 
     return () => clearTimeout(timer)
   }, [isGrowing])
 
-  // A tall window holds more than one step, and then there is nothing to scroll.
+  // A tall window holds more than one step, and then there is nothing to scroll. How much it holds is known when the
+  // area and its content have their sizes.
   const fill = useEffectEvent(growNearEnd)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: both change what the area holds
-  useEffect(() => fill(), [limit, total])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: more may be shown, or be there to show
+  useEffect(() => {
+    const { current } = scroller
+    if (!current) return
+    const observer = new ResizeObserver(() => fill())
+    for (const element of [current, ...current.children]) observer.observe(element)
+    return () => observer.disconnect()
+  }, [limit, total])
 
   return { limit, isGrowing, growNearEnd }
 }
