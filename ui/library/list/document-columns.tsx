@@ -1,12 +1,11 @@
 import { FolderOpen, Star, StarOff, Trash2 } from 'lucide-react'
-import { toTime } from '../../common/formats'
 import type { LookUp } from '../../common/texts'
 import type { LibraryFileRecord, Tag } from '../../common/types'
 import { IconButton } from '../../kit'
-import { type DocumentActions, documentDate, favouriteText, kindName } from '../documents'
+import { type DocumentActions, documentDate, favouriteText, kindName, lastUsed } from '../documents'
 import { columnsOf, RowTools, useRowTabIndex } from '../table'
-import { TagLabel } from '../tags'
 import css from './document-columns.module.css'
+import { FittingTags } from './fitting-tags'
 import type { FolderNames } from './folder-names'
 import { NameCell } from './name-cell'
 
@@ -52,7 +51,7 @@ export const documentColumns = (sources: RowSources) => {
       size: 110, // The Japanese name of the top level is long.
       cell: ({ row }) => folderName(row.original.folderId),
     }),
-    accessor((file) => toTime(file.cTime), {
+    accessor(lastUsed, {
       id: 'cTime',
       header: t('sivu229', '最近阅读时间'),
       size: 150,
@@ -81,9 +80,7 @@ function TagsCell({ file, t, tags, openTags }: CellProps) {
       aria-haspopup="dialog"
       onClick={({ currentTarget }) => openTags(file, currentTarget)}
     >
-      {file.tags?.map((id) => (
-        <TagLabel key={id} tag={tags.get(id)} />
-      ))}
+      {file.tags?.length ? <FittingTags tags={file.tags.map((id) => tags.get(id))} /> : null}
     </button>
   )
 }

@@ -13,6 +13,7 @@ import { noFilters } from '../documents'
 import { WorkspaceSession } from '../session'
 import { createLibraryStores } from '../stores'
 import { TrashPage } from '../trash'
+import { countFitting } from './fitting-tags'
 import { HomeTable } from './home-table'
 
 let stores: ReturnType<typeof createLibraryStores>
@@ -96,6 +97,15 @@ test('a tag for ticked documents comes behind their own ones, with one write', a
   expect(writes()).toBeLessThanOrEqual(2)
 })
 
+test('documents are sorted by the time that their column shows', async () => {
+  await stores.dataStore.updateFileData({ cTime: 1 }, ['Opticks', 'Letters', 'Walden'])
+  await stores.dataStore.updateFileData({ readTime: 2 }, 'Letters')
+  await stores.dataStore.updateFileData({ readTime: 3 }, 'Opticks')
+  show(<Documents />)
+  press('Last Read')
+  expect(rowTexts().map(([name]) => name)).toEqual(['Walden', 'Letters', 'Opticks'])
+})
+
 test('a name is changed in its row, unless it stays the same', async () => {
   show(<Documents />)
   const rename = (from: string, to: string, key = 'Enter') => {
@@ -153,4 +163,13 @@ test('the trash shows what lies in it, and deletes for good only when that is me
   expect(rowTexts()).toHaveLength(1)
   await erase('Delete')
   await waitFor(() => expect(screen.getByText('No content')).toBeTruthy())
+})
+
+test.each([
+  [[40, 50], 94, 2],
+  [[40, 50], 93, 1],
+  [[40, 50, 20], 94, 1], // the others must be counted
+  [[160], 80, 1],
+])('of tags with the widths %j, %i pixels show %i whole', (widths, room, expected) => {
+  expect(countFitting(widths, room)).toBe(expected)
 })
