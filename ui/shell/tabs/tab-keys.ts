@@ -54,6 +54,7 @@ const moveFocus = createScopedKeydownHandler({
   parentSelector: '[role="tablist"]',
   siblingSelector: '[role="tab"]',
   orientation: 'horizontal',
+  dir: 'ltr',
   activateOnFocus: false,
   loop: true,
 })
