@@ -9,6 +9,15 @@ const PAGE_CHARACTERS = 4000
 /** Covers are shown a tenth as large as the page, where letters of the usual size would be specks. */
 const ZOOM = 2.5
 
+/** Without the colours and lines of links, which are nothing to press here. */
+const STYLES = `
+  body { line-height: 1.5 }
+  h1, h2, h3, h4, h5, h6 { line-height: 1.25; text-wrap: balance; overflow-wrap: anywhere }
+  a { color: inherit; text-decoration: none; overflow-wrap: anywhere }`
+
+/** Settings for other programs, which some files begin with. */
+const FRONT_MATTER = /^---\r?\n.*?\r?\n---\r?\n/s
+
 /** The frame loads no picture, and the sign of a broken one is no ornament. */
 const WITHOUT_PICTURES = { img: () => null }
 
@@ -20,7 +29,7 @@ export function getMdCover(markdown: string): Promise<string> {
   return onHiddenPage(page, async (container) => {
     const { MarkdownRenderer } = await import('../../../markdown')
     container.ownerDocument.documentElement.dataset.mantineColorScheme = 'light'
-    addStyles(container, windowStyles())
+    addStyles(container, windowStyles() + STYLES)
     const root = createRoot(container)
     try {
       flushSync(() =>
@@ -28,7 +37,7 @@ export function getMdCover(markdown: string): Promise<string> {
           <HeadlessMantineProvider>
             <div style={{ zoom: ZOOM }}>
               <MarkdownRenderer
-                source={markdown.slice(0, PAGE_CHARACTERS)}
+                source={markdown.replace(FRONT_MATTER, '').slice(0, PAGE_CHARACTERS)}
                 components={WITHOUT_PICTURES}
                 sanitize
               />

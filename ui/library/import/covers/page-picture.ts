@@ -69,16 +69,21 @@ const LOAD_TIMEOUT_MS = 10_000
 /** As wide as a captured page; a photograph in full size would be a cover of many megabytes. */
 const LONGEST_SIDE_PX = 1600
 
-/** The picture as a PNG data URL. */
+/** A PNG data URL of a page that shows the whole picture: places for covers cut off what is wider or higher. */
 export async function convertBlobImageToBase64(image: HTMLImageElement): Promise<string> {
   await loaded(image)
-  const scale = Math.min(1, LONGEST_SIDE_PX / Math.max(image.naturalWidth, image.naturalHeight))
+  const { naturalWidth, naturalHeight } = image
+  const pageHeight = Math.max(naturalHeight, (naturalWidth * A4_HEIGHT) / A4_WIDTH)
+  const scale = Math.min(1, LONGEST_SIDE_PX / pageHeight)
+  const [width, height] = [naturalWidth * scale, naturalHeight * scale]
   const canvas = document.createElement('canvas')
-  canvas.width = Math.ceil(image.naturalWidth * scale)
-  canvas.height = Math.ceil(image.naturalHeight * scale)
+  canvas.height = Math.ceil(pageHeight * scale)
+  canvas.width = Math.ceil((canvas.height * A4_WIDTH) / A4_HEIGHT)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('无法获取canvas上下文')
-  context.drawImage(image, 0, 0, canvas.width, canvas.height)
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.drawImage(image, (canvas.width - width) / 2, (canvas.height - height) / 2, width, height)
   const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve))
   if (!picture) throw new Error('绘制图片失败')
   return toDataUrl(picture)
