@@ -32,6 +32,8 @@ export function IconButton({
   const [hasTooltip, setHasTooltip] = useState(false)
   const { start, clear } = useTimeout(() => setHasTooltip(true), TOOLTIP_DELAY_MS)
   const click: typeof onClick = (event) => {
+    clear()
+    setHasTooltip(false) // It might lie over what the user presses next.
     if (!ignoresDoubleClick || event.detail < 2) onClick?.(event)
   }
   return (

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { CodedError } from '../../base/errors/coded-error'
@@ -7,6 +7,7 @@ import '../dev/test-dom'
 import {
   confirm,
   Dialog,
+  IconButton,
   KitProvider,
   LoadFailure,
   Page,
@@ -146,6 +147,26 @@ function Target({ accepts, onDrop, children }: { accepts: string; onDrop(): void
     </div>
   )
 }
+
+test('the close buttons of questions and notices have names', async () => {
+  show(null)
+  toast({ title: 'Saved' })
+  const answer = confirm({ title: 'Remove?', text: 'It cannot be undone.', action: 'Remove' })
+  const closeIn = (text: HTMLElement, frame: string) =>
+    fireEvent.click(within(text.closest(frame) as HTMLElement).getByRole('button', { name: 'Close' }))
+  closeIn(await screen.findByText('Remove?'), '[role="dialog"]')
+  expect(await answer).toBe(false)
+  closeIn(screen.getByText('Saved'), '[role="alert"]')
+})
+
+test('a tooltip goes with the click', async () => {
+  show(<IconButton label="Filter" />)
+  const button = screen.getByRole('button', { name: 'Filter' })
+  fireEvent.pointerEnter(button)
+  await screen.findByRole('tooltip')
+  fireEvent.click(button)
+  await vi.waitFor(() => expect(screen.queryByRole('tooltip')).toBeNull())
+})
 
 test('of nested targets the innermost that wants the thing gets it', () => {
   const drops = { Files: vi.fn(), 'text/plain': vi.fn() }

@@ -1,6 +1,5 @@
 import { CloseButton, Modal, type ModalProps } from '@mantine/core'
 import type { CSSProperties } from 'react'
-import { storeMessage } from '../../common/texts'
 import css from './dialog.module.css'
 import { useIsOnTop } from './dialog-stack'
 
@@ -22,15 +21,12 @@ export function Dialog({ title, titleHidden, width = 440, height, children, ...p
       closeOnEscape={isOnTop}
       title={titleHidden ? undefined : title}
       withCloseButton={!titleHidden}
-      closeButtonProps={{ 'aria-label': closeLabel() }}
       attributes={{ content: name }}
       styles={{ content: { height }, body: height && titleHidden ? { height: '100%' } : {} }}
       {...props}
     >
-      {titleHidden && <CloseButton className={css.close} aria-label={closeLabel()} onClick={props.onClose} />}
+      {titleHidden && <CloseButton className={css.close} onClick={props.onClose} />}
       {children}
     </Modal>
   )
 }
-
-const closeLabel = () => storeMessage('sivu1335', '关闭')

@@ -15,14 +15,15 @@ import {
 } from '@mantine/core'
 import { ModalsProvider } from '@mantine/modals'
 import { Notifications } from '@mantine/notifications'
-import type { ReactNode } from 'react'
-import { cssVariablesResolver, theme } from './theme'
+import { type ReactNode, useMemo } from 'react'
+import { useText } from '../../common/texts'
+import { theme as baseTheme, cssVariablesResolver } from './theme'
 
 /** How others recognise an open layer; see `stuck-pointer-lock`. */
 const open = { 'data-state': 'open' } as object
 
 const kitTheme = mergeThemeOverrides(
-  theme,
+  baseTheme,
   createTheme({
     components: {
       ModalContent: { defaultProps: open },
@@ -43,9 +44,14 @@ const schemeOfThisRun: MantineColorSchemeManager = {
 }
 
 export function KitProvider({ children, env }: { children: ReactNode; env?: 'test' }) {
+  const t = useText()
+  const theme = useMemo(() => {
+    const closeButton = { defaultProps: { 'aria-label': t('sivu1335', '关闭') } }
+    return mergeThemeOverrides(kitTheme, createTheme({ components: { CloseButton: closeButton } }))
+  }, [t])
   return (
     <MantineProvider
-      theme={kitTheme}
+      theme={theme}
       cssVariablesResolver={cssVariablesResolver}
       colorSchemeManager={schemeOfThisRun}
       defaultColorScheme="auto"

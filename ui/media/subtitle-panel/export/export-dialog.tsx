@@ -59,7 +59,7 @@ export const ExportDialog = observer(({ session, onClose }: ExportDialogProps) =
     >
       <header>
         <h2>{t('sivu222', '导出')}</h2>
-        <CloseButton autoFocus aria-label={t('sivu1335', '关闭')} onClick={onClose} />
+        <CloseButton autoFocus onClick={onClose} />
       </header>
       {isVideoMediaFile(session.file) && (
         <section className={css.export}>
