@@ -1,4 +1,5 @@
 // The records of the plugin requests and their pushes.
+import type { SentError } from '../base/errors/coded-error'
 import type { ModelLimits, PluginChatOptions } from '../base/plugin/chat'
 import type { InstalledPlugin, PluginManifest } from '../base/plugin/manifest'
 import type { AgentPresetCategory } from './ai'
@@ -282,4 +283,6 @@ export interface PluginNotifications extends ModelDownloadNotifications {
   'plugin-update:progress': { signalId: string; pluginId: string; percentage: string }
   /** The downloader plugin's own event data, and the id of its job. */
   'ytdlp:progress': OpenRecord & { signalId: unknown }
+  /** Only of downloads that the window has not asked for. */
+  'ytdlp:ended': { signalId: string; error?: SentError }
 }

@@ -13,6 +13,7 @@ function route(hasConversation = (_: string) => false) {
   const tasks = {
     updateFileProgress: vi.fn(),
     addWhisperSegment: vi.fn(),
+    endDownload() {},
     completeModelDownload() {},
     failModelDownload() {},
     endCancelledModelDownload() {},

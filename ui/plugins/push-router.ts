@@ -22,6 +22,7 @@ type Tasks = Pick<
   BackgroundTasks,
   | 'updateFileProgress'
   | 'addWhisperSegment'
+  | 'endDownload'
   | 'completeModelDownload'
   | 'failModelDownload'
   | 'endCancelledModelDownload'
@@ -59,6 +60,7 @@ export class PushRouter {
     'model-download:failed': (failure) => this.#tasks.failModelDownload(failure),
     'model-download:cancelled': (model) => this.#tasks.endCancelledModelDownload(model),
     'ytdlp:progress': (report) => this.#routeVideoProgress(report),
+    'ytdlp:ended': (end) => this.#tasks.endDownload(end),
     'plugin-update:progress': (report) => this.#tasks.updateFileProgress(report, 'pluginUpdate'),
     'agent:transcript-stored': (change) => eventBus.emit(customEvents.mediaTranscriptUpdated, change),
     'from-translate-window': emitTranslateWindowMessage,

@@ -36,6 +36,8 @@ export interface BackgroundTasks {
   updateFileProgress(report: OpenRecord, taskType: TaskType): void
   /** A running transcription has recognised more. */
   addWhisperSegment(message: WhisperSegmentMessage): void
+  /** Of a video download that no task has started. */
+  endDownload(message: Notifications['ytdlp:ended']): void
   completeModelDownload(message: Notifications['model-download:completed']): void
   failModelDownload(message: Notifications['model-download:failed']): void
   /** The screen of a plugin has cancelled it. */
@@ -83,6 +85,7 @@ export class TaskFacade implements BackgroundTasks {
     this.#tasks.updateFileProgress(report, taskType)
   addWhisperSegment: BackgroundTasks['addWhisperSegment'] = (message) =>
     this.#tasks.addWhisperSegment(message)
+  endDownload: BackgroundTasks['endDownload'] = (message) => this.#tasks.endDownload(message)
   completeModelDownload: BackgroundTasks['completeModelDownload'] = (message) =>
     this.#tasks.completeModelDownload(message)
   failModelDownload: BackgroundTasks['failModelDownload'] = (message) =>

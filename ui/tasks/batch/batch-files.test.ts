@@ -21,12 +21,13 @@ const names = (files: LibraryFileRecord[]) => files.map(({ name }) => name)
 
 test('a drop takes each usable file once, and another kind drops those that it cannot use', () => {
   const files = setUp()
-  expect(files.addDropped([dropped('a.PDF'), dropped('b.docx'), dropped('a.PDF')])).toBe(true)
-  expect(files.addDropped([dropped('a.PDF'), dropped('c.zip')])).toBe(false)
+  expect(files.addDropped([dropped('a.PDF'), dropped('b.pdf'), dropped('a.PDF')])).toBe(true)
+  expect(files.addDropped([dropped('a.PDF'), dropped('c.docx')])).toBe(false) // no engine translates it as a task
   expect(files.addDropped([{ ...dropped('d.pdf'), path: undefined }])).toBe(false)
-  expect(names(files.selected)).toEqual(['a.PDF', 'b.docx'])
-  files.setType('toMd')
-  expect([names(files.listed), names(files.selected)]).toEqual([['a.PDF', 'top', 'deep'], ['a.PDF']])
+  expect(names(files.selected)).toEqual(['a.PDF', 'b.pdf'])
+  files.setType('transcript')
+  expect(files.addDropped([dropped('talk.mp3')])).toBe(true)
+  expect([names(files.listed), names(files.selected)]).toEqual([['talk.mp3'], ['talk.mp3']])
 })
 
 test('the folder filter reaches into subfolders, and what it hides leaves the selection for good', () => {

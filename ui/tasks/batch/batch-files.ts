@@ -9,7 +9,6 @@ import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
 
 const OUTSIDE_CLASSES: [RegExp, Classify][] = [
   [/\.pdf$/i, 'pdf'],
-  [/\.(docx|epub|md|txt|json)$/i, 'document'],
   [/\.(mp4|avi|mov|wmv|flv|mkv|webm|mp3|wav|ogg|m4a|flac|aac)$/i, 'media'],
 ]
 
@@ -54,7 +53,7 @@ export class BatchFiles {
       this.folderIds.flatMap((id) => [...removeFolder(workspaceStore.allFolderList, id, true).ids]),
     )
     const isListed = ({ classify, folderId = '' }: LibraryFileRecord) =>
-      classify === this.kind.listed && (!folders.size || folders.has(folderId))
+      classify === this.kind.reads && (!folders.size || folders.has(folderId))
     return [...this.outsideFiles, ...dataStore.originFileData.filter(isListed)]
   }
 
@@ -66,7 +65,7 @@ export class BatchFiles {
 
   setType(type: BatchType) {
     this.type = type
-    this.outsideFiles = this.outsideFiles.filter(({ classify }) => this.kind.accepted.includes(classify))
+    this.outsideFiles = this.outsideFiles.filter(({ classify }) => classify === this.kind.reads)
     this.select(this.selected)
   }
 
@@ -89,7 +88,7 @@ export class BatchFiles {
   addDropped(dropped: DroppedFile[]): boolean {
     const accepted = dropped
       .flatMap((file) => toOutsideFile(file) ?? [])
-      .filter(({ classify }) => this.kind.accepted.includes(classify))
+      .filter(({ classify }) => classify === this.kind.reads)
     this.outsideFiles = uniqBy([...this.outsideFiles, ...accepted], ({ path }) => path)
     const paths = new Set(accepted.map(({ path }) => path))
     this.select([...this.selected, ...this.outsideFiles.filter(({ path }) => paths.has(path))])

@@ -8,10 +8,8 @@ export interface BatchKind {
   /** Names the batch in the notice. */
   batchLabel: TextPair
   listHeading: TextPair
-  /** The class of the library's files that are listed. */
-  listed: Classify
-  /** The classes that may be dropped, and that the folder filter counts. */
-  accepted: Classify[]
+  /** The class of files that its engines read. Others are neither listed nor taken when they are dropped. */
+  reads: Classify
   refusal: TextPair
 }
 
@@ -20,24 +18,21 @@ export const batchKinds = {
     label: ['sivu321', '翻译'],
     batchLabel: ['sivu490', '批量翻译'],
     listHeading: ['sivu554', '要翻译的文档'],
-    listed: 'pdf',
-    accepted: ['pdf', 'document'],
-    refusal: ['sivu2182', '当前翻译任务仅支持 PDF 或文档文件。'],
+    reads: 'pdf',
+    refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
   },
   toMd: {
     label: ['sivu511', '转 Markdown'],
     batchLabel: ['sivu491', '转 Markdown'],
     listHeading: ['sivu555', '要转换的PDF'],
-    listed: 'pdf',
-    accepted: ['pdf'],
+    reads: 'pdf',
     refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
   },
   transcript: {
     label: ['sivu325', '转写'],
     batchLabel: ['sivu492', '批量转写'],
     listHeading: ['sivu556', '要转写的媒体文件'],
-    listed: 'media',
-    accepted: ['media'],
+    reads: 'media',
     refusal: ['sivu2181', '当前转录任务仅支持音视频文件。'],
   },
 } satisfies Partial<Record<TaskType, BatchKind>>

@@ -56,7 +56,7 @@ const FolderChoice = observer(function FolderChoice({
   const [showsAll, setShowsAll] = useState(false)
   const { openIds, setOpen } = useOpenFolders()
 
-  const counted = dataStore.originFileData.filter(({ classify }) => files.kind.accepted.includes(classify))
+  const counted = dataStore.originFileData.filter(({ classify }) => classify === files.kind.reads)
   const folders = countedFolders(workspaceStore.allFolderList, counted, search)
   const hiddenCount = search ? 0 : Math.max(0, folders.length - FIRST_FOLDERS)
   const listed = hiddenCount && !showsAll ? folders.slice(0, FIRST_FOLDERS) : folders

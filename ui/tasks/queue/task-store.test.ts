@@ -264,6 +264,10 @@ describe('links, models and plugins', () => {
     expect(task('tool')).toMatchObject({ status: 'processing', progress: 12, fileData: { name: 'talk.mp4' } })
     notify('ytdlp:progress', { signalId: 'tool', percentage: 100 })
     expect(task('tool')?.status).toBe('completed')
+
+    notify('ytdlp:progress', { signalId: 'broken', percentage: 40 })
+    notify('ytdlp:ended', { signalId: 'broken', error: { message: 'The site refused' } })
+    expect(task('broken')).toMatchObject({ status: 'failed', result: { errorMessage: 'The site refused' } })
   })
 
   test('a transcription that its plugin never stops is told of once', async () => {

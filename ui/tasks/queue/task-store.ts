@@ -1,6 +1,6 @@
 // What screens and the host's pushes do to background tasks. They reach it through `pluginStore`.
 import { reaction, runInAction } from 'mobx'
-import { CodedError } from '../../../base/errors/coded-error'
+import { CodedError, restoreError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
 import type { PluginManifest } from '../../../bridge/plugins'
 import type { Notifications } from '../../../bridge/pushes'
@@ -137,6 +137,13 @@ export class TaskStore implements BackgroundTasks {
     if (!run) return
     this.#runner.update(run, kindOf(run.task).readProgress?.(report) ?? {})
     if (this.#adopted.has(run) && run.task.progress >= 100) this.#runner.complete(run.task)
+  }
+
+  endDownload({ signalId, error }: Notifications['ytdlp:ended']) {
+    const run = this.#runner.findWorking(signalId, 'linkParse')
+    if (!run || !this.#adopted.has(run)) return
+    if (error) this.#runner.fail(run.task, restoreError(error))
+    else this.#runner.complete(run.task)
   }
 
   /** Costs no write of the task list, however many segments come. */

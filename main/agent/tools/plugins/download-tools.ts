@@ -13,6 +13,7 @@ import {
   downloadIdOf,
   isExplicitAbsoluteOutputDir,
   optionalPlainName,
+  reportingEnd,
   requireWebAddress,
 } from './download-input'
 import { requirePluginSuccess } from './methods'
@@ -50,7 +51,9 @@ export const ytdlpVideo = definePluginTool({
     const thumbnail = textOf((await files.checked({ thumbnail: input.thumbnail })).thumbnail) || undefined
     const outputDir = await files.downloadFolder(input.outputDir, uuid)
     await files.makeFolders()
-    const result = await ytdlpDownloadVideo({ url, filename, destination: outputDir, uuid, thumbnail })
+    const result = await reportingEnd(uuid, context, () =>
+      ytdlpDownloadVideo({ url, filename, destination: outputDir, uuid, thumbnail }),
+    )
     await files.noteOutputs(await findResultFile(result), await findResultCover(result))
     const skippedAutoImport = isExplicitAbsoluteOutputDir(input.outputDir)
     const imported = skippedAutoImport ? NOT_IMPORTED : await importResult(result, filename ?? '', context)

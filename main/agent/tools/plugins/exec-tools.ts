@@ -14,6 +14,7 @@ import {
   downloadIdOf,
   isExplicitAbsoluteOutputDir,
   optionalPlainName,
+  reportingEnd,
   requireWebAddress,
 } from './download-input'
 import { normalizePluginValue } from './installed'
@@ -72,7 +73,9 @@ async function execute(names: CallNames, given: OpenRecord, files: CallFiles, co
   if (isDownloader(pluginId)) checkDownloaderOptions(given)
   const options = await prepareOptions(kinds, given, files, context)
   await files.makeFolders()
-  const result = requirePluginSuccess(await executePluginMethod(pluginId, funcName, options, getProxyAgent))
+  const run = async () =>
+    requirePluginSuccess(await executePluginMethod(pluginId, funcName, options, getProxyAgent))
+  const result = kinds.download ? await reportingEnd(textOf(options.uuid), context, run) : await run()
   await files.noteOutputs(await findResultFile(result), await findResultCover(result))
 
   const skippedAutoImport = isExplicitAbsoluteOutputDir(given.outputDir)

@@ -196,6 +196,13 @@ describe('outputs', () => {
     expect([readdirSync(outputDir).length, library.records.length]).toEqual([2, 2])
   })
 
+  test('the window learns that a download has failed', async () => {
+    script('downloadVideo', () => Promise.reject(new Error('The site refused')))
+    await call('ytdlp_download_video', { url, uuid: 'own' })
+    const error = expect.objectContaining({ message: expect.stringContaining('The site refused') })
+    expect(library.pushes).toContainEqual({ type: 'ytdlp:ended', data: { signalId: 'own', error } })
+  })
+
   test('downloaded subtitles can be imported, but no other file of the temporary folder', async () => {
     script('downloadSubtitle', ({ outputPath }) => ({ success: true, path: write(outputPath, 'film.vtt') }))
     const { result, outputDir } = await call('ytdlp_download_subtitles', { url, outputDir: 'clips' })
