@@ -1591,4 +1591,6 @@ export const enLocale = {
   sivu5303: 'New documents are not being backed up',
   sivu5304: "The backup folder doesn't exist. Check that its drive is connected: {{path}}",
   sivu5350: 'The answer broke off and is incomplete.',
+  sivu5420: 'All Categories',
+  sivu5421: 'arXiv has asked for a pause. The search goes on by itself at {{time}}.',
 }

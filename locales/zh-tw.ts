@@ -1556,4 +1556,6 @@ export const zhTwLocale: LocaleTable = {
   sivu5303: '新文件未能備份',
   sivu5304: '備份資料夾不存在，請確認所在磁碟已連接：{{path}}',
   sivu5350: '回答中斷，內容不完整。',
+  sivu5420: '全部分類',
+  sivu5421: 'arXiv 要求暫停請求，將在 {{time}} 自動繼續。',
 }

@@ -1557,4 +1557,6 @@ export const zhLocale: LocaleTable = {
   sivu5303: '新文档未能备份',
   sivu5304: '备份文件夹不存在，请确认所在磁盘已连接：{{path}}',
   sivu5350: '回答中断，内容不完整。',
+  sivu5420: '全部分类',
+  sivu5421: 'arXiv 要求暂停请求，将在 {{time}} 自动继续。',
 }

@@ -15,17 +15,25 @@ const MAX_WAIT_MS = 60 * 60 * 1000 // A longer one comes from a wrong clock.
 /** Stored, so that the wait also holds after a reload or a restart. */
 const NOT_BEFORE_KEY = 'arxiv-next-request'
 
+interface FetchOptions {
+  signal: AbortSignal
+  onPause(until: number | undefined): void
+}
+
 export class ArxivApi {
   #lastRequest: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly channel: HostChannel) {}
 
-  /** Waits until it may ask, and never retries. */
-  fetchPage(query: Query, page: number, signal: AbortSignal): Promise<ArxivPaper[]> {
+  /** Waits until it may ask, and never retries. `onPause` tells how long when arXiv has asked for that, and when it ends. */
+  fetchPage(query: Query, page: number, { signal, onPause }: FetchOptions): Promise<ArxivPaper[]> {
     const papers = this.#lastRequest.then(async () => {
       const url = `${(await this.#ownUrl()) || API_URL}/api/query?${queryString(query, page)}`
-      const waitMs = Number(localStorage.getItem(NOT_BEFORE_KEY)) - Date.now()
+      const notBefore = Number(localStorage.getItem(NOT_BEFORE_KEY))
+      const waitMs = notBefore - Date.now()
+      if (waitMs > MIN_REQUEST_GAP_MS && waitMs <= MAX_WAIT_MS) onPause(notBefore)
       if (waitMs > 0 && waitMs <= MAX_WAIT_MS) await delay(waitMs, { signal })
+      onPause(undefined)
       signal.throwIfAborted()
       return request(url, signal)
     })

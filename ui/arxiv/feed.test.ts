@@ -45,9 +45,9 @@ test.each<[Query, string]>([
     { category: 'cs.AI', search: 'C++, R&D ,C#', searchType: 'all' },
     'search_query=cat:cs.AI+AND+all:C%2B%2B+AND+all:R%26D+AND+all:C%23',
   ],
-  [{ search: 'graph, ', searchType: 'ti' }, 'search_query=ti:graph+AND+ti:'],
-  [{ search: '1.2,3&x', searchType: 'id_list' }, 'id_list=1.2,3%26x'],
-  [{ category: 'gr-qc', search: '1.2', searchType: 'id_list' }, 'search_query=cat:gr-qc&id_list=1.2'],
+  [{ search: 'graph, ', searchType: 'ti' }, 'search_query=ti:graph'],
+  [{ search: ' 1.2, 3&x ', searchType: 'id_list' }, 'id_list=1.2,3%26x'],
+  [{ category: 'gr-qc', search: '1.2', searchType: 'id_list' }, 'id_list=1.2'],
 ])('%o asks for %s', (query, expected) => {
   expect(queryString(query, 2)).toBe(
     `${expected}&start=40&max_results=20&sortBy=lastUpdatedDate&sortOrder=descending`,
@@ -133,4 +133,21 @@ test.each(['60', new Date(60_000).toUTCString()])(
 test('all of arXiv is not asked without a search term', async () => {
   await finish(newFeed().chooseGroup(undefined))
   expect(asked).toEqual([])
+})
+
+test('a pause that arXiv has asked for is shown until the next request goes out by itself', async () => {
+  const feed = newFeed()
+  answers.push(new Response('', { status: 503, headers: { 'retry-after': '60' } }), papers(1))
+  await finish(feed.search())
+  const search = feed.search()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([feed.pausedUntil, asked.length]).toEqual([60_000, 1])
+  await finish(search)
+  expect([feed.pausedUntil, idsOf(feed)]).toEqual([undefined, [paperId(1)]])
+})
+
+test('all of arXiv waits for a term', async () => {
+  const feed = newFeed()
+  await finish(feed.chooseGroup(undefined))
+  expect([feed.query.category, feed.isLoading, asked]).toEqual([undefined, false, []])
 })

@@ -20,6 +20,8 @@ export class ArxivFeed {
   /** The query that `papers` answer. */
   loadedQuery: Query | undefined = undefined
   isLoading = false
+  /** Set while arXiv has asked for a pause, after which the request goes out by itself. */
+  pausedUntil: number | undefined = undefined
   /** Of the last request. */
   failure: Error | undefined = undefined
 
@@ -51,9 +53,10 @@ export class ArxivFeed {
     return this.chooseCategory(group?.subCats[0]?.value)
   }
 
-  /** Takes the place of a request that is under way. */
-  chooseCategory(category: string | undefined) {
+  /** Takes the place of a request that is under way. All of arXiv is only asked for a term. */
+  async chooseCategory(category: string | undefined) {
     this.query = { ...this.query, category }
+    if (!category && !this.query.search.trim()) return this.cancel()
     return this.fetchArxivPapers({ ...this.query }, 0)
   }
 
@@ -69,17 +72,22 @@ export class ArxivFeed {
   cancel() {
     this.#running?.abort()
     this.isLoading = false
+    this.pausedUntil = undefined
   }
 
   private async fetchArxivPapers(query: Query, page: number) {
-    if (!query.category && !query.search) return void toast.error(storeMessage('sivu885', '请输入搜索词'))
+    if (!query.category && !query.search.trim())
+      return void toast.error(storeMessage('sivu885', '请输入搜索词'))
     this.cancel()
     this.#running = new AbortController()
     const { signal } = this.#running
     this.isLoading = true
     this.failure = undefined
     try {
-      const papers = await this.#api.fetchPage(query, page, signal)
+      const onPause = (until: number | undefined) => {
+        if (!signal.aborted) runInAction(() => Object.assign(this, { pausedUntil: until }))
+      }
+      const papers = await this.#api.fetchPage(query, page, { signal, onPause })
       if (!signal.aborted) runInAction(() => this.#place(query, page, papers))
     } catch (error) {
       if (!signal.aborted) runInAction(() => this.#fail(toError(error)))

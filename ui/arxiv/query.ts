@@ -14,10 +14,14 @@ const PAGE_SIZE = 20
 
 /** `page` counts from 0. */
 export function queryString({ category, search, searchType }: Query, page: number): string {
-  const pieces = search ? search.split(',') : []
-  const ids = searchType === 'id_list' ? pieces.map(encodeURIComponent) : []
-  const terms = ids.length ? [] : pieces.map((piece) => `${searchType}:${encodeURIComponent(piece.trim())}`)
-  if (category) terms.unshift(`cat:${category}`)
+  const pieces = search
+    .split(',')
+    .map((piece) => encodeURIComponent(piece.trim()))
+    .filter(Boolean)
+  const ids = searchType === 'id_list' ? pieces : []
+  const terms = ids.length ? [] : pieces.map((piece) => `${searchType}:${piece}`)
+  // An id names its paper in whatever category it lies.
+  if (category && !ids.length) terms.unshift(`cat:${category}`)
   return [
     ...(terms.length ? [`search_query=${terms.join('+AND+')}`] : []),
     ...(ids.length ? [`id_list=${ids.join(',')}`] : []),

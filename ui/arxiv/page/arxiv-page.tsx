@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { cn } from '../../common/class-names'
@@ -75,6 +76,13 @@ export const ArxivPage = observer(function ArxivPage() {
           />
         )}
       </ViewBar>
+      {feed.pausedUntil && (
+        <p className={css.pause} role="status">
+          {t('sivu5421', 'arXiv 要求暂停请求，将在 {{time}} 自动继续。', {
+            time: dayjs(feed.pausedUntil).format('HH:mm:ss'),
+          })}
+        </p>
+      )}
       <div ref={body} className={css.body} data-mode={mode} data-has-more={Boolean(loadMore) || undefined}>
         {papers.length === 0 && <NoPapers feed={isFavouritesOnly ? undefined : feed} mode={mode} />}
         {/* It stays while the cards are shown, since it holds the selection. */}

@@ -16,6 +16,7 @@ const PLACEHOLDER_CARDS = 6
 /** In the place of an empty list. Favourites don't depend on arXiv, so they come without a `feed`. */
 export const NoPapers = observer(function NoPapers({ feed, mode }: { feed?: ArxivFeed; mode: View['mode'] }) {
   const t = useText()
+  if (feed?.pausedUntil) return null // The page says so above.
   if (feed?.isLoading) {
     return (
       <div className={css.placeholders}>{mode === 'list' ? <PlaceholderRows /> : <PlaceholderCards />}</div>

@@ -22,14 +22,14 @@ export const paperColumns = (t: LookUp, tools: PaperTools) =>
     display({
       id: 'authors',
       header: t('sivu847', '作者'),
-      size: 300,
-      minSize: 200,
+      size: 180,
+      minSize: 120,
       cell: ({ row }) => <ShortText text={row.original.authors.join(', ')} maxChars={MAX_AUTHORS_CHARS} />,
     }),
     accessor('summary', {
       header: t('sivu246', '摘要'),
-      size: 300,
-      minSize: 300,
+      size: 220,
+      minSize: 160,
       cell: ({ getValue }) => <ShortText text={getValue()} maxChars={MAX_SUMMARY_CHARS} />,
     }),
     accessor(({ updated }) => toTime(updated), {
@@ -43,14 +43,14 @@ export const paperColumns = (t: LookUp, tools: PaperTools) =>
     accessor(({ categories }) => categories.join(', '), {
       id: 'categories',
       header: t('sivu881', '分类'),
-      size: 150,
-      minSize: 150,
+      size: 130,
+      minSize: 90,
       cell: ({ getValue }) => <ShortText text={getValue()} />,
     }),
     display({
       id: 'actions',
       header: t('sivu230', '操作'),
-      size: 200,
+      size: 116,
       minSize: 100,
       cell: ({ row }) => <RowActions paper={row.original} tools={tools} />,
     }),

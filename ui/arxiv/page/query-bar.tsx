@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite'
 import type { FormEvent } from 'react'
 import { Icon } from '../../common/icon'
 import { useText } from '../../common/texts'
-import { ArxivCategories } from '../categories'
+import { ArxivCategories, type ArxivGroup } from '../categories'
 import type { ArxivFeed } from '../feed'
 import type { SearchType } from '../query'
 import css from './arxiv-page.module.css'
@@ -57,7 +57,7 @@ export const QueryBar = observer(function QueryBar({ feed }: { feed: ArxivFeed }
 })
 
 const GroupMenu = observer(function GroupMenu({ feed }: { feed: ArxivFeed }) {
-  const allLabel = useText()('sivu889', '订阅分类')
+  const allLabel = useText()('sivu5420', '全部分类')
   return (
     <Menu position="bottom-start">
       <Menu.Target>
@@ -69,20 +69,31 @@ const GroupMenu = observer(function GroupMenu({ feed }: { feed: ArxivFeed }) {
         </Button>
       </Menu.Target>
       <Menu.Dropdown>
-        {[undefined, ...ArxivCategories].map((group) => (
-          <Menu.Item
-            key={group?.value ?? 'all'}
-            aria-current={group === feed.group}
-            rightSection={group === feed.group && <Check size={16} />}
-            onClick={() => feed.chooseGroup(group)}
-          >
-            {group?.label ?? allLabel}
-          </Menu.Item>
+        <GroupItem feed={feed} label={allLabel} />
+        <Menu.Divider />
+        {ArxivCategories.map((group) => (
+          <GroupItem key={group.value} feed={feed} group={group} label={group.label} />
         ))}
       </Menu.Dropdown>
     </Menu>
   )
 })
+
+interface GroupItemProps {
+  feed: ArxivFeed
+  group?: ArxivGroup
+  label: string
+}
+
+const GroupItem = observer(({ feed, group, label }: GroupItemProps) => (
+  <Menu.Item
+    aria-current={group === feed.group}
+    rightSection={group === feed.group && <Check size={16} />}
+    onClick={() => feed.chooseGroup(group)}
+  >
+    {label}
+  </Menu.Item>
+))
 
 const SearchButton = observer(function SearchButton({ feed: { isLoading } }: { feed: ArxivFeed }) {
   const t = useText()
