@@ -21,7 +21,10 @@ export const findNodesToTrain = ({ knowledgeNodes }: WikiRecord, nodeIds: string
     knowledgeNodes.filter(({ nodeId }) => nodeIds.length === 0 || nodeIds.includes(nodeId)),
   ).slice(0, MAX_NODES)
 
-/** The questions of the page that have an answer; of several answers to one, the last. */
+/**
+ * The questions of the page that have an answer; of several answers to one, the last. While some have no grade yet, as
+ * after a failure half-way, those with a grade are left out: they would count twice.
+ */
 export function findAnsweredItems(
   wiki: WikiRecord,
   page: WikiPageRecord,
@@ -32,10 +35,12 @@ export function findAnsweredItems(
       .map(({ practiceId, answer }) => [practiceId.trim(), answer.trim()] as const)
       .filter(([practiceId, answer]) => practiceId && answer),
   )
-  return wiki.practiceItems
+  const answered = wiki.practiceItems
     .filter(({ practiceId }) => page.practiceItemIds.includes(practiceId))
     .flatMap((item) => {
       const answer = byId.get(item.practiceId)
       return answer ? [{ item, answer }] : []
     })
+  const ungraded = answered.filter(({ item, answer }) => item.submittedAnswer?.trim() !== answer)
+  return ungraded.length ? ungraded : answered
 }

@@ -214,6 +214,15 @@ async function openPractice() {
   return { ...learning, ids, answer, review }
 }
 
+test('an answer that has its grade is not graded again beside a new one', async () => {
+  const { ids, answer, review, onDisk } = await openPractice()
+  answer(ids[0], '5/6')
+  await review(0)
+  answer(ids[1], '1/2')
+  expect(await review(0, 1)).toMatchObject({ success: true, reviewedCount: 1 })
+  expect(onDisk().practiceItems.map(({ attemptCount }) => attemptCount)).toEqual([1, 1, 0, 0])
+})
+
 test('a grade moves the mastery and rebuilds the pages, and leaves the answers that were not sent', async () => {
   const { ids, answer, review, onDisk, store } = await openPractice()
   const masteryOf = () => onDisk().knowledgeNodes.find(({ title }) => title === '分数加法')?.masteryScore ?? 0
