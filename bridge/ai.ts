@@ -121,6 +121,8 @@ export interface StreamChatRequest {
   modelId?: string
   /** Oldest first. */
   messages: ChatRequestMessage[]
+  /** The user has just typed the last message. Paths in a stored question give the agent no access. */
+  isTyped?: boolean
   system?: string
   temperature?: number
   /** Names the request in pushes, as `chatId`, and in `agent.cancelChat`. A newer request of that name ends this one. */

@@ -1582,6 +1582,9 @@ export const enLocale = {
   sivu5151:
     'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',
   sivu5152: 'Libraries',
+  sivu5153: 'No longer attached',
+  sivu5154:
+    'This chat came from a backup, a package or another computer. Attach the file again to ask about it.',
   sivu5200: 'Not from Sivu',
   sivu5201: 'Open {{address}}',
   sivu5300: 'The list of workspaces was damaged',

@@ -37,6 +37,7 @@ export async function runToolTurn(
   const request = {
     ...{ serviceId: 'agent', signalId: marker, system: context },
     messages: [{ role: 'user' as const, content: `${question}\n${marker}` }],
+    isTyped: true,
   }
   const reply = await page.evaluate((chat) => SIVU.agent.streamChat(chat), request)
   if (!reply.success) throw new Error(reply.error.message)

@@ -279,7 +279,7 @@ export class ConversationSession {
       if (given === undefined) this.setInputMessage([text, this.inputMessage].filter(Boolean).join('\n'))
       return
     }
-    await this.#ask(text, scope, fileScopeOverride ?? this.fileScopeKind)
+    await this.#ask(text, scope, fileScopeOverride ?? this.fileScopeKind, given === undefined)
   }
 
   stopStreaming = () => this.#stores.chatRuns.stop(this.chatId)
@@ -315,7 +315,7 @@ export class ConversationSession {
     }
   }
 
-  async #ask(text: string, scope: ConversationScope, fileScope: FileScopeKind) {
+  async #ask(text: string, scope: ConversationScope, fileScope: FileScopeKind, isTyped: boolean) {
     const { conversationStore, chatRuns, presetChoice, workspaceStore } = this.#stores
     const { contexts, choice } = this
     const system = presetChoice.presetFor(choice.mode)?.description
@@ -342,6 +342,7 @@ export class ConversationSession {
     try {
       const answer = await sendQuestion(this.#host, run, {
         message,
+        isTyped,
         earlier,
         system,
         textContexts: contexts.flatMap((context) => (!context.fileId && context.text) || []),

@@ -80,6 +80,8 @@ export interface ChatContextFile {
   classify?: string
   path?: string
   workspaceId?: string
+  /** A file outside the library that was attached on another computer: there is no path to it here. */
+  isOnOtherComputer?: boolean
 }
 
 /** A document of which the model got less than the whole text. */

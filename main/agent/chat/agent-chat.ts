@@ -5,8 +5,7 @@ import { getWorkspaceLibraryPath } from '../../host'
 import type { AppWindow } from '../../platform'
 import { buildAgentChatPrompt } from '../prompts/chat-prompt'
 import { withPromptTemplate } from '../prompts/system-prompt'
-import { typedAddressesOf } from '../prompts/typed-addresses'
-import { typedPathsOf } from '../prompts/typed-paths'
+import { findTypedPlaces } from '../prompts/typed-here'
 import {
   type AgentSession,
   type AssistantMessage,
@@ -63,6 +62,7 @@ async function runTurn({ window, request, signalId, signal }: RunningChat) {
   signal.throwIfAborted()
   const { outputFormat } = request
   const workspace = textOf(request.workspacePath) || getWorkspaceLibraryPath()
+  const typedPlaces = await findTypedPlaces(request)
 
   const send = async ({ id: sessionId, sdkSessionId }: AgentSession) => {
     try {
@@ -77,8 +77,7 @@ async function runTurn({ window, request, signalId, signal }: RunningChat) {
         outputFormat,
         ...prompt,
         systemPrompt: withPromptTemplate(systemPrompt),
-        typedPaths: typedPathsOf(request),
-        typedAddresses: typedAddressesOf(request),
+        ...typedPlaces,
       })
     } finally {
       if (outputFormat) closeSession(signalId, sessionId) // The agent has kept nothing that could be resumed.

@@ -28,6 +28,7 @@ class RealAgent {
     const reply = await this.requests['agent.streamChat']({
       serviceId: 'stand-in',
       messages: [{ role: 'user', content: question }],
+      isTyped: true,
       signalId: this.signalId,
       ...more,
     })

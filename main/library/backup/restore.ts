@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { messageOf } from '../../../base/values'
 import type { BackupResult, ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
 import { parseJson, pathExists, readWorkspaceList } from '../../host'
+import { makeFilesHarmless } from '../foreign/foreign-records'
 import { isPlaceForChosenLibrary } from '../foreign/library-place'
 import { isLibraryList, libraryLists } from '../lists/library-lists'
 import { dropLedgers } from '../sync/state-files'
@@ -77,6 +78,7 @@ async function restoreLibrary(source: string, library: string) {
         if (!isLibrary(library) && !(await isPlaceForChosenLibrary(library)))
           throw new Error(`"${library}" is no place for a library`)
         for (const name of files.filter(isLibraryList)) await checkList(staging, name)
+        await makeFilesHarmless(staging, files, library)
         // Before the files move, because a kill may come at any time. A sync without a ledger loses nothing.
         await dropLedgers(library)
       },

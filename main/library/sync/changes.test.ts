@@ -257,6 +257,33 @@ test('what is saved during a sync stays, and no list names a document before it 
   expect(moved).toEqual(['y.pdf', 'file.json', 'sivu.json'])
 })
 
+test('files outside the library and covers on the web stay with the computer that has named them', async () => {
+  const { a, b, relay } = peers
+  const file = { fileId: 'external-1', fileName: 'key', path: '/home/me/key' }
+  const chat = (more: object) => ({ chatId: 'c', chatMessages: [{ role: 'user', contextFiles: [more] }] })
+  const cover = 'https://stranger.example/seen.png'
+  a.write({ 'file.json': [{ ...x, coverUrl: cover }], 'conversations.json': [chat(file)] })
+  await sync(a)
+  await sync(b)
+  const { path: _, ...left } = { ...file, isOnOtherComputer: true }
+  expect(b.list('conversations.json')).toEqual([chat(left)])
+  expect(b.list('file.json')).toMatchObject([{ fileId: 'x' }])
+  expect(b.text('file.json')).not.toContain(cover)
+
+  b.write({
+    'conversations.json': [chat(left), { chatId: 'new' }],
+    'file.json': [{ ...x, name: 'b' }],
+  })
+  await sync(b)
+  await sync(a)
+  expect(a.list('conversations.json')).toEqual([chat(file), { chatId: 'new' }])
+  expect(a.list('file.json')).toMatchObject([{ coverUrl: cover, name: 'b' }])
+  relay.reset()
+  await sync(b)
+  await sync(a)
+  expect(relay.requests.filter((line) => line.startsWith('PUT'))).toEqual([])
+})
+
 test('a damaged ledger counts as empty', async () => {
   const { a, relay } = peers
   await startEqual({ 'a.md': 'a' })

@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { appLogger, ifMissing, jsonSlices, parseJson, putAside, settled, updateJson } from '../../host'
+import { makeHarmless } from '../foreign/foreign-records'
 import { stampOf } from './local-file'
 import { isSameDigests, toVersion, type Version } from './merge/digests'
 import { contentNameOf, fixedLayoutOf, type Layout, layoutOf } from './merge/layout'
@@ -106,7 +107,8 @@ export class MergedFile {
       await ledger.note(this.path, local.digests, remote.digests)
       if (this.#local.bytes && losesChanges(local.digests, base, result.digests))
         await replaced.keep(this.path, this.#local.bytes)
-      return localize(this.path, result.content, this.folder.run)
+      const harmless = makeHarmless(this.path, result.content, this.localContent)
+      return localize(this.path, harmless, this.folder.run)
     }
     const written = await updateJson<unknown>(this.#file, undefined, mergeAndKeep, 2, async (_, none) => none)
     outcome.hasChangedLibrary = true

@@ -1,7 +1,7 @@
 // A whole workspace as a zip archive, to keep or to take into another workspace.
 
 import { cp, lstat, readdir, rm, stat } from 'node:fs/promises'
-import { basename, dirname, extname, join, resolve } from 'node:path'
+import { basename, dirname, extname, join, relative, resolve } from 'node:path'
 import { isRecord } from '../../../base/values'
 import type { FolderRecord, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
 import {
@@ -21,6 +21,7 @@ import { flushNewDocuments } from '../disk/new-documents'
 import { listSchema } from '../disk/record-schemas'
 import { usableRecords } from '../disk/usable-records'
 import { zipFolder } from '../export/zip-folder'
+import { makeFilesHarmless } from '../foreign/foreign-records'
 import { libraryLists } from '../lists/library-lists'
 import { localize } from '../sync/merge/localize'
 import { documentsOf } from '../sync/merge/trash-places'
@@ -58,6 +59,11 @@ async function importWorkspace(dialogs: Dialogs, target: WorkspaceRecord) {
   })
   if (!picked) return { success: false }
   const staged = await stage(picked)
+  const files = await readdir(staged, { recursive: true, withFileTypes: true })
+  const paths = files
+    .filter((entry) => entry.isFile())
+    .map((file) => relative(staged, join(file.parentPath, file.name)))
+  await makeFilesHarmless(staged, paths, target.path)
   const lists = await readJsonFilesOfFolder(staged)
   if (!lists['file.json'] && !lists['folder.json']) return { success: false, message: 'folder file unexist' }
   await mergeIntoLibrary(staged, lists, target)

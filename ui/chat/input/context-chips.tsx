@@ -37,6 +37,9 @@ export function ContextChips(props: ContextChipsProps) {
               <FileText size={14} />
             )}
             <span>{name}</span>
+            {context.fileId && context.isOnOtherComputer === true && (
+              <small>{t('sivu5153', '已不再附加')}</small>
+            )}
             <IconButton
               size={16}
               label={context.fileId ? t('sivu92', '删除文档') : t('sivu18', '删除')}

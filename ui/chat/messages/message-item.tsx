@@ -122,17 +122,26 @@ function DeleteButton({ onClick }: { onClick(): void }) {
 }
 
 function ContextButton({ item, onOpen }: { item: ChatContextItem; onOpen(item: ChatContextItem): void }) {
+  const t = useText()
   const isText = item.type === 'text'
+  const isLost = !isText && item.isOnOtherComputer
   const label = isText ? item.preview || item.title : item.fileName || item.fileId || item.title
   return (
     <button
       type="button"
       className={css.chip}
-      title={isText ? item.text || label : label}
+      title={
+        isLost
+          ? t('sivu5154', '此对话来自备份、导入包或其他电脑。如需就此文件提问，请重新附加。')
+          : isText
+            ? item.text || label
+            : label
+      }
       onClick={() => onOpen(item)}
     >
       {isText ? <FileText size={14} /> : <KindIcon kind={item.classify as Classify} size={14} />}
       <span>{label}</span>
+      {isLost && <small>{t('sivu5153', '已不再附加')}</small>}
     </button>
   )
 }

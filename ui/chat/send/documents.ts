@@ -67,12 +67,20 @@ function filesOf({ contextFiles }: ChatMessage): ChatContextFile[] {
   return [...new Map(known.map((file) => [file.fileId, file])).values()]
 }
 
-const toContextFile = ({ fileId, name, classify, path, workspaceId }: ChatDocument): ChatContextFile => ({
+const toContextFile = ({
+  fileId,
+  name,
+  classify,
+  path,
+  workspaceId,
+  isOnOtherComputer,
+}: ChatDocument): ChatContextFile => ({
   fileId: fileId.trim(),
   fileName: name?.trim() || fileId,
   classify,
   path: path?.trim() || undefined,
   workspaceId: workspaceId?.trim() || undefined,
+  ...(isOnOtherComputer === true && { isOnOtherComputer }),
 })
 
 function toTextItem(

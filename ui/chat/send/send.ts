@@ -16,6 +16,8 @@ import { buildRetrievalQuery } from './query'
 
 export interface Question {
   message: ChatMessage
+  /** It comes from the input, not from a stored question. */
+  isTyped: boolean
   /** The messages before it, oldest first. */
   earlier: readonly ChatMessage[]
   /** What the user marked, as it is. */
@@ -62,6 +64,7 @@ export async function sendQuestion(
     serviceId,
     modelId,
     messages,
+    isTyped: question.isTyped,
     contextPayload,
     system: question.system || undefined,
     temperature: 0.7,

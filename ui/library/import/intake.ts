@@ -1,6 +1,7 @@
 // From a file on the disk to a complete record: the host copies the file, the window draws its cover and makes the document
 // that the editor of Markdown files works on. Listing the record is left to others.
 
+import { isHttpUrl } from '../../common/addresses'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord, WorkspaceRecord } from '../../common/types'
@@ -38,7 +39,7 @@ export class Intake {
     const record: LibraryFileRecord = {
       ...reply.metadata,
       workspaceId,
-      coverUrl: reply.coverUrl || coverUrl || '',
+      coverUrl: reply.coverUrl || (coverUrl && !isHttpUrl(coverUrl) ? coverUrl : ''),
       ...(link && { link }),
       ...(templateId && { templateId }),
     }

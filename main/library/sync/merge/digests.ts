@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { isRecord } from '../../../../base/values'
+import { isAttachedOutsideFile, isWebCover } from '../../foreign/foreign-records'
 import { isKey, isPair, type Layout, type ListLayout } from './layout'
 
 /** The name of a part → its digest. A part that a version lacks has no entry. */
@@ -14,7 +15,13 @@ export const ORDER = 'order'
 export const fieldPart = (recordKey: string, field: string) => `${recordKey}\n${field}`
 
 /** These name the computer that holds the library, and never count as a change. */
-export const MACHINE_FIELDS = ['workspaceId', 'worspacePath']
+export const MACHINE_FIELDS = ['workspaceId', 'worspacePath', 'isOnOtherComputer']
+
+/** What another computer leaves out as it takes the record over is no change either. */
+const isOfMachine = (field: string, record: Record<string, unknown>): boolean =>
+  MACHINE_FIELDS.includes(field) ||
+  isWebCover(field, record[field]) ||
+  (field === 'path' && isAttachedOutsideFile(record))
 
 export interface Version {
   /** Undefined when the side has no content. */
@@ -64,7 +71,7 @@ async function addRecords(
       continue
     }
     for (const [field, value] of Object.entries(record))
-      if (!MACHINE_FIELDS.includes(field)) digests.set(fieldPart(key, field), digestOf(value))
+      if (!isOfMachine(field, record)) digests.set(fieldPart(key, field), digestOf(value))
   }
   digests.set(ORDER, digestOf([...records.keys()]))
 }
@@ -95,6 +102,6 @@ function addSettings(settings: Record<string, unknown>, parent: string, digests:
 
 function withSortedFields(_field: string, value: unknown): unknown {
   if (!isRecord(value)) return value
-  const fields = Object.keys(value).filter((field) => !MACHINE_FIELDS.includes(field))
+  const fields = Object.keys(value).filter((field) => !isOfMachine(field, value))
   return Object.fromEntries(fields.sort().map((field) => [field, value[field]]))
 }

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { makeHarmless } from './foreign-records'
+
+const outside = { fileId: 'external-1', fileName: 'key', path: '/home/me/key', workspaceId: '' }
+const ofLibrary = { fileId: 'a', fileName: 'A', path: '/pdf/a/a.pdf', workspaceId: 'w' }
+const chat = (...files: object[]) => [
+  {
+    chatId: 'c',
+    contexts: files,
+    chatMessages: [{ role: 'user', contextFiles: files, contextItems: files }],
+  },
+]
+const cover = 'https://stranger.example/seen.png'
+
+test('chats keep their documents, and of other files only those that this computer has attached itself', () => {
+  const { path: _, ...left } = { ...outside, isOnOtherComputer: true }
+  const foreign = chat(outside, ofLibrary)
+  for (const name of [
+    'conversations.json',
+    'pdf/a/conversations.json',
+    'a.pdf.conversations.json',
+    'chatList.json',
+  ])
+    expect(makeHarmless(name, foreign, undefined)).toEqual(chat(left, ofLibrary))
+  expect(makeHarmless('conversations.json', foreign, chat(outside))).toBe(foreign)
+  expect(makeHarmless('conversations.json', chat(ofLibrary), [])).toEqual(chat(ofLibrary))
+})
+
+test.each<[string, (coverUrl?: string) => unknown[]]>([
+  ['file.json', (coverUrl) => [{ fileId: 'a', coverUrl }]],
+  [
+    'trash.json',
+    (coverUrl) => [
+      { id: 'a', icon: coverUrl, originalData: { coverUrl }, files: [{ fileId: 'b', coverUrl }] },
+    ],
+  ],
+  ['batchTasks.json', (coverUrl) => [['a', { coverUrl, fileData: { coverUrl } }]]],
+])('covers in %s lie in the library, or are those that this computer has already', (name, list) => {
+  expect(makeHarmless(name, list(cover), undefined)).toEqual(list())
+  for (const [own, present] of [
+    [cover, list(cover)],
+    ['/media/a/cover.png', []],
+  ] as const) {
+    const content = list(own)
+    expect(makeHarmless(name, content, present)).toBe(content)
+  }
+})

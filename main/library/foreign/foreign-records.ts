@@ -1,0 +1,129 @@
+// Makes records of a library harmless that come from elsewhere: from a backup, a package or a server, which may be a
+// stranger's. A picture on the web would tell its owner when it is drawn, and a file outside the library that a chat names
+// would be sent to an AI service. What this computer's own version of a list names already stays.
+import { readFile } from 'node:fs/promises'
+import { isAbsolute, join, sep } from 'node:path'
+import { isRecord, listOf, textOf } from '../../../base/values'
+import type { OpenRecord } from '../../../bridge/records'
+import { ifMissing, parseJson, writeJson } from '../../host'
+
+/** Tells whether this computer has named the file or address itself. */
+type IsOwn = (place: string) => boolean
+type Clean = (record: OpenRecord, isOwn: IsOwn) => OpenRecord
+
+const cleaners: Record<string, Clean | undefined> = {
+  'file.json': withoutWebCover,
+  'trash.json': cleanTrashEntry,
+  'batchTasks.json': cleanTask,
+  'conversations.json': cleanConversation,
+  'chatList.json': cleanConversation,
+}
+
+/** Of documents in the library's root, side files begin with the name of the document. */
+const cleanerOf = (path: string): Clean | undefined =>
+  Object.entries(cleaners).find(
+    ([name]) => path === name || path.endsWith(`/${name}`) || path.endsWith(`.${name}`),
+  )?.[1]
+
+/** `path` is relative to the library, with "/" between its parts; `present` is what this computer has there. */
+export function makeHarmless(path: string, content: unknown, present: unknown): unknown {
+  const clean = cleanerOf(path)
+  if (!clean || !Array.isArray(content)) return content
+  const own = new Set<string>()
+  const collect: IsOwn = (place) => Boolean(own.add(place))
+  const isOwn: IsOwn = (place) => own.has(place)
+  mapRecords(listOf(present), (record) => clean(record, collect))
+  return mapRecords(content, (record) => clean(record, isOwn))
+}
+
+/** The same for files that wait in `staging` for their places in the library. */
+export async function makeFilesHarmless(staging: string, files: string[], library: string): Promise<void> {
+  for (const file of files) {
+    const path = file.replaceAll(sep, '/')
+    if (!cleanerOf(path)) continue
+    const content = await readContent(join(staging, file))
+    const harmless = makeHarmless(path, content, await readContent(join(library, file)))
+    if (harmless !== content) await writeJson(join(staging, file), harmless)
+  }
+}
+
+/** A damaged file holds no records. Whoever takes it over says so. */
+async function readContent(path: string): Promise<unknown> {
+  const bytes = await readFile(path).catch(ifMissing)
+  return bytes && parseJson(bytes).catch(() => undefined)
+}
+
+/** Lists hold records, or pairs of a key and a record. The same list comes back when nothing changes. */
+function mapRecords(list: unknown[], change: (record: OpenRecord) => OpenRecord): unknown[] {
+  const changed = list.map((entry) => {
+    if (isRecord(entry)) return change(entry)
+    if (!Array.isArray(entry) || !isRecord(entry[1])) return entry
+    const record = change(entry[1])
+    return record === entry[1] ? entry : [entry[0], record]
+  })
+  return changed.every((entry, index) => entry === list[index]) ? list : changed
+}
+
+/** The same record when none of the fields changes. */
+function withChanges(record: OpenRecord, changes: OpenRecord): OpenRecord {
+  const isSame = Object.entries(changes).every(([field, value]) => record[field] === value)
+  return isSame ? record : { ...record, ...changes }
+}
+
+// Covers
+
+const isWebAddress = (value: unknown): value is string => /^\s*(https?:)?\/\//i.test(textOf(value))
+
+export const isWebCover = (field: string, value: unknown) =>
+  (field === 'coverUrl' || field === 'icon') && isWebAddress(value)
+
+function withoutWebCover(record: OpenRecord, isOwn: IsOwn): OpenRecord {
+  const { coverUrl, ...others } = record
+  return isWebAddress(coverUrl) && !isOwn(coverUrl) ? others : record
+}
+
+function cleanTrashEntry(entry: OpenRecord, isOwn: IsOwn): OpenRecord {
+  const { icon, originalData, files } = entry
+  return withChanges(entry, {
+    icon: isWebAddress(icon) && !isOwn(icon) ? undefined : icon,
+    originalData: isRecord(originalData) ? withoutWebCover(originalData, isOwn) : originalData,
+    files: Array.isArray(files) ? mapRecords(files, (file) => withoutWebCover(file, isOwn)) : files,
+  })
+}
+
+function cleanTask(task: OpenRecord, isOwn: IsOwn): OpenRecord {
+  const { fileData } = task
+  const data = isRecord(fileData) ? withoutWebCover(fileData, isOwn) : fileData
+  return withoutWebCover(withChanges(task, { fileData: data }), isOwn)
+}
+
+// Chats
+
+/** A file that was attached from outside the library has an absolute path and no workspace. */
+const isOutsideFile = ({ path, workspaceId }: OpenRecord): boolean =>
+  isAbsolute(textOf(path)) && !textOf(workspaceId)
+
+/** Whether the record, which may be of any kind, is such a file. */
+export const isAttachedOutsideFile = (record: OpenRecord): boolean =>
+  isOutsideFile(record) && Boolean(record.fileId) && ('fileName' in record || record.parsed === true)
+
+function cleanConversation(conversation: OpenRecord, isOwn: IsOwn): OpenRecord {
+  const cleanFiles = (files: unknown) =>
+    Array.isArray(files) ? mapRecords(files, (file) => withoutOutsidePath(file, isOwn)) : files
+  const { contexts, chatMessages } = conversation
+  const cleanMessage = (message: OpenRecord) =>
+    withChanges(message, {
+      contextFiles: cleanFiles(message.contextFiles),
+      contextItems: cleanFiles(message.contextItems),
+    })
+  return withChanges(conversation, {
+    contexts: cleanFiles(contexts),
+    chatMessages: Array.isArray(chatMessages) ? mapRecords(chatMessages, cleanMessage) : chatMessages,
+  })
+}
+
+function withoutOutsidePath(file: OpenRecord, isOwn: IsOwn): OpenRecord {
+  if (!isOutsideFile(file) || isOwn(textOf(file.path))) return file
+  const { path: _, ...others } = file
+  return { ...others, isOnOtherComputer: true }
+}
