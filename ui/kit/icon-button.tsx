@@ -13,7 +13,10 @@ interface IconButtonProps extends ActionIconProps, ElementProps<'button', keyof 
   /** Its name for assistive technology, and what the tooltip says. */
   label: string
   tooltip?: FloatingPosition
-  /** For a button that removes its row: the second half of a double click would hit the row that takes its place. */
+  /**
+   * For a button that removes something: the second half of a double click may be meant for what stood in its place, or
+   * hit the row that follows a removed one.
+   */
   ignoresDoubleClick?: boolean
 }
 

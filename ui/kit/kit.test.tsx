@@ -37,7 +37,10 @@ test('a question above a dialog is answered alone, by its button or in any other
   const openDialogs = () => document.querySelectorAll('[role="dialog"][data-state="open"]').length
 
   const first = ask()
-  fireEvent.click(await screen.findByRole('button', { name: 'Remove' }))
+  const remove = await screen.findByRole('button', { name: 'Remove' })
+  fireEvent.click(remove, { detail: 2 }) // of a double click on the button that has asked
+  expect(openDialogs()).toBe(2)
+  fireEvent.click(remove)
   expect(await first).toBe(true)
 
   const second = ask()

@@ -1,5 +1,5 @@
 import { modals } from '@mantine/modals'
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { storeMessage } from '../../common/texts'
 import { putOnTop } from './dialog-stack'
 
@@ -17,6 +17,11 @@ interface Question {
 /** The focus starts on the button that does nothing. */
 const atFirst = { 'data-autofocus': true }
 
+/** The second half of a double click on what has opened the question is no answer to it. */
+const ignoringDoubleClick = {
+  onClickCapture: (event: MouseEvent) => event.detail > 1 && event.stopPropagation(),
+}
+
 /** Asks before something is done. True only when the user pressed the button that does it. */
 export function confirm({ title, text, action, cancel, destructive = true }: Question): Promise<boolean> {
   const takeOff = putOnTop()
@@ -25,7 +30,7 @@ export function confirm({ title, text, action, cancel, destructive = true }: Que
       title,
       children: text,
       labels: { confirm: action, cancel: cancel ?? storeMessage('sivu17', '取消') },
-      confirmProps: { variant: 'filled', color: destructive ? 'red' : undefined },
+      confirmProps: { variant: 'filled', color: destructive ? 'red' : undefined, ...ignoringDoubleClick },
       cancelProps: atFirst,
       zIndex: 350, // above dialogs and floating boxes, which may ask too
       onConfirm: () => resolve(true),

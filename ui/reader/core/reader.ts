@@ -406,9 +406,9 @@ export class Reader {
     this.options.onToggleSidebar?.(open)
   }
 
-  /** With an annotation, its new comment takes the caret. */
+  /** With an annotation, its new comment takes the caret, and its popup closes: the page is about to move under it. */
   toggleAnnotationsView(open = !this.state.annotationsViewOpen, annotation?: AnnotationRecord) {
-    this.update({ annotationsViewOpen: open })
+    this.update({ annotationsViewOpen: open, ...(annotation && { primaryViewAnnotationPopup: null }) })
     this.options.onToggleAnnotationsView?.(open)
     if (annotation) setTimeout(() => this.ui?.sidebarEditAnnotationText(annotation.id), DRAWING_MS)
   }

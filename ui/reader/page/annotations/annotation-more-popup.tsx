@@ -85,7 +85,7 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
       <BarButton label={t('sivu158', '复制链接')} onClick={() => copyAnnotationLink(id, curFile)}>
         <Link size={16} />
       </BarButton>
-      <BarButton label={t('sivu18', '删除')} onClick={() => onDelete([id])}>
+      <BarButton ignoresDoubleClick label={t('sivu18', '删除')} onClick={() => onDelete([id])}>
         <Trash2 size={16} />
       </BarButton>
     </div>

@@ -1,4 +1,4 @@
-import type { PageOverlay, ViewerPageView } from '../../../../../base/pdf/types'
+import type { PageOverlay, Point, ViewerPageView } from '../../../../../base/pdf/types'
 import { customEvents, eventBus } from '../../../../common/events'
 import { annotationsAt, type Gesture, gestureAt, isFromMouse, overlayAt } from '../gestures'
 import type { Layer } from '../layer'
@@ -12,12 +12,17 @@ const HOVER_INTERVAL_MS = 50
 /** By then most drags have begun, for which the popup would only flicker. */
 const HELD_MS = 100
 
+/** More than any system allows between the halves of a double click. */
+const DOUBLE_CLICK_REACH_PX = 10
+
 /** Presses on the pages, until their release, and what lies under the pointer meanwhile. */
 export class PointerInput {
   readonly hover: Hover
   readonly #autoScroll: AutoScroll
   readonly #drag: NativeDrag
   readonly #end = new AbortController()
+  /** On the screen: popups lie in another document. */
+  #lastPress?: Point
   /** Pens and fingers send the events of a mouse too. */
   #isPressed = false
   #pressedAt?: PointPosition
@@ -97,6 +102,7 @@ export class PointerInput {
   #press(event: MouseEvent) {
     const { layer } = this
     if (isTextField(event.target)) return
+    if (this.#beganElsewhere(event)) return event.preventDefault()
     if (this.#isPressed) {
       if (this.layer.gesture && !this.layer.gesture.cargo) this.#keepFromDragging(event)
       return
@@ -126,6 +132,15 @@ export class PointerInput {
       return
     }
     this.#begin(event, at)
+  }
+
+  /** The first half of a double click was for a popup, which closed with it. The second half does nothing to the page. */
+  #beganElsewhere({ detail, screenX, screenY }: MouseEvent): boolean {
+    const [x, y] = this.#lastPress ?? [screenX, screenY]
+    const isSamePlace = Math.hypot(screenX - x, screenY - y) <= DOUBLE_CLICK_REACH_PX
+    if (detail > 1 && !isSamePlace) return true
+    this.#lastPress = [screenX, screenY]
+    return false
   }
 
   /** That of the annotation under the pointer, and of all that are selected with it; else that of the page. */
