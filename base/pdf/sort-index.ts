@@ -5,7 +5,7 @@ import type { AnnotationPosition, PagesData } from './types'
  * The text by which annotations are sorted: page, nearest character, distance from the top. Made whenever a position
  * is new; without the page's data only the page counts.
  */
-export function getSortIndex(pages: PagesData, position: AnnotationPosition): string {
+export function getSortIndex(pages: Pick<PagesData, 'get'>, position: AnnotationPosition): string {
   const page = pages.get(position.pageIndex)
   const rect = getTopMostRectFromPosition(position) ?? getPositionBoundingRect(position)
   const offset = page && rect ? getClosestOffset(page.chars, rect) : 0

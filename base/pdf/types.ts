@@ -3,7 +3,7 @@
 // All coordinates are those of a page of the PDF: points, y upwards, whatever the zoom and rotation of the view.
 // Records are never changed in place; whoever changes one makes a new one, and everybody compares by identity.
 import type { AnnotationType } from './annotation-kinds'
-import type { Rect, RectsPosition } from './page-data'
+import type { PageChar, Rect, RectsPosition } from './page-data'
 
 export type { AnnotationType, TextMarkup } from './annotation-kinds'
 export type * from './page-data'
@@ -119,6 +119,8 @@ export interface SelectionRange {
   anchor?: boolean
   /** It holds the end that moves. */
   head?: boolean
+  /** Of a page between the ends, whose other characters may have been given up. */
+  edges?: readonly [first: PageChar, last: PageChar]
 }
 
 // Tools

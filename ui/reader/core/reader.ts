@@ -99,6 +99,7 @@ export interface ReaderCallbacks {
   /** The place and the layout in the original, whichever file is shown. */
   onChangeViewState(state: ViewState): void
   onOpenLink(url: string): void
+  onCopyText(text: string): void
   onToggleSidebar(open: boolean): void
   onChangeSidebarWidth(width: number): void
   onToggleAnnotationsView(open: boolean): void
@@ -518,6 +519,7 @@ export class Reader {
       readOnly: state.readOnly,
       tool: state.tool,
       useDarkMode: state.useDarkModeForContent,
+      isBilingual: isBilingual(this.shownFile),
       hasModeSwitch: Boolean(state.currentReadingMode),
       viewState: state.primaryViewState,
       pageLabels: state.pageLabels,

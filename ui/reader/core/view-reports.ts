@@ -57,6 +57,7 @@ export function createViewReports(reader: Reader): ViewReports {
     onSetOverlayPopup: (popup = null) => reader.update({ primaryViewOverlayPopup: popup }),
     onSetFindState: (primaryViewFindState) => reader.update({ primaryViewFindState }),
     onOpenLink: (url) => options.onOpenLink?.(url),
+    onCopyText: (text) => options.onCopyText?.(text),
     // On the next turn: the press that asks for the menu would close it.
     onOpenViewContextMenu: (params) =>
       setTimeout(() => reader.openContextMenu(createViewContextMenu(reader, params))),

@@ -89,17 +89,49 @@ test('a marking tool leaves a mark in place of the selection', () => {
   expect(texts(pages)).toEqual([])
 })
 
+function copy({ container }: ReturnType<typeof startLayer>) {
+  const event = Object.assign(new Event('copy', { bubbles: true, cancelable: true }), { clipboardData: {} })
+  container.dispatchEvent(event)
+}
+
+const copied = ({ told }: ReturnType<typeof startLayer>) =>
+  told.onSetDataTransferAnnotations.mock.lastCall?.[1].text
+
 test('a copy holds the text of all pages, an annotation that of two', () => {
   const pages = start([{ lines: ['one'] }, { lines: ['two'] }, { lines: ['three'] }])
   pages.drag([1, 705], [49, 705], { toPage: 2 })
   expect(pages.layer.markSelection('highlight')?.text).toBe('one two')
-  const copy = Object.assign(new Event('copy', { bubbles: true, cancelable: true }), { clipboardData: {} })
-  pages.container.dispatchEvent(copy)
-  expect(pages.told.onSetDataTransferAnnotations).toHaveBeenCalledWith(
-    expect.anything(),
-    expect.objectContaining({ text: 'one two three' }),
-    true,
-  )
+  copy(pages)
+  expect(copied(pages)).toBe('one two three')
+})
+
+test('pages between the ends that nobody has seen are read for the copy and for a mark', async () => {
+  const pages = start([
+    { lines: ['one'] },
+    { lines: ['two'], isUnread: true },
+    { lines: [] },
+    { lines: ['four'], isUnread: true },
+    { lines: ['five'] },
+  ])
+  pages.drag([1, 705], [49, 705], { toPage: 4 })
+  expect(pages.layer.markSelection('highlight')?.text).toBe('one') // never what lies on the fourth page
+  copy(pages)
+  await vi.waitFor(() => expect(pages.told.onCopyText).toHaveBeenCalledWith('one two four five'))
+  copy(pages)
+  expect(copied(pages)).toBe('one two four five')
+  expect(pages.layer.markSelection('highlight')?.text).toBe('one two')
+})
+
+test('beside its translation a text is selected alone', () => {
+  const lines = ['one', 'eins', 'two', 'zwei'].map((line) => ({ lines: [line] }))
+  const pages = start(lines, [], { isBilingual: true })
+  for (const toPage of [2, 3]) {
+    pages.drag([1, 705], [49, 705], { toPage })
+    expect(texts(pages)).toEqual(['one', 'two'])
+    expect(pages.layer.markSelection('highlight')?.position).not.toHaveProperty('nextPageRects')
+  }
+  pages.drag([1, 705], [1, 705], { pageIndex: 1, toPage: 2 })
+  expect(texts(pages)).toEqual(['eins'])
 })
 
 test('what is dropped on a page is not opened by the browser', () => {

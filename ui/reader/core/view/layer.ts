@@ -22,6 +22,7 @@ import { Painters } from '../painter/painters'
 import type { FocusedObject, Scene } from '../painter/scene'
 import type { Gesture } from './gestures/gesture'
 import { Places } from './places'
+import { SelectedPages } from './selected-pages'
 import { joinTexts } from './selection'
 import type {
   AnnotationPopup,
@@ -34,6 +35,7 @@ import type {
 } from './types'
 
 const FLASH_MS = 2000
+const POPUP_ROOM_PX = 60 // its height and its distance
 
 /** What changes the layer from outside: the search, the pointer and the keys. */
 export interface LayerParts {
@@ -57,6 +59,8 @@ export class Layer implements PageLayer {
   isReadOnly: boolean
   tool: ReaderTool
   selection: readonly SelectionRange[] = []
+  /** Until the pages between the ends of a selection have been read. */
+  selectionReading?: Promise<void>
   /** Between a press and its release. */
   gesture: Gesture | null = null
   hover?: RectsPosition
@@ -72,6 +76,7 @@ export class Layer implements PageLayer {
   overlayPopup: OverlayPopup | null = null
 
   readonly places: Places
+  readonly selectedPages: SelectedPages
   readonly painters: Painters
   readonly #parts: LayerParts
   #translated?: TransientAnnotation
@@ -88,6 +93,7 @@ export class Layer implements PageLayer {
     this.isReadOnly = readOnly
     this.tool = tool
     this.places = new Places(host)
+    this.selectedPages = new SelectedPages(host)
     this.painters = new Painters({
       host,
       getScene: () => this.#scene,
@@ -240,28 +246,52 @@ export class Layer implements PageLayer {
   selectText(ranges: readonly SelectionRange[]) {
     const hadNone = !this.selection.length
     this.selection = ranges
+    if (!ranges.length) {
+      this.selectedPages.forget()
+      this.host.pinPageData([])
+    }
     if (ranges.length || !hadNone) this.render()
   }
 
   openSelectionPopup() {
-    const [first] = this.selection
-    const rect = first && this.hasSelectedText && this.places.clientRectOf(first.position)
+    const rect = this.hasSelectedText && this.#selectionRect
     const annotation = rect && this.markSelection('highlight', this.host.options.tools.highlight.color)
-    this.reportSelectionPopup(rect && annotation ? { rect, annotation } : null)
+    this.reportSelectionPopup(
+      rect && annotation ? { rect, annotation, getText: () => this.selectedText } : null,
+    )
   }
 
-  /** What marking the text would make: no more than two pages, since an annotation has no more. */
+  /** Around the text on the page where the selection ends, and around its last line where that text fills the view. */
+  get #selectionRect() {
+    const { selection, places } = this
+    const end = selection.find(({ head }) => head) ?? selection[0]
+    const rect = end && places.clientRectOf(end.position)
+    if (!end || !rect) return undefined
+    const hasRoom =
+      rect[1] > POPUP_ROOM_PX || rect[3] < this.host.scrollContainer.clientHeight - POPUP_ROOM_PX
+    const lastLine = end.position.rects.at(end.headOffset < end.anchorOffset ? 0 : -1)
+    return hasRoom || !lastLine ? rect : places.clientRect(lastLine, end.position.pageIndex)
+  }
+
+  /** Of all pages. It has to be waited for while some of them are still read. */
+  get selectedText(): string | Promise<string> {
+    const join = () => joinTexts(this.selectedPages, this.selection)
+    return this.selectionReading?.then(join) ?? join()
+  }
+
+  /** What marking the text would make: a page and the one after it at most, since an annotation has no more. */
   markSelection(type: TextMarkup, color = '', ranges = this.selection): NewAnnotation | undefined {
-    const [first, second] = ranges.toSorted((a, b) => a.position.pageIndex - b.position.pageIndex)
+    const [first] = ranges.toSorted((a, b) => a.position.pageIndex - b.position.pageIndex)
     if (!first || ranges[0]?.collapsed) return undefined
     const { pageIndex, rects } = first.position
+    const second = ranges.find(({ position }) => position.pageIndex === pageIndex + 1)
     return {
       type,
       color,
       sortIndex: first.sortIndex ?? this.sortIndexOf(first.position),
       pageLabel: this.host.getNewPageLabel(pageIndex),
       position: { pageIndex, rects, ...(second && { nextPageRects: second.position.rects }) },
-      text: joinTexts(this.host.pages, second ? [first, second] : [first]),
+      text: joinTexts(this.selectedPages, second ? [first, second] : [first]),
     }
   }
 
@@ -367,7 +397,7 @@ export class Layer implements PageLayer {
     this.#parts.pointer.hover.stop()
     this.closeOverlayPopup()
     if (this.annotationPopup) this.openAnnotationPopup()
-    const rect = this.selection[0] && this.places.clientRectOf(this.selection[0].position)
+    const rect = this.#selectionRect
     if (this.selectionPopup && rect) this.reportSelectionPopup({ ...this.selectionPopup, rect })
   }
 

@@ -37,11 +37,19 @@ interface PageSelection {
   isolated?: boolean
 }
 
+/** The pages over which a selection may run. */
+export interface SelectablePages extends Pick<PagesData, 'get' | 'has'> {
+  /** 2 where every other page belongs to another text. */
+  readonly step?: number
+  /** As `getWholePageRange`, also for pages whose characters have been given up. */
+  getWholePage?(pageIndex: number, isolated: boolean): SelectionRange | undefined
+}
+
 // Selecting
 
 /** From one end to the other, over all pages between them. */
 export function getSelectionRanges(
-  pages: PagesData,
+  pages: SelectablePages,
   anchor: SelectionPoint,
   head: SelectionPoint,
 ): SelectionRange[] {
@@ -49,25 +57,41 @@ export function getSelectionRanges(
   const isolated = isIsolated(pages, anchor)
   const ranges: SelectionRange[] = []
   const lastPage = Math.max(anchor.pageIndex, head.pageIndex)
-  for (let pageIndex = Math.min(anchor.pageIndex, head.pageIndex); pageIndex <= lastPage; pageIndex++) {
-    const chars = pages.get(pageIndex)?.chars
-    if (!chars) continue
-    const range = extractRange({
-      chars,
-      pageIndex,
-      reverse,
-      isolated,
-      anchor: pageIndex === anchor.pageIndex ? endOf(anchor) : undefined,
-      head: pageIndex === head.pageIndex ? endOf(head) : undefined,
-    })
-    if (!range) return []
-    ranges.push(range)
+  const { step = 1 } = pages
+  for (let pageIndex = Math.min(anchor.pageIndex, head.pageIndex); pageIndex <= lastPage; pageIndex += step) {
+    const isAnchor = pageIndex === anchor.pageIndex
+    const isHead = pageIndex === head.pageIndex
+    const range =
+      isAnchor || isHead
+        ? extractRange({
+            chars: pages.get(pageIndex)?.chars ?? [],
+            pageIndex,
+            reverse,
+            isolated,
+            anchor: isAnchor ? endOf(anchor) : undefined,
+            head: isHead ? endOf(head) : undefined,
+          })
+        : pages.getWholePage
+          ? pages.getWholePage(pageIndex, isolated)
+          : getWholePageRange(pages, pageIndex, isolated)
+    if (range) ranges.push(range) // Pages without text, as those with a picture alone, are passed over.
   }
   return applySelectionRangeIsolation(pages, markEnds(withoutEmptyEnds(ranges, reverse), reverse))
 }
 
+/** Undefined for a page that has no such text, or has not been read. */
+export function getWholePageRange(
+  pages: SelectablePages,
+  pageIndex: number,
+  isolated: boolean,
+): SelectionRange | undefined {
+  const chars = pages.get(pageIndex)?.chars.filter((char) => Boolean(char.isolated) === isolated) ?? []
+  const [first, last] = [chars[0], chars.at(-1)]
+  return first && last && { ...rangeOf(pages, chars, false), edges: [first, last] }
+}
+
 /** A caret between a head and text belongs to the text. */
-function isIsolated(pages: PagesData, point: SelectionPoint): boolean {
+function isIsolated(pages: SelectablePages, point: SelectionPoint): boolean {
   const chars = pages.get(point.pageIndex)?.chars ?? []
   if ('rects' in point) return Boolean(chars[getClosestOfKind(chars, point.rects[0])]?.isolated)
   return [chars[point.offset - 1], chars[point.offset]].every((char) => !char || char.isolated)
@@ -91,32 +115,32 @@ const markEnds = (ranges: readonly SelectionRange[], reverse: boolean): Selectio
 
 /** Text and page heads are never selected together: what lies at the anchor decides. */
 export function applySelectionRangeIsolation(
-  pages: PagesData,
+  pages: SelectablePages,
   ranges: readonly SelectionRange[],
 ): SelectionRange[] {
   const [first, last] = [ranges[0], ranges.at(-1)]
   if (!first || !last || first.collapsed) return [...ranges]
-  const chars = getCharsFromSelectionRanges(pages, ranges)
   const isForward = first.anchor ? !first.head || isAhead(first) : isAhead(last)
-  const isIsolated = Boolean(chars.at(isForward ? 0 : -1)?.isolated)
-  const kept = chars.filter((char) => Boolean(char.isolated) === isIsolated)
-  const rebuilt = groupByPage(kept).map((run) => rangeOf(pages, run, first.headOffset < first.anchorOffset))
+  const isIsolated = Boolean(edgesOf(pages, isForward ? first : last)[isForward ? 0 : 1]?.isolated)
+  const rebuilt = ranges.flatMap((range) => {
+    if (range.edges) return Boolean(range.edges[0].isolated) === isIsolated ? range : []
+    const chars = getCharsFromSelectionRanges(pages, [range])
+    const kept = chars.filter((char) => Boolean(char.isolated) === isIsolated)
+    return kept.length ? rangeOf(pages, kept, first.headOffset < first.anchorOffset) : []
+  })
   return markEnds(rebuilt, !isForward)
 }
 
 const isAhead = ({ anchorOffset, headOffset }: Offsets) => anchorOffset < headOffset
 
-function groupByPage(chars: readonly PageChar[]): PageChar[][] {
-  const runs: PageChar[][] = []
-  for (const char of chars) {
-    const run = runs.at(-1)
-    if (run?.[0]?.pageIndex === char.pageIndex) run.push(char)
-    else runs.push([char])
-  }
-  return runs
+/** The first and the last character. */
+function edgesOf(pages: SelectablePages, range: SelectionRange): readonly (PageChar | undefined)[] {
+  if (range.edges) return range.edges
+  const chars = getCharsFromSelectionRanges(pages, [range])
+  return [chars[0], chars.at(-1)]
 }
 
-function rangeOf(pages: PagesData, chars: readonly PageChar[], isBackward: boolean): SelectionRange {
+function rangeOf(pages: SelectablePages, chars: readonly PageChar[], isBackward: boolean): SelectionRange {
   const [first, last] = [chars[0] as PageChar, chars.at(-1) as PageChar]
   const [start, end] = [first.offset, last.offset + 1]
   const { pageIndex } = first
@@ -133,7 +157,7 @@ function rangeOf(pages: PagesData, chars: readonly PageChar[], isBackward: boole
 
 /** Moves the head by a step or to a place; the anchor stays. */
 export function getModifiedSelectionRanges(
-  pages: PagesData,
+  pages: SelectablePages,
   ranges: readonly SelectionRange[],
   move: Direction | SelectionPoint,
 ): SelectionRange[] {
@@ -151,16 +175,16 @@ interface Caret {
   offset: number
 }
 
-function moveCaret(pages: PagesData, caret: Caret, direction: Direction): Caret {
+function moveCaret(pages: SelectablePages, caret: Caret, direction: Direction): Caret {
   const { pageIndex, offset } = caret
   const chars = pages.get(pageIndex)?.chars ?? []
   const isBackward = direction === 'left' || direction === 'up'
   if (offset === (isBackward ? 0 : chars.length)) {
-    const count = pages.get(isBackward ? pageIndex - 1 : pageIndex + 1)?.chars.length
+    const { step = 1 } = pages
+    const nextPage = isBackward ? pageIndex - step : pageIndex + step
+    const count = pages.get(nextPage)?.chars.length
     if (!count) return caret
-    return isBackward
-      ? { pageIndex: pageIndex - 1, offset: count - 1 }
-      : { pageIndex: pageIndex + 1, offset: 1 }
+    return { pageIndex: nextPage, offset: isBackward ? count - 1 : 1 }
   }
   const moved = {
     left: () => offset - 1,
@@ -193,14 +217,20 @@ function closestBetween(chars: readonly PageChar[], offset: number, start: numbe
 }
 
 /** Whole words, from the one at the first place to the one at the second. */
-export const getWordSelectionRanges = (pages: PagesData, anchor: SelectionPoint, head: SelectionPoint) =>
-  getUnitSelectionRanges(pages, anchor, head, getClosestWord)
+export const getWordSelectionRanges = (
+  pages: SelectablePages,
+  anchor: SelectionPoint,
+  head: SelectionPoint,
+) => getUnitSelectionRanges(pages, anchor, head, getClosestWord)
 
-export const getLineSelectionRanges = (pages: PagesData, anchor: SelectionPoint, head: SelectionPoint) =>
-  getUnitSelectionRanges(pages, anchor, head, getClosestLine)
+export const getLineSelectionRanges = (
+  pages: SelectablePages,
+  anchor: SelectionPoint,
+  head: SelectionPoint,
+) => getUnitSelectionRanges(pages, anchor, head, getClosestLine)
 
 function getUnitSelectionRanges(
-  pages: PagesData,
+  pages: SelectablePages,
   anchor: SelectionPoint,
   head: SelectionPoint,
   closestUnit: (chars: readonly PageChar[], rect: Rect) => Offsets | undefined,
@@ -253,7 +283,10 @@ function getClosestUnit(
 // Stored marks
 
 /** What a highlight covers; its head is its end. */
-export function getSelectionRangesByPosition(pages: PagesData, position: RectsPosition): SelectionRange[] {
+export function getSelectionRangesByPosition(
+  pages: SelectablePages,
+  position: RectsPosition,
+): SelectionRange[] {
   const { pageIndex, rects, nextPageRects } = position
   const chars = pages.get(pageIndex)?.chars
   const first = chars && extractRangeByRects({ chars, pageIndex, rects })
@@ -377,7 +410,7 @@ const round = (coordinate: number) => Math.round(coordinate * 1000) / 1000
 // Characters
 
 export const getCharsFromSelectionRanges = (
-  pages: PagesData,
+  pages: SelectablePages,
   ranges: readonly SelectionRange[],
 ): PageChar[] =>
   ranges.flatMap(({ position, anchorOffset, headOffset }) => {
@@ -396,12 +429,12 @@ export function getTextFromChars(chars: readonly PageChar[]): string {
 }
 
 /** The texts of a selection in one line: a word may be parted by the end of a page. */
-export function joinTexts(pages: PagesData, ranges: readonly SelectionRange[]): string {
+export function joinTexts(pages: SelectablePages, ranges: readonly SelectionRange[]): string {
   return ranges.reduce((joined, range, index) => {
     const previous = ranges[index - 1]
     if (!previous) return range.text
-    const last = getCharsFromSelectionRanges(pages, [previous]).at(-1)
-    const [first] = getCharsFromSelectionRanges(pages, [range])
+    const [, last] = edgesOf(pages, previous)
+    const [first] = edgesOf(pages, range)
     const isParted = last && (last.ignorable || !isSpaceAfter(last, first))
     return joined + (isParted ? '' : ' ') + range.text
   }, '')

@@ -24,6 +24,8 @@ interface PageOptions {
   lines?: string[]
   /** How the page is turned on the screen. */
   rotation?: 0 | 90 | 180 | 270
+  /** Its text is there only once somebody has asked for it, and goes when another page is read. */
+  isUnread?: boolean
 }
 
 /** Letters from x = 0 and y = 700 on, one line every 20 points. Blanks take no place. */
@@ -47,8 +49,13 @@ export function textPage(lines: readonly string[], pageIndex = 0): PageData {
   return { chars, overlays: [], viewBox: VIEW_BOX }
 }
 
-export function startLayer(pages: PageOptions[], annotations: AnnotationRecord[] = []) {
-  const data = new Map(pages.map(({ lines = [] }, index) => [index, textPage(lines, index)]))
+export function startLayer(
+  pages: PageOptions[],
+  annotations: AnnotationRecord[] = [],
+  { isBilingual = false } = {},
+) {
+  const all = pages.map(({ lines = [] }, index) => textPage(lines, index))
+  const data = new Map([...all.entries()].filter(([index]) => !pages[index]?.isUnread))
   const views = pages.map(({ rotation = 0 }, index) => pageView(index, rotation))
   const container = document.createElement('div')
   container.append(...views.map(({ div }) => div))
@@ -73,6 +80,7 @@ export function startLayer(pages: PageOptions[], annotations: AnnotationRecord[]
     onSetOverlayPopup: vi.fn(),
     onSetDataTransferAnnotations: vi.fn(),
     onOpenLink: vi.fn(),
+    onCopyText: vi.fn(),
     onOpenViewContextMenu: vi.fn(),
     onKeyDown: vi.fn(),
     onKeyUp: vi.fn(),
@@ -83,10 +91,12 @@ export function startLayer(pages: PageOptions[], annotations: AnnotationRecord[]
     options: {
       ...{ ...told, tools, annotations, tool: tools.pointer, selectedAnnotationIDs: [], readOnly: false },
       findState: { active: false, query: '' },
+      isBilingual,
     } as unknown as PDFViewOptions,
     window,
     scrollContainer: container,
     application: {
+      whenPagesDrawn: async () => {},
       pdfViewer: {
         currentPageNumber: 1,
         scroll: { lastX: 0, lastY: 0 },
@@ -104,6 +114,12 @@ export function startLayer(pages: PageOptions[], annotations: AnnotationRecord[]
     navigate: vi.fn(),
     navigateToPosition: vi.fn(),
     annotationsChanged: vi.fn(),
+    pinPageData: vi.fn(),
+    async ensurePageData(pageIndex: number) {
+      for (const [index, { isUnread }] of pages.entries()) if (isUnread) data.delete(index)
+      data.set(pageIndex, all[pageIndex] as PageData)
+      return all[pageIndex]
+    },
     reportStats: vi.fn(),
   } as unknown as ViewHost
   const layer = createPageLayer(host)

@@ -96,8 +96,10 @@ export type ClientRect = Rect
 
 export interface SelectionPopup {
   rect: ClientRect
-  /** What highlighting the selection would make. */
+  /** What highlighting the selection would make. It holds the text of two pages at most. */
   annotation: NewAnnotation
+  /** The text of all selected pages. It has to be waited for while some of them are still read. */
+  getText?(): string | Promise<string>
 }
 
 export interface AnnotationPopup {
@@ -170,6 +172,8 @@ export interface PDFViewCallbacks {
   onSetOverlayPopup(popup?: OverlayPopup | null): void
   onSetFindState(state: ViewFindState): void
   onOpenLink(url: string): void
+  /** For text that was not there yet when it was to be copied. */
+  onCopyText(text: string): void
   onOpenViewContextMenu(params: ViewMenuParams): void
   onOpenAnnotationContextMenu(params: AnnotationMenuParams): void
   onSetDataTransferAnnotations(
@@ -199,6 +203,8 @@ export interface PDFViewOptions extends PDFViewCallbacks {
   tools: ReaderTools
   tool: ReaderTool
   useDarkMode: boolean
+  /** Each page is followed by its translation. */
+  isBilingual: boolean
   /** The first page begins lower, so that the switch of the reading mode covers none of it. */
   hasModeSwitch: boolean
   viewState: ViewState | null
@@ -277,6 +283,8 @@ export interface ViewHost {
   readonly useDarkMode: boolean
   readonly find: FindController
   ensurePageData(pageIndex: number): Promise<PageData | undefined>
+  /** Keeps the data of these pages, and no longer those of earlier calls. */
+  pinPageData(pageIndexes: readonly number[]): void
   navigate(location: ViewLocation): Promise<void>
   /** Centres it, without a point in the history. */
   navigateToPosition(position: AnnotationPosition): void

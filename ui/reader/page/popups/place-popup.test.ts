@@ -12,6 +12,8 @@ test.each([
   ['inside when there is no room around it', [50, 5, 590, 395], { side: 'right', x: 490, y: 180 }],
   ['along its top when it would pass the upper edge', [0, 2, 60, 10], { side: 'right', x: 70, y: 2 }],
   ['along its foot when it would pass the lower edge', [0, 390, 60, 398], { side: 'right', x: 70, y: 358 }],
+  ['inside what fills the view', [50, -900, 590, 450], { side: 'right', x: 490, y: 180 }],
+  ['out of sight with what has been scrolled away', [200, -90, 300, -70], { side: 'bottom', x: 200, y: -60 }],
 ] as const)('a popup lies %s', (_name, [left, top, right, bottom], expected) => {
   expect(placePopup([left, top, right, bottom], popup, container, 10)).toEqual(expected)
 })

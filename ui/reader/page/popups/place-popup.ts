@@ -14,7 +14,8 @@ export interface PopupPlace {
 }
 
 /** Where a popup lies beside what it belongs to: below or above it, at its side where there is no room for that. */
-export function placePopup(anchor: ClientRect, popup: Size, container: Size, gap = 0): PopupPlace {
+export function placePopup(rect: ClientRect, popup: Size, container: Size, gap = 0): PopupPlace {
+  const anchor = partInSight(rect, container)
   const [left, top, right, bottom] = anchor
   const toRight = (): PopupPlace => ({ side: 'right', x: right + gap, y: besideY(anchor, popup, container) })
   const toLeft = (): PopupPlace => ({
@@ -36,6 +37,12 @@ export function placePopup(anchor: ClientRect, popup: Size, container: Size, gap
 
   const place = left < container.width / 2 ? toRight() : toLeft()
   return { ...place, x: within(place.x) }
+}
+
+/** What has been scrolled away entirely takes its popup along. */
+function partInSight([left, top, right, bottom]: ClientRect, { height }: Size): ClientRect {
+  if (bottom <= 0 || top >= height) return [left, top, right, bottom]
+  return [left, Math.max(top, 0), right, Math.min(bottom, height)]
 }
 
 /** Centred, or along the edge that would be passed. */

@@ -1,6 +1,6 @@
 import { Languages, MessageCircle, PenLine } from 'lucide-react'
 import { type MouseEvent, useState } from 'react'
-import type { TextMarkup } from '../../../../base/pdf/types'
+import type { NewAnnotation, TextMarkup } from '../../../../base/pdf/types'
 import { useText } from '../../../common/texts'
 import { ToolRule } from '../../../kit'
 import {
@@ -39,19 +39,25 @@ export function SelectionPopup(props: SelectionPopupProps) {
     storeToolColor(type, color)
     onAddAnnotation({ ...params.annotation, type, color })
   }
-  const ask = () => {
-    onChangeTextSelectionAnnotationMode?.('chat')
-    askAbout(params.annotation)
+  /** At once, unless some of the selected pages are still being read. */
+  const handOn = (mode: SelectionMode, take: (passage: NewAnnotation) => void) => {
+    const takeText = (text = params.annotation.text) => {
+      onChangeTextSelectionAnnotationMode?.(mode)
+      take({ ...params.annotation, text })
+    }
+    const text = params.getText?.()
+    if (text instanceof Promise) text.then(takeText)
+    else takeText(text)
   }
-  const takeNote = () => {
-    onChangeTextSelectionAnnotationMode?.('note')
-    onAddAnnotation({ ...params.annotation, type: 'translate', from: 'note', color: colors.highlight })
-  }
-  const translate = (event: MouseEvent) => {
-    onChangeTextSelectionAnnotationMode?.('translate')
-    const color = SELECTION_TRANSLATE_COLOR
-    onAddAnnotation({ ...params.annotation, type: 'translate', from: 'translate', color, event })
-  }
+  const takeNote = () =>
+    handOn('note', (passage) =>
+      onAddAnnotation({ ...passage, type: 'translate', from: 'note', color: colors.highlight }),
+    )
+  const translate = ({ currentTarget }: MouseEvent) =>
+    handOn('translate', (passage) => {
+      const color = SELECTION_TRANSLATE_COLOR
+      onAddAnnotation({ ...passage, type: 'translate', from: 'translate', color, event: { currentTarget } })
+    })
   return (
     <ViewPopup className="selection-popup" rect={params.rect}>
       <div className={`tool-toggle ${popup.tools}`} data-tabstop="1">
@@ -73,7 +79,7 @@ export function SelectionPopup(props: SelectionPopupProps) {
         <BarButton label={t('sivu321', '翻译')} onClick={translate}>
           <Languages size={16} />
         </BarButton>
-        <BarButton label={t('sivu777', '问答')} onClick={ask}>
+        <BarButton label={t('sivu777', '问答')} onClick={() => handOn('chat', askAbout)}>
           <MessageCircle size={16} />
         </BarButton>
       </div>

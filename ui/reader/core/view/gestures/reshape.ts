@@ -213,7 +213,9 @@ export class MoveRangeEnd implements Gesture {
 
   move({ nearest }: PressedPointer) {
     this.#isTriggered = true
-    const ranges = getModifiedSelectionRanges(this.layer.host.pages, this.ranges, nearest)
+    const { selectedPages } = this.layer
+    const head = selectedPages.onSideOf(this.#annotation.position.pageIndex, nearest)
+    const ranges = getModifiedSelectionRanges(selectedPages, this.ranges, head)
     this.#annotation = withRanges(this.layer, this.#annotation, ranges) ?? this.#annotation
   }
 

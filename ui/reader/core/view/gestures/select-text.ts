@@ -23,6 +23,8 @@ export class SelectText implements Gesture {
   /** The selection that was there before and grows. */
   #extended: readonly SelectionRange[] = []
   #unit: 'letters' | 'words' | 'lines' = 'letters'
+  #selected?: Selected
+  #isMarking = false
 
   constructor(
     private readonly layer: Layer,
@@ -43,15 +45,41 @@ export class SelectText implements Gesture {
     this.#pressed = at
     if (detail > 1) this.#unit = detail === 2 ? 'words' : 'lines'
     if (this.#unit === 'letters' && shiftKey) this.#extended = selection
-    this.layer.selectText(this.#rangesTo(at))
+    this.#select(at)
   }
 
   move({ nearest }: PressedPointer) {
-    this.layer.selectText(this.#rangesTo(nearest))
+    this.#select(nearest)
+  }
+
+  #select(at: PointPosition) {
+    const { layer } = this
+    const { position } = this.#extended.find(({ anchor }) => anchor) ?? {}
+    const anchorPage = position?.pageIndex ?? this.#pressed?.pageIndex ?? at.pageIndex
+    const head = layer.selectedPages.onSideOf(anchorPage, at)
+    layer.host.pinPageData([anchorPage, head.pageIndex])
+    layer.selectText(this.#rangesTo(head))
+    this.#selected = { ranges: layer.selection, head, ends: [anchorPage, head.pageIndex] }
+    if (!layer.selectionReading && !layer.selectedPages.isRead(this.#selected.ends)) this.#readPages()
+  }
+
+  /** Pages between the ends may never have been near the screen. */
+  #readPages() {
+    const { layer } = this
+    const getEnds = () =>
+      this.#isMarking || layer.selection === this.#selected?.ranges ? this.#selected?.ends : undefined
+    layer.selectionReading = layer.selectedPages.read(getEnds).then(() => {
+      layer.selectionReading = undefined
+      const { head, ranges } = this.#selected as Selected
+      if (layer.selection !== ranges) return
+      layer.selectText(this.#rangesTo(head))
+      this.#selected = { ...(this.#selected as Selected), ranges: layer.selection }
+      if (!layer.gesture && !this.markup) layer.openSelectionPopup()
+    })
   }
 
   #rangesTo(at: PointPosition): SelectionRange[] {
-    const { pages } = this.layer.host
+    const pages = this.layer.selectedPages
     const pressed = this.#pressed ?? at
     if (this.#unit === 'words') return getWordSelectionRanges(pages, pressed, at)
     if (this.#unit === 'lines') return getLineSelectionRanges(pages, pressed, at)
@@ -68,8 +96,22 @@ export class SelectText implements Gesture {
       setTimeout(() => setTextLayerSelection(layer.host.window, layer.selection))
       return
     }
-    const annotation = layer.markSelection(markup, layer.tool.color)
-    layer.selectText([])
+    this.#isMarking = true
+    if (layer.selectionReading) layer.selectionReading.then(() => this.#mark(markup))
+    else this.#mark(markup)
+  }
+
+  #mark(markup: TextMarkup) {
+    const { layer } = this
+    const { ranges, head } = this.#selected as Selected
+    const annotation = layer.markSelection(markup, layer.tool.color, this.#rangesTo(head))
+    if (layer.selection === ranges) layer.selectText([])
     if (annotation) layer.host.options.onAddAnnotation(annotation, false)
   }
+}
+
+interface Selected {
+  ranges: readonly SelectionRange[]
+  head: PointPosition
+  ends: [anchorPage: number, headPage: number]
 }

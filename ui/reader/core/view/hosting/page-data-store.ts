@@ -6,6 +6,8 @@ const KEPT_PAGES = 40
 /** Characters and links of the pages that were needed last. */
 export class PageDataStore {
   readonly pages = new Map<number, PageData>()
+  /** These stay, however many others are needed after them. */
+  pinned: readonly number[] = []
   readonly #linked = new WeakSet<PageData>()
   readonly #reading = new Map<number, Promise<PageData | undefined>>()
 
@@ -50,7 +52,7 @@ export class PageDataStore {
     this.pages.set(pageIndex, data)
     for (const oldest of this.pages.keys()) {
       if (this.pages.size <= KEPT_PAGES) return
-      this.pages.delete(oldest)
+      if (!this.pinned.includes(oldest)) this.pages.delete(oldest)
     }
   }
 }

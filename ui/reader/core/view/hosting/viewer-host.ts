@@ -84,6 +84,10 @@ export class ViewerHost implements ViewHost {
     return pdfDocument ? this.#pageData.ensure(pdfDocument, pageIndex) : undefined
   }
 
+  pinPageData(pageIndexes: readonly number[]) {
+    this.#pageData.pinned = pageIndexes
+  }
+
   navigate(location: ViewLocation, skipHistory?: boolean) {
     return this.navigation.navigate(location, skipHistory)
   }

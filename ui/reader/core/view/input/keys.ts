@@ -72,7 +72,7 @@ export class KeyInput {
     const { layer } = this
     const direction = key.startsWith('Shift-') ? arrows[key.slice('Shift-'.length)] : undefined
     if (!direction || !layer.selection.length) return false
-    layer.setSelection(getModifiedSelectionRanges(layer.host.pages, layer.selection, direction))
+    layer.setSelection(getModifiedSelectionRanges(layer.selectedPages, layer.selection, direction))
     return true
   }
 

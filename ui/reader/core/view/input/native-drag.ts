@@ -1,7 +1,7 @@
+import type { NewAnnotation } from '../../../../../base/pdf/types'
 import { drawDragImage } from '../../painter/drag-image'
 import type { Cargo } from '../gestures'
 import type { Layer } from '../layer'
-import { joinTexts } from '../selection'
 
 interface NativeDragOptions {
   onMove(event: DragEvent): void
@@ -44,7 +44,10 @@ export class NativeDrag {
       return
     }
     if (!cargo.isMultiple || layer.selectedIds.length === 1) this.#setPicture(event.dataTransfer, cargo)
-    layer.host.options.onSetDataTransferAnnotations(event.dataTransfer, cargo.annotation)
+    const { selectedText } = layer
+    const isWhole = cargo.isSelection && typeof selectedText === 'string'
+    const annotation = isWhole ? { ...cargo.annotation, text: selectedText } : cargo.annotation
+    layer.host.options.onSetDataTransferAnnotations(event.dataTransfer, annotation)
   }
 
   #setPicture(transfer: DataTransfer, { annotation, grab }: Cargo) {
@@ -77,11 +80,14 @@ export class NativeDrag {
     const [annotation] = layer.selectedAnnotations
     const text = layer.markSelection('highlight')
     if (annotation) onSetDataTransferAnnotations(event.clipboardData, annotation)
-    else if (text) onSetDataTransferAnnotations(event.clipboardData, { ...text, text: this.#wholeText }, true)
+    else if (text) this.#copySelection(event.clipboardData, text)
   }
 
   /** An annotation holds two pages at most, a copy all of them. */
-  get #wholeText() {
-    return joinTexts(this.layer.host.pages, this.layer.selection)
+  #copySelection(clipboard: DataTransfer, annotation: NewAnnotation) {
+    const { onSetDataTransferAnnotations, onCopyText } = this.layer.host.options
+    const text = this.layer.selectedText
+    if (typeof text === 'string') onSetDataTransferAnnotations(clipboard, { ...annotation, text }, true)
+    else text.then(onCopyText)
   }
 }

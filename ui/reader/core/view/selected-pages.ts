@@ -1,0 +1,76 @@
+import type { SelectionRange } from '../../../../base/pdf/types'
+import { getWholePageRange, type SelectablePages } from './selection'
+import { type PointPosition, pointPosition } from './shapes'
+import type { ViewHost } from './types'
+
+type Ends = readonly [anchorPage: number, headPage: number]
+
+/**
+ * The pages over which the present selection runs. Those between its ends may never have been near the screen, and the
+ * characters of a long selection would take hundreds of megabytes: of such pages only texts and lines are kept.
+ */
+export class SelectedPages implements SelectablePages {
+  readonly step: number
+  /** By page index: its running text, and its heads and feet. */
+  readonly #whole = new Map<number, { text?: SelectionRange; isolated?: SelectionRange }>()
+  readonly #unreadable = new Set<number>()
+
+  constructor(private readonly host: ViewHost) {
+    this.step = host.options.isBilingual ? 2 : 1
+  }
+
+  get(pageIndex: number) {
+    return this.host.pages.get(pageIndex)
+  }
+
+  has(pageIndex: number) {
+    return this.host.pages.has(pageIndex)
+  }
+
+  getWholePage(pageIndex: number, isolated: boolean): SelectionRange | undefined {
+    if (!this.#whole.has(pageIndex) && this.has(pageIndex)) {
+      const [text, heads] = [false, true].map((kind) => getWholePageRange(this.host.pages, pageIndex, kind))
+      this.#whole.set(pageIndex, { text, isolated: heads })
+    }
+    return this.#whole.get(pageIndex)?.[isolated ? 'isolated' : 'text']
+  }
+
+  forget() {
+    this.#whole.clear()
+  }
+
+  /** Beside its translation, a page is selected alone: a place on the other side counts as the near edge of its own. */
+  onSideOf(anchorPage: number, place: PointPosition): PointPosition {
+    if ((place.pageIndex - anchorPage) % this.step === 0) return place
+    const isLeft = anchorPage % 2 === 0
+    const pageIndex = isLeft ? place.pageIndex - 1 : place.pageIndex + 1
+    const { viewBox } = this.host.application.pdfViewer.getPageView(pageIndex)?.viewport ?? {}
+    const [left, , right] = viewBox ?? [0, 0, 0]
+    return pointPosition(pageIndex, [isLeft ? right : left, place.rects[0][1]])
+  }
+
+  isRead([anchorPage, headPage]: Ends) {
+    return this.#findUnread(anchorPage, headPage) === undefined
+  }
+
+  /** Reads the pages between the ends, wherever those are by now. It stops when there are none any more. */
+  async read(getEnds: () => Ends | undefined) {
+    while (true) {
+      const ends = getEnds()
+      const next = ends && this.#findUnread(...ends)
+      if (next === undefined) return
+      await this.host.application.whenPagesDrawn() // The worker does one thing at a time, and pages in sight come first.
+      if (!(await this.host.ensurePageData(next))) this.#unreadable.add(next)
+      else if (!ends?.includes(next)) this.getWholePage(next, false)
+    }
+  }
+
+  #findUnread(from: number, to: number): number | undefined {
+    const last = Math.max(from, to)
+    for (let pageIndex = Math.min(from, to); pageIndex <= last; pageIndex += this.step) {
+      if (!this.has(pageIndex) && !this.#whole.has(pageIndex) && !this.#unreadable.has(pageIndex))
+        return pageIndex
+    }
+    return undefined
+  }
+}
