@@ -78,6 +78,8 @@ export function createExpression(
 }
 
 const BLANKS = ' *'
+/** Two in a row could share the same blanks in many ways, and all would be tried: of dotted lines it took minutes. */
+const REPEATED_BLANKS = /(?: [*+]){2,}/g
 
 function toPattern(
   text: string,
@@ -91,7 +93,9 @@ function toPattern(
     if (/[\p{P}\p{S}]/u.test(part)) return `${BLANKS}${part.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&')}${BLANKS}`
     return part + afterLetter
   })
-  return pattern.endsWith(BLANKS) ? pattern.slice(0, -BLANKS.length) : pattern
+  return pattern
+    .replace(REPEATED_BLANKS, (blanks) => (blanks.includes('+') ? ' +' : BLANKS))
+    .replace(/^ \*| \*$/g, '')
 }
 
 /** Nothing of the same kind goes on before or behind: "art" is no word of "party", but one of "art,". */

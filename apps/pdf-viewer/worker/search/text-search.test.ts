@@ -40,6 +40,7 @@ test.each<
   ['letters that only look alike to others', 'мой мои', 'мои', ['мои']],
   ['signs that mean something in expressions', 'a+b (c) [d]', '(c) [d]', ['(c)[d]']],
   ['several texts, the longer one whole', 'wordy word', ['word', 'wordy'], ['wordy', 'word']],
+  ['a line of the contents among others', `${'. '.repeat(60)}8`, `${'.'.repeat(30)}9`, []],
   ['nothing for blanks', 'a word', [' ', ''], []],
 ])('finds %s', async (_, page, query, expected, options) => {
   const text = createText([page])
