@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AnnotationPosition, PageViewport, Rect } from '../../../../base/pdf/types'
-import { resizeArea, snap } from './gestures/reshape'
+import { resizeArea, resizeInk, resizeTextBox, snap } from './gestures/reshape'
 import { eraseInk, removeIntersectingPoints, smoothPath } from './ink'
 import {
   getClosestObject,
@@ -108,6 +108,14 @@ test('areas stay on the page and large enough to be met', () => {
   const page: Rect = [0, 0, 600, 800]
   expect(resizeArea([100, 100, 200, 200], [650, -10], 'br', page)).toEqual([100, 0, 600, 200])
   expect(resizeArea([100, 100, 200, 200], [50, 0], 'r', page)).toEqual([100, 100, 110, 200])
+})
+
+test('text boxes and drawings are never turned over, nor too small to be met', () => {
+  const text = { text: 'a', position: { pageIndex: 0, rects: [[100, 100, 200, 124]] as Rect[], fontSize: 20 } }
+  const shrunk = { ...text.position, rects: [[100, 112, 150, 124]], fontSize: 10 }
+  expect(resizeTextBox(text, [100, 300, 20, 124], 'br', Math.floor)).toEqual(shrunk)
+  const drawing = { pageIndex: 0, width: 2, paths: [[100, 100, 200, 150]] }
+  expect(resizeInk(drawing, [20, 400], 'br').paths).toEqual([[100, 145, 110, 150]])
 })
 
 test('turning stops at right angles', () => {

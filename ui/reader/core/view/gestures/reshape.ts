@@ -21,7 +21,7 @@ import {
   type SelectionRange,
   type TextMarkup,
 } from '../../../../../base/pdf/types'
-import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
+import { MIN_IMAGE_ANNOTATION_SIZE, TEXT_ANNOTATION_FONT_SIZE_STEPS } from '../../../constants'
 import { readerKinds } from '../../../reader-kinds'
 import type { Preview } from '../../painter/scene'
 import { applyTransformationMatrixToInkPosition } from '../ink'
@@ -31,6 +31,9 @@ import { getModifiedSelectionRanges } from '../selection'
 import { type HandleDirection, keepFixedCorner, pointOf } from '../shapes'
 import { measureTextAnnotationDimensions } from '../text-measure'
 import type { Gesture, PressedPointer } from './gesture'
+
+export const MIN_INK_SIZE = 10 // points
+const [MIN_FONT_SIZE = 10] = TEXT_ANNOTATION_FONT_SIZE_STEPS
 
 abstract class Reshape implements Gesture {
   abstract readonly cursor: string
@@ -128,10 +131,23 @@ export function resizeArea(rect: Rect, [x, y]: Point, direction: HandleDirection
   return withEdges(rect, pointer, direction)
 }
 
-function resizeInk(position: PathsPosition, pointer: Point, direction: HandleDirection): PathsPosition {
+export function resizeInk(
+  position: PathsPosition,
+  pointer: Point,
+  direction: HandleDirection,
+): PathsPosition {
   const box = getPositionBoundingRect(position) as Rect
-  const resized = adjustRectHeightByRatio(withEdges(box, pointer, direction), ratioOf(box), direction)
+  const [width, height] = [box[2] - box[0], box[3] - box[1]]
+  const leastScale = Math.min(1, MIN_INK_SIZE / Math.max(width, height))
+  const wide = atLeast(withEdges(box, pointer, direction), width * leastScale, direction)
+  const resized = adjustRectHeightByRatio(wide, ratioOf(box), direction)
   return applyTransformationMatrixToInkPosition(getTransformFromRects(box, resized), position)
+}
+
+/** A handle that passes the opposite edge would turn the box over, and leave a speck that can't be met any more. */
+const atLeast = ([x1, y1, x2, y2]: Rect, width: number, direction: HandleDirection): Rect => {
+  if (x2 - x1 >= width) return [x1, y1, x2, y2]
+  return direction.includes('l') ? [x2 - width, y1, x2, y2] : [x1, y1, x1 + width, y2]
 }
 
 const ratioOf = ([x1, y1, x2, y2]: Rect) => (x2 - x1) / (y2 - y1)
@@ -147,7 +163,9 @@ export function resizeTextBox(
   const rect = position.rects[0] as Rect
   const { fontSize = 0, rotation = 0 } = position
   const isCorner = direction.length === 2
-  const shaped = isCorner ? adjustRectHeightByRatio(resized, ratioOf(rect), direction) : resized
+  const leastScale = Math.min(1, MIN_FONT_SIZE / fontSize)
+  const wide = atLeast(resized, isCorner ? (rect[2] - rect[0]) * leastScale : fontSize, direction)
+  const shaped = isCorner ? adjustRectHeightByRatio(wide, ratioOf(rect), direction) : wide
   const placed = keepFixedCorner(rect, shaped, rotation, direction)
   if (!isCorner) {
     return measureTextAnnotationDimensions({

@@ -21,7 +21,7 @@ import {
 import { MIN_IMAGE_ANNOTATION_SIZE } from '../../../constants'
 import { readerKinds } from '../../../reader-kinds'
 import { isMac } from '../../key-combination'
-import { resizeTextBox, withRanges } from '../gestures/reshape'
+import { MIN_INK_SIZE, resizeTextBox, withRanges } from '../gestures/reshape'
 import { applyTransformationMatrixToInkPosition } from '../ink'
 import type { Layer } from '../layer'
 import {
@@ -103,6 +103,7 @@ function resized(layer: Layer, annotation: AnnotationRecord, direction: Directio
       const sign = direction === 'right' || direction === 'down' ? 1 : -1
       const isWidth = direction === 'left' || direction === 'right'
       const [width, height] = isWidth ? [STEP, STEP / ratio] : [STEP * ratio, STEP]
+      if (sign < 0 && Math.max(x2 - x1 - width, y2 - y1 - height) < MIN_INK_SIZE) return undefined
       return [x1, y1 - sign * height, x2 + sign * width, y2]
     })
   }
