@@ -5,6 +5,7 @@ import { refuseBrowserKeys } from './browser-keys'
 test.each([
   { key: 'f', isStopped: false, isRefused: true },
   { key: 'p', isStopped: true, isRefused: true },
+  { key: '+', isStopped: false, isRefused: true },
   { key: 'c', isStopped: false, isRefused: false },
 ])('Ctrl+$key reaches our listeners first (stopped there: $isStopped)', ({ key, isStopped, isRefused }) => {
   onTestFinished(refuseBrowserKeys(window))

@@ -10,9 +10,30 @@ const BROWSER_KEYS = [
   ...['F1', 'F3', 'shift+F3', 'F7', 'shift+Escape'],
 ]
 
-const refuseIfBrowserKey = getHotkeyHandler(
+const handleBrowserKey = getHotkeyHandler(
   BROWSER_KEYS.map((key) => [key, refuseAfterListeners, { preventDefault: false }]),
 )
+
+const ZOOM_SIGNS: Record<string, 'in' | 'out' | 'reset'> = {
+  '=': 'in',
+  '+': 'in',
+  '-': 'out',
+  _: 'out',
+  0: 'reset',
+}
+
+/** What the browser takes for a zoom of the whole window: also the keypad's signs, and those that Shift writes. */
+export function zoomOf({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent) {
+  if (altKey || !(ctrlKey || (isMac && metaKey))) return undefined
+  return ZOOM_SIGNS[key] ?? (code === 'Digit0' ? 'reset' : undefined) // which writes "à" in France
+}
+
+function refuseIfBrowserKey(event: KeyboardEvent) {
+  handleBrowserKey(event)
+  const zoom = zoomOf(event)
+  // A window that was enlarged by an earlier version can still be reset.
+  if (zoom === 'in' || zoom === 'out') refuseAfterListeners(event)
+}
 
 /** Keys do not cross the edge of a frame, so every frame needs its own call. Returns its disposer. */
 export function refuseBrowserKeys(frame: Window): () => void {

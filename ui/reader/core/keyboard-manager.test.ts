@@ -81,7 +81,8 @@ test('keys beside the reader keep their own meaning, and held keys repeat no sho
   expect(reader.deleteAnnotations).not.toHaveBeenCalled()
   expect(reader.zoomIn).not.toHaveBeenCalled()
   press(button, '=', { ctrlKey: true })
-  expect(reader.zoomIn).toHaveBeenCalledOnce()
+  press(button, '+', { ctrlKey: true, shiftKey: true })
+  expect(reader.zoomIn).toHaveBeenCalledTimes(2)
 })
 
 test('the window hears its own shortcuts from the pages too, and can keep them from the browser', () => {

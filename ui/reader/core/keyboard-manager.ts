@@ -1,6 +1,7 @@
+import { zoomOf } from '../../common/browser-keys'
 import { getExistingAnnotationComments } from './author-rules'
 import { closest, isEditable, moveFocusLater } from './editable'
-import { getCodeCombination, getKeyCombination, isMac } from './key-combination'
+import { getKeyCombination, isMac } from './key-combination'
 import type { Reader, ReaderKeyboard } from './reader'
 
 type Keys = Pick<KeyboardEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>
@@ -100,6 +101,7 @@ export class KeyboardManager implements ReaderKeyboard {
     // The same on macOS and elsewhere.
     const key = getKeyCombination(event).replace(/^Cmd-/, 'Ctrl-')
     const plain = getKeyCombination(event)
+    const zoom = zoomOf(event)
     const command = !isTyping && (back.includes(plain) ? 'back' : forward.includes(plain) && 'forward')
     if (command === 'back') reader.view.navigateBack()
     else if (command === 'forward') reader.view.navigateForward()
@@ -108,10 +110,9 @@ export class KeyboardManager implements ReaderKeyboard {
     else if (key === 'Ctrl-Shift-g') reader.view.findPrevious()
     else if (key === 'Ctrl-g') reader.view.findNext()
     else if (key === 'Ctrl-Alt-g') this.#askForPage()
-    else if (key === 'Ctrl-=') reader.view.zoomIn()
-    else if (key === 'Ctrl--') reader.view.zoomOut()
-    else if (key === 'Ctrl-0' || getCodeCombination(event).replace(/^Cmd-/, 'Ctrl-') === 'Ctrl-Digit0')
-      reader.zoomReset()
+    else if (zoom === 'in') reader.view.zoomIn()
+    else if (zoom === 'out') reader.view.zoomOut()
+    else if (zoom === 'reset') reader.zoomReset()
     else return false
     return true
   }

@@ -102,6 +102,10 @@ export class AnnotationManager {
     return this.annotations.find((annotation) => annotation.id === id)
   }
 
+  mayEdit(record: AnnotationRecord): boolean {
+    return !this.#readOnly && !record.readOnly && !record.isExternal && this.#isMine(record)
+  }
+
   /** Returns what was stored or passed on; undefined for a read-only file. */
   addAnnotation(annotation: NewAnnotation | TransientAnnotation): AnnotationRecord | undefined {
     if (this.#readOnly) return undefined

@@ -80,7 +80,7 @@ export function createViewContextMenu(reader: Reader, params: ViewMenuParams): C
 export function createAnnotationContextMenu(reader: Reader, params: AnnotationMenuParams): ContextMenuModel {
   const { ids } = params
   const annotations = reader.state.annotations.filter(({ id }) => ids.includes(id))
-  const isReadOnly = reader.state.readOnly || annotations.some(({ readOnly }) => readOnly)
+  const isReadOnly = !annotations.every((annotation) => reader.manager.mayEdit(annotation))
   const color = annotations.length === 1 ? annotations[0]?.color : undefined
   const always = { disabled: isReadOnly, persistent: true }
   const isMarkup = annotations.every(({ type }) => isTextMarkup(type))

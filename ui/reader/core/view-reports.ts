@@ -46,6 +46,7 @@ export function createViewReports(reader: Reader): ViewReports {
       if (isComment) reader.toggleAnnotationsView(true, added)
       return added
     },
+    mayEdit: (annotation) => reader.manager.mayEdit(annotation),
     onUpdateAnnotations: (changes) => reader.updateAnnotations(changes),
     onDeleteAnnotations: (ids) => reader.removeAnnotations(ids),
     onSelectAnnotations: (ids, event) => reader.setSelectedAnnotations(ids, true, event),

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { canEditAuthoredItem } from '../core/author-rules'
 import type { ReaderUIProps } from '../core/reader'
 import { AnnotationMorePopup } from './annotations/annotation-more-popup'
 import { PasswordForm } from './password-form'
@@ -55,6 +56,7 @@ const AnnotationPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
       <AnnotationMorePopup
         annotation={annotation}
         curFile={reader.curFile}
+        mayEdit={!annotation.readOnly && canEditAuthoredItem(annotation.authorName, reader.state.authorName)}
         onChange={(change) => reader.onUpdateAnnotations([change])}
         onDelete={reader.onDeleteAnnotations}
         onOpenTagsPopup={reader.onOpenTagsPopup}

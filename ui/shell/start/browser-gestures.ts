@@ -9,7 +9,7 @@ function refuseMenu(event: MouseEvent) {
   if (!isSelected && !target.closest('input, textarea, [contenteditable]')) event.preventDefault()
 }
 
-/** The window would stay enlarged for good, with nothing to show why. The keys for it still work. */
+/** The window would stay enlarged for good, with nothing to show why. */
 function refuseZoom(event: WheelEvent) {
   if (event.ctrlKey) event.preventDefault()
 }

@@ -33,7 +33,7 @@ function paintedPage(pageIndex = 0, scale = 1) {
 }
 
 const scene = (fields: Partial<Scene>): Scene => ({
-  ...{ annotations: [], selectedIds: [], isReadOnly: false, isDark: false, selection: [] },
+  ...{ annotations: [], selectedIds: [], canEdit: () => true, isDark: false, selection: [] },
   pages: new Map([0, 1].map((index) => [index, textPage(['text'], index)])),
   ...fields,
 })

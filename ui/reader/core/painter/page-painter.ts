@@ -177,10 +177,10 @@ function* focusRing({ focused, selectedIds }: Scene, pageIndex: number): Iterabl
 }
 
 function* frames(scene: Scene, annotations: readonly AnnotationRecord[]): Iterable<Mark> {
-  const { selectedIds, isReadOnly, preview } = scene
+  const { selectedIds, preview } = scene
   for (const annotation of annotations) {
     if (!selectedIds.includes(annotation.id)) continue
-    const isEditable = !isReadOnly && !annotation.readOnly
+    const isEditable = scene.canEdit(annotation)
     if (!preview?.hidesFrames) yield (sheet) => drawSelectionFrame(sheet, annotation, isEditable)
     if (isTextMarkup(annotation.type) && isEditable && annotation.id === selectedIds[0])
       yield (sheet) => drawGrips(sheet, annotation, scene)

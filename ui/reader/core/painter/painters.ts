@@ -79,7 +79,7 @@ export class Painters {
     this.#stale.delete(painter.pageIndex)
     painter.paint(scene)
     updateTextFields(painter.view, annotationsOn(scene, painter.pageIndex), {
-      isReadOnly: scene.isReadOnly,
+      canEdit: scene.canEdit,
       isDark: scene.isDark,
       onFocus: this.options.onFocusText,
     })

@@ -16,7 +16,7 @@ import type { FindController } from '../view'
 export interface Scene {
   annotations: readonly AnnotationRecord[]
   selectedIds: readonly string[]
-  isReadOnly: boolean
+  canEdit(annotation: AnnotationRecord): boolean
   isDark: boolean
   pages: PagesData
   selection: readonly SelectionRange[]

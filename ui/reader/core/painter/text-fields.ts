@@ -12,7 +12,7 @@ import { getTextFont } from '../view/text-measure'
 import { penColor } from './marks'
 
 export interface TextFieldOptions {
-  isReadOnly: boolean
+  canEdit(annotation: AnnotationRecord): boolean
   isDark: boolean
   /** The caret has come into a field: popups give way. */
   onFocus(): void
@@ -69,11 +69,12 @@ function addField(layer: HTMLElement, id: string, { onFocus }: TextFieldOptions)
 
 function updateField(
   field: HTMLTextAreaElement,
-  { text, color, position, readOnly }: AnnotationRecord,
+  annotation: AnnotationRecord,
   viewport: PageViewport,
   options: TextFieldOptions,
 ) {
-  const isReadOnly = options.isReadOnly || Boolean(readOnly)
+  const { text, color, position } = annotation
+  const isReadOnly = !options.canEdit(annotation)
   const style = styleOf(position as RectsPosition, penColor(color, options.isDark), viewport)
   if (field.getAttribute('style') !== style) field.setAttribute('style', style)
   if (field.dataset.text !== text) {

@@ -301,8 +301,8 @@ export class Layer implements PageLayer {
     return this.annotations.filter(({ id }) => this.selectedIds.includes(id))
   }
 
-  canEdit(annotation: { readOnly?: boolean }) {
-    return !this.isReadOnly && !annotation.readOnly
+  canEdit(annotation: AnnotationRecord) {
+    return !this.isReadOnly && !annotation.readOnly && this.host.options.mayEdit(annotation)
   }
 
   newAnnotation(type: AnnotationType, position: AnnotationPosition): NewAnnotation {
@@ -414,7 +414,7 @@ export class Layer implements PageLayer {
     return {
       annotations: this.annotations,
       selectedIds: this.selectedIds,
-      isReadOnly: this.isReadOnly,
+      canEdit: (annotation) => this.canEdit(annotation),
       isDark: this.isDark,
       pages: host.pages,
       selection: this.selection,

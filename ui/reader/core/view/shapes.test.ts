@@ -111,7 +111,10 @@ test('areas stay on the page and large enough to be met', () => {
 })
 
 test('text boxes and drawings are never turned over, nor too small to be met', () => {
-  const text = { text: 'a', position: { pageIndex: 0, rects: [[100, 100, 200, 124]] as Rect[], fontSize: 20 } }
+  const text = {
+    text: 'a',
+    position: { pageIndex: 0, rects: [[100, 100, 200, 124]] as Rect[], fontSize: 20 },
+  }
   const shrunk = { ...text.position, rects: [[100, 112, 150, 124]], fontSize: 10 }
   expect(resizeTextBox(text, [100, 300, 20, 124], 'br', Math.floor)).toEqual(shrunk)
   const drawing = { pageIndex: 0, width: 2, paths: [[100, 100, 200, 150]] }

@@ -72,6 +72,7 @@ export function startLayer(
       layer.setAnnotations([...layer.annotations, added as AnnotationRecord])
       return added as AnnotationRecord
     }),
+    mayEdit: vi.fn(() => true),
     onUpdateAnnotations: vi.fn(),
     onDeleteAnnotations: vi.fn(),
     onSelectAnnotations: vi.fn((ids: string[]) => layer.setSelectedAnnotationIDs(ids)),

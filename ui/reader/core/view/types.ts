@@ -163,6 +163,8 @@ export interface PDFViewCallbacks {
   onFocus(): void
   /** Undefined in a read-only reader. */
   onAddAnnotation(annotation: NewAnnotation, select?: boolean): AnnotationRecord | undefined
+  /** What somebody else has made can be looked at, but not moved, reshaped or typed into. */
+  mayEdit(annotation: AnnotationRecord): boolean
   onUpdateAnnotations(changes: AnnotationChange[]): void
   onDeleteAnnotations(ids: string[]): void
   onSelectAnnotations(ids: string[], event?: SelectingEvent): void

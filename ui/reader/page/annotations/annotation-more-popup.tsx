@@ -17,6 +17,8 @@ interface AnnotationMorePopupProps
   extends Pick<ReaderUICallbacks, 'onOpenTagsPopup' | 'onToggleAnnotationsView'> {
   annotation?: AnnotationRecord
   curFile: LibraryFileRecord
+  /** False for what belongs to somebody else: it can still be commented on. */
+  mayEdit?: boolean
   hideButtons?: ('comment' | 'tags')[]
   onChange(change: AnnotationChange): void
   onDelete(ids: string[]): void
@@ -24,7 +26,7 @@ interface AnnotationMorePopupProps
 
 /** What can be done with one annotation, beside it on its page. */
 export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
-  const { annotation, curFile, hideButtons, onChange, onDelete } = props
+  const { annotation, curFile, mayEdit = true, hideButtons, onChange, onDelete } = props
   const t = useText()
   if (!annotation) return null
   const { id, type, color, text } = annotation
@@ -42,6 +44,7 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
         toolType={type}
         tooltip={t('sivu843', '颜色')}
         toolColor={color}
+        disabled={!mayEdit}
         setColor={([, chosen]) => onChange({ id, color: chosen })}
       />
       {!hideButtons && <ToolRule />}
@@ -54,7 +57,7 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
         </BarButton>
       )}
       {!hideButtons?.includes('tags') && (
-        <BarButton label={t('sivu227', '标签')} onClick={openTags}>
+        <BarButton label={t('sivu227', '标签')} disabled={!mayEdit} onClick={openTags}>
           <Tags size={16} />
         </BarButton>
       )}
@@ -85,7 +88,12 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
       <BarButton label={t('sivu158', '复制链接')} onClick={() => copyAnnotationLink(id, curFile)}>
         <Link size={16} />
       </BarButton>
-      <BarButton ignoresDoubleClick label={t('sivu18', '删除')} onClick={() => onDelete([id])}>
+      <BarButton
+        ignoresDoubleClick
+        label={t('sivu18', '删除')}
+        disabled={!mayEdit}
+        onClick={() => onDelete([id])}
+      >
         <Trash2 size={16} />
       </BarButton>
     </div>

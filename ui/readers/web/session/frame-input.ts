@@ -39,7 +39,7 @@ function forwardKeys(token: string) {
   const isMac = navigator.platform.startsWith('Mac')
   addEventListener('keydown', (event) => {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event
-    const isCommand = (isMac ? metaKey : ctrlKey) && !altKey && /^[dhjnorstuw]$/i.test(key)
+    const isCommand = (isMac ? metaKey : ctrlKey) && !altKey && /^[dhjnorstuw=+_-]$/i.test(key)
     const isTaken = isCommand || (ctrlKey && key === 'Tab') || key === 'F1' || key === 'F5'
     if (!isTaken || !event.isTrusted || event.defaultPrevented) return
     event.preventDefault()
