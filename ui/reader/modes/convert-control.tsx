@@ -1,4 +1,4 @@
-import { RingProgress } from '@mantine/core'
+import { RingProgress, Tooltip } from '@mantine/core'
 import { FileType } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
@@ -42,9 +42,12 @@ const ConvertGauge = observer(({ task: { progress, parseType = 0 } }: { task: Fi
   const t = useText()
   const stage = t(...(STAGES[parseType] ?? TO_MARKDOWN))
   return (
-    <div className={css.gauge} role="progressbar" aria-label={stage} aria-valuenow={progress}>
-      <RingProgress size={20} thickness={2} sections={[{ value: progress, color: 'var(--ink)' }]} />
-      {stage} ({Math.floor(progress)}%)
-    </div>
+    <Tooltip label={stage}>
+      <div className={css.gauge} role="progressbar" aria-label={stage} aria-valuenow={progress}>
+        <RingProgress size={20} thickness={2} sections={[{ value: progress, color: 'var(--ink)' }]} />
+        <span className={css.stage}>{stage}</span>
+        <span>{Math.floor(progress)}%</span>
+      </div>
+    </Tooltip>
   )
 })

@@ -122,6 +122,9 @@ export function drawArea(
 export const drawStrokes = (sheet: Sheet, position: PathsPosition, color: string) =>
   drawInk(sheet, position, penColor(color, sheet.isDark))
 
+/** A line without any length has no ends, and so a single point would leave nothing. */
+const DOT_PX = 0.01
+
 export function drawInk({ context, viewport, pageIndex }: Sheet, position: PathsPosition, color: string) {
   if (position.pageIndex !== pageIndex) return
   const { paths, width } = p2v(position, viewport)
@@ -133,7 +136,7 @@ export function drawInk({ context, viewport, pageIndex }: Sheet, position: Paths
   context.beginPath()
   for (const [x = 0, y = 0, ...others] of paths) {
     context.moveTo(x, y)
-    context.lineTo(x, y) // a single point is a dot
+    if (!others.length) context.lineTo(x + DOT_PX, y)
     for (let i = 0; i + 1 < others.length; i += 2)
       context.lineTo(others[i] as number, others[i + 1] as number)
   }
