@@ -16,7 +16,7 @@ export function EmptyShelf({ width = 640 }: { width?: number }) {
       <path d="M357.500 33.500h26v107h-26zM383.500 57.500h18v83h-18zM357.500 118.500h26M357.500 125.500h26" />
       <path d="M405.600 60.700l20.300-5.400 22.400 79.700-20.300 5.500z" />
       <path d="M288 30h60l-9 111h-60z" fill="var(--marker)" stroke="none" />
-      <path d="M313.500 72v27M300 85.500h27" stroke="var(--on-marker)" />
+      <path d="M301.500 52.500h30M305.500 59.500h21" stroke="var(--on-marker)" />
       <path d="M0 141.500h640" stroke="var(--ink)" />
     </svg>
   )

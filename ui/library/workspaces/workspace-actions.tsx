@@ -70,10 +70,7 @@ export class WorkspaceActions {
     workspace: WorkspaceRecord,
     question = {
       title: storeMessage('sivu210', '确定要这样操作吗?'),
-      text: storeMessage(
-        'sivu211',
-        '该操作不可撤回，将永久删除你当前工作空间下的所有文件夹及相关的所有文件。',
-      ),
+      text: storeMessage('sivu5351', '此操作无法撤销，该工作空间中的所有文档、笔记和文件夹都将被永久删除。'),
     },
   ) => {
     const isSure = await confirm({

@@ -86,7 +86,12 @@ const BookScreen = observer(({ openedFile }: { openedFile: LibraryFileRecord }) 
           />
         )}
       </div>
-      {status === 'failed' && <ReaderFailure title={t('sivu2891', '图书加载失败')} />}
+      {status === 'failed' && (
+        <ReaderFailure
+          title={t('sivu2891', '图书加载失败')}
+          description={t('sivu5352', '文件已损坏，或带有防复制保护。')}
+        />
+      )}
     </div>
   )
 })

@@ -24,7 +24,7 @@ export const SaveLinkDialog = observer(({ page, onClose }: { page: LinkPage; onC
     setFolder(chosen)
     setChoosing(false)
   }
-  const folderName = folder && `: ${folder.name || t('sivu106', '未命名')}`
+  const folderName = folder?.folderId ? folder.name || t('sivu106', '未命名') : t('sivu178', '空间')
   return (
     <Dialog opened title={t('sivu776', '保存页面')} closeOnEscape={!isChoosing} onClose={onClose}>
       <Stack component="form" onSubmit={save}>
@@ -46,8 +46,7 @@ export const SaveLinkDialog = observer(({ page, onClose }: { page: LinkPage; onC
                 leftSection={<Folder size={16} />}
                 onClick={() => setChoosing(!isChoosing)}
               >
-                {t('sivu163', '文件夹')}
-                {folderName}
+                {t('sivu163', '文件夹')}: {folderName}
               </Button>
             </Popover.Target>
             <Popover.Dropdown p={0}>
