@@ -97,7 +97,7 @@ test('a site is signed in to, translated, asked about and kept; after a restart 
   await page.getByText('Print function activated').waitFor()
 
   await button(page, 'Add to Sivu').click()
-  await button(page, 'Folder').last().click()
+  await button(page, 'Folder: Workspace').click()
   await page.getByRole('dialog').getByRole('treeitem').last().click()
   await button(page, 'Save').click()
   await page.getByText('Page saved').waitFor({ timeout: 60_000 })
