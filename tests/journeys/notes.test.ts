@@ -83,6 +83,14 @@ test('links from other programs make a note, add to it from the clipboard, and r
   await app.startAgain('sivu://daily?clipboard')
   await expect.poll(shown).toMatch(/^Diary\s+First\s+Copied\s*$/)
 
+  await text(page).getByText('First').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' thoughts')
+  await app.startAgain('sivu://daily?content=Added')
+  await text(page).getByText('Added').waitFor()
+  await page.keyboard.type(' go on')
+  await expect.poll(shown).toMatch(/^Diary\s+First thoughts go on\s+Copied\s+Added\s*$/)
+
   await app.startAgain('sivu://notes?overwrite=true&content=Other')
   await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).click()
   await expect.poll(shown).toMatch(/^Diary\s+Other\s*$/)

@@ -52,7 +52,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('what is typed is stored after a pause, and at once when the window closes', async () => {
+test('what is typed is stored after a pause, without one after a few seconds, and at once when the window closes', async () => {
   vi.useFakeTimers()
   type(open, 'Pl')
   type(open, 'Plan')
@@ -60,6 +60,11 @@ test('what is typed is stored after a pause, and at once when the window closes'
   expect(titles()).toEqual([])
   await vi.advanceTimersByTimeAsync(1000)
   expect(titles()).toEqual(['Plan'])
+  for (let seconds = 0; seconds < 6; seconds += 0.5) {
+    type(open, `Plan ${seconds}`)
+    await vi.advanceTimersByTimeAsync(500)
+  }
+  expect(titles(), 'typed without a pause').toEqual(['Plan 4.5'])
   vi.useRealTimers()
   type(open, 'Plans')
   await session.flush()

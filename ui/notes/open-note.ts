@@ -1,12 +1,12 @@
 // The note in one editor. It is stored shortly after the last change, and at once before another takes its place.
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import { DelayedSave } from '../common/delayed-save'
 import { generateObjectKey } from '../common/ids'
 import type { LibraryFileRecord, NoteData } from '../common/types'
 import type { DataStore, WorkspaceSession, WorkspaceStore } from '../library'
 import { buildTitleHeading, getRichTextNodeText, type RichTextDocument, UNTITLED } from '../rich-text'
 import type { ChangedText } from './editor/edited-text'
-
-const SAVE_DELAY_MS = 1000 // one write for each pause, which sends all notes
+import { OutsideChanges } from './outside-changes'
 
 type Stores = {
   dataStore: Pick<DataStore, 'noteData' | 'updateNote' | 'updateNoteData' | 'areNotesOpen'>
@@ -42,8 +42,10 @@ export class OpenNote {
   readonly #session: Pick<WorkspaceSession, 'register'>
   #workspaceId: string | undefined
   #changed: ChangedText | undefined
-  #timer: ReturnType<typeof setTimeout> | undefined
+  readonly #saving = new DelayedSave(() => this.#saveQuietly())
   #isSaving = false
+  readonly #outsideChanges = new OutsideChanges()
+  readonly onOutsideChange = this.#outsideChanges.listen
   /** As the list has it; undefined while the list has no such note. */
   #storedTime: number | undefined
 
@@ -79,13 +81,12 @@ export class OpenNote {
 
   change = (text: ChangedText) => {
     this.#changed = text
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(this.#saveQuietly, SAVE_DELAY_MS)
+    this.#saving.schedule()
   }
 
   /** Stores at once what waits for it. What the list cannot take yet goes on waiting. */
   save = async () => {
-    clearTimeout(this.#timer)
+    this.#saving.cancel()
     const text = this.#changed
     if (!text) return
     this.#changed = undefined
@@ -182,8 +183,18 @@ export class OpenNote {
     if (stored?.updateTime === this.#storedTime) return
     const isOwn = this.#isSaving
     this.#storedTime = stored?.updateTime
-    if (isOwn || this.#changed) return // what is being written here comes later than what another editor has stored
+    if (isOwn) return
+    if (stored && this.#takeIn(stored)) return
+    if (this.#changed) return // what is being written here comes later than what another editor has stored
     this.#show(stored ?? createBlankNoteData(), false)
+  }
+
+  /** Into the open editor, whose caret and focus stay. */
+  #takeIn(stored: NoteData): boolean {
+    const [before, after] = [this.note.content, stored.content] as RichTextDocument[]
+    if (!before || !after || !this.#outsideChanges.handOver(before, after)) return false
+    this.#replace(stored)
+    return true
   }
 
   #replace(note: NoteData) {
@@ -193,7 +204,7 @@ export class OpenNote {
   }
 
   #show(note: NoteData, takesFocus: boolean) {
-    clearTimeout(this.#timer)
+    this.#saving.cancel()
     this.#changed = undefined
     const { noteData } = this.#stores.dataStore
     this.#storedTime = noteData.find(({ noteId }) => noteId === note.noteId)?.updateTime

@@ -6,6 +6,9 @@ export interface ChangedText {
   toJSON(): RichTextDocument
 }
 
+/** Called with what was stored before and after the change. Throws when the editor cannot hold it. */
+export type OutsideChangeListener = (before: RichTextDocument, after: RichTextDocument) => void
+
 /** What an editor needs of the note or the text file that it shows. */
 export interface EditedText {
   mode: MarkdownMode
@@ -17,5 +20,7 @@ export interface EditedText {
   change(text: ChangedText): void
   /** Stores at once what waits for it. */
   save(): Promise<void>
+  /** For as long as the editor is there: it takes in what others change in the text. Returns its disposer. */
+  onOutsideChange(listener: OutsideChangeListener): () => void
   findQuote?(id: string): NoteQuote | undefined
 }

@@ -1,5 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
+import { omit } from 'es-toolkit'
 import { generateObjectKey } from '../../common/ids'
 import type { RichTextNode } from '../../rich-text'
 
@@ -15,6 +16,13 @@ export function withIds(node: RichTextNode, known = new Set<unknown>()): RichTex
   const attrs = { ...node.attrs, id, ...(node.type === 'heading' && { 'data-toc-id': id }) }
   return { ...node, attrs, ...(content && { content }) }
 }
+
+/** For comparing texts: each editor gives ids of its own to blocks that have none. */
+export const withoutIds = ({ attrs, content, ...node }: RichTextNode): RichTextNode => ({
+  ...node,
+  ...(attrs && { attrs: omit(attrs, ['id', 'data-toc-id']) }),
+  ...(content && { content: content.map(withoutIds) }),
+})
 
 const hidden = { default: null, parseHTML: () => null, rendered: false }
 

@@ -2,11 +2,12 @@
 import type { Editor } from '@tiptap/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import '../../dev/test-dom'
-import { parseMarkdownToRichTextFragment, type RichTextNode } from '../../rich-text'
+import { parseMarkdownToRichTextFragment, type RichTextDocument, type RichTextNode } from '../../rich-text'
 import { buildExtensions } from './extensions'
 import { buildQuote, insertBlocks } from './insert'
 import { SlashCommands } from './menus/slash-commands'
 import { createNoteEditor } from './note-editor'
+import { takeInChanges } from './outside-changes'
 import { pasteText, withoutLooks } from './paste'
 import { TableMenu } from './tables/table-grips'
 
@@ -190,6 +191,30 @@ test('pasted text takes the colours of the note', () => {
     '<b style="font-weight: 700;">x</b>',
   )
 })
+
+test.each([
+  ['added at the end', ['one', 'two', 'new'], ['one', 'two typed', 'new']],
+  ['added at the start', ['new', 'one', 'two'], ['new', 'one', 'two typed']],
+  ['taken away', ['two'], ['two typed']],
+  ['changed in the same line', ['one', 'too'], ['one', 'too typed']],
+])(
+  'what others have %s comes into the text in which one types, and the caret stays',
+  (_, after, expected) => {
+    const document = (texts: string[]) =>
+      ({ type: 'doc', content: [title('T'), ...texts.map(paragraph)] }) as RichTextDocument
+    const stored = document(['one', 'two'])
+    edit(...stored.content)
+    editor.commands.insertContent(' typed')
+    takeInChanges(editor, stored, document(after))
+    expect(blocks()).toEqual(['titleHeading T', ...expected.map((text) => `paragraph ${text}`)])
+    expect(editor.state.selection.$from.parent.textContent).toMatch(/^t.o typed$/)
+    editor.commands.undo()
+    expect(blocks()).toEqual([
+      'titleHeading T',
+      ...expected.map((text) => `paragraph ${text.replace(' typed', '')}`),
+    ])
+  },
+)
 
 const textNode = (text: string) => ({ type: 'text', text })
 

@@ -3,12 +3,12 @@ import { EditorState, Selection } from '@tiptap/pm/state'
 import { Editor, type Extensions } from '@tiptap/react'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
-import type { RichTextNode } from '../../rich-text'
 import { isPicture } from '../pictures'
 import type { EditedText } from './edited-text'
 import { insertBlocks } from './insert'
 import { withIds } from './node-ids'
 import { pasteText, withoutLooks } from './paste'
+import { withoutEmptyTexts } from './stored-text'
 
 type ShownText = Pick<EditedText, 'mode' | 'content' | 'startsAtEnd'>
 
@@ -90,12 +90,3 @@ function show({ schema, view }: Editor, { content, startsAtEnd }: ShownText) {
   view.updateState(EditorState.create({ doc, selection, plugins: view.state.plugins }))
   view.dispatch(view.state.tr.setMeta('addToHistory', false)) // adds a title and a last line where they are missing
 }
-
-/** Such texts were stored once, and the editor refuses them. */
-const withoutEmptyTexts = (node: RichTextNode): RichTextNode =>
-  node.content
-    ? {
-        ...node,
-        content: node.content.filter((one) => one.type !== 'text' || one.text).map(withoutEmptyTexts),
-      }
-    : node

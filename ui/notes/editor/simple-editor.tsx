@@ -44,5 +44,6 @@ const toEditedText = (open: OpenNote): EditedText => ({
   takesFocus: open.showing.takesFocus,
   change: open.change,
   save: open.save,
+  onOutsideChange: open.onOutsideChange,
   findQuote: (id) => (open.note.quotes as NoteQuote[] | undefined)?.find((quote) => quote.id === id),
 })

@@ -15,6 +15,7 @@ import { SlashCommands } from './menus/slash-commands'
 import { SlashCommandMenu } from './menus/slash-menu'
 import { TextMenu } from './menus/text-menu'
 import { createNoteEditor } from './note-editor'
+import { takeInChanges } from './outside-changes'
 import css from './simple-editor.module.css'
 import { TableMenu } from './tables/table-grips'
 import { TableLineMenu } from './tables/table-line-menu'
@@ -38,7 +39,11 @@ export function TextEditor({ openText, failureText, className, onEditor }: TextE
     // Another editor may show the same note next, and shall have all of it.
     editor?.on('blur', () => text.save().catch(() => {}))
     if (text.takesFocus) editor?.commands.focus()
-    return dispose
+    const stopFollowing = editor && text.onOutsideChange((...versions) => takeInChanges(editor, ...versions))
+    return () => {
+      stopFollowing?.()
+      dispose()
+    }
   }, [editor, text, dispose])
   const t = useText()
   // biome-ignore lint/correctness/useExhaustiveDependencies: in another language its name and its hints read otherwise

@@ -53,6 +53,7 @@ const TextFilePage = observer(({ file }: { file: LibraryFileRecord }) => {
             content: open.document,
             change: open.change,
             save: open.save,
+            onOutsideChange: open.onOutsideChange,
           })}
         />
       )}

@@ -2,6 +2,7 @@
 import { isEqual } from 'es-toolkit'
 import { makeObservable, observableRef, runInAction, when } from 'mobx'
 import { toError } from '../../../base/values'
+import { DelayedSave } from '../../common/delayed-save'
 import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord } from '../../common/types'
 import {
@@ -13,6 +14,7 @@ import {
 } from '../../library'
 import type { RichTextDocument } from '../../rich-text'
 import type { ChangedText } from '../editor/edited-text'
+import { OutsideChanges } from '../outside-changes'
 import { readTextContent, resolveWorkspaceRichTextExportFormat } from './text-content'
 
 const SAVE_DELAY_MS = 400 // Pauses in typing are shorter.
@@ -41,7 +43,9 @@ export class OpenTextFile {
   /** What the editor was given or has last handed over. */
   #document: RichTextDocument = { type: 'doc', content: [] }
   #changed: ChangedText | undefined
-  #timer: ReturnType<typeof setTimeout> | undefined
+  readonly #saving = new DelayedSave(() => this.save(), SAVE_DELAY_MS)
+  readonly #outsideChanges = new OutsideChanges()
+  readonly onOutsideChange = this.#outsideChanges.listen
   #isInUse = false
 
   /** Call `close` when the page goes. */
@@ -98,13 +102,12 @@ export class OpenTextFile {
 
   change = (text: ChangedText) => {
     this.#changed = text
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(this.save, SAVE_DELAY_MS)
+    this.#saving.schedule()
   }
 
   /** Stores at once what waits for it. Never rejects: the session shows a failure. */
   save = async () => {
-    clearTimeout(this.#timer)
+    this.#saving.cancel()
     if (!this.#changed || !this.#stored?.isOpen) return
     const { document } = this
     this.#document = document
@@ -132,9 +135,11 @@ export class OpenTextFile {
   /** A sync may have brought another text. What is being typed here comes later, and wins. */
   #followReload = async () => {
     const stored = this.#stored
-    if (this.#changed) await this.save()
-    else if (stored?.isOpen && JSON.stringify(stored.value) !== JSON.stringify(this.#document))
-      this.#show(stored.value)
+    if (this.#changed) return this.save()
+    if (!stored?.isOpen || JSON.stringify(stored.value) === JSON.stringify(this.#document)) return
+    const before = this.#document
+    this.#document = stored.value
+    if (!this.#outsideChanges.handOver(before, stored.value)) this.#show(stored.value)
   }
 
   /** Takes the record as it is now: it may have been renamed meanwhile. */

@@ -1,8 +1,8 @@
 // The glossary of one document as a panel edits it, and its saving.
-import { debounce } from 'es-toolkit'
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { isRecord, messageOf } from '../../../base/values'
 import type { PanelState } from '../../../bridge/records'
+import { DelayedSave } from '../../common/delayed-save'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 
@@ -30,7 +30,7 @@ export class GlossaryDraft {
 
   readonly #storage: GlossaryStorage | undefined
   readonly #params: GlossaryParams
-  readonly #saveSoon = debounce(() => void this.#save(), SAVE_DELAY_MS)
+  readonly #saving = new DelayedSave(() => this.#save(), SAVE_DELAY_MS)
   #loading: Promise<void> | undefined
 
   /** Without a storage nothing is read or saved. */
@@ -71,7 +71,7 @@ export class GlossaryDraft {
     runInAction(() => {
       this.edits = { ...this.edits, ...changes }
     })
-    this.#saveSoon()
+    this.#saving.schedule()
   }
 
   setExtracting(isExtracting: boolean) {
@@ -80,7 +80,7 @@ export class GlossaryDraft {
     })
   }
 
-  flush = () => this.#saveSoon.flush()
+  flush = () => this.#saving.flush()
 
   async #read() {
     try {
@@ -92,7 +92,7 @@ export class GlossaryDraft {
           enabled: stored.enabled !== false,
         }
       })
-      this.#saveSoon() // Moves a record of an older version into the file, and stores the switch of the parameters.
+      this.#saving.schedule() // Moves a record of an older version into the file, and stores the switch of the parameters.
     } catch (error) {
       console.warn('The glossary was not read:', error)
     } finally {

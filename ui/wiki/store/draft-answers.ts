@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx'
+import { DelayedSave } from '../../common/delayed-save'
 import type { PracticeItem } from '../record'
-import { DelayedSave } from './delayed-save'
 import type { WikiList } from './wiki-list'
 
 /** What the learner types into answer fields, from the first key until it is part of the wiki. */
@@ -9,7 +9,7 @@ export class DraftAnswers {
   readonly #typed = observable.map<string, string>()
   /** By wiki: questions whose text is not part of the record yet. */
   readonly #unsaved = new Map<string, Set<string>>()
-  readonly #saving = new DelayedSave(() => this.flush())
+  readonly #saving = new DelayedSave(() => this.flush().catch(() => {}))
 
   constructor(private readonly wikis: WikiList) {}
 

@@ -1,12 +1,12 @@
+import { DelayedSave } from '../../common/delayed-save'
 import type { PageDraft, WikiPageRecord } from '../record'
-import { DelayedSave } from './delayed-save'
 import type { WikiList } from './wiki-list'
 
 /** What stands in the open forms of pages. It is stored beside the page's own text, which stays until the form is saved. */
 export class PageDrafts {
   /** By page: drafts that are not part of the record yet, and forms that were left since. */
   readonly #unsaved = new Map<string, { wikiId: string; draft: PageDraft | undefined }>()
-  readonly #saving = new DelayedSave(() => this.flush())
+  readonly #saving = new DelayedSave(() => this.flush().catch(() => {}))
 
   constructor(private readonly wikis: WikiList) {}
 

@@ -1,0 +1,39 @@
+const PAUSE_MS = 1000 // Each save may send a whole list.
+
+/** Whoever types without a pause loses no more than this in a crash. */
+const MAX_WAIT_MS = 5000
+
+/** Saves what is being typed as soon as there is a pause, and now and then while there is none. */
+export class DelayedSave {
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #deadline = 0
+
+  /** `save` reports its failures itself. */
+  constructor(
+    private readonly save: () => unknown,
+    private readonly pauseMs = PAUSE_MS,
+  ) {}
+
+  schedule() {
+    const now = Date.now()
+    if (this.#timer === undefined) this.#deadline = now + MAX_WAIT_MS
+    clearTimeout(this.#timer)
+    const wait = Math.min(this.pauseMs, this.#deadline - now)
+    this.#timer = setTimeout(() => {
+      this.#timer = undefined
+      void this.save()
+    }, wait)
+  }
+
+  /** Saves at once what waits for it. */
+  flush() {
+    if (this.#timer === undefined) return
+    this.cancel()
+    void this.save()
+  }
+
+  cancel() {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+  }
+}
