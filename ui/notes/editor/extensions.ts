@@ -26,7 +26,8 @@ import { Hints } from './hints'
 import { Links } from './links'
 import { SlashCommandExtension, type SlashCommands } from './menus/slash-commands'
 import { NodeIds } from './node-ids'
-import { CodeBlock } from './nodes/code-block-view'
+import { CodeBlock } from './nodes/code/code-block'
+import { CodeColors } from './nodes/code/colors'
 import { Mathematics } from './nodes/formulas'
 import { headingsByMode } from './nodes/headings'
 import { TableOfContentsNode } from './nodes/outline-node'
@@ -114,5 +115,6 @@ const buildBehaviour = ({ commands, tableMenu }: EditorParts): Extension[] => [
   Hints,
   CaretBlock,
   Mathematics,
+  CodeColors,
   QuoteMarks,
 ]

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { EditorView as CodeEditor } from '@codemirror/view'
 import type { Editor } from '@tiptap/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import '../../dev/test-dom'
@@ -184,6 +185,44 @@ test('code stays code, whatever is pasted into it, and what was copied here come
   expect(pasteText(editor, pasted({ 'text/plain': '# Other', 'text/html': html }))).toBe(false)
   editor.commands.insertContentAt(editor.state.doc.content.size, html)
   expect(blocks()).toContain('heading Other')
+})
+
+const codeBlock = (code: string): RichTextNode => ({
+  type: 'codeBlock',
+  attrs: { language: 'json' },
+  content: [textNode(code)],
+})
+
+test('long code has an editor of its own, in which only what is in sight is drawn', () => {
+  const code = '[1,\r\n2]\n'.repeat(10_000)
+  edit(title('T'), codeBlock(code), paragraph('end'))
+  const inner = CodeEditor.findFromDOM(
+    editor.view.dom.querySelector<HTMLElement>('.cm-editor') as HTMLElement,
+  )
+  const codes = () => [editor.state.doc.child(1).textContent, inner?.state.sliceDoc()]
+  expect(codes()).toEqual([code, code])
+  expect(editor.view.dom.textContent.length).toBeLessThan(10_000)
+  inner?.dispatch({
+    changes: [
+      { from: 0, insert: 'a' },
+      { from: 3, to: 5 },
+    ],
+  })
+  const changed = `a${code.slice(0, 3)}${code.slice(5)}`
+  expect(codes()).toEqual([changed, changed])
+  editor.commands.undo()
+  expect(codes()).toEqual([code, code])
+})
+
+test.each([
+  ['a\nb', 5, 5, 'Tab', 'a  \nb'],
+  ['a\n\tb', 4, 7, 'Tab', '\ta\n\t\tb'],
+  ['  a\n b\nc', 4, 10, 'Shift-Tab', 'a\nb\nc'],
+])('%j from %i to %i after %s', (code, from, to, key, expected) => {
+  edit(title('T'), codeBlock(code), paragraph())
+  editor.commands.setTextSelection({ from, to })
+  editor.commands.keyboardShortcut(key)
+  expect(editor.state.doc.child(1).textContent).toBe(expected)
 })
 
 test('pasted text takes the colours of the note', () => {

@@ -55,7 +55,7 @@ export function TextEditor({ openText, failureText, className, onEditor }: TextE
   if (!editor) return <p className={css.failure}>{failureText}</p>
   return (
     <>
-      <Typography className={cn(css.text, className)}>
+      <Typography className={cn(css.text, className)} data-draws-near>
         <EditorContent editor={editor} />
       </Typography>
       <TextMenu editor={editor} />

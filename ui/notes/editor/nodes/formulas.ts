@@ -7,6 +7,7 @@ import katex from 'katex'
 import 'katex/dist/katex.min.css'
 import { FORMULA } from '../../../rich-text'
 import { BlocksInSight } from '../blocks-in-sight'
+import { changedPlaces } from '../changed-places'
 
 interface Formula {
   from: number
@@ -56,17 +57,6 @@ function redraw(transaction: Transaction, before: Drawn, state: EditorState, sig
   const ends = [mapping.map(before.caret.from, -1), caret.from].map((at) => ({ from: at, to: at }))
   const places = [...ends, ...changedPlaces(transaction)]
   return { formulas: draw(state, before.formulas.map(mapping, transaction.doc), places, sight), caret }
-}
-
-function changedPlaces({ mapping }: Transaction) {
-  const places: { from: number; to: number }[] = []
-  for (const [index, map] of mapping.maps.entries()) {
-    const later = mapping.slice(index + 1)
-    map.forEach((_from, _to, from, to) => {
-      places.push({ from: later.map(from, -1), to: later.map(to) })
-    })
-  }
-  return places
 }
 
 function draw(

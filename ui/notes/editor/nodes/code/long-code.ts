@@ -1,0 +1,180 @@
+// Long code, as a JSON file of some megabytes: an editor within the editor, which draws only the lines in sight.
+import { defaultKeymap, indentWithTab } from '@codemirror/commands'
+import { EditorState } from '@codemirror/state'
+import {
+  EditorView as CodeEditor,
+  type Command,
+  Decoration,
+  type DecorationSet,
+  drawSelection,
+  type KeyBinding,
+  keymap,
+  ViewPlugin,
+  type ViewUpdate,
+} from '@codemirror/view'
+import type { Editor, NodeViewRendererProps } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Selection, TextSelection } from '@tiptap/pm/state'
+import type { NodeView } from '@tiptap/pm/view'
+import { ReactRenderer } from '@tiptap/react'
+import { CodeHead, type CodeHeadProps } from './code-head'
+import { colorCode, isLongCode } from './highlight'
+
+export class LongCode implements NodeView {
+  readonly dom = document.createElement('div')
+  readonly #editor: Editor
+  readonly #positionOf: NodeViewRendererProps['getPos']
+  readonly #head: ReactRenderer
+  readonly #code: CodeEditor
+  #node: Node
+  /** While one of the two editors takes over a change of the other. */
+  #isFollowing = false
+
+  constructor({ node, editor, getPos }: NodeViewRendererProps, className: string) {
+    this.#node = node
+    this.#editor = editor
+    this.#positionOf = getPos
+    this.#head = new ReactRenderer(CodeHead, {
+      editor,
+      props: {
+        node,
+        isEditable: editor.isEditable,
+        onChooseLanguage: this.#setLanguage,
+      } satisfies CodeHeadProps,
+    })
+    this.#code = new CodeEditor({
+      doc: node.textContent,
+      extensions: [
+        EditorState.lineSeparator.of('\n'), // Others are kept, so that both editors count the same characters.
+        EditorState.readOnly.of(!editor.isEditable),
+        keymap.of([...this.#keys, indentWithTab, ...defaultKeymap]),
+        drawSelection(),
+        colorsInSight(() => this.#node.attrs.language),
+        CodeEditor.updateListener.of((update) => this.#handOver(update)),
+        CodeEditor.contentAttributes.of({ spellcheck: 'false' }),
+      ],
+    })
+    this.dom.className = className
+    this.dom.append(this.#head.element, this.#code.dom)
+  }
+
+  update(node: Node): boolean {
+    if (node.type !== this.#node.type || !isLongCode(node)) return false
+    this.#node = node
+    this.#head.updateProps({ node })
+    const isSame = this.#isFollowing && node.content.size === this.#code.state.doc.length
+    if (!isSame) this.#follow(() => this.#code.dispatch({ changes: changesTo(node, this.#code) }))
+    return true
+  }
+
+  setSelection(anchor: number, head: number) {
+    this.#code.focus()
+    this.#follow(() => this.#code.dispatch({ selection: { anchor, head } }))
+  }
+
+  selectNode() {
+    this.#code.focus()
+  }
+
+  stopEvent = () => true
+  ignoreMutation = () => true
+
+  destroy() {
+    this.#head.destroy()
+    this.#code.destroy()
+  }
+
+  /** The text around the code keeps all steps of undo, and the caret can leave the code as it leaves a paragraph. */
+  get #keys(): KeyBinding[] {
+    const { commands } = this.#editor
+    return [
+      { key: 'Mod-z', run: () => commands.undo(), shift: () => commands.redo() },
+      { key: 'Mod-y', run: () => commands.redo() },
+      { key: 'ArrowUp', run: this.#leaveAt(-1) },
+      { key: 'ArrowLeft', run: this.#leaveAt(-1) },
+      { key: 'ArrowDown', run: this.#leaveAt(1) },
+      { key: 'ArrowRight', run: this.#leaveAt(1) },
+    ]
+  }
+
+  #leaveAt =
+    (direction: 1 | -1): Command =>
+    ({ state }) => {
+      const { main } = state.selection
+      const position = this.#positionOf()
+      if (!main.empty || main.head !== (direction > 0 ? state.doc.length : 0) || position === undefined)
+        return false
+      const { view } = this.#editor
+      const edge = view.state.doc.resolve(direction > 0 ? position + this.#node.nodeSize : position)
+      view.dispatch(view.state.tr.setSelection(Selection.near(edge, direction)).scrollIntoView())
+      view.focus()
+      return true
+    }
+
+  #setLanguage = (language: string) => {
+    const position = this.#positionOf()
+    const { view } = this.#editor
+    if (position !== undefined) view.dispatch(view.state.tr.setNodeAttribute(position, 'language', language))
+  }
+
+  #handOver({ changes, docChanged, selectionSet, state }: ViewUpdate) {
+    const position = this.#positionOf()
+    if (this.#isFollowing || position === undefined || !(docChanged || selectionSet)) return
+    const { view } = this.#editor
+    const { tr, schema } = view.state
+    const start = position + 1
+    // Each change is counted in the text as it is after those before it.
+    changes.iterChanges((from, to, newFrom, _newTo, inserted) => {
+      const text = inserted.toString()
+      tr.replaceWith(start + newFrom, start + newFrom + to - from, text ? schema.text(text) : [])
+    })
+    const { anchor, head } = state.selection.main
+    tr.setSelection(TextSelection.create(tr.doc, start + anchor, start + head))
+    this.#follow(() => view.dispatch(tr))
+  }
+
+  #follow(change: () => void) {
+    this.#isFollowing = true
+    change()
+    this.#isFollowing = false
+  }
+}
+
+/** Only what differs, so that the caret and the place in sight stay. */
+function changesTo(node: Node, { state }: CodeEditor) {
+  const [before, after] = [state.doc.toString(), node.textContent]
+  let start = 0
+  while (start < before.length && before[start] === after[start]) start++
+  let end = 0
+  const most = Math.min(before.length, after.length) - start
+  while (end < most && before.at(-1 - end) === after.at(-1 - end)) end++
+  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) }
+}
+
+const MAX_COLORED_CHARS = 20_000 // One line may be longer than all others together.
+
+const colorsInSight = (languageOf: () => unknown) =>
+  ViewPlugin.define(
+    (view) => {
+      const plugin = {
+        colors: colorsOf(view, languageOf()),
+        language: languageOf(),
+        update({ view, docChanged, viewportChanged }: ViewUpdate) {
+          if (!docChanged && !viewportChanged && plugin.language === languageOf()) return
+          plugin.language = languageOf()
+          plugin.colors = colorsOf(view, plugin.language)
+        },
+      }
+      return plugin
+    },
+    { decorations: ({ colors }) => colors },
+  )
+
+function colorsOf({ visibleRanges, state }: CodeEditor, language: unknown): DecorationSet {
+  const marks = visibleRanges.flatMap(({ from, to }) =>
+    colorCode(state.sliceDoc(from, Math.min(to, from + MAX_COLORED_CHARS)), String(language)).map((part) =>
+      Decoration.mark({ class: part.className }).range(from + part.from, from + part.to),
+    ),
+  )
+  return Decoration.set(marks)
+}
