@@ -1,6 +1,6 @@
 // Documents as plain text for AI work: a piece for each page of a PDF and each chapter of a book, else a single one.
-import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { readTextFile } from '../../host'
 import { cleanDocumentText } from './clean-text'
 import { loadDocx } from './docx'
 import { loadEpub } from './epub'
@@ -21,7 +21,7 @@ export const canLoadDocuments = (path: string): boolean => extname(path) in load
 
 /** The kind is told by the end of the name, in small letters. */
 const loaders: Record<string, (path: string) => Promise<LoadedDocument[]>> = {
-  '.txt': async (path) => [{ pageContent: await readFile(path, 'utf8'), metadata: { source: path } }],
+  '.txt': async (path) => [{ pageContent: await readTextFile(path), metadata: { source: path } }],
   '.pdf': loadPdf,
   '.docx': async (path) => [await loadDocx(path)],
   '.epub': loadEpub,

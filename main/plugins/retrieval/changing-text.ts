@@ -6,7 +6,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { cutText } from '../../../base/cut-text'
 import { storedText } from '../../../base/stored-text'
 import { isRecord, messageOf } from '../../../base/values'
-import { appLogger, pathExists } from '../../host'
+import { appLogger, pathExists, readTextFile } from '../../host'
 import { readSideFile, SPOKEN_TEXT_FILE, sideFile } from '../../library'
 import type { LibraryDocument } from './library-documents'
 import type { DocumentSource, TextPiece } from './sources'
@@ -69,7 +69,7 @@ async function loadPieces(document: LibraryDocument): Promise<TextPiece[]> {
 }
 
 async function readPlainText({ classify, filePath, sourcePath, workspaceId }: LibraryDocument) {
-  if (CLASSES_WITH_FILE_TEXT.includes(classify)) return readFile(filePath, 'utf8')
+  if (CLASSES_WITH_FILE_TEXT.includes(classify)) return readTextFile(filePath)
   const spoken = sideFile(sourcePath, SPOKEN_TEXT_FILE, workspaceId)
   return classify === 'media' && (await pathExists(spoken)) ? readFile(spoken, 'utf8') : ''
 }

@@ -1,9 +1,8 @@
 // The whole text of one document, for questions that no single passage answers.
-import { readFile } from 'node:fs/promises'
 import { cutText, cutTextFromEnd } from '../../../base/cut-text'
 import { messageOf, textOf } from '../../../base/values'
 import type { DocumentContext, RetrievalFile } from '../../../bridge/ai'
-import { appLogger } from '../../host'
+import { appLogger, readTextFile } from '../../host'
 import { loadDocuments, requireAbsolute, resolveWorkspaceFilePath } from '../../library'
 import { loadChangingText } from './changing-text'
 import { findLibraryDocuments, type LibraryDocument } from './library-documents'
@@ -40,7 +39,7 @@ async function readText(file: RetrievalFile, filePath: string): Promise<string> 
   if (stored) return stored
   const text = await logged(file, filePath, () => loadText(filePath))
   if (text.trim()) return text
-  if (/\.(txt|md|json)$/i.test(filePath)) return await readFile(filePath, 'utf8').catch(() => '')
+  if (/\.(txt|md|json)$/i.test(filePath)) return await readTextFile(filePath).catch(() => '')
   // A scan has no text of its own, but may have been converted.
   return document?.parseData ? logged(file, filePath, async () => joinPieces(await loadSource(document))) : ''
 }

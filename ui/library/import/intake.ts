@@ -1,6 +1,7 @@
 // From a file on the disk to a complete record: the host copies the file, the window draws its cover and makes the document
 // that the editor of Markdown files works on. Listing the record is left to others.
 
+import { decodeText } from '../../../base/decode-text'
 import { isHttpUrl } from '../../common/addresses'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
@@ -88,7 +89,7 @@ export class Intake {
   /** Of the copy in the library, whichever workspace is current by now. Empty when there is none. */
   async #readText({ path, workspaceId }: LibraryFileRecord): Promise<string> {
     const bytes = await this.host.file.readFileUint8(path, false, workspaceId)
-    return new TextDecoder().decode(bytes ?? new Uint8Array())
+    return decodeText(bytes ?? new Uint8Array())
   }
 
   /** An import never fails for want of a cover. */

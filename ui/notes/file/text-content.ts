@@ -1,4 +1,5 @@
 // What a Markdown, text or JSON file of the library holds: the edited document beside it, else its own text.
+import { decodeText } from '../../../base/decode-text'
 import { isRecord, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
@@ -21,7 +22,7 @@ export async function readTextContent(
   if (!bytes) throw new Error(`${storeMessage('sivu13', '文件不存在')}: ${name}`)
   const format = resolveWorkspaceRichTextExportFormat(file)
   const { buildRichTextFileDocument } = await loadMarkdownFiles()
-  const document = buildRichTextFileDocument(new TextDecoder().decode(bytes), name || undefined, format)
+  const document = buildRichTextFileDocument(decodeText(bytes), name || undefined, format)
   return { document, isStored: false }
 }
 

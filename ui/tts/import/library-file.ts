@@ -8,7 +8,7 @@ import { storeMessage, type TextPair } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import type { LibraryExports } from '../../notes'
 import { errorTextOf } from '../../plugins'
-import { decodeText } from './decode-text'
+import { readText } from './local-file'
 
 export interface ImportServices {
   host: Sivu
@@ -57,7 +57,7 @@ async function readTranscriptTextForSpeech(host: Sivu, file: LibraryFileRecord):
 
 async function readTextFile({ host, libraryExports }: ImportServices, file: LibraryFileRecord) {
   const bytes = await host.file.readFileUint8(file.path, false, file.workspaceId)
-  const text = decodeText(bytes ?? new Uint8Array())
+  const text = readText(bytes ?? new Uint8Array())
   return (await libraryExports.readTextEdits(file, text)) ?? text
 }
 

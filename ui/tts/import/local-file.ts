@@ -1,5 +1,5 @@
+import { decodeText } from '../../../base/decode-text'
 import { storeMessage } from '../../common/texts'
-import { decodeText } from './decode-text'
 import { RefusedFile } from './refused-file'
 
 export const TEXT_FILE_TYPES = '.txt,.md,.markdown,text/plain,text/markdown'
@@ -22,5 +22,14 @@ export async function readLocalTextFile(file: File): Promise<string> {
   const bytes = await file.bytes().catch((error) => {
     throw new Error(storeMessage('sivu1250', '文件读取错误'), { cause: error })
   })
-  return decodeText(bytes)
+  return readText(bytes)
+}
+
+/** Throws with a message for the user. */
+export function readText(bytes: Uint8Array): string {
+  try {
+    return decodeText(bytes)
+  } catch (error) {
+    throw new Error(storeMessage('sivu1250', '文件读取错误'), { cause: error })
+  }
 }

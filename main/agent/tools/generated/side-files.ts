@@ -1,9 +1,8 @@
 // What is stored beside a new document: its cover, and its text for the reading tools.
-import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { parseJsonOrUndefined } from '../../../../base/extract-json'
 import { messageOf } from '../../../../base/values'
-import { appLogger, replaceFile, writeJson } from '../../../host'
+import { appLogger, readTextFile, replaceFile, writeJson } from '../../../host'
 import {
   canLoadDocuments,
   copyFileWithProgress,
@@ -68,8 +67,8 @@ export async function writeContentCache(library: string, path: string): Promise<
 
 async function extractText(path: string): Promise<string> {
   const extension = extensionOf(path)
-  if (extension === '.txt' || extension === '.md') return readFile(path, 'utf8')
-  if (extension === '.json') return textOfJson(await readFile(path, 'utf8'))
+  if (extension === '.txt' || extension === '.md') return readTextFile(path)
+  if (extension === '.json') return textOfJson(await readTextFile(path))
   return canLoadDocuments(path.toLowerCase()) ? readPages(path) : ''
 }
 

@@ -1,7 +1,7 @@
 import { cutText } from '../../../../base/cut-text'
+import { decodeText } from '../../../../base/decode-text'
 import { storedText } from '../../../../base/stored-text'
 import { promiseWithSignal } from '../../../../base/timeout'
-import { textOf } from '../../../../base/values'
 import type { ReadyFile } from '../../store/sources'
 import type { Asker } from '../asking'
 
@@ -26,7 +26,7 @@ export async function readSourceContent({ host, job }: Asker, file: ReadyFile): 
     },
     async () =>
       ['text', 'md', 'json'].includes(file.classify)
-        ? textOf(await host.file.readFile(file.path, 'utf-8'))
+        ? decodeText((await host.file.readFileUint8(file.path, false, file.workspaceId)) ?? new Uint8Array())
         : '',
     async () => {
       const reply = await host.plugin.getDocumentContext(file, { maxChars: 0 })

@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { dirname, extname, isAbsolute } from 'node:path'
 import { isRecord, messageOf, textOf } from '../../../../../base/values'
-import { appLogger, inside } from '../../../../host'
+import { appLogger, inside, readTextFile } from '../../../../host'
 import { canLoadDocuments, loadDocuments, SPOKEN_TEXT_FILE, sideFileIn } from '../../../../library'
 import { contentListPieces, parsedMarkdownText } from '../../../../plugins'
 import { isFileIn } from '../../paths'
@@ -25,8 +25,8 @@ const extractors = {
     joinBlocks(contentListPieces(await readJsonFile(path)).map(({ text }) => text)),
   parsedMarkdown: async (path: string) => parsedMarkdownText(await readFile(path, 'utf8')),
   contentPart: async (path: string) => extractTextFromJson(await readJsonFile(path)),
-  plain: (path: string) => readFile(path, 'utf8'),
-  json: async (path: string) => extractTextFromJson(await readJsonFile(path)) || readFile(path, 'utf8'),
+  plain: readTextFile,
+  json: async (path: string) => extractTextFromJson(await readJsonFile(path)) || readTextFile(path),
   pages: readPages,
   epub: readEpubTextWithLoader,
 }
