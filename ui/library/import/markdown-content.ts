@@ -16,14 +16,15 @@ export async function storeMarkdownContent(
   const { buildRichTextFileDocument } = await loadMarkdownFiles()
   const document = buildRichTextFileDocument(text, name || undefined, exportFormat)
   await host.file.saveFileData(path, { fileName: CONTENT_PART, contents: document }, workspaceId)
-  return { document, parseData: richTextParseData({ parseData }, exportFormat) }
+  return { document, parseData: richTextParseData({ parseData, name }, exportFormat) }
 }
 
 /** What a record says once its edited document is stored. */
 export const richTextParseData = (
-  { parseData }: Pick<LibraryFileRecord, 'parseData'>,
+  { parseData, name }: Pick<LibraryFileRecord, 'parseData' | 'name'>,
   exportFormat: string,
 ): OpenRecord => ({
+  importedName: name, // The title of a document whose file has none. The record may be renamed later.
   ...(parseData as OpenRecord | undefined),
   storageType: 'rich-text-file',
   exportFormat,

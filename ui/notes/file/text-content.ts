@@ -1,11 +1,17 @@
 // What a Markdown, text or JSON file of the library holds: the edited document beside it, else its own text.
+import { isEqual } from 'es-toolkit'
 import { decodeText } from '../../../base/decode-text'
 import { isRecord, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { CONTENT_PART } from '../../library'
-import { loadMarkdownFiles, type RichTextDocument } from '../../rich-text'
+import {
+  buildMarkdownRichTextDocument,
+  getRichTextNodeText,
+  loadMarkdownFiles,
+  type RichTextDocument,
+} from '../../rich-text'
 import { suffixOf, toFormat } from '../export/zip-names'
 
 /** Throws when the file is missing, or when its edited document is damaged: the file's own text would hide the edits. */
@@ -15,16 +21,53 @@ export async function readTextContent(
 ): Promise<{ document: RichTextDocument; isStored: boolean }> {
   const { path, name, workspaceId } = file
   const stored = (await host.file.readFileData(path, CONTENT_PART, workspaceId))[CONTENT_PART]
-  if (isDocument(stored)) return { document: stored, isStored: true }
+  if (isDocument(stored)) {
+    const document = await readAnew(host, file, stored)
+    return { document: document ?? stored, isStored: !document }
+  }
   if (stored && !isTextCache(stored))
     throw new Error(`${storeMessage('sivu244', '加载失败，请检查文件是否正常...')} ${name}`)
-  const bytes = await host.file.readFileUint8(path, false, workspaceId)
-  if (!bytes) throw new Error(`${storeMessage('sivu13', '文件不存在')}: ${name}`)
-  const format = resolveWorkspaceRichTextExportFormat(file)
+  const text = await readOwnText(host, file)
+  if (text === undefined) throw new Error(`${storeMessage('sivu13', '文件不存在')}: ${name}`)
   const { buildRichTextFileDocument } = await loadMarkdownFiles()
-  const document = buildRichTextFileDocument(decodeText(bytes), name || undefined, format)
+  const document = buildRichTextFileDocument(
+    text,
+    name || undefined,
+    resolveWorkspaceRichTextExportFormat(file),
+  )
   return { document, isStored: false }
 }
+
+/** What the file itself holds. Undefined when it is missing. */
+export async function readOwnText(
+  host: Pick<Sivu, 'file'>,
+  { path, workspaceId }: LibraryFileRecord,
+): Promise<string | undefined> {
+  const bytes = await host.file.readFileUint8(path, false, workspaceId)
+  return bytes ? decodeText(bytes) : undefined
+}
+
+/**
+ * Files were once read line by line, which made a paragraph of each and text of links and pictures. A document that was
+ * made so and never edited is made again. Undefined for any other.
+ */
+async function readAnew(host: Pick<Sivu, 'file'>, file: LibraryFileRecord, stored: RichTextDocument) {
+  const format = resolveWorkspaceRichTextExportFormat(file)
+  const text = isMarkdown(format) ? await readOwnText(host, file).catch(() => undefined) : undefined
+  if (!text) return undefined
+  const title = getRichTextNodeText(stored.content[0])
+  const lineByLine = buildMarkdownRichTextDocument(text, {
+    mode: 'markdown-file',
+    fallbackTitle: title,
+    extractTitle: true,
+  })
+  if (!isEqual(stored, lineByLine)) return undefined
+  const { buildRichTextFileDocument } = await loadMarkdownFiles()
+  const document = buildRichTextFileDocument(text, title, format)
+  return isEqual(stored, document) ? undefined : document
+}
+
+export const isMarkdown = (format: string) => !['json', 'txt', 'text'].includes(format)
 
 export function resolveWorkspaceRichTextExportFormat(file: LibraryFileRecord): string {
   const { parseData, ext, name, path, classify } = file

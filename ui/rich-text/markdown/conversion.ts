@@ -37,6 +37,8 @@ export interface MarkdownWriter {
 }
 
 export interface NodeConversion {
+  /** It stands in a line of text. */
+  isInline?: boolean
   toMarkdown(node: RichTextNode, write: MarkdownWriter): Nodes[]
   /** Empty for what Markdown doesn't know: it is read again as what it was written as. */
   fromMarkdown: Readers<RichTextNode>

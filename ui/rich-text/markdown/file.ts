@@ -1,6 +1,15 @@
+// Whole text files as documents of the editor, and edited documents as files again.
+import { countBy } from 'es-toolkit'
 import { buildCodeBlockNoteDocument } from '../build'
-import { buildTitleHeading, type RichTextDocument, UNTITLED } from '../document'
-import { readMarkdown } from './read'
+import {
+  buildTitleHeading,
+  getRichTextNodeText,
+  type RichTextDocument,
+  type RichTextNode,
+  UNTITLED,
+} from '../document'
+import { readMarkdown, readSourceBlocks, type SourceBlock } from './read'
+import { convertRichTextToMarkdown } from './write'
 
 /** `format` is the file's extension without its dot. */
 export function buildRichTextFileDocument(text: string, title = UNTITLED, format = 'md'): RichTextDocument {
@@ -15,14 +24,90 @@ export function buildRichTextFileDocument(text: string, title = UNTITLED, format
   }
 }
 
-/** The title of a file is its first block when that is a heading of the first level. */
 function buildMarkdownFileDocument(text: string, fallbackTitle: string): RichTextDocument {
-  const blocks = readMarkdown(text.replace(/\r\n?/g, '\n'))
-  const [first, ...others] = blocks
-  const hasTitle = first?.type === 'heading' && first.attrs?.level === 1
-  const title = hasTitle
-    ? { ...buildTitleHeading(''), content: first.content }
-    : buildTitleHeading(fallbackTitle)
-  const body = hasTitle ? others : blocks
-  return { type: 'doc', content: [title, ...(body.length ? body : [{ type: 'paragraph', content: [] }])] }
+  const blocks = readMarkdown(withPlainLineEndings(text))
+  const index = titleIndexOf(blocks)
+  const title = buildTitleHeading(fallbackTitle)
+  if (index >= 0) title.content = blocks.splice(index, 1)[0]?.content
+  return { type: 'doc', content: [title, ...(blocks.length ? blocks : [{ type: 'paragraph', content: [] }])] }
+}
+
+const withPlainLineEndings = (text: string) => text.replace(/\r\n?/g, '\n')
+
+/** The title is the first block when that is a heading of the first level; only properties may stand before it. */
+function titleIndexOf(blocks: (RichTextNode | undefined)[]): number {
+  const index = isFrontMatter(blocks[0]) ? 1 : 0
+  const { type, attrs } = blocks[index] ?? {}
+  return type === 'heading' && attrs?.level === 1 ? index : -1
+}
+
+const isFrontMatter = (block: RichTextNode | undefined) => {
+  const [first] = block?.content ?? []
+  return first?.text === '---' && first.marks?.[0]?.type === 'rawMarkdown'
+}
+
+/**
+ * The edited file. Blocks that nobody has changed stay as they are written in `source`, so that a comparison of the two
+ * files shows only what was edited. `fallbackTitle` is the title that the document got for want of one in the file.
+ */
+export function writeMarkdownFile(
+  { content }: RichTextDocument,
+  source: string,
+  fallbackTitle: string,
+): string {
+  const plain = withPlainLineEndings(source)
+  const own = readSourceBlocks(plain)
+  const [title, ...body] = content
+  const hasOwnTitle = titleIndexOf(own.map(({ block }) => block)) >= 0
+  const isFallback = !hasOwnTitle && getRichTextNodeText(title) === fallbackTitle
+  const [first, ...rest] = body
+  const titled = title && !isFallback ? [title] : []
+  const blocks = first && isFrontMatter(first) ? [first, ...titled, ...rest] : [...titled, ...body]
+  const written = convertRichTextToMarkdown(blocks)
+  if (written.trimEnd() === convertRichTextToMarkdown(own.flatMap(({ block }) => block ?? [])).trimEnd())
+    return source
+  const merged = mergeWithSource(blocks.map(convertRichTextToMarkdown).filter(Boolean), own, plain)
+  // Pieces that are written apart may run together, as two lists do.
+  const isSame =
+    convertRichTextToMarkdown(readMarkdown(merged)) === convertRichTextToMarkdown(readMarkdown(written))
+  const text = isSame ? merged : written.trimEnd() + lastLineEnding(plain)
+  return source.includes('\r\n') ? text.replace(/\n/g, '\r\n') : text
+}
+
+const lastLineEnding = (source: string) => (source.endsWith('\n') ? '\n' : '')
+
+/** `written` are the blocks of the edited document as Markdown. */
+function mergeWithSource(written: string[], own: SourceBlock[], source: string): string {
+  const ownTexts = own.map(({ block }) => block && convertRichTextToMarkdown(block))
+  const counts = countBy([...written, ...ownTexts], String)
+  let merged = ''
+  let last = -1 // The piece of the source that was taken over last, or -2 behind a new one.
+  let next = 0
+  const takeOver = (index: number) => {
+    const { start = 0, end = 0 } = own[index] ?? {}
+    if (last === index - 1) merged += source.slice(own[last]?.end ?? 0, start)
+    else if (merged) merged += '\n\n'
+    merged += source.slice(start, end)
+    last = index
+  }
+  /** Addresses of links have no block, and stay. */
+  const takeOverAddresses = (end: number) => {
+    for (; next < end; next++) if (!own[next]?.block) takeOver(next)
+  }
+  for (const text of written) {
+    const following = own.findIndex(({ block }, index) => index >= next && block)
+    // A text that occurs more than once, as a rule, says nothing about where in the source one is.
+    const isUnique = counts[text] === 2
+    const index = ownTexts[following] === text ? following : isUnique ? ownTexts.indexOf(text, next) : -1
+    if (index >= 0) {
+      takeOverAddresses(index)
+      takeOver(index)
+      next = index + 1
+    } else {
+      merged += merged ? `\n\n${text}` : text
+      last = -2
+    }
+  }
+  takeOverAddresses(own.length)
+  return merged + (last === own.length - 1 ? source.slice(own[last]?.end ?? 0) : lastLineEnding(source))
 }

@@ -1,2 +1,2 @@
-export { buildRichTextFileDocument } from './file'
+export { buildRichTextFileDocument, writeMarkdownFile } from './file'
 export { convertRichTextToMarkdown } from './write'

@@ -189,6 +189,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
   },
 
   inlineImage: {
+    isInline: true,
     toMarkdown: ({ attrs }) => writePicture(attrs).flatMap(({ children }) => children),
     fromMarkdown: {
       image: ({ url, alt, title }) => ({ type: 'inlineImage', attrs: { src: url, alt, title } }),
@@ -202,6 +203,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
   },
 
   hardBreak: {
+    isInline: true,
     toMarkdown: () => [{ type: 'break' }],
     fromMarkdown: {
       break: () => ({ type: 'hardBreak' }),
@@ -210,6 +212,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
   },
 
   text: {
+    isInline: true,
     toMarkdown: ({ text = '' }) => writeText(text),
     fromMarkdown: {
       text: ({ value }) => ({ type: 'text', text: joinLines(value) }),

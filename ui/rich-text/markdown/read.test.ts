@@ -51,6 +51,7 @@ test.each([
     '<details>\n<summary>a &amp; b</summary>\n\nc\n\n</details>',
     'details(detailsSummary(a & b), detailsContent(paragraph(c)))',
   ],
+  ['a\n\n<br />\n\nb', 'paragraph(a), paragraph(rawMarkdown:<br />), paragraph(b)'],
   ['$$\n- a\n$$', 'paragraph($$\n- a\n$$)'],
   ['$x^*y^*$ costs $5 *or* $6', 'paragraph($x^*y^*$ costs $5 , italic:or,  $6)'],
   [

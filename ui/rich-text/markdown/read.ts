@@ -7,19 +7,46 @@ import { markConversions } from './marks'
 import { nodeConversions } from './nodes'
 import { parseMarkdown } from './syntax'
 
-export function readMarkdown(text: string): RichTextNode[] {
-  const tree = parseMarkdown(text)
-  return new Reader(text, tree).blocks(tree.children)
+/** A piece of a file, and the block that it becomes. Addresses of links have none. */
+export interface SourceBlock {
+  start: number
+  end: number
+  block: RichTextNode | undefined
 }
+
+export const readMarkdown = (text: string): RichTextNode[] =>
+  readSourceBlocks(text).flatMap(({ block }) => block ?? [])
+
+export function readSourceBlocks(text: string): SourceBlock[] {
+  const [properties = ''] = FRONT_MATTER.exec(text) ?? []
+  // Blanks in its place keep the positions of all that follows.
+  const tree = parseMarkdown(' '.repeat(properties.length) + text.slice(properties.length))
+  const reader = new Reader(text, tree)
+  const end = properties.trimEnd().length
+  const front = { start: 0, end, block: buildLiteral(text.slice(0, end)) }
+  return [...(properties ? [front] : []), ...reader.sourceBlocks(tree.children)]
+}
+
+/** Properties that many programs keep at the top of a file, which Markdown itself would take for a heading. */
+const FRONT_MATTER = /^---\n(?=[\w-]+:)[\s\S]*?\n---[ \t]*(?:\n|$)/
+
+const buildLiteral = (source: string): RichTextNode => ({ type: 'paragraph', content: literalText(source) })
+
+/** The source, line by line. */
+const literalText = (source: string): RichTextNode[] =>
+  source
+    .split('\n')
+    .flatMap((line, index) => [...(index ? [{ type: 'hardBreak' }] : []), ...buildText(line)])
+    .map((one) => addMark(one, { type: 'rawMarkdown' }))
 
 interface Mark {
   type: string
   attrs?: Attributes
 }
 
-function readNode(node: MarkdownNode, read: MarkdownReader): RichTextNode | undefined {
-  for (const { fromMarkdown } of Object.values(nodeConversions)) {
-    const result = readerFor(fromMarkdown, node)?.(node, read)
+function readNode(node: MarkdownNode, read: MarkdownReader, inLine: boolean): RichTextNode | undefined {
+  for (const { isInline = false, fromMarkdown } of Object.values(nodeConversions)) {
+    const result = isInline === inLine && readerFor(fromMarkdown, node)?.(node, read)
     if (result) return result
   }
   return undefined
@@ -46,6 +73,10 @@ class Reader implements MarkdownReader {
   }
 
   blocks(nodes: readonly MarkdownNode[]): RichTextNode[] {
+    return this.sourceBlocks(nodes).flatMap(({ block }) => block ?? [])
+  }
+
+  sourceBlocks(nodes: readonly MarkdownNode[]): SourceBlock[] {
     return joinElements(nodes).flatMap((node) => this.#blocks(node))
   }
 
@@ -57,16 +88,19 @@ class Reader implements MarkdownReader {
     return this.#definitions.get(identifier)
   }
 
-  #blocks(node: MarkdownNode): RichTextNode[] {
-    if (node.type === 'definition') return [] // Links hold the addresses that are defined for them.
-    const block = readNode(node, this)
-    if (block) return [block]
-    if (node.type !== 'element') return [{ type: 'paragraph', content: this.#literal(node) }]
-    return [...this.#blocks(node.opening), ...this.blocks(node.children), ...this.#blocks(node.closing)]
+  #blocks(node: MarkdownNode): SourceBlock[] {
+    const [first, last] = node.type === 'element' ? [node.opening, node.closing] : [node, node]
+    const start = first.position?.start.offset ?? 0
+    const end = last.position?.end.offset ?? 0
+    if (node.type === 'definition') return [{ start, end, block: undefined }]
+    const block = readNode(node, this, false)
+    if (block) return [{ start, end, block }]
+    if (node.type !== 'element') return [{ start, end, block: buildLiteral(this.#text.slice(start, end)) }]
+    return [...this.#blocks(node.opening), ...this.sourceBlocks(node.children), ...this.#blocks(node.closing)]
   }
 
   #inline(node: MarkdownNode): RichTextNode[] {
-    const inline = readNode(node, this)
+    const inline = readNode(node, this, true)
     if (inline) return [inline]
     const mark = readMark(node, this)
     if (mark) {
@@ -78,13 +112,8 @@ class Reader implements MarkdownReader {
     return [...this.#literal(node.opening), ...this.inline(node.children), ...this.#literal(node.closing)]
   }
 
-  /** The source, line by line. */
   #literal({ position }: Exclude<MarkdownNode, HtmlElement>): RichTextNode[] {
-    return this.#text
-      .slice(position?.start.offset, position?.end.offset)
-      .split('\n')
-      .flatMap((line, index) => [...(index ? [{ type: 'hardBreak' }] : []), ...buildText(line)])
-      .map((one) => addMark(one, { type: 'rawMarkdown' }))
+    return literalText(this.#text.slice(position?.start.offset, position?.end.offset))
   }
 }
 
@@ -115,7 +144,7 @@ function joinElements(nodes: readonly MarkdownNode[]): MarkdownNode[] {
     const node = nodes[index] as MarkdownNode
     const end = node.type === 'html' ? findClosingTag(nodes, index, node) : -1
     const closing = nodes[end]
-    if (node.type === 'html' && closing?.type === 'html') {
+    if (end > index && node.type === 'html' && closing?.type === 'html') {
       joined.push({ type: 'element', opening: node, children: nodes.slice(index + 1, end), closing })
       index = end
     } else joined.push(node)

@@ -145,12 +145,21 @@ const { paragraph, heading } = defaultHandlers
 const escapedIfNeeded =
   (handle: Handle): Handle =>
   (node, parent, state, info) => {
+    if (!SIGNS.test(plainTextIn(node))) return handle(node, parent, state, info)
     const unsafe = state.unsafe
     state.unsafe = unsafe.filter(isAboutStructure)
     const plain = handle(node, parent, state, info)
     state.unsafe = unsafe
     return isReadAs(plain, node) ? plain : handle(node, parent, state, info)
   }
+
+/** Without any of these, a text can only be text. */
+const SIGNS = /[\\`*_~[\]<>&#|!]|^\s*(?:[-+=]|\d+[.)])/m
+
+const plainTextIn = (node: Nodes): string => {
+  if (node.type === 'text') return node.value
+  return 'children' in node ? (node.children as Nodes[]).map(plainTextIn).join('') : ''
+}
 
 /** What would end the table's cell, the link's address or the like in which it stands. */
 const isAboutStructure = ({ atBreak, inConstruct }: State['unsafe'][number]) =>

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import type { RichTextDocument, RichTextNode } from '../document'
+import { buildRichTextFileDocument, writeMarkdownFile } from './file'
+
+const SOURCE = `---
+title: x
+---
+
+Title
+=====
+
+A wrapped *paragraph*
+of two lines, see [there][1].
+* one
+* two
+
++ three
+
+[1]: https://a.example
+
+***
+
+<div align="center">
+  <b>x</b>
+</div>
+
+| a|b |
+|--|--|
+| 1 | 2 |
+
+***
+Last \\* words
+`
+
+/** As the editor hands it over: with a last line that one can write into. */
+function edited(source: string, change: (blocks: RichTextNode[]) => void): RichTextDocument {
+  const { content } = buildRichTextFileDocument(source, 'Name')
+  change(content)
+  return { type: 'doc', content: [...content, { type: 'paragraph' }] }
+}
+const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+
+test.each([SOURCE, SOURCE.replaceAll('\n', '\r\n'), '\n\nNo title  \n- a', '', '# Only\n\n\n'])(
+  'a file that nobody has edited stays as it is: %j',
+  (source) => {
+    expect(
+      writeMarkdownFile(
+        edited(source, () => {}),
+        source,
+        'Name',
+      ),
+    ).toBe(source)
+  },
+)
+
+test.each([
+  [
+    'a new title',
+    (blocks) => blocks.splice(0, 1, { ...paragraph('New'), type: 'titleHeading' }),
+    'Title\n=====',
+    '# New',
+  ],
+  ['a changed line', (blocks) => blocks.splice(-1, 1, paragraph('New')), '\nLast \\* words', '\n\nNew'],
+  [
+    'a rule more',
+    (blocks) => blocks.splice(3, 0, { type: 'horizontalRule' }),
+    'lines, see [there][1].\n',
+    'lines, see [there][1].\n\n---\n\n',
+  ],
+  [
+    'a paragraph less',
+    (blocks) => blocks.splice(2, 1),
+    'A wrapped *paragraph*\nof two lines, see [there][1].\n',
+    '',
+  ],
+] satisfies [string, (blocks: RichTextNode[]) => void, string, string][])(
+  '%s changes nothing else',
+  (_, change, before, after) => {
+    expect(writeMarkdownFile(edited(SOURCE, change), SOURCE, 'Name')).toBe(SOURCE.replace(before, after))
+  },
+)
