@@ -4,6 +4,8 @@ import { transform } from '../../../../base/pdf/geometry'
 import type { Matrix } from '../../../../base/pdf/types'
 import { type Box, extend, heightOf, intersect, toBox, transformBox, widthOf } from '../box'
 import type { Shape, TextRun } from '../model'
+import { PATH_STEP_LENGTHS, PATH_STEPS } from './paths'
+import { inkOf, isSignFont } from './signs'
 
 export const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0]
 export const UNIT_SQUARE: Box = { left: 0, top: 0, right: 1, bottom: 1 }
@@ -12,9 +14,6 @@ const MAX_RULE_THICKNESS_PT = 2.5
 const WHITE = '#ffffff'
 const INVISIBLE_TEXT_MODE = 3
 const FILLS = [OPS.fill, OPS.eoFill]
-/** The codes of pdf.js for the steps of a path, and how many numbers follow each. */
-const PATH_STEPS = { moveTo: 0, lineTo: 1, closePath: 4 }
-const PATH_STEP_LENGTHS = [2, 2, 6, 4, 0]
 
 interface EngineFont {
   name?: string
@@ -24,20 +23,40 @@ interface EngineFont {
 
 interface EngineGlyph {
   unicode: string
+  /** By which pdf.js knows its outline. */
+  fontChar: string
   originalCharCode: number
   width: number
   isSpace: boolean
   vmetric?: number[]
 }
 
-export async function readOperators(page: PDFPageProxy): Promise<{ runs: TextRun[]; shapes: Shape[] }> {
+interface Operators {
+  runs: TextRun[]
+  shapes: Shape[]
+  /** The ids of fonts whose glyphs show other signs than their characters. */
+  signFonts: Set<string>
+}
+
+export async function readOperators(page: PDFPageProxy): Promise<Operators> {
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE })
   const fontIds = new Set<string>(argsArray.filter((_, at) => fnArray[at] === OPS.setFont).map(([id]) => id))
   const fonts = new Map<string, EngineFont>()
   for (const id of fontIds) fonts.set(id, await new Promise((resolve) => page.commonObjs.get(id, resolve)))
   const reader = new OperatorReader(toBox(page.view), fonts)
   for (const [at, operator] of fnArray.entries()) reader.follow(operator, argsArray[at] ?? [])
-  return reader
+  const signFonts = new Set<string>()
+  for (const [id, characters] of reader.characters) {
+    const inks = new Map([...characters].map(([text, fontChar]) => [text, inkOfGlyph(page, id, fontChar)]))
+    if (isSignFont(inks)) signFonts.add(id)
+  }
+  return { runs: reader.runs, shapes: reader.shapes, signFonts }
+}
+
+/** Fonts that aren't in the file have no outlines. */
+function inkOfGlyph({ commonObjs }: PDFPageProxy, fontId: string, fontChar: string): Box | undefined {
+  const id = `${fontId}_path_${fontChar}`
+  return commonObjs.has(id) ? inkOf(commonObjs.get(id).path) : undefined
 }
 
 const initialState = (clip: Box) => ({
@@ -58,6 +77,8 @@ const initialState = (clip: Box) => ({
 class OperatorReader {
   readonly runs: TextRun[] = []
   readonly shapes: Shape[] = []
+  /** Of each font, by what they read: the engine's own codes. */
+  readonly characters = new Map<string, Map<string, string>>()
   #state: ReturnType<typeof initialState>
   readonly #saved: ReturnType<typeof initialState>[] = []
   #lineMatrix = IDENTITY
@@ -204,12 +225,15 @@ class OperatorReader {
     this.runs.push(run)
     if (!fontSize) return
     const unit = font.fontMatrix?.[0] ?? 0.001
+    const characters = this.characters.get(fontId) ?? new Map<string, string>()
+    this.characters.set(fontId, characters)
     for (const item of items) {
       if (typeof item === 'number') {
         run.parts.push(item)
         this.#pen -= (item * fontSize) / 1000
         continue
       }
+      if (!item.isSpace) characters.set(item.unicode, item.fontChar)
       const width = (isVertical ? (item.vmetric?.[0] ?? -1000) : item.width) * unit
       const [x, y] = isVertical ? [0, this.#pen] : [this.#pen * horizontalScale, rise]
       const step = width * fontSize + charSpacing + (item.isSpace ? wordSpacing : 0)

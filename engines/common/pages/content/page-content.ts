@@ -8,6 +8,7 @@ import type { DrawnGlyph, Font, Frame, Glyph, PageContent, Shape } from '../mode
 import { mostCommon, shareOf } from '../statistics'
 import { describeFont, emOf, PLAIN_FONT } from './fonts'
 import { readOperators } from './operators'
+import { signOf } from './signs'
 
 export const ASCENT_EM = 0.78
 export const DESCENT_EM = 0.22
@@ -27,7 +28,7 @@ const RADICALS = new Map(
 const VERTICAL_TO_LINE: Matrix = [0, -1, 1, 0, DESCENT_EM - 0.5, 0]
 
 export async function readPageContent(page: PDFPageProxy): Promise<PageContent> {
-  const { runs, shapes } = await readOperators(page)
+  const { runs, shapes, signFonts } = await readOperators(page)
   page.cleanup()
   const drawn = runs.flatMap(({ parts }) => parts.filter((part) => typeof part !== 'number'))
   const textRotation = mostCommon(drawn, (glyph) => normalizeDegrees(Math.round(angleOf(glyph) / 90) * 90))
@@ -37,7 +38,7 @@ export async function readPageContent(page: PDFPageProxy): Promise<PageContent> 
   return {
     index: page.pageNumber - 1,
     frame,
-    glyphs: placeGlyphs(shown, frame, isScan),
+    glyphs: placeGlyphs(shown, frame, isScan ? undefined : signFonts),
     runs,
     shapes: placeShapes(shapes, frame),
     isScan,
@@ -70,14 +71,12 @@ function angleOf(glyph: DrawnGlyph): number {
   return (Math.atan2(b, a) * 180) / Math.PI
 }
 
-function placeGlyphs(drawn: DrawnGlyph[], frame: Frame, isScan: boolean): Glyph[] {
+/** Without `signFonts` the text is the invisible layer of a scan, whose font says nothing about the print. */
+function placeGlyphs(drawn: DrawnGlyph[], frame: Frame, signFonts?: ReadonlySet<string>): Glyph[] {
   const faces = new Map<string, { font: Font; em: number }>()
   for (const [id, glyphs] of Object.entries(groupBy(drawn, ({ run }) => run.fontId))) {
-    // The font of an invisible layer says nothing about the print.
-    faces.set(id, {
-      font: isScan ? PLAIN_FONT : describeFont(glyphs[0]?.run.fontName ?? '', glyphs),
-      em: emOf(glyphs),
-    })
+    const font = signFonts ? describeFont(glyphs[0]?.run.fontName ?? '', glyphs) : PLAIN_FONT
+    faces.set(id, { font: signFonts?.has(id) ? { ...font, isMath: true } : font, em: emOf(glyphs) })
   }
   const page = boxOfFrame(frame)
   const glyphs: Glyph[] = []
@@ -86,6 +85,7 @@ function placeGlyphs(drawn: DrawnGlyph[], frame: Frame, isScan: boolean): Glyph[
     const isBlank = BLANK.test(source.text)
     const { font = PLAIN_FONT, em = 1 } = faces.get(source.run.fontId) ?? {}
     const glyph = isBlank ? undefined : placeGlyph(source, frame, { font, em, order, followsBlank })
+    if (glyph && signFonts?.has(source.run.fontId)) glyph.text = signOf(glyph.text)
     if (glyph && glyph.size > 0 && holdsCenterOf(page, glyph)) glyphs.push(glyph)
     followsBlank = isBlank
   }

@@ -1,6 +1,6 @@
 // Cuts a page into columns, in reading order. What stands across a gutter is read in its place between them.
 import { maxBy, partition, sumBy, uniq } from 'es-toolkit'
-import { type Box, boxAround, centerY, heightOf, widthOf } from '../box'
+import { type Box, boxAround, centerY, heightOf, overlapY, widthOf } from '../box'
 import type { Segment } from '../model'
 import { shareOf } from '../statistics'
 import { isRightToLeft } from '../text/characters'
@@ -34,8 +34,9 @@ export function findColumns(items: Item[], bodySize: number, area = boxAround(it
   const sections = gutterCandidates(items, bodySize)
     .flatMap((x) => sectionsAlong(x, items, bodySize))
     .filter((section) => isColumnPair(section, bodySize))
-  const section = maxBy(sections, ({ left, right }) => Math.min(weightOf(left), weightOf(right)))
-  if (!section) return [{ area, items }]
+  const widest = maxBy(sections, ({ left, right }) => Math.min(weightOf(left), weightOf(right)))
+  if (!widest) return [{ area, items }]
+  const section = besideFigures(widest)
 
   const inSection = new Set([...section.left, ...section.right])
   const middle = centerY(boxAround([...inSection]))
@@ -48,6 +49,14 @@ export function findColumns(items: Item[], bodySize: number, area = boxAround(it
     ...sides.flatMap((side) => findColumns(side, bodySize)),
     ...findColumns(below, bodySize, area),
   ]
+}
+
+/** A figure parts the text beside it, and none above or below. */
+function besideFigures({ left, right }: Section): Section {
+  const figures = [left, right].find((side) => !side.some(isSegment))
+  if (!figures) return { left, right }
+  const isBeside = (item: Item) => overlapY(boxAround(figures), item) > 0
+  return { left: left.filter(isBeside), right: right.filter(isBeside) }
 }
 
 const weightOf = (items: Item[]) => sumBy(items, (item) => widthOf(item) * heightOf(item))
@@ -134,7 +143,7 @@ function splitWhereFileDoes(items: Item[], x: number, bodySize: number): Item[][
     if (
       isApart &&
       !orders.slice(at).some((order) => order < latest) &&
-      endsBand(parts.at(-1) ?? [], sorted.slice(at), x)
+      endsBand(parts.at(-1) ?? [], sorted.slice(at), x, bodySize)
     ) {
       parts.push([])
     }
@@ -146,9 +155,21 @@ function splitWhereFileDoes(items: Item[], x: number, bodySize: number): Item[][
 }
 
 /** One column that begins lower than the other, or ends higher, is no reason to cut them. */
-const endsBand = (above: Item[], below: Item[], x: number) =>
-  above.some((item) => isSegment(item) && item.left >= x - 1) &&
-  below.some((item) => isSegment(item) && item.left < x - 1)
+function endsBand(above: Item[], below: Item[], x: number, bodySize: number): boolean {
+  const isRight = (item: Item) => item.left >= x - 1
+  // The headings of two columns stand at their edges, unlike the names above them.
+  const isHeadingOf = (isOwnSide: (item: Item) => boolean) => {
+    const [heading, column] = [above, below].map((items) => items.filter(isOwnSide)) as [Item[], Item[]]
+    const [first, text] = [boxAround(heading), boxAround(column)]
+    return column.length > 1 && heightOf(first) < bodySize * 1.5 && Math.abs(first.left - text.left) < 1.5
+  }
+  const areHeadings = isHeadingOf(isRight) && isHeadingOf((item) => !isRight(item))
+  return (
+    !areHeadings &&
+    above.some((item) => isSegment(item) && isRight(item)) &&
+    below.some((item) => isSegment(item) && !isRight(item))
+  )
+}
 
 function sideChanges(items: Item[], x: number): number {
   const sides = items

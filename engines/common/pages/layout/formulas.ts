@@ -1,11 +1,13 @@
 // Which lines of a column are display formulas.
 import { type Box, boxAround, widthOf } from '../box'
 import type { Glyph, Line } from '../model'
+import { shareOf } from '../statistics'
 import { BULLET, EQUATION_NUMBER, ITEM_NUMBER, LEADER } from './patterns'
 import { isCode } from './segments'
 
 const MATH_CHARACTER = /[\u2190-\u22ff\u27c0-\u27ff\u2a00-\u2aff±×÷\u{1d400}-\u{1d7ff}]/u
 const FUNCTION_NAME = /^(sinh?|cosh?|tanh?|log|exp|lim|max|min|sup|inf|arg|det|dim|mod|var|cov|diag)$/i
+const MIN_NUMBER_GAP_EM = 1.5
 const WORD = /[\p{sc=Latin}\p{sc=Cyrillic}]{3,}|\p{Lo}/gu
 
 export const isMathGlyph = ({ font, text }: Glyph) =>
@@ -38,8 +40,17 @@ function wordShare({ glyphs, size }: Line): number {
   return words.join('').length / glyphs.length
 }
 
+/** Some journals put the number on the left. That of a list item stands closer to its text. */
+function isNumbered({ segments, size, text, glyphs }: Line): boolean {
+  const [first, second] = segments
+  if (second && EQUATION_NUMBER.test(segments.at(-1)?.text ?? '')) return true
+  if (!EQUATION_NUMBER.test(text.split(' ', 1)[0] ?? '')) return false
+  const isApart = first && second && second.left - first.right > size * MIN_NUMBER_GAP_EM
+  return isApart || shareOf(glyphs, isMathGlyph) > 0.25
+}
+
 function isDisplayed(line: Line, previous: Line | undefined, area: Box): boolean {
-  const hasNumber = line.segments.length > 1 && EQUATION_NUMBER.test(line.segments.at(-1)?.text ?? '')
+  const hasNumber = isNumbered(line)
   const mathGlyphs = line.glyphs.filter(isMathGlyph).length
   if ((!mathGlyphs && !line.text.includes('=')) || isCode(line) || LEADER.test(line.text)) return false
   const words = wordShare(line)
@@ -69,5 +80,6 @@ function isPartOf(formula: Box, line: Line | undefined, area: Box): boolean {
     return (
       gapEm < 0.6 && wordShare(line) < 0.2 && line.glyphs.some(isMathGlyph) && line.left > formula.left - 1
     )
-  return (gapEm < 0.9 && wordShare(line) < 0.4) || (gapEm < 0.25 && isShort)
+  const words = wordShare(line)
+  return (gapEm < 0.9 && words < 0.4) || (gapEm < 0.25 && isShort && words < 0.5)
 }

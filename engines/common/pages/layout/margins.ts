@@ -1,6 +1,6 @@
 // What stands around the text of a page: running heads, page numbers and line numbers.
-import { groupBy, intersection } from 'es-toolkit'
-import { areNear, type Box, boxAround, holdsCenterOf, overlapY } from '../box'
+import { groupBy, intersection, uniq } from 'es-toolkit'
+import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapY } from '../box'
 import type { Frame, Segment, Shape } from '../model'
 import { shareOf } from '../statistics'
 import { CAPTION } from './patterns'
@@ -30,6 +30,8 @@ const SURE_HEAD_DEPTH = 0.065
 const MAX_DEPTH_DIFFERENCE = 0.006
 const MIN_HEAD_GAP_EM = 0.6
 const MIN_LINE_NUMBERS = 10
+const MIN_NUMBERED_SHARE = 0.75
+const EDGE_TOLERANCE_PT = 2
 const PAGE_NUMBER =
   /^[-–—\s]*(?:(?:page|seite|第)\s*)?(\d{1,4}|[ivxlc]{1,6})(?:\s*(?:\/|of)\s*\d+)?[-–—\s页頁]*$/i
 
@@ -82,19 +84,36 @@ export function isLetterhead(box: Box, page: PageText, neighbours: readonly Page
   return neighbours.some((other) => contentOf(other) === contentOf(page))
 }
 
-/** The numbers beside the lines of a manuscript. */
+/** The numbers beside the lines of a manuscript: they count, from the top of the text to its foot, at its edge. */
 export function findLineNumbers(segments: readonly Segment[]): Segment[] {
-  const prose = segments.filter(isProse)
-  if (prose.length < MIN_LINE_NUMBERS) return []
-  const text = boxAround(prose)
-  const outside = segments.filter(
-    (one) => /^\d+$/.test(one.text) && (one.right < text.left || one.left > text.right),
+  const numbers = segments.filter(({ text }) => /^\d{1,4}$/.test(text))
+  const columns = (['left', 'right'] as const).flatMap((edge) =>
+    Object.values(groupBy(numbers, (number) => Math.round(number[edge] / EDGE_TOLERANCE_PT))),
   )
-  return Object.values(groupBy(outside, ({ left }) => String(left < text.left))).flatMap((side) => {
-    const numbers = side.sort((a, b) => a.top - b.top).map(({ text }) => Number(text))
-    const steps = numbers.slice(1).map((number, at) => number - (numbers[at] ?? 0))
-    return side.length >= MIN_LINE_NUMBERS && shareOf(steps, (step) => step === 1) > 0.9 ? side : []
-  })
+  const counting = columns.filter((column) => column.length >= MIN_LINE_NUMBERS && counts(column))
+  return uniq(counting.filter((column) => isBesideText(column, segments)).flat())
+}
+
+function counts(column: Segment[]): boolean {
+  const values = column.sort((a, b) => a.top - b.top).map(({ text }) => Number(text))
+  const steps = values.slice(1).map((value, at) => value - (values[at] ?? 0))
+  return steps[0] !== undefined && steps[0] > 0 && shareOf(steps, (step) => step === steps[0]) > 0.9
+}
+
+/** The first column of a table may count too, but rarely along a whole page. */
+function isBesideText(column: readonly Segment[], segments: readonly Segment[]): boolean {
+  const numbers = boxAround(column)
+  const text = segments.filter((one) => !column.includes(one))
+  const [toRight, toLeft] = [
+    shareOf(text, (one) => one.left > numbers.right),
+    shareOf(text, (one) => one.right < numbers.left),
+  ]
+  const spansPage = heightOf(numbers) > heightOf(boxAround(text)) * MIN_NUMBERED_SHARE
+  return (
+    toRight + toLeft > 0.95 &&
+    Math.max(toRight, toLeft) > 0.85 &&
+    (spansPage || text.filter(isProse).length > column.length / 2)
+  )
 }
 
 function rowsFrom(edge: Edge, { segments, frame }: PageText): Row[] {

@@ -22,6 +22,9 @@ import { findLines, isCode, isProse, MAX_WORD_GAP_EM } from './segments'
 const MIN_RULE_WIDTH_EM = 5
 /** Wider stretches side by side are the columns of a page. */
 const MAX_NARROW_COLUMN_EM = 13
+/** A wider column with more lines of prose than these is running text beside something else. */
+const MAX_CELL_WIDTH_EM = 20
+const MAX_CELL_PROSE_LINES = 4
 const MIN_UNRULED_ROWS = 3
 
 /** A table lies between level rules of the same length, with text in columns between them. */
@@ -139,6 +142,15 @@ function judgeBand(band: Box, segments: Segment[], bodySize: number): 'columns' 
       (one) => isProse(one) && columns.filter((column) => overlapX(column, one) > 0).length > 1,
     )
   const isListing = lines.length > 2 && lines.every(isCode) && split.length < lines.length * 0.8
+  const isRunningText = (column: Box) => {
+    const inside = segments.filter((segment) => overlapX(column, segment) > 0)
+    return (
+      widthOf(column) > bodySize * MAX_CELL_WIDTH_EM &&
+      inside.length > MAX_CELL_PROSE_LINES &&
+      shareOf(inside, isProse) > 0.5
+    )
+  }
+  if (columns.some(isRunningText)) return 'other'
   const isTabular = columns.length > 1 && (hasNarrowColumn || lines.length <= 3) && !isListing
   if (isTabular && shareOf(lines, crossesColumns) < 0.25 && split.length > lines.length * 0.2)
     return 'columns'

@@ -42,12 +42,12 @@ export function toCharacters(glyphs: readonly Glyph[]): Character[] {
 }
 
 function letterSpacingEm(glyphs: readonly Glyph[]): number {
-  if (glyphs.length < 5 || glyphs.length > 60 || glyphs.some(({ font }) => font.isMath)) return 0
+  if (glyphs.length < 4 || glyphs.length > 60 || glyphs.some(({ font }) => font.isMath)) return 0
   const usualGap = median(
     glyphs.slice(1).map((glyph, at) => (glyph.left - (glyphs[at] as Glyph).right) / glyph.size),
   )
   const isSpaced =
-    usualGap > 0.05 && usualGap < 0.35 && shareOf(glyphs, ({ text }) => /\p{L}/u.test(text)) > 0.7
+    usualGap > 0.05 && usualGap < 0.6 && shareOf(glyphs, ({ text }) => /\p{L}/u.test(text)) > 0.7
   return isSpaced ? usualGap : 0
 }
 

@@ -1,0 +1,57 @@
+// Some makers put signs on the codes of letters: what reads "m" is drawn as "µ", and "1" as "°". The ink tells.
+import { type Box, boxAround } from '../box'
+import { PATH_STEP_LENGTHS } from './paths'
+
+/** In parts of an em above the baseline: how far up the ink of a character begins and ends. */
+interface Reach {
+  bottom: [least: number, most: number]
+  top: [least: number, most: number]
+}
+
+const REACHES: [characters: RegExp, Reach][] = [
+  [/^[acemnorsuvwxz]$/, { bottom: [-0.12, 0.1], top: [0.3, 0.62] }],
+  [/^[bdhkl\dA-PR-Z]$/, { bottom: [-0.3, 0.1], top: [0.35, 1] }],
+  [/^[ðÞ]$/, { bottom: [-0.12, 0.1], top: [0.5, 1] }],
+  [/^þ$/, { bottom: [-0.4, -0.12], top: [0.5, 1] }],
+  [/^[¼½¾]$/, { bottom: [-0.2, 0.1], top: [0.5, 1] }],
+]
+const UNPRINTABLE = /^[\p{Cc}\p{Co}\ufffd]*$/u
+/** A font of text has more characters than these on a page. */
+const MAX_CHARACTERS = 12
+const MIN_SIGN_SHARE = 0.3
+
+/** What the signs usually are that stand on these characters. */
+const USUAL_SIGNS = new Map(
+  Object.entries({ m: 'µ', '1': '°', '¼': '=', þ: '+', ð: '(', Þ: ')', '\x02': '−', '\x03': '×' }),
+)
+
+/** `inks` are the boxes of a font's characters, with y running upwards. */
+export function isSignFont(inks: ReadonlyMap<string, Box | undefined>): boolean {
+  if (!inks.size || inks.size > MAX_CHARACTERS) return false
+  const signs = [...inks].filter(([text, ink]) => ink && isDrawnOtherwise(text, ink))
+  return signs.length > inks.size * MIN_SIGN_SHARE
+}
+
+/** Takes the steps of a glyph's outline as pdf.js gives them. */
+export function inkOf(outline: Float32Array): Box | undefined {
+  const points: Box[] = []
+  for (let at = 0; at < outline.length; ) {
+    const length = PATH_STEP_LENGTHS[outline[at] ?? 0] ?? 0
+    for (let step = at + 1; step < at + length; step += 2) {
+      const [x = 0, y = 0] = [outline[step], outline[step + 1]]
+      points.push({ left: x, top: y, right: x, bottom: y })
+    }
+    at += 1 + length
+  }
+  return points.length ? boxAround(points) : undefined
+}
+
+/** For a character of such a font. */
+export const signOf = (text: string) => USUAL_SIGNS.get(text) ?? text
+
+function isDrawnOtherwise(text: string, ink: Box): boolean {
+  if (UNPRINTABLE.test(text)) return true
+  const isWithin = (value: number, [least, most]: [number, number]) => value >= least && value <= most
+  const reaches = REACHES.filter(([characters]) => characters.test(text))
+  return reaches.some(([, { bottom, top }]) => !isWithin(ink.top, bottom) || !isWithin(ink.bottom, top))
+}
