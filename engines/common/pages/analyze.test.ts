@@ -1,0 +1,76 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { range } from 'es-toolkit'
+import { afterAll, expect, test } from 'vitest'
+import { analyzePages } from './analyze'
+import { isSignFont } from './content/signs'
+import { openPdf } from './pdf-file'
+import { LINE_PITCH_PT, makePdf, ruleAt, textAt } from './testing/make-pdf'
+
+const folder = mkdtempSync(join(tmpdir(), 'sivu-pages-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+/** Returns the kind and the text of each block. */
+async function blocksOf(content: string): Promise<string[]> {
+  const path = await makePdf(join(folder, 'made.pdf'), [content])
+  const document = await openPdf({ path, pdfjsFolder: dirname(require.resolve('pdfjs-host/package.json')) })
+  const blocks: string[] = []
+  for await (const page of analyzePages(document, [0]))
+    blocks.push(
+      ...page.blocks.map(({ kind, lines }) => `${kind}: ${lines.map(({ text }) => text).join(' ')}`),
+    )
+  await document.loadingTask.destroy()
+  return blocks
+}
+
+const prose = (count: number) =>
+  range(count).map((at) => `the whales of the northern sea sing their songs through all of winter ${at}`)
+
+test('an abstract beside a narrow column between rules is a paragraph', async () => {
+  const info = textAt(72, 212, ['Received in May', 'Accepted in June', 'whales, songs'])
+  const content = [ruleAt(72, 500, 200), info, textAt(200, 212, prose(6)), ruleAt(72, 500, 290)].join('')
+  expect(await blocksOf(content)).toContain(`paragraph: ${prose(6).join(' ')}`)
+})
+
+test('a formula with its number on the left is no list item', async () => {
+  const formula = textAt(72, 250, '(2)') + textAt(250, 250, 'a + b = g', 'Symbol')
+  expect(await blocksOf(textAt(72, 200, prose(3)) + formula + textAt(72, 300, prose(3)))).toContain(
+    'formula: (2) α + β = γ',
+  )
+})
+
+test('line numbers are no part of the text', async () => {
+  const numbers = range(12).map((at) => textAt(40, 200 + at * LINE_PITCH_PT, `${at + 1}`))
+  expect(await blocksOf(textAt(72, 200, prose(4)) + textAt(72, 320, prose(2)) + numbers.join(''))).toEqual([
+    `paragraph: ${prose(4).join(' ')}`,
+    `paragraph: ${prose(2).join(' ')}`,
+  ])
+})
+
+test('the short last line of a paragraph across two columns belongs to it', async () => {
+  const across = [...prose(2).map((line) => `${line} and nobody knows why they do`), 'at all.']
+  const column = (x: number) =>
+    textAt(
+      x,
+      260,
+      prose(8).map((line) => line.slice(0, 46)),
+    )
+  const [first] = await blocksOf(textAt(72, 200, across) + column(72) + column(320))
+  expect(first).toBe(`paragraph: ${across.join(' ')}`)
+})
+
+test.each<[string, boolean, Record<string, [bottom: number, top: number]>]>([
+  ['a font whose "m" reaches below the line shows other signs', true, { m: [-0.21, 0.46] }],
+  ['so does one whose "1" floats', true, { 1: [0.44, 0.7] }],
+  ['so does one whose characters have no name', true, { '\x03': [0, 0.46] }],
+  ['letters are letters', false, { m: [0, 0.46], p: [-0.2, 0.46], 1: [0, 0.68], 3: [-0.2, 0.46] }],
+])('%s', (_, expected, inks) => {
+  const boxes = Object.entries(inks).map(([text, [top, bottom]]) => [
+    text,
+    { left: 0, right: 1, top, bottom },
+  ])
+  expect(
+    isSignFont(new Map(boxes as [string, { left: number; right: number; top: number; bottom: number }][])),
+  ).toBe(expected)
+})
