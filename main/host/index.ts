@@ -20,11 +20,11 @@ export { createDefaultWorkspace, storeLastGood, takeWorkspaceListRepair } from '
 export { onShutdown } from './lifecycle/shutdown'
 export * from './network/endpoints'
 export { hostedModelRequests } from './network/hosted-models'
-export { fetchWithAgent } from './network/http'
+export { directAgent } from './network/http'
+export { fetchOutside } from './network/outside'
 export { rewritePluginPackageUrl } from './network/plugin-package-url'
 export {
   getCustomProxyAddress,
-  getProxyAgent,
   getSystemProxyConfig,
   type ProxyAgent,
   proxyRequests,

@@ -13,7 +13,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { SyncConfig, SyncStrategy } from '../../bridge/records'
 import type { Sivu } from '../../bridge/sivu'
-import { fetchWithAgent } from '../../main/host'
+import { fetchOutside } from '../../main/host'
 import type { Folder } from '../../main/library/sync/testing/folder'
 import { Relay } from '../../main/library/sync/testing/relay'
 import { account, startServer, type WebdavServer } from '../../main/library/sync/testing/servers'
@@ -170,7 +170,7 @@ async function send(
     ...(method === 'PROPFIND' && { depth: '1' }),
     ...(size && { 'content-length': String(size) }),
   }
-  const response = await fetchWithAgent(server.url + path, { method, headers, body })
+  const response = await fetchOutside(server.url + path, { method, headers, body })
   if (!response.ok) throw new Error(`${method} ${path}: ${response.status}`)
   return response
 }

@@ -1,8 +1,7 @@
 // Usage events. Without a key nothing leaves the machine, and nobody is asked where it stands.
 import { messageOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
-import { fetchWithAgent } from '../network/http'
-import { getProxyAgent } from '../network/proxy'
+import { fetchOutside } from '../network/outside'
 import { isPackagedApp } from '../paths'
 import { hostSettings } from '../settings/host-settings'
 import { appLogger } from './logger'
@@ -42,13 +41,11 @@ class TelemetryClient {
   }
 
   async #send(entry: OpenRecord) {
-    const agent = getProxyAgent()
-    await fetchWithAgent(`${this.endpoint.replace(/\/+$/, '')}/batch/`, {
+    await fetchOutside(`${this.endpoint.replace(/\/+$/, '')}/batch/`, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ api_key: this.key, batch: [entry] }),
       signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
-      ...(agent && { agent }),
     })
   }
 }
@@ -98,11 +95,7 @@ const NOWHERE: GeoLocation = { ip: '', region: '', country: '', city: '', timezo
 export async function fetchGeoLocation(url = hostSettings().geolocationUrl): Promise<GeoLocation> {
   if (!url) return NOWHERE
   try {
-    const agent = getProxyAgent()
-    const response = await fetchWithAgent(url, {
-      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
-      ...(agent && { agent }),
-    })
+    const response = await fetchOutside(url, { signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS) })
     const answer = (await response.json()) as OpenRecord
     const text = (key: string) => (typeof answer[key] === 'string' ? answer[key] : '')
     return {

@@ -4,8 +4,7 @@ import { appLogger } from '../diagnostics/logger'
 import { systemContext } from '../diagnostics/system-context'
 import type { RequestGroup } from '../requests'
 import { hostedServiceApiUrl, isUnnamedEndpoint } from './endpoints'
-import { fetchWithAgent } from './http'
-import { getProxyAgent } from './proxy'
+import { fetchOutside } from './outside'
 
 interface HostedModelList {
   success: boolean
@@ -22,10 +21,8 @@ export const hostedModelRequests: RequestGroup = () => ({
 export async function getHostedModelList(): Promise<HostedModelList | null> {
   if (isUnnamedEndpoint(hostedServiceApiUrl)) return null
   try {
-    const agent = getProxyAgent()
-    const response = await fetchWithAgent(`${hostedServiceApiUrl}/users/models`, {
+    const response = await fetchOutside(`${hostedServiceApiUrl}/users/models`, {
       headers: { 'Content-Type': 'application/json' },
-      ...(agent && { agent }),
     })
     const answer = (await response.json()) as HostedModelList | null
     console.log('getApiModels', answer)

@@ -1,4 +1,4 @@
-// Requests to outside services. No connection is kept open after its answer: requests are rare, and a connection that
+// The requests that `outside.ts` sends. No connection is kept open after its answer: requests are rare, and a connection that
 // the other side has closed in the meantime would fail the next one.
 import http from 'node:http'
 import https from 'node:https'
@@ -14,7 +14,7 @@ export async function fetchWithAgent(url: string | URL, options: RequestInit = {
 }
 
 /** Asked again at each redirect, which may lead from one scheme to the other. */
-function directAgent({ protocol }: URL) {
+export function directAgent({ protocol }: URL) {
   if (protocol === 'http:') return plainAgent
   if (protocol === 'https:') return secureAgent
 }

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { ProxySetting } from '../../../bridge/records'
 import type { GroupContext } from '../requests'
 import { fetchWithAgent } from './http'
+import { fetchOutside } from './outside'
 import {
   getCustomProxyAddress,
   getProxyAgent,
@@ -164,4 +165,45 @@ test.each([407, 502])('a proxy that refuses the connection with %i fails the tes
   await once(refusing.listen(0, '127.0.0.1'), 'listening')
   setting = custom('http', '127.0.0.1', (refusing.address() as AddressInfo).port)
   await expect(testProxyLatency(url)).rejects.toThrow(new RegExp(`The proxy .*${status}`))
+})
+
+test('each request asks the system for its proxy, and what runs on this machine needs none', async () => {
+  setting = { type: 'system' }
+  const asked: string[] = []
+  const answers = ['PROXY', 'SOCKS', 'DIRECT']
+  proxyRequests({
+    platform: {
+      async resolveProxy(address: string) {
+        asked.push(address)
+        const kind = answers.shift()
+        return kind === 'DIRECT' ? kind : `${kind} 127.0.0.1:${kind === 'SOCKS' ? ports.socks : ports.http}`
+      },
+    },
+  } as unknown as GroupContext)
+  const outside = `http://site.example:${ports.target}/`
+  await fetchOutside(outside)
+  await fetchOutside(outside)
+  await expect(fetchOutside(outside)).rejects.toThrow()
+  await fetchOutside(url)
+  expect(used).toEqual(['http', 'socks'])
+  expect(asked).toEqual([outside, outside, outside])
+})
+
+test.each([
+  '127.0.0.1',
+  '10.1.2.3',
+  '[::ffff:192.168.1.1]',
+  '[fe80::1]',
+  'localhost',
+  'printer',
+  'nas.local',
+])('a page of the public web cannot name an address at %s, but a page there can', async (host) => {
+  setting = undefined
+  const address = `http://${host}:${ports.target}/`
+  const signal = AbortSignal.timeout(200)
+  await expect(fetchOutside(address, { namedBy: 'https://1.1.1.1/', signal })).rejects.toThrow(
+    'not on the public web',
+  )
+  const reply = fetchOutside(address, { namedBy: 'http://192.168.1.1/', signal }).catch(String)
+  expect(String(await reply)).not.toContain('not on the public web')
 })

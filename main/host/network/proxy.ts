@@ -3,6 +3,8 @@
 import type { Readable } from 'node:stream'
 import { HttpsProxyAgent } from 'https-proxy-agent'
 import { SocksProxyAgent } from 'socks-proxy-agent'
+import { isLoopback } from '../../../base/loopback'
+import { messageOf } from '../../../base/values'
 import type { ProxyEntry } from '../../../bridge/records'
 import type { Platform } from '../../platform'
 import { appLogger } from '../diagnostics/logger'
@@ -31,7 +33,7 @@ export const proxyRequests: RequestGroup = ({ platform }) => {
   }
 }
 
-/** Undefined for a direct connection; so it is before the system's proxy has first been resolved. */
+/** For plugins. Undefined for a direct connection; so it is before the system's proxy has first been resolved. */
 export function getProxyAgent(): ProxyAgent | undefined {
   if (readSetting('proxy')?.type === 'system') return systemAgent
   try {
@@ -47,6 +49,18 @@ export async function resolveProxyAgent(): Promise<ProxyAgent | undefined> {
     return await findAgent()
   } catch (error) {
     return directInstead(error)
+  }
+}
+
+/** For one request: what runs on this machine is reached without a proxy, and the system may have other exceptions. */
+export async function findAgentFor(url: string): Promise<ProxyAgent | undefined> {
+  if (isLoopback(url)) return undefined
+  if (readSetting('proxy')?.type !== 'system') return getProxyAgent()
+  try {
+    return toSystemAgent(await resolveProxy?.(url))
+  } catch (error) {
+    appLogger.warn("The system's proxy is unknown, connecting directly:", messageOf(error))
+    return undefined
   }
 }
 
@@ -127,6 +141,13 @@ async function renewSystemAgent(): Promise<SystemProxy | null> {
   return proxy
 }
 
+function toSystemAgent(answer = 'DIRECT'): ProxyAgent | undefined {
+  const proxy = parseSystemProxy(answer)
+  if (!proxy) return undefined
+  const { host, port } = proxy
+  return answer.startsWith('SOCKS') ? socksProxyAgent({ hostname: host, port }) : httpProxyAgent(host, port)
+}
+
 function findCustomProxy(): ProxyEntry | undefined {
   const { type, proxy } = readSetting('proxy') ?? {}
   return type === 'custom' ? proxy?.find(({ active }) => active) : undefined
@@ -143,7 +164,7 @@ const SCHEME = /^https?:\/\//i
 const httpProxyAgent = (host: string, port: string | number) =>
   new HttpsProxyAgent(`${SCHEME.test(host) ? '' : 'http://'}${host}:${port}`)
 
-const socksProxyAgent = ({ hostname, port }: ProxyEntry) =>
+const socksProxyAgent = ({ hostname, port }: { hostname: string; port: string | number }) =>
   new SocksProxyAgent(`socks://${hostname.replace(SCHEME, '')}:${port}`)
 
 /** Of "PROXY host:port", or of the first entry of a list of such. */

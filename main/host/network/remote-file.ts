@@ -5,19 +5,15 @@ import { pipeline } from 'node:stream/promises'
 import type { Headers, RequestInit, Response } from 'node-fetch'
 import { appLogger } from '../diagnostics/logger'
 import { placeFile } from '../store/place-file'
-import { fetchWithAgent } from './http'
-import { getProxyAgent } from './proxy'
+import { fetchOutside, type OutsideRequest } from './outside'
 
 export const downloadRemoteFile = (url: string, target: string, options?: FetchOptions): Promise<void> =>
   placeFile(target, (path) => fetchInto(url, path, options))
 
 interface FetchOptions {
   signal?: AbortSignal
-  /**
-   * Headers, or another agent than that of the user's proxy setting. A function is called again for each redirect, and
-   * its result alone decides on the agent.
-   */
-  request?: RequestInit | ((url: string) => Promise<RequestInit>)
+  /** A function is called again for each redirect. */
+  request?: OutsideRequest | ((url: string) => OutsideRequest)
   /** How long the server may take to answer. */
   answerTimeoutMs?: number
   /** Appends to the `offset` bytes that the file holds. When the server sends the whole file, it starts over. */
@@ -78,7 +74,7 @@ export async function followRedirects(
   let url = address.trim()
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     if (!/^https?:\/\//i.test(url)) throw new Error('Invalid remote file url')
-    const response = await fetchWithAgent(url, { ...(await requestFor(url, options)), signal })
+    const response = await fetchOutside(url, { ...requestFor(url, options), signal })
     if (response.status === 200 || isRequestedRest(response, options)) return response
     ;(response.body as Readable | null)?.destroy()
     const location = response.headers.get('location')
@@ -93,14 +89,13 @@ export async function followRedirects(
   throw new Error('Too many redirects while downloading remote file')
 }
 
-async function requestFor(url: string, { request, resume }: FetchOptions): Promise<RequestInit> {
-  const agent = getProxyAgent()
-  const own = typeof request === 'function' ? await request(url) : { ...(agent && { agent }), ...request }
+function requestFor(url: string, { request, resume }: FetchOptions): OutsideRequest {
+  const own = typeof request === 'function' ? request(url) : request
   const range = resume && {
     Range: `bytes=${resume.offset}-`,
     ...(resume.validator && { 'If-Range': resume.validator }),
   }
-  return { redirect: 'manual', ...own, headers: { ...own.headers, ...range } as RequestInit['headers'] }
+  return { redirect: 'manual', ...own, headers: { ...own?.headers, ...range } as RequestInit['headers'] }
 }
 
 function isRequestedRest({ status, headers }: Response, { resume }: FetchOptions): boolean {
@@ -132,7 +127,7 @@ async function receive(
 
 export async function fetchRemoteJson(url: string, request?: RequestInit): Promise<unknown> {
   try {
-    const response = await fetchWithAgent(url, request)
+    const response = await fetchOutside(url, request)
     if (response.ok) return await response.json()
     ;(response.body as Readable | null)?.destroy()
     throw new Error(`HTTP request failed with status ${response.status}`)

@@ -7,7 +7,6 @@ import { z } from 'zod'
 import { isLoopback } from '../../../base/loopback'
 import type { UpdateInfo } from '../../../bridge/updates'
 import { releaseApiUrl, updateRepositoryName, updateRepositoryOwner } from '../network/endpoints'
-import { resolveProxyAgent } from '../network/proxy'
 import { fetchInto, followRedirects, HttpStatusError } from '../network/remote-file'
 import { placeFile } from '../store/place-file'
 import { UpdateFailure } from './update-failure'
@@ -88,8 +87,8 @@ function assetOf({ assets }: Release, name: string) {
 }
 
 async function fetchText(url: string, accept: string, signal?: AbortSignal): Promise<string> {
-  const request = async (address: string) => ({
-    ...(await secureRequest(address)),
+  const request = (address: string) => ({
+    ...secureRequest(address),
     headers: { Accept: accept },
     size: MAX_TEXT_BYTES,
   })
@@ -109,10 +108,8 @@ async function fetchText(url: string, accept: string, signal?: AbortSignal): Pro
 }
 
 /** Called for each redirect too. What arrives is run as a program, and its digest comes the same way. */
-async function secureRequest(url: string): Promise<RequestInit> {
-  if (isLoopback(url)) return {}
+function secureRequest(url: string): RequestInit {
   const { protocol, host } = new URL(url)
-  if (protocol !== 'https:') throw new Error(`Updates come only over HTTPS, not from ${protocol}//${host}`)
-  const agent = await resolveProxyAgent()
-  return agent ? { agent } : {}
+  if (protocol === 'https:' || isLoopback(url)) return {}
+  throw new Error(`Updates come only over HTTPS, not from ${protocol}//${host}`)
 }

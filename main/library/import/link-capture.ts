@@ -127,7 +127,7 @@ async function storePage(page: HiddenPage, capture: Capture): Promise<LibraryFil
   await writeJson(join(folder, 'meta.json'), record, 2)
   noteNewDocument(library, folder)
   if (favicon.startsWith('http')) {
-    storeIcon(favicon, folder).catch((error) => appLogger.warn('下载favicon失败:', error))
+    storeIcon(favicon, url, folder).catch((error) => appLogger.warn('下载favicon失败:', error))
   }
   return { ...record, coverUrl }
 }
@@ -144,8 +144,9 @@ async function storeCover(page: HiddenPage, { url, library, folder }: Capture): 
   }
 }
 
-const storeIcon = (url: string, folder: string) =>
-  downloadRemoteFile(url, join(folder, 'favicon.ico'), {
+const storeIcon = (icon: string, page: string, folder: string) =>
+  downloadRemoteFile(icon, join(folder, 'favicon.ico'), {
+    request: { namedBy: page },
     onProgress: (received) => {
       if (received > MAX_ICON_BYTES) throw new Error('The icon is larger than 1 MB')
     },

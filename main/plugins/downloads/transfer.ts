@@ -3,8 +3,7 @@ import { rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Headers, RequestInit } from 'node-fetch'
 import { toError } from '../../../base/values'
-import { appLogger, ensureFolder, fetchInto, resolveProxyAgent } from '../../host'
-import { isLoopback } from '../services'
+import { appLogger, directAgent, ensureFolder, fetchInto } from '../../host'
 import type { DownloadConfig } from './download-task'
 
 export const PARTIAL_SUFFIX = '.downloading'
@@ -70,13 +69,12 @@ export class Transfer {
     return size < this.total ? size : 0
   }
 
-  async #requestFor(url: string): Promise<RequestInit> {
+  #requestFor(url: string): RequestInit {
     const { bypassProxy, headers } = this.config
-    const agent = bypassProxy || isLoopback(url) ? undefined : await resolveProxyAgent()
     return {
       // Lengths and ranges of a compressed body don't count the file's bytes.
       headers: { 'Accept-Encoding': 'identity', ...(url === this.config.url.trim() && headers) },
-      ...(agent && { agent }),
+      ...(bypassProxy && { agent: directAgent }),
     }
   }
 

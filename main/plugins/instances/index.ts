@@ -1,7 +1,7 @@
 // How the rest of the host gets at a plugin.
 import type { PluginInstance } from '../../../base/plugin/instance'
 import type { OpenRecord } from '../../../bridge/records'
-import { getProxyAgent, readEncryptedPluginConfig } from '../../host'
+import { readEncryptedPluginConfig, resolveProxyAgent } from '../../host'
 import { getPluginManager } from '../manager'
 
 /** Plugin id → the JSON of the stored settings with which its instance was last made. */
@@ -19,7 +19,7 @@ export async function loadConfiguredPlugin(
   if (!manager) throw new Error(`Plugin ${pluginId} not found`)
   const section = configuration ?? (await readEncryptedPluginConfig(pluginId)) ?? {}
   const force = configuration !== undefined || noteSettings(pluginId, section)
-  const httpAgent = getProxyAgent()
+  const httpAgent = await resolveProxyAgent()
   return manager.getPluginInstance(pluginId, { ...section, ...(httpAgent && { httpAgent }) }, force)
 }
 

@@ -3,7 +3,7 @@ import type { PluginInstance } from '../../../base/plugin/instance'
 import { isRecord } from '../../../base/values'
 import type { IpcResult, OpenRecord } from '../../../bridge/records'
 import { encode } from '../../../bridge/wire/encoding'
-import { type Handlers, type ProxyAgent, redactSecrets, resolveProxyAgent } from '../../host'
+import { type Handlers, redactSecrets, resolveProxyAgent } from '../../host'
 import { callPluginInstances, getPluginInstances, loadConfiguredPlugin } from '../instances'
 import { getPluginManager } from '../manager'
 import { callOperation } from './operations'
@@ -61,12 +61,11 @@ export async function executePluginMethod(
   pluginId: string,
   method: string,
   given?: OpenRecord | string,
-  findProxyAgent: () => ProxyAgent | undefined | Promise<ProxyAgent | undefined> = resolveProxyAgent,
 ): Promise<unknown> {
   const { needAgent = true, ...options } = parseOptions(given)
   console.log('[plugin:exec][request]', pluginId, method, JSON.stringify(redactSecrets(options)))
   const call = async (instance: PluginInstance) => {
-    const agent = needAgent ? await findProxyAgent() : undefined
+    const agent = needAgent ? await resolveProxyAgent() : undefined
     return callOperation(instance, method, { ...options, ...(agent && { agent, httpAgent: agent }) })
   }
   return method.startsWith('cancel')

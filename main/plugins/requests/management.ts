@@ -14,7 +14,6 @@ import type { OpenRecord } from '../../../bridge/records'
 import {
   appLogger,
   getAppPaths,
-  getProxyAgent,
   type Handlers,
   hostText,
   isUnnamedEndpoint,
@@ -76,7 +75,7 @@ async function listLocal(manager: PluginManager) {
 async function listOnline(manager: PluginManager): Promise<OnlinePluginList> {
   if (!isUnnamedEndpoint(pluginListUrl)) {
     try {
-      const entries = await getAvailablePlugins(pluginListUrl, { httpAgent: getProxyAgent() })
+      const entries = await getAvailablePlugins(pluginListUrl)
       return { success: true, source: 'online', data: await manager.withBuiltinPackages(entries) }
     } catch (error) {
       appLogger.warn('[plugin:get-online-plugin-list][failed]', {
@@ -145,7 +144,6 @@ async function updatePlugin(
   }, PROGRESS_INTERVAL_MS)
   try {
     const result = await manager.installFromOnline(entry, {
-      agent: getProxyAgent(),
       progressCallback: ({ pluginId, progress }) => pushProgress(pluginId, progress),
     })
     if (result.success) pushProgress.flush()

@@ -8,7 +8,7 @@ import type {
   PluginTranslateRequest,
   TranslateStreamOptions,
 } from '../../../bridge/plugins'
-import { appLogger, entryOf, getProxyAgent, type RequestGroup } from '../../host'
+import { appLogger, entryOf, type RequestGroup, resolveProxyAgent } from '../../host'
 import { requireAbsolute, requireLibraryFolder } from '../../library'
 import type { AppWindow } from '../../platform'
 import { stopChat } from '../chat'
@@ -70,7 +70,7 @@ async function translateTexts(
     const options = {
       ...fields,
       sourceLanguage: textOf(sourceLanguage || sourceLang || formLanguage || fromLanguage) || 'auto',
-      httpAgent: getProxyAgent(),
+      httpAgent: await resolveProxyAgent(),
       ...(stream?.isStream && { onChunk }),
     }
     const provider = hostedProviderOf(pluginId)

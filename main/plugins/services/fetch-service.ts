@@ -1,13 +1,12 @@
-// The way to a service: through the user's proxy, but straight to what runs on this machine.
+// The way to a service.
 import type { RequestInit, Response } from 'node-fetch'
 import type { ServiceRefusal } from '../../../base/plugin/host-tools'
-import { fetchWithAgent, isLoopback, resolveProxyAgent } from '../../host'
+import { fetchOutside } from '../../host'
 
 /** Has no time limit of its own: local models may think for minutes. */
 export async function fetchService(url: string, options: RequestInit): Promise<Response> {
-  const agent = isLoopback(url) ? undefined : await resolveProxyAgent()
   // Compressed, an answer that grows would arrive in lumps.
-  return fetchWithAgent(url, { ...options, compress: false, ...(agent && { agent }) }).catch(failWithReason)
+  return fetchOutside(url, { ...options, compress: false }).catch(failWithReason)
 }
 
 /** The body of an answer as it comes in. */

@@ -1,5 +1,5 @@
 // Pictures from addresses that a page or a service names. They count by their bytes: a server may call anything an image.
-import { fetchWithAgent } from '../../host'
+import { fetchOutside } from '../../host'
 import { readBody } from '../website/read-body'
 
 const TIMEOUT_MS = 30_000
@@ -16,9 +16,10 @@ export interface DownloadedImage {
   extension: string
 }
 
-/** Undefined for whatever is no picture of a usable size. */
-export async function downloadImage(url: string): Promise<DownloadedImage | undefined> {
-  const response = await fetchWithAgent(url, { headers: HEADERS, signal: AbortSignal.timeout(TIMEOUT_MS) })
+/** Undefined for whatever is no picture of a usable size. `page` is the address of the page that names the picture. */
+export async function downloadImage(url: string, page?: string): Promise<DownloadedImage | undefined> {
+  const signal = AbortSignal.timeout(TIMEOUT_MS)
+  const response = await fetchOutside(url, { headers: HEADERS, signal, namedBy: page })
   const isImage = response.ok && /image/i.test(response.headers.get('content-type') ?? '')
   const { body: bytes, isWhole } = await readBody(response, isImage ? MAX_BYTES : 0)
   const extension = imageExtension(bytes)

@@ -35,7 +35,7 @@ export async function prepareSceneImages(request: SceneImagesRequest): Promise<S
   for (const [index, path] of manualImagePaths.slice(0, scenes.all.length).entries()) {
     scenes.place(index, 'manual', await copyManualImage(path, assetsPath, index))
   }
-  if (imageMode === 'auto') await addWebsiteImages(scenes, source.imageUrls, assetsPath)
+  if (imageMode === 'auto') await addWebsiteImages(scenes, source, assetsPath)
   const isGenerating = ['auto', 'generate'].includes(imageMode) && scenes.without.length > 0
   const imageError = isGenerating ? await addGeneratedImages(scenes, request) : undefined
   return {
@@ -71,15 +71,15 @@ class IllustratedScenes {
 }
 
 /** Each address is tried once; a scene gets the next that works. */
-async function addWebsiteImages(scenes: IllustratedScenes, urls: string[], assetsPath: string) {
-  const images = urls.entries()
+async function addWebsiteImages(scenes: IllustratedScenes, source: WebsiteContent, assetsPath: string) {
+  const images = source.imageUrls.entries()
   for (const sceneIndex of scenes.without) {
     let path: string | undefined
     while (!path) {
       const next = images.next()
       if (next.done) return
-      const [number, url] = next.value
-      path = await downloadWebsiteImage(url, assetsPath, number)
+      const [index, url] = next.value
+      path = await downloadWebsiteImage({ url, page: source.url, index }, assetsPath)
     }
     scenes.place(sceneIndex, 'website', path)
   }
@@ -87,12 +87,11 @@ async function addWebsiteImages(scenes: IllustratedScenes, urls: string[], asset
 
 /** Never fails. */
 async function downloadWebsiteImage(
-  url: string,
+  { url, page, index }: { url: string; page: string; index: number },
   assetsPath: string,
-  index: number,
 ): Promise<string | undefined> {
   try {
-    const image = await downloadImage(url)
+    const image = await downloadImage(url, page)
     const name = `source-${twoDigits(index + 1)}${image?.extension}`
     return image && (await writeProjectAsset(assetsPath, 'source-images', name, image.bytes))
   } catch (error) {

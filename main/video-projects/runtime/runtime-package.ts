@@ -61,8 +61,7 @@ export async function downloadRuntimeZip(path: string): Promise<void> {
 async function downloadUrlToFile(url: string, path: string): Promise<void> {
   await ensureFolder(dirname(path))
   if (url.startsWith('file:')) return copyFile(fileURLToPath(url), path, constants.COPYFILE_FICLONE)
-  const withoutProxy = async () => ({})
-  await fetchInto(url, path, { request: withoutProxy }).catch((error) => {
+  await fetchInto(url, path).catch((error) => {
     if (!(error instanceof HttpStatusError)) throw error
     throw new Error(`Download failed with HTTP ${error.status}`, { cause: error })
   })

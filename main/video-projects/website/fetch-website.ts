@@ -1,7 +1,7 @@
 // Fetches a page and takes from it what a video can tell.
 import { promiseWithTimeout } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
-import { fetchWithAgent, hostProgramPath } from '../../host'
+import { fetchOutside, hostProgramPath } from '../../host'
 import { Thread } from '../../library'
 import { decodePage } from './decode-page'
 import { readBody } from './read-body'
@@ -47,7 +47,7 @@ interface Page {
 }
 
 async function fetchPage(url: string): Promise<Page> {
-  const response = await fetchWithAgent(url, {
+  const response = await fetchOutside(url, {
     headers: HEADERS,
     signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
   })

@@ -2,7 +2,6 @@
 import { z } from 'zod'
 import { isRecord, textOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
-import { getProxyAgent } from '../../../host'
 import { executePluginMethod } from '../../../plugins'
 import { persistTranscriptForWorkspaceInput } from '../generated/transcripts'
 import { optionalFlag, optionalMap } from '../inputs'
@@ -73,8 +72,7 @@ async function execute(names: CallNames, given: OpenRecord, files: CallFiles, co
   if (isDownloader(pluginId)) checkDownloaderOptions(given)
   const options = await prepareOptions(kinds, given, files, context)
   await files.makeFolders()
-  const run = async () =>
-    requirePluginSuccess(await executePluginMethod(pluginId, funcName, options, getProxyAgent))
+  const run = async () => requirePluginSuccess(await executePluginMethod(pluginId, funcName, options))
   const result = kinds.download ? await reportingEnd(textOf(options.uuid), context, run) : await run()
   await files.noteOutputs(await findResultFile(result), await findResultCover(result))
 

@@ -3,7 +3,7 @@ import { Readable } from 'node:stream'
 import type { Response } from 'node-fetch'
 import { type AddressWithLogin, moveLoginOutOfAddress } from '../../../../base/address-login'
 import { messageOf } from '../../../../base/values'
-import { fetchWithAgent, isLoopback, type ProxyAgent, resolveProxyAgent } from '../../../host'
+import { fetchOutside } from '../../../host'
 import { Authorization } from './authorization'
 import { StatusError, SyncError } from './errors'
 
@@ -47,7 +47,6 @@ export interface Answer {
 export class Connection {
   readonly #base: URL
   readonly #authorization: Authorization
-  #proxy: Promise<ProxyAgent | undefined> | undefined
 
   constructor(
     account: AddressWithLogin,
@@ -110,10 +109,8 @@ export class Connection {
     body: Body | undefined,
     watch: TransferWatch,
   ): Promise<Response> {
-    this.#proxy ??= isLoopback(url.href) ? undefined : resolveProxyAgent()
-    const agent = await this.#proxy
     const content = body?.read()
-    return fetchWithAgent(url, {
+    return fetchOutside(url, {
       method,
       headers: {
         ...headers,
@@ -127,7 +124,6 @@ export class Connection {
       redirect: 'manual',
       compress: false, // Sizes are compared with those in the listing.
       signal: watch.signal,
-      ...(agent && { agent }),
     }).catch((error) => {
       throw watch.explain(error)
     })
