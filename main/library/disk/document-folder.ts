@@ -11,11 +11,16 @@ import { noteUnlisted } from './unlisted-documents'
 export async function makeDocumentFolder(library: string, kind: string, id: string) {
   if (!isPlainName(kind) || !isPlainName(id)) throw new Error(`"${kind}/${id}" is no place for a document`)
   const folder = join(library, kind, id)
-  const isNew = await makeFolder(folder).catch(async () => {
-    await makeFolder(join(library, kind)) // missing only for the first document of its kind
-    return makeFolder(folder)
-  })
-  if (isNew) noteUnlisted({ library, kind, id })
+  const forget = noteUnlisted(library, kind, id)
+  let isNew = false
+  try {
+    isNew = await makeFolder(folder).catch(async () => {
+      await makeFolder(join(library, kind)) // missing only for the first document of its kind
+      return makeFolder(folder)
+    })
+  } finally {
+    if (!isNew) forget()
+  }
   return { folder, isNew }
 }
 

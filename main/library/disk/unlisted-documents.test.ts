@@ -1,7 +1,8 @@
-import { readdirSync } from 'node:fs'
+import { appendFileSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { LibraryFileRecord } from '../../../bridge/records'
+import { resolveUserDataPath } from '../../host'
 import { temporaryLibrary } from '../testing/fixtures'
 import { makeDocumentFolder } from './document-folder'
 import { updateLibraryFileIndex } from './files'
@@ -14,8 +15,13 @@ test('a document that was never listed is removed at the next start', async () =
   const listed = { fileId: 'listed', path: '/pdf/listed/listed.pdf' } as LibraryFileRecord
   await updateLibraryFileIndex(place.library, () => [listed])
 
+  // Killed before it saw that the folder was there, which may be in the trash.
+  const note = { library: place.library, kind: 'pdf', id: 'old', time: Date.now() + 60_000 }
+  mkdirSync(join(place.library, 'pdf/old'))
+  appendFileSync(resolveUserDataPath('unlisted-documents.jsonl'), JSON.stringify(note))
+
   vi.resetModules() // the next start knows only what is on disk
   const { removeUnlistedDocuments } = await import('./unlisted-documents')
   await removeUnlistedDocuments(removeUnlistedFolder)
-  expect(readdirSync(join(place.library, 'pdf'))).toEqual(['listed'])
+  expect(readdirSync(join(place.library, 'pdf'))).toEqual(['listed', 'old'])
 })

@@ -1,6 +1,6 @@
 // A document lies in the library before a list names it. After a quit or a crash in between no list would ever show it,
 // and a sync would still upload it. So such documents are noted on disk, and the next start removes them.
-import { appendFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import { appLogger, resolveUserDataPath } from '../../host'
@@ -10,7 +10,11 @@ interface NewDocument {
   library: string
   kind: string
   id: string
+  /** When it was noted. An older folder of that name is another document's, which may be in the trash. */
+  time: number
 }
+
+const TIME_TOLERANCE_MS = 1000 // Disks round their times, some to whole seconds.
 
 let unlisted: NewDocument[] = []
 
@@ -19,9 +23,12 @@ const notesPath = () => resolveUserDataPath('unlisted-documents.jsonl')
 /** One document a line, so that a line which a crash has cut short spoils no other. */
 const toLine = (document: NewDocument) => `${JSON.stringify(document)}\n`
 
-export function noteUnlisted(document: NewDocument) {
+/** Call it before the folder is made. Returns a function that takes the note back. */
+export function noteUnlisted(library: string, kind: string, id: string): () => void {
+  const document = { library, kind, id, time: Date.now() }
   unlisted.push(document)
   writeNotes(() => appendFileSync(notesPath(), toLine(document)))
+  return () => keepNoted((other) => other !== document)
 }
 
 /** Call it when the library's list of documents is stored. */
@@ -39,9 +46,11 @@ export async function removeUnlistedDocuments(
   unlisted.push(...left)
   const removed = new Set<NewDocument>()
   for (const document of left) {
-    const { library, kind, id } = document
+    const { library, kind, id, time } = document
+    const folder = join(kind, id)
     try {
-      await removeFolder(library, join(kind, id))
+      const made = statSync(join(library, folder), { throwIfNoEntry: false })?.birthtimeMs
+      if (made === undefined || made >= time - TIME_TOLERANCE_MS) await removeFolder(library, folder)
       removed.add(document)
     } catch (error) {
       appLogger.warn('A document that was never listed is still on the disk:', { ...document, error })
