@@ -1,8 +1,9 @@
 // What the library shows has its place at every size of the window.
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import toDocx from '@turbodocx/html-to-docx'
 import type { Locator } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
@@ -17,10 +18,28 @@ const source = (name: string, content: string) => {
   return join(sources, name)
 }
 
+async function wordFileWithPicture() {
+  const picture = join(sources, 'wide.png')
+  const halves = ['color=black:size=500x100', 'color=gray:size=500x100'].flatMap((color) => [
+    '-f',
+    'lavfi',
+    '-i',
+    color,
+  ])
+  execFileSync('ffmpeg', ['-v', 'error', ...halves, '-filter_complex', 'hstack', '-frames:v', '1', picture])
+  const html = `<p><img src="data:image/png;base64,${readFileSync(picture, 'base64')}"/></p><p>Text</p>`
+  const path = join(sources, 'Wide.docx')
+  writeFileSync(path, Buffer.from((await toDocx(html)) as ArrayBuffer))
+  return path
+}
+
 const LONG_TITLE = 'How lighthouses got their lenses, and why the sea had been dark before'
 const app = shareApp({
-  documents: Array.from({ length: 60 }, (_, index) => ({ ...fixturePdf('geometry'), name: `Book ${index}` })),
-  dialogs: [source('Long.md', `# ${LONG_TITLE}`)],
+  documents: Array.from({ length: 60 }, (_, index) => ({
+    ...fixturePdf('geometry'),
+    name: `Book ${index} of a long shelf`,
+  })),
+  dialogs: [[source('Long.md', `# ${LONG_TITLE}`), await wordFileWithPicture()]],
 })
 
 const boxOf = async (element: Locator) => {
@@ -61,18 +80,47 @@ test('a failed import never lies over the field for a question', async () => {
   await page.setViewportSize({ width: 1200, height: 800 })
 })
 
-test('the lines of a long title stand apart on the cover of a text file', async () => {
-  const { page, userData, readJson } = app()
-  await page.getByRole('link', { name: 'Home' }).click()
-  await page.getByRole('button', { name: 'Import Document' }).click()
+/** The picture of the imported file, reduced to one row or column of grey pixels. */
+async function coverOf(name: string, scale: string): Promise<Buffer> {
   const cover = () => {
-    const [newest] = readJson.call(app(), 'Sivu.library/file.json') as LibraryFileRecord[]
-    return newest?.name === 'Long' ? newest.coverUrl : undefined
+    const files = app().readJson('Sivu.library/file.json') as LibraryFileRecord[]
+    return files.find((file) => file.name === name)?.coverUrl
   }
   await expect.poll(cover).toBeTruthy()
-  // One pixel for each line of the picture: white where nothing is written.
-  const path = join(userData, 'Sivu.library', cover() ?? '')
-  const args = ['-v', 'error', '-i', path, '-vf', 'scale=1:ih:flags=area,format=gray', '-f', 'rawvideo', '-']
-  const rows = [...execFileSync('ffmpeg', args)].map((shade) => (shade < 250 ? '#' : ' ')).join('')
-  expect(rows.trim().split(/ +/).length).toBeGreaterThan(3)
+  const path = join(app().userData, 'Sivu.library', cover() ?? '')
+  const filter = `${scale},format=gray`
+  return execFileSync('ffmpeg', ['-v', 'error', '-i', path, '-vf', filter, '-f', 'rawvideo', '-'])
+}
+
+test("covers show the lines of a long title apart, and a Word file's picture whole", async () => {
+  const { page } = app()
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('button', { name: 'Import Document' }).click()
+
+  const lines = [...(await coverOf('Long', 'scale=1:ih:flags=area'))].map((grey) => (grey < 250 ? '#' : ' '))
+  expect(lines.join('').trim().split(/ +/).length).toBeGreaterThan(3)
+
+  // Its left half is black, its right half grey, and it is ten times as wide as high.
+  const middle = await coverOf('Wide', 'crop=iw:2:0:ih/2,scale=4:1:flags=area')
+  expect([...middle].map((grey) => Math.round(grey / 64))).toEqual([0, 0, 2, 2])
+})
+
+test('of many tabs each shows at least four letters', async () => {
+  const { page } = app()
+  await page.setViewportSize({ width: 800, height: 600 })
+  for (let index = 0; index < 6; index++) {
+    await page.getByRole('tab').first().click()
+    await page
+      .getByRole('article')
+      .filter({ hasText: `Book ${index}` })
+      .first()
+      .getByRole('button')
+      .first()
+      .click()
+    await page.getByRole('tab', { name: `Book ${index}` }).waitFor()
+  }
+  const rooms = await page
+    .getByRole('tab', { name: 'Book' })
+    .evaluateAll((tabs) => tabs.map((tab) => tab.lastElementChild?.clientWidth ?? 0))
+  expect(Math.min(...rooms)).toBeGreaterThanOrEqual(4 * 13) // Chinese letters are as wide as high.
 })
