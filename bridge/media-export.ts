@@ -1,4 +1,5 @@
 // Exports of subtitles, as a file of their own or drawn into a copy of the video.
+import type { FailedReply } from '../base/errors/coded-error'
 import type { MediaSubtitleRenderProps, MediaSubtitleStyle } from '../base/subtitles/types'
 
 /** What the exporter reads of the render props. The page leaves out what it doesn't know. */
@@ -18,7 +19,7 @@ export type SubtitleFileExportResult =
   | { success: true; filePath: string; format: SubtitleFileFormat }
   /** The dialog was dismissed. */
   | { success: false; canceled: true; format: SubtitleFileFormat }
-  | { success: false; canceled?: undefined; error: string; format?: SubtitleFileFormat }
+  | (FailedReply & { canceled?: undefined; format?: SubtitleFileFormat })
 
 export type VideoExportMode = 'quality' | 'fast'
 
@@ -35,7 +36,7 @@ export type VideoSubtitleExportResult =
     }
   /** The dialog was dismissed, or with a render mode: the user has cancelled the running export. */
   | { success: false; canceled: true; error?: string; renderMode?: VideoRenderMode }
-  | { success: false; canceled?: undefined; error: string; renderMode?: VideoRenderMode }
+  | (FailedReply & { canceled?: undefined; renderMode?: VideoRenderMode })
 
 export type VideoExportWarning =
   | 'output-file-missing'

@@ -1,5 +1,5 @@
 // The records of the plugin requests and their pushes.
-import type { SentError } from '../base/errors/coded-error'
+import type { ErrorReason, FailedReply, SentError } from '../base/errors/coded-error'
 import type { ModelLimits, PluginChatOptions } from '../base/plugin/chat'
 import type { InstalledPlugin, PluginManifest } from '../base/plugin/manifest'
 import type { AgentPresetCategory } from './ai'
@@ -23,8 +23,7 @@ export interface OnlinePluginList extends PluginList {
 
 export type PluginInstallResult =
   /** `plugin` comes with imports only. */
-  | { success: true; pluginsConfig: InstalledPlugins; plugin?: InstalledPlugin }
-  | { success: false; error: string }
+  { success: true; pluginsConfig: InstalledPlugins; plugin?: InstalledPlugin } | FailedReply
 
 /** An install that failed says why as text; a request that failed around it has the short error. */
 export type PluginInstallReply = PluginInstallResult | Failure
@@ -199,7 +198,7 @@ export interface GeneratedSpeech {
   newFile: boolean | undefined
 }
 
-export type TTSGenerateReply = GeneratedSpeech | { success: false; error: string }
+export type TTSGenerateReply = GeneratedSpeech | FailedReply
 
 export interface TTSParagraphSynthesisOptions {
   /** Without extension. */
@@ -235,7 +234,7 @@ export interface FileDownloadProgress {
 export interface ModelDownloadNotifications {
   'model-download:progress': { modelValue: string; downloadLink: string } & FileDownloadProgress
   'model-download:completed': { modelValue: string; filePath: string }
-  'model-download:failed': { modelValue: string; error: string }
+  'model-download:failed': { modelValue: string; error: string; reason?: ErrorReason }
   'model-download:cancelled': { modelValue: string }
 }
 
@@ -261,8 +260,7 @@ export interface DownloadedVideo {
 }
 
 /** An invalid address has the error as a record; every other failure has it as text. */
-export type MediaDownloadReply =
-  { success: true; data: DownloadedVideo } | { success: false; error: string | Failure['error'] }
+export type MediaDownloadReply = { success: true; data: DownloadedVideo } | FailedReply | Failure
 
 // Pushes
 

@@ -1,7 +1,7 @@
 // The records that both sides know. Those that only one feature reads in depth are open records here; the feature
 // narrows them where it parses them.
 
-import type { SentError } from '../base/errors/coded-error'
+import type { ErrorReason, SentError } from '../base/errors/coded-error'
 import type { WebdavProfile } from './settings'
 
 export type * from './settings'
@@ -238,6 +238,7 @@ export interface ExportResult {
   filePath?: string
   canceled?: boolean
   error?: string
+  reason?: ErrorReason
   /** The paths in the archive of the files that were not found and are left out. */
   missing?: string[]
 }
@@ -367,21 +368,10 @@ export interface SyncConfig {
   options?: { conflictStrategy?: ConflictStrategy; syncHiddenFiles?: boolean }
 }
 
-export type SyncFailureReason =
-  | 'login'
-  | 'forbidden'
-  | 'address'
-  | 'unreachable'
-  | 'serverFull'
-  | 'server'
-  | 'otherDevice'
-  | 'diskFull'
-  | 'busy'
-
 export interface SyncResult {
   success: boolean
   error?: string
-  reason?: SyncFailureReason
+  reason?: ErrorReason
 }
 
 export interface SyncProgress {

@@ -1,6 +1,6 @@
-import { withReason } from '../request-error'
+import { normalizeRequestError, shortenRequestError, withReason } from '../request-error'
 import { isRecord, messageOf, textOf } from '../values'
-import { type ErrorCode, type ErrorValues, errorMessages } from './messages'
+import { type ErrorCode, type ErrorValues, errorMessages, type PlainErrorCode } from './messages'
 
 /** Why something failed, as plain data: it crosses every border, and can be stored. */
 export type ErrorReason = {
@@ -31,18 +31,46 @@ export class CodedError<Code extends ErrorCode = ErrorCode> extends Error {
     { detail, cause = detail, message }: Options = {},
   ) {
     const messageForCode = errorMessages[code] as (values: ErrorValues[Code]) => string
-    const words = textOf(isRecord(detail) ? detail.message : detail)
+    const words = wordsOf(detail)
     super(message ?? withReason(messageForCode(values), words), { cause })
     const told = reasonOf(detail) ?? words
     if (told) this.detail = told
   }
 }
 
+type SystemError = Record<string, unknown>
+
+const diskFull = (): ErrorReason => ({ code: 'diskFull', values: {} })
+
+const aboutPath =
+  (code: 'accessDenied' | 'fileMissing') =>
+  ({ path, syscall }: SystemError, depth: number): ErrorReason | undefined =>
+    // Whoever wraps such an error says more about the file than its path does. That of a program may be a bare name.
+    depth === 0 && typeof path === 'string' && !textOf(syscall).startsWith('spawn')
+      ? { code, values: { path } }
+      : undefined
+
+/** The reason of a failed request stands behind its address, which may hold a key. */
+const connectionFailed = ({ message }: SystemError): ErrorReason => ({
+  code: 'connectionFailed',
+  values: { detail: textOf(message).replace(/^.*?, reason: */s, '') },
+})
+
 /** Errors of the operating system that a user can do something about. */
-const SYSTEM_REASONS: Partial<Record<string, ErrorReason>> = {
-  ENOSPC: { code: 'diskFull', values: {} },
-  EDQUOT: { code: 'diskFull', values: {} },
-}
+const SYSTEM_REASONS = new Map<unknown, (error: SystemError, depth: number) => ErrorReason | undefined>([
+  ['EACCES', aboutPath('accessDenied')],
+  ['EPERM', aboutPath('accessDenied')],
+  ['EROFS', aboutPath('accessDenied')],
+  ['ENOENT', aboutPath('fileMissing')],
+  ['ENOSPC', diskFull],
+  ['EDQUOT', diskFull],
+  ['ECONNREFUSED', connectionFailed],
+  ['ENOTFOUND', connectionFailed],
+  ['EAI_AGAIN', connectionFailed],
+  ['EHOSTUNREACH', connectionFailed],
+  ['ENETUNREACH', connectionFailed],
+  ['ETIMEDOUT', connectionFailed],
+])
 
 const MAX_DEPTH = 10 // an error's causes may run in a circle
 
@@ -52,8 +80,8 @@ export function reasonOf(failure: unknown, depth = 0): ErrorReason | undefined {
   const { reason, code, cause, error } = failure
   if (isReason(failure)) return toReason(failure)
   if (isReason(reason)) return toReason(reason)
-  const systemReason = typeof code === 'string' ? SYSTEM_REASONS[code] : undefined
-  return systemReason ?? reasonOf(cause ?? error, depth + 1)
+  const describeSystemError = SYSTEM_REASONS.get(code)
+  return describeSystemError?.(failure, depth) ?? reasonOf(cause ?? error, depth + 1)
 }
 
 const isReason = (value: unknown): value is ErrorReason =>
@@ -73,10 +101,52 @@ export interface SentError {
 
 export function toSentError(error: unknown): SentError {
   const reason = reasonOf(error)
-  return { message: messageOf(error), ...(reason && { reason }) }
+  const message = error instanceof Error ? error.message : wordsOf(error)
+  return { message, ...(reason && { reason }) }
 }
 
-/** Also makes an error of the `error` in a failed reply. */
-export function restoreError({ message, reason }: SentError): Error {
-  return reason ? new CodedError(reason.code, reason.values, { ...reason, message }) : new Error(message)
+/** What an error or a failed reply says in its own words. Replies differ in where they put them. */
+export function wordsOf(failure: unknown): string {
+  if (!isRecord(failure)) return textOf(failure)
+  const { message, errorMessage, error } = failure
+  return textOf(message) || textOf(errorMessage) || textOf(isRecord(error) ? error.message : error)
+}
+
+/** Makes an error of what was sent in its place, or of a failed reply. One that says nothing gets the fallback. */
+export function restoreError(sent: unknown, fallback?: PlainErrorCode): Error {
+  const reason = reasonOf(sent)
+  const message = wordsOf(sent)
+  if (reason) return new CodedError(reason.code, reason.values, { ...reason, message })
+  return message || !fallback ? new Error(message) : new CodedError(fallback, {})
+}
+
+/**
+ * The failure of an outside request as a user can read it: in its own words, without addresses and transport prefixes, or
+ * with the fallback where these say nothing or only why.
+ */
+export function toRequestFailure(error: unknown, fallback: PlainErrorCode): Error {
+  const message = wordsOf(error)
+  const reason = reasonOf(error)
+  if (reason)
+    return Object.assign(restoreError({ message: normalize(message, fallback), reason }), { cause: error })
+  const { words, isReason } = shortenRequestError(message)
+  if (words && !isReason) return new Error(words, { cause: error })
+  return new CodedError(fallback, {}, { detail: words, cause: error })
+}
+
+const normalize = (message: string, fallback: PlainErrorCode) =>
+  normalizeRequestError(message, errorMessages[fallback]())
+
+/** For requests whose failure is a text: the reason stands beside it. */
+export interface FailedReply {
+  success: false
+  error: string
+  reason?: ErrorReason
+}
+
+export function failedReply(error: unknown, fallback?: PlainErrorCode): FailedReply {
+  const { message, reason } = toSentError(
+    messageOf(error) || !fallback ? error : new CodedError(fallback, {}),
+  )
+  return { success: false, error: message, ...(reason && { reason }) }
 }

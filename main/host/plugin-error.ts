@@ -1,22 +1,30 @@
-export type PluginErrorCode =
-  | 'NOT_INSTALLED'
-  | 'PATH_NOT_FOUND'
-  | 'MANIFEST_NOT_FOUND'
-  | 'MAIN_NOT_FOUND'
-  | 'COMPONENT_NOT_FOUND'
-  | 'COMPONENT_LOAD_ERROR'
-  | 'COMPONENT_UNLOAD_ERROR'
-  | 'LOAD_ERROR'
-  | 'FILE_NOT_FOUND'
-  | 'INVALID_MANIFEST'
-  | 'VERSION_NOT_NEWER'
-  | 'DECLINED'
-  | 'DOWNLOAD_URL_NOT_FOUND'
-  | 'UNINSTALL_ERROR'
-  | 'PLATFORM_NOT_SUPPORTED'
+import { CodedError, type ErrorReason, reasonOf } from '../../base/errors/coded-error'
+import type { PlainErrorCode } from '../../base/errors/messages'
+
+/** Each with what the window says about it. */
+const REASONS = {
+  NOT_INSTALLED: 'pluginNotInstalled',
+  PATH_NOT_FOUND: 'pluginDamaged',
+  MANIFEST_NOT_FOUND: 'pluginDamaged',
+  MAIN_NOT_FOUND: 'pluginDamaged',
+  COMPONENT_NOT_FOUND: 'pluginDamaged',
+  COMPONENT_LOAD_ERROR: 'pluginNotLoaded',
+  COMPONENT_UNLOAD_ERROR: 'pluginFailed',
+  LOAD_ERROR: 'pluginNotLoaded',
+  FILE_NOT_FOUND: 'sourceFileMissing',
+  INVALID_MANIFEST: 'pluginDamaged',
+  VERSION_NOT_NEWER: 'pluginNotNewer',
+  DECLINED: 'pluginDeclined',
+  DOWNLOAD_URL_NOT_FOUND: 'downloadFailed',
+  UNINSTALL_ERROR: 'pluginFailed',
+  PLATFORM_NOT_SUPPORTED: 'pluginForOtherSystem',
+} as const satisfies Record<string, PlainErrorCode>
+
+export type PluginErrorCode = keyof typeof REASONS
 
 export class PluginError extends Error {
   override readonly name = 'PluginError'
+  readonly reason: ErrorReason | undefined
 
   constructor(
     /** "system" when a package file is at fault that belongs to no installed plugin. */
@@ -26,5 +34,6 @@ export class PluginError extends Error {
     readonly originalError?: Error,
   ) {
     super(message, { cause: originalError })
+    this.reason = reasonOf(new CodedError(REASONS[code], {}, { detail: originalError }))
   }
 }

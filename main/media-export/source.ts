@@ -2,14 +2,15 @@
 import { existsSync } from 'node:fs'
 import { basename, extname, isAbsolute } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { CodedError } from '../../base/errors/coded-error'
 import type { MediaExportPayload } from '../../bridge/media-export'
 
 /** Returns the path of the recording, or why nothing can be exported. */
-export function checkExportPayload(payload: MediaExportPayload): { path: string } | { error: string } {
-  if (!payload.src) return { error: '缺少视频文件路径' }
+export function checkExportPayload(payload: MediaExportPayload): { path: string } | { error: CodedError } {
+  if (!payload.src) return { error: new CodedError('videoPathMissing', {}) }
   const path = resolveLocalMediaPath(payload.src)
-  if (!path || !existsSync(path)) return { error: '视频文件不存在' }
-  if (!payload.transcriptItems?.length) return { error: '当前视频暂无可导出的字幕' }
+  if (!path || !existsSync(path)) return { error: new CodedError('videoMissing', {}) }
+  if (!payload.transcriptItems?.length) return { error: new CodedError('noSubtitlesToExport', {}) }
   return { path }
 }
 

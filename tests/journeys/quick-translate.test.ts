@@ -63,7 +63,10 @@ test('only the finished translation of a passage is kept, and leads back to it',
   await expect.poll(() => app().readJson(HISTORY)).toHaveLength(1)
 
   await chooseModel(quick, 'e429')
-  await quick.getByRole('alert').getByText('Translation failed: slow down').waitFor()
+  await quick
+    .getByRole('alert')
+    .getByText(/^The service refused the request .*: slow down$/)
+    .waitFor()
   await chooseModel(quick, 'slow')
   await resultOf(quick).getByText('word2').waitFor()
   await closeWithEscape(quick)

@@ -104,7 +104,7 @@ export class ArxivFeed {
 
   #fail(error: Error) {
     console.error('Error fetching papers:', error)
-    toast.error(storeMessage('sivu886', '获取论文失败'), error.message)
+    toast.error(storeMessage('sivu886', '获取论文失败'), error)
     this.failure = error
     this.isLoading = false
   }

@@ -1,6 +1,5 @@
 // What the current workspace has of papers: its favourites, and the downloads into it.
 import { autorun, makeAutoObservable, observable, runInAction } from 'mobx'
-import { messageOf } from '../../base/values'
 import { customEvents, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
 import type { Stores } from '../common/inject'
@@ -95,7 +94,7 @@ export class PaperShelf {
       }))
       await this.#stores.dataStore.downloadFile(await Promise.all(items), folderId)
     } catch (error) {
-      toast.error(storeMessage('sivu1357', '下载失败'), messageOf(error))
+      toast.error(storeMessage('sivu1357', '下载失败'), error)
       runInAction(() => {
         for (const { arxivId } of started) this.#takeReport({ uuid: arxivId, status: 'failed', progress: 0 })
       })

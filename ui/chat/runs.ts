@@ -7,7 +7,6 @@ import type { Sivu } from '../common/host'
 import type { DataStore, WorkspaceSession } from '../library'
 import type { ConversationStore } from './conversations'
 import { ChatRun, type FinalAnswer } from './run'
-import type { ChatFailure } from './send/failure'
 import type { ChatMessage, ChatMode, ChatTaskStep, ConversationScope, Omission } from './types'
 
 export interface ChatRunState {
@@ -35,7 +34,7 @@ export class ChatRuns {
   /** Streams of requests that have ended. What comes late of them belongs to no later question. */
   readonly #endedStreams = new Set<string>()
   /** Why questions got no whole answer, by question. Nobody wants to read it the next day, so it is not stored. */
-  readonly #failures = observable.map<string, ChatFailure>({}, { deep: false })
+  readonly #failures = observable.map<string, unknown>({}, { deep: false })
   readonly #unshown = new Set<ChatRun>()
   readonly #unsaved = new Set<ChatRun>()
   #saveTimer: ReturnType<typeof setTimeout> | undefined
@@ -126,12 +125,12 @@ export class ChatRuns {
   }
 
   /** The request has failed. What had come of the answer stays. */
-  async fail(run: ChatRun, failure: ChatFailure) {
+  async fail(run: ChatRun, failure: unknown) {
     if (!run.isStopped) runInAction(() => this.#failures.set(run.questionId, failure))
     await this.finish(run)
   }
 
-  failureOf = (questionId: string): ChatFailure | undefined => this.#failures.get(questionId)
+  failureOf = (questionId: string): unknown => this.#failures.get(questionId)
 
   #take<Piece extends Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene' | 'messageId'>>(
     piece: Piece,

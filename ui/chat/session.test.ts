@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CodedError } from '../../base/errors/coded-error'
+import { describeError } from '../common/errors/describe-error'
 import { SettingStore } from '../common/setting-store'
 import { type AskedQuestion, FakeChats } from '../dev/fake-chats'
 import { type Answers, fakeHost } from '../dev/fake-host'
@@ -270,14 +271,14 @@ test('a failure is told, never stored as an answer, and what had come stays', as
   const question = await window.asked()
   question.say('One two')
   question.say('\n\nError: overloaded')
-  question.fail('Provider request failed (429): {"error":{"message":"slow down"}}')
+  const refusal = new CodedError('serviceRefused', { status: 429 }, { detail: 'slow down' })
+  question.fail(refusal)
   await sending
   expect(contentsOf(panel.messages)).toEqual(['One', 'One two'])
   expect(panel.isSending).toBe(false)
-  expect(toast).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ description: 'The service refused the question (429): slow down' }),
-  )
-  expect(panel.answerFailure?.text).toContain('slow down') // also when the notice has gone
+  expect(toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ description: refusal }))
+  // It is still shown when the notice has gone.
+  expect(describeError(panel.answerFailure)).toBe('The service refused the request (429): slow down')
 
   panel.sendMessage('Two')
   await window.asked()
@@ -328,10 +329,8 @@ test('chats that could not be read are never written over', async () => {
     const panel = await window.panel(scene, fileId)
     panel.setInputMessage('Lost?')
     await panel.sendMessage()
-    expect([panel.inputMessage, toast.mock.lastCall?.[0].description]).toEqual([
-      'Lost?',
-      'The chats cannot be read',
-    ])
+    expect(panel.inputMessage).toBe('Lost?')
+    expect(toast.mock.lastCall?.[0].description).toEqual(new Error('The chats cannot be read'))
 
     window.chats.broken.delete(place)
     panel.sendMessage()
@@ -350,7 +349,7 @@ test("a question that can't be stored for a missing library says so in the inter
     new CodedError('libraryMissing', { path: '/Books.library' }),
   )
   await panel.sendMessage('Lost?')
-  expect(toast.mock.lastCall?.[0].description).toContain('“/Books.library”')
+  expect(describeError(toast.mock.lastCall?.[0].description)).toContain('“/Books.library”')
 })
 
 test('a saved page has its own chats in each workspace', async () => {
@@ -465,7 +464,7 @@ test('a long answer is stored while it comes, not with every word', async () => 
     await nextStart.session.enter()
     const nextPanel = await nextStart.panel()
     nextPanel.loadConversation(nextStart.stores.conversationStore.conversations[0] as Conversation)
-    expect(nextPanel.answerFailure?.text).toContain('incomplete')
+    expect(describeError(nextPanel.answerFailure)).toContain('incomplete')
     question.end({ text: 'All' })
     await window.session.flush()
     expect(panel.answerFailure).toBeUndefined()

@@ -1,7 +1,8 @@
 // What one chat panel shows and does: the chat in it, the question that is being written, and what is attached to it.
 // Chats and running answers belong to the whole window, so a panel may close or turn to another chat at any time.
+
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
-import { describeError } from '../common/errors/describe-error'
+import { CodedError } from '../../base/errors/coded-error'
 import { customEvents, type EventPayload, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
 import { generatepid } from '../common/ids'
@@ -13,7 +14,6 @@ import type { PresetChoice } from './presets/preset-choice'
 import type { ChatRunState, ChatRuns } from './runs'
 import { refusalOf } from './send/check'
 import { contextsOfQuestion } from './send/documents'
-import { type ChatFailure, describeFailure } from './send/failure'
 import { sendQuestion } from './send/send'
 import type { ServiceChoice } from './service-choice'
 import type {
@@ -138,10 +138,10 @@ export class ConversationSession {
   }
 
   /** Why the last question got no whole answer. */
-  get answerFailure(): ChatFailure | undefined {
+  get answerFailure(): unknown {
     const failure = this.lastQuestion && this.#stores.chatRuns.failureOf(this.lastQuestion.messageId)
     if (failure || this.isSending || !this.messages.at(-1)?.isUnfinished) return failure
-    return { text: storeMessage('sivu5350', '回答中断，内容不完整。'), isAboutSettings: false }
+    return UNFINISHED
   }
 
   // Which chat is shown
@@ -310,7 +310,7 @@ export class ConversationSession {
       await conversationStore.ensureOpen(scope)
       return true
     } catch (error) {
-      reportFailure(describeError(error))
+      reportFailure(error)
       return false
     }
   }
@@ -361,9 +361,8 @@ export class ConversationSession {
       // Who stops an answer himself needs no notice.
       if (answer?.isAborted && !run.isStopped) toast({ title: storeMessage('sivu65', '已停止发送') })
     } catch (error) {
-      const failure = describeFailure(error, run.mode)
-      await chatRuns.fail(run, failure)
-      if (!run.isStopped) reportFailure(failure.text, BRIEF_MS)
+      await chatRuns.fail(run, error)
+      if (!run.isStopped) reportFailure(error, BRIEF_MS)
     }
   }
 
@@ -374,10 +373,12 @@ export class ConversationSession {
   }
 }
 
+const UNFINISHED = new CodedError('answerUnfinished', {})
+
 /** For what also stands in the chat. In a small window the notice lies over the input. */
 const BRIEF_MS = 4000
 
-const reportFailure = (description: string, duration?: number) =>
+const reportFailure = (description: unknown, duration?: number) =>
   toast({ title: storeMessage('sivu66', '发送消息失败'), description, variant: 'destructive', duration })
 
 const isSameDocument = (a: ChatDocument, b: ChatDocument | undefined) =>

@@ -97,7 +97,12 @@ interface Payloads {
   resize: { width: number; height: number }
   /** Addresses of tabs whose documents are gone; null when the workspace changed and all of them close. */
   'need:change:tab': string[] | null
-  'show:setting': { tab: string; aiPluginId?: string; agentServiceView?: 'list' | 'retrieval' }
+  'show:setting': {
+    tab: string
+    aiPluginId?: string
+    agentServiceView?: 'list' | 'retrieval'
+    agentServiceId?: string
+  }
   'preference:change:tab:to': { tab?: string }
   'show:report:bug': { show: boolean }
   /** Asks for a look for updates. */
@@ -106,7 +111,7 @@ interface Payloads {
   'agent:services:updated': OpenRecord
   /** Of the tasks of the workspace that is shown. */
   'task:status:change': TaskStatusChange
-  'plugin:update:failed': { pluginId: string; error: string }
+  'plugin:update:failed': { pluginId: string; error: Error }
   'plugin:update:completed': { pluginId: string }
   /** The id of the plugin whose settings were saved. */
   'update:plugin:config': string

@@ -11,7 +11,7 @@ export type { TextKey }
 /** A text held as data, to be looked up when it is drawn: its key and its Simplified Chinese row. */
 export type TextPair = readonly [key: TextKey, defaultText: string]
 
-type Values = Record<string, string | number>
+type Values = Record<string, string | number | undefined>
 
 /** The lookup as functions outside components take it. */
 export type LookUp = (key: TextKey, defaultText: string, values?: Values) => string

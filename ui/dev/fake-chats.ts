@@ -1,5 +1,6 @@
 // Chats and an AI service in memory. Chats lie where the real host would write them; what the service answers to a
 // question is up to whoever takes it.
+import { toSentError } from '../../base/errors/coded-error'
 import type { AgentService, AgentTaskState, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
 import type { PushStreams } from '../../bridge/pushes'
 import type { Conversation, IpcResult } from '../../bridge/records'
@@ -20,7 +21,7 @@ export interface AskedQuestion {
   /** All tasks of the agent as they are now. */
   work(...tasks: Partial<AgentTaskState>[]): void
   end(result?: Partial<StreamChatResult>): void
-  fail(message: string): void
+  fail(error: string | Error): void
 }
 
 type Push = (stream: 'renderer-message', payload: PushStreams['renderer-message']) => void
@@ -101,7 +102,7 @@ export class FakeChats {
           } as const
           resolve({ success: true, data })
         },
-        fail: (message) => resolve({ success: false, error: { message } }),
+        fail: (error) => resolve({ success: false, error: toSentError(error) }),
       })
     })
   }

@@ -1,3 +1,4 @@
+import { CodedError } from '../../base/errors/coded-error'
 import type { AgentTaskState } from '../../bridge/ai'
 import type { AskedQuestion } from './fake-chats'
 
@@ -43,7 +44,7 @@ const TASKS: Partial<AgentTaskState>[] = [
 const PIECE_INTERVAL_MS = 30
 const STEP_MS = 1500
 
-const REFUSAL = 'Provider request failed (401): {"error":{"message":"Incorrect API key provided: ***"}}'
+const REFUSAL = new CodedError('keyRefused', {}, { detail: 'Incorrect API key provided: ***' })
 
 /** An answer as it comes from a quick service; to a question about an agent or a failure, as it comes then. */
 export async function answerWithSample(asked: AskedQuestion) {

@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { CodedError } from '../../base/errors/coded-error'
+import { customEvents, eventBus } from '../common/events'
+import { instance } from '../common/texts'
 import '../dev/test-dom'
 import {
   confirm,
@@ -71,10 +73,17 @@ test('a page whose code cannot be loaded fails alone, and loads when it is tried
   await screen.findByText('The page')
 })
 
-test('what the host said alone is shown in the language of the window', async () => {
+test('a notice of a failure follows the language, and leads to the service that has failed', async () => {
+  const onSettings = vi.fn()
+  onTestFinished(eventBus.on(customEvents.showSetting, onSettings))
   show(null)
-  toast.error('翻译失败: timeout')
-  await screen.findByText('Translation failed: timeout')
+  toast.error('Chat', new CodedError('keyRefused', { serviceId: 'mine' }, { detail: 'Bad key' }))
+  await screen.findByText('The service refused the key. Bad key')
+  await act(() => instance.changeLanguage('zh'))
+  expect(screen.getByText('服务拒绝了密钥。Bad key')).toBeTruthy()
+  await act(() => instance.changeLanguage('en'))
+  fireEvent.click(screen.getByRole('button', { name: 'Configure Service' }))
+  expect(onSettings).toHaveBeenCalledWith({ tab: 'agentService', agentServiceId: 'mine' })
 })
 
 test('a notice offers its action once', async () => {

@@ -3,10 +3,19 @@
 // The window sends whole lists, and the host writes them into whatever workspace is current when they arrive. Therefore
 // a list goes out only while the window shows the workspace that the list was loaded from: not before it has loaded,
 // not if loading failed, and not between leaving one workspace and having loaded the next.
+
 import { observable, runInAction } from 'mobx'
+import { CodedError } from '../../base/errors/coded-error'
 import { AfterPaint } from './after-paint'
 import type { Addition, Removal } from './list-move'
-import { type Change, type ListSource, markHandled, type Save, WorkspaceList } from './workspace-list'
+import {
+  type Change,
+  type ListSource,
+  markHandled,
+  notLoaded,
+  type Save,
+  WorkspaceList,
+} from './workspace-list'
 
 export type { WorkspaceList }
 
@@ -63,8 +72,7 @@ export class WorkspaceSession {
     try {
       await this.#loading // which may have begun without this list
       const value = await source.load()
-      if (!this.#documentLists.has(list as WorkspaceList<unknown>))
-        throw new Error('The workspace has been left')
+      if (!this.#documentLists.has(list as WorkspaceList<unknown>)) throw new CodedError('workspaceLeft', {})
       if (!list.isOpen) runInAction(() => list.applyLoad({ status: 'fulfilled', value }))
       return list
     } catch (error) {
@@ -92,7 +100,7 @@ export class WorkspaceSession {
    */
   change<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T> = list.source.save): Promise<void> {
     if (!list.isOpen) {
-      const error = new Error(`"${list.source.name}" is not loaded and cannot be changed`)
+      const error = notLoaded(list)
       console.warn(error.message)
       return markHandled(Promise.reject(error))
     }
@@ -105,7 +113,7 @@ export class WorkspaceSession {
    */
   async move(additions: [Addition, ...Addition[]], removals: Removal[]): Promise<void> {
     const closed = [...additions, ...removals].find(({ list }) => !list.isOpen)?.list
-    if (closed) throw new Error(`"${closed.source.name}" is not loaded`, { cause: closed.failure })
+    if (closed) throw notLoaded(closed)
     const releases = removals.map(({ list, apply, addBack }) => {
       list.apply({ apply, save: list.source.save, settle() {} })
       return list.retain(addBack)
@@ -162,7 +170,12 @@ export class WorkspaceSession {
     if (!discard && this.#lists.some((list) => list.isOpen || list.isUnsaved)) {
       await this.flush()
       const unsaved = this.#lists.find((list) => list.isUnsaved)
-      if (unsaved) throw new Error(`"${unsaved.source.name}" could not be saved`, { cause: unsaved.failure })
+      if (unsaved)
+        throw new CodedError(
+          'workspaceNotSaved',
+          {},
+          { message: `"${unsaved.source.name}" could not be saved`, detail: unsaved.failure },
+        )
     }
     this.#refuseWhileHostWrites() // which may have begun meanwhile
     this.#pendingSwitches++
@@ -190,7 +203,7 @@ export class WorkspaceSession {
   /** While the host itself rewrites the lists of this workspace: a sync, an import. Ends with `reload`. */
   async whileHostWrites<T>(work: () => Promise<T>): Promise<T> {
     await this.flush()
-    if (this.#pendingSwitches) throw new Error('The workspace has been left')
+    if (this.#pendingSwitches) throw new CodedError('workspaceLeft', {})
     this.#isSendingPaused = true
     this.#activeHostWrites++
     try {
@@ -261,7 +274,12 @@ export class WorkspaceSession {
   }
 
   #refuseWhileHostWrites() {
-    if (this.#activeHostWrites) throw new Error('The workspace is being synchronised and cannot be left now')
+    if (this.#activeHostWrites)
+      throw new CodedError(
+        'libraryBusy',
+        {},
+        { message: 'The workspace is being synchronised and cannot be left now' },
+      )
   }
 
   async #load(isCurrent: () => boolean) {

@@ -1,6 +1,7 @@
 // One list of the current workspace: what screens show of it, and what the host has not stored yet.
 
 import { makeObservable, observableRef, runInAction } from 'mobx'
+import { CodedError } from '../../base/errors/coded-error'
 import { toError } from '../../base/values'
 import type { AfterPaint } from './after-paint'
 
@@ -125,7 +126,13 @@ export class WorkspaceList<T> {
     this.#generation++
     this.#nextSave = undefined
     this.#retained.clear()
-    this.#settleUnsaved(new Error(`The workspace was left before "${this.source.name}" was saved`))
+    this.#settleUnsaved(
+      new CodedError(
+        'workspaceLeft',
+        {},
+        { message: `The workspace was left before "${this.source.name}" was saved` },
+      ),
+    )
     this.#unsaved = []
   }
 
@@ -158,8 +165,10 @@ export class WorkspaceList<T> {
   async #saveAfterPaint(save: Save<T>) {
     const generation = this.#generation
     await this.painted.next()
-    if (generation !== this.#generation)
-      throw new Error(`The workspace was left before "${this.source.name}" was sent`)
+    if (generation !== this.#generation) {
+      const message = `The workspace was left before "${this.source.name}" was sent`
+      throw new CodedError('workspaceLeft', {}, { message })
+    }
     if (save === this.source.save) this.#nextSave = undefined
     await save([...this.#retained].reduce((list, addBack) => addBack(list), this.#unsent))
   }
@@ -177,3 +186,7 @@ export function markHandled<T>(promise: Promise<T>): Promise<T> {
   promise.catch(() => {})
   return promise
 }
+
+/** For work that needs a list which could not be loaded. */
+export const notLoaded = ({ source, failure }: { source: { name: string }; failure?: Error }) =>
+  new CodedError('workspaceNotLoaded', {}, { message: `"${source.name}" is not loaded`, detail: failure })

@@ -38,6 +38,6 @@ async function openOutside(file: LibraryFileRecord) {
     await host.openFolderDialog(isOldWordFile(file) ? [library, path] : [library, path, '..'])
   } catch (error) {
     console.error('The document could not be opened:', error)
-    toast.error(storeMessage('sivu2305', '无法打开'), (error as Error).message)
+    toast.error(storeMessage('sivu2305', '无法打开'), error)
   }
 }

@@ -108,7 +108,7 @@ test('an install tells the quick-translate window and the usage log', async () =
 test.each([
   ['a text', async () => ({ success: false as const, error: 'Wrong digest' }), 'Wrong digest'],
   ['a record', async () => ({ success: false as const, error: { message: 'No route' } }), 'No route'],
-  ['nothing', async () => ({ success: false as const, error: '' }), 'Plugin update failed'],
+  ['nothing', async () => ({ success: false as const, error: '' }), '插件更新失败'],
   ['a rejection', () => Promise.reject(new Error('Host gone')), 'Host gone'],
 ])('an update that fails with %s is announced', async (_, answer, error) => {
   const { store, answers } = setUp({ list: [listed('A')] })
@@ -117,5 +117,5 @@ test.each([
   onTestFinished(eventBus.on(customEvents.pluginUpdateFailed, failed))
   await store.initData()
   await expect(store.installPlugin(listed('A'))).rejects.toThrow(error)
-  expect(failed.mock.calls).toEqual([[{ pluginId: 'A', error }]])
+  expect(failed.mock.calls).toMatchObject([[{ pluginId: 'A', error: { message: error } }]])
 })

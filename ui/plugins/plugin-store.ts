@@ -197,7 +197,7 @@ export class PluginStore extends TaskFacade {
     this.#setPresets(library)
     this.#host.plugin.setAgentConfig(library as AgentPresetCategory[]).catch((error: Error) => {
       console.error('The presets were not stored:', error)
-      toast.error(storeMessage('sivu243', '保存失败'), error.message)
+      toast.error(storeMessage('sivu243', '保存失败'), error)
     })
   }
 

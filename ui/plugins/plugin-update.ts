@@ -1,10 +1,9 @@
+import { restoreError } from '../../base/errors/coded-error'
 import { toError } from '../../base/values'
 import type { InstalledPlugins, PluginManifest } from '../../bridge/plugins'
 import { customEvents, eventBus } from '../common/events'
 import type { HostChannel, Sivu } from '../common/host'
-import { storeMessage } from '../common/texts'
 import { trackAction } from '../common/usage'
-import { errorTextOf } from './replies'
 
 export interface PluginUpdateContext {
   host: Sivu
@@ -25,9 +24,9 @@ export async function runPluginUpdate(
     .updateAIPlugin(manifest)
     .catch((error) => ({ success: false as const, error: toError(error) }))
   if (!reply.success) {
-    const error = errorTextOf(reply.error) || storeMessage('sivu1369', '插件更新失败')
+    const error = restoreError(reply, 'pluginNotUpdated')
     if (!signal?.aborted) eventBus.emit(customEvents.pluginUpdateFailed, { pluginId, error })
-    throw new Error(error, { cause: reply.error })
+    throw error
   }
   onMainConfigUpdated(reply.pluginsConfig)
   channel.send('send-to-translate-window', { type: 'update-main-config', data: reply.pluginsConfig })

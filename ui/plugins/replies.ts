@@ -1,4 +1,5 @@
 // Reading the replies of plugin requests, whose shapes depend on the plugin.
+import { restoreError } from '../../base/errors/coded-error'
 import { isRecord, textOf } from '../../base/values'
 
 /** An error comes as a text, or as a record with a `message`. Returns "" when it says nothing. */
@@ -8,5 +9,5 @@ export const errorTextOf = (error: unknown): string => textOf(isRecord(error) ? 
 export function unwrapPluginExecData({ data }: { success?: boolean; data?: unknown }): unknown {
   if (!isRecord(data) || typeof data.success !== 'boolean' || !('data' in data)) return data
   if (data.success) return data.data
-  throw new Error(errorTextOf(data.error) || 'Plugin exec failed')
+  throw restoreError(data.error, 'pluginFailed')
 }

@@ -1,7 +1,6 @@
 // Links of the form sivu://… from other programs, and those that the application's own menus copy.
 import { reaction } from 'mobx'
 import { useEffect } from 'react'
-import { messageOf } from '../../base/values'
 import type { Stores } from '../common/inject'
 import { useStores } from '../common/inject'
 import { navigate } from '../common/navigate'
@@ -62,7 +61,7 @@ function openFolder(folderId: string, { workspaceStore }: Library) {
 
 function reportUnsavedNote(error: unknown) {
   console.error('The note of a link was not stored:', error)
-  toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
+  toast.error(storeMessage('sivu243', '保存失败'), error)
 }
 
 /** The reader gets the link's parameters, but no link may say what its tab is. */

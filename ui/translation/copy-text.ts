@@ -1,4 +1,3 @@
-import { messageOf } from '../../base/values'
 import { host } from '../common/host'
 import { storeMessage } from '../common/texts'
 import { toast } from '../kit'
@@ -6,5 +5,5 @@ import { toast } from '../kit'
 export const copyText = (text: string) =>
   host.copyToClipboard(text).then(
     () => toast.success(storeMessage('sivu3', '复制成功')),
-    (error) => toast.error(messageOf(error)),
+    (error) => toast.error(error),
   )

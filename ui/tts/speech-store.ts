@@ -1,7 +1,7 @@
 // The draft of the page for speech. It lives as long as the window, so that leaving the page costs nobody the text.
 import type { Text } from '@codemirror/state'
 import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
-import { messageOf } from '../../base/values'
+import { describeError } from '../common/errors/describe-error'
 import { sanitizeOutputFileName } from '../common/file-names'
 import type { Sivu } from '../common/host'
 import type { Stores } from '../common/inject'
@@ -133,7 +133,7 @@ export class SpeechStore {
       if (!isNewest()) return
       console.warn('A text was not imported:', error)
       const title = error instanceof RefusedFile ? error.title : storeMessage('sivu1248', '文件读取失败')
-      toast.error(title, messageOf(error) || storeMessage('sivu1249', '无法读取选中的文件内容'))
+      toast.error(title, describeError(error) || storeMessage('sivu1249', '无法读取选中的文件内容'))
     } finally {
       if (isNewest())
         runInAction(() => {

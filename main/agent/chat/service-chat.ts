@@ -1,6 +1,6 @@
 // A question straight to a service, and its answer as it is being written.
 import type { Response } from 'node-fetch'
-import type { ServiceRefusal } from '../../../base/plugin/host-tools'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import {
   chatCompletionText,
@@ -8,8 +8,9 @@ import {
   jsonHeaders,
   readAnswer,
   receive,
+  refusalOf,
   serviceEndpoint,
-  withoutKey,
+  toServiceError,
 } from '../../plugins'
 import type { ServiceRuntime } from '../services/services'
 import { type Completion, composeMessages, toCompatibleForm } from './completion'
@@ -33,10 +34,10 @@ export async function* streamServiceChat(
   }
   try {
     const { body } = await sendWithFallback(send, completion)
-    if (!body) throw new Error('Provider stream body is empty.')
+    if (!body) throw new CodedError('answerMissing', {}, { message: 'Provider stream body is empty.' })
     yield* readAnswer(receive(body), chatCompletionText)
   } catch (error) {
-    throw withoutKey(error, service.apiKey)
+    throw toServiceError(error, service)
   }
 }
 
@@ -63,8 +64,5 @@ async function sendWithFallback(
 
 const errorBody = (response: Response): Promise<string> => response.text().catch(() => '')
 
-const requestError = ({ status, statusText, headers }: Response, text: string): Error & ServiceRefusal =>
-  Object.assign(new Error(`Provider request failed (${status}): ${text || statusText}`), {
-    status,
-    retryAfter: headers.get('retry-after') ?? undefined,
-  })
+const requestError = ({ status, statusText, headers }: Response, text: string) =>
+  refusalOf({ status, statusText, retryAfter: headers.get('retry-after') ?? undefined }, text)

@@ -1,8 +1,10 @@
 import type { ThinkingConfig } from '@anthropic-ai/claude-agent-sdk'
+import { CodedError } from '../../../base/errors/coded-error'
 import { promiseWithSignal } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
-import { withoutKey } from '../../plugins'
+import { toServiceError } from '../../plugins'
 import { AgentProcess } from '../process'
+import type { AgentProvider } from '../services/services'
 import type { ToolContext } from '../tools'
 import { AnswerRecorder } from './answer-recorder'
 import { abortError, isThinkingUnsupportedError } from './failures'
@@ -82,7 +84,7 @@ export class AgentRun {
       const options = { ...buildQueryOptions(setup), thinking, spawnClaudeCodeProcess }
       await this.#consumeStream(setup.launch.sdk.query({ prompt: promptOf(setup.request), options }))
     } catch (error) {
-      throw await this.#withoutKey(error, setup.request.provider.apiKey)
+      throw await this.#toServiceError(error, setup.request.provider)
     } finally {
       process.dispose()
     }
@@ -105,13 +107,14 @@ export class AgentRun {
       failure ??= new Error(messageOf(error).replace(/^Claude Code process/, "The agent's process"))
     }
     if (failure) throw failure
-    if (this.message.isStreaming) throw new Error("The agent's process ended without an answer.")
+    if (this.message.isStreaming) throw new CodedError('agentEnded', {})
   }
 
-  async #withoutKey(error: unknown, key: string): Promise<unknown> {
-    const failure = withoutKey(error, key)
+  async #toServiceError(error: unknown, provider: AgentProvider): Promise<unknown> {
+    const { apiKey: key } = provider
+    const failure = toServiceError(error, provider)
     const { sdkSessionId } = this.session
-    if (failure !== error && sdkSessionId && key.length >= MIN_SECRET_CHARS)
+    if (messageOf(error).includes(key) && sdkSessionId && key.length >= MIN_SECRET_CHARS)
       await removeKeyFromRecords(sdkSessionId, key)
     return failure
   }

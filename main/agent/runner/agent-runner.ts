@@ -3,6 +3,7 @@ import { resolve } from 'node:path'
 import { z } from 'zod'
 import { shorten } from '../../../base/cut-text'
 import { Emitter } from '../../../base/emitter'
+import { CodedError } from '../../../base/errors/coded-error'
 import { promiseWithSignal } from '../../../base/timeout'
 import { textOf } from '../../../base/values'
 import { appLogger, createUuid, getWorkspaceLibraryPath } from '../../host'
@@ -124,7 +125,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     const { window, signalId = '', typedPaths = [], typedAddresses = [], permissionMode } = request
     const workspacePath = session.workspace
     // The SDK would report this as a missing executable.
-    if (!existsSync(workspacePath)) throw new Error(`The workspace folder is missing: ${workspacePath}`)
+    if (!existsSync(workspacePath)) throw new CodedError('libraryMissing', { path: workspacePath })
     const isRestricted = shouldEnforceReadOnlyDocToolsOnly()
     const [skills, launch] = await Promise.all([
       materializeSkills(),

@@ -1,33 +1,48 @@
 // Why a turn failed. The SDK words its errors for a terminal; the window gets them as normal mode reports them.
+import { CodedError, reasonOf } from '../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../base/values'
 import { UNUSABLE_ANSWER } from '../../../bridge/ai'
-
-const REFUSED = 'The model refused to answer.'
-const CUT_OFF = "The answer exceeds the model's output limit."
+import { refusalOf } from '../../plugins'
 
 export const abortError = () => Object.assign(new Error('Generation aborted'), { name: 'AbortError' })
 
 /** In an unusable answer the model did say something. The others are failures of the service or of the agent. */
 export function errorOfFailedResult(result: Record<string, unknown>): Error {
-  const reason = describeFailedResult(result)
+  const error = toError(result)
+  const reason = reasonOf(error)?.code
   const isUnusable =
-    result.subtype === 'error_max_structured_output_retries' || reason === REFUSED || reason === CUT_OFF
-  return isUnusable ? Object.assign(new Error(reason), { code: UNUSABLE_ANSWER }) : new Error(reason)
+    result.subtype === 'error_max_structured_output_retries' ||
+    reason === 'modelRefusedToAnswer' ||
+    reason === 'answerTooLong'
+  return isUnusable
+    ? Object.assign(new Error(error.message, { cause: error }), { code: UNUSABLE_ANSWER })
+    : error
 }
 
-function describeFailedResult(result: Record<string, unknown>): string {
-  if (result.subtype === 'error_max_turns') return 'The agent reached its limit of steps for one question.'
-  if (result.stop_reason === 'refusal') return REFUSED
+function toError(result: Record<string, unknown>): Error {
+  if (result.subtype === 'error_max_turns') return new CodedError('agentStepLimit', {})
+  if (result.stop_reason === 'refusal') return new CodedError('modelRefusedToAnswer', {})
   const text = textOf(result.result) || (Array.isArray(result.errors) ? result.errors.join('; ') : '')
-  // The service's own words are lost here, and the SDK's send the user to a command line.
-  if (/\B--model\b/.test(text) && result.api_error_status === 404) return 'Provider request failed (404): '
-  if (/exceeded the \d+ output token maximum/.test(text)) return CUT_OFF
+  const status = Number(result.api_error_status)
+  if (COMMAND.test(text)) return refusalOf({ status: status || 401 }, '')
+  if (/exceeded the \d+ output token maximum/.test(text)) return new CodedError('answerTooLong', {})
   const words = text.replace(/^.*?API Error: /s, '').replace(/ · check \S+$/, '')
-  const status = textOf(result.api_error_status)
-  if (status) return `Provider request failed (${status}): ${words.replace(/^\d{3} /, '')}`
-  if (/^(terminated|aborted)$|ECONNRESET|UND_ERR_SOCKET/.test(words)) return 'The connection broke'
-  return words || 'The agent failed without giving a reason.'
+  const answer = words.replace(/^\d{3} /, '')
+  // Every address that speaks only the OpenAI format answers so. The SDK's own words send the user to a command line.
+  if (status === 404) {
+    const message = `Provider request failed (404): ${/\B--model\b/.test(text) ? '' : answer}`
+    return new CodedError('agentFormatMissing', {}, { message })
+  }
+  if (status) return refusalOf({ status }, answer)
+  if (/^(terminated|aborted)$|ECONNRESET|UND_ERR_SOCKET/.test(words))
+    return new CodedError('answerBrokenOff', {})
+  if (/\b(?:ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|ETIMEDOUT)\b/.test(words))
+    return new CodedError('connectionFailed', { detail: words })
+  return words ? new Error(words) : new CodedError('agentEnded', {})
 }
+
+/** Commands of the SDK's own program, such as "/login", which Sivu doesn't have. */
+const COMMAND = /(?:run|use|try) `?\/[a-z]/i
 
 const THINKING = /thinking|reasoning|effort/i
 const UNSUPPORTED =

@@ -1,4 +1,5 @@
 // Has a model regroup a transcript into readable subtitle lines.
+import { CodedError } from '../../../base/errors/coded-error'
 import { normalizeMaxCharsPerLine } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import { messageOf, textOf } from '../../../base/values'
@@ -52,7 +53,7 @@ export async function segmentTranscript(run: SegmentationRun): Promise<Transcrip
 
 async function segmentAll({ window, request, signalId, signal }: SegmentationRun) {
   const { units, source } = extractTranscriptUnits(request.rawPayload, request.transcriptItems)
-  if (!units.length) throw new Error('No transcript units were available for segmentation.')
+  if (!units.length) throw new CodedError('transcriptEmpty', {})
   const provider = await resolveAgentProvider(textOf(request.serviceId), textOf(request.modelId))
   const workspace = textOf(request.workspacePath) || getWorkspaceLibraryPath()
   const maxCharsPerLine = normalizeMaxCharsPerLine(request.maxCharsPerLine)
@@ -68,7 +69,7 @@ async function segmentAll({ window, request, signalId, signal }: SegmentationRun
       transcriptItems.push(...groupsToTranscriptItems(groups, batch))
       shownText = `${shownText}${answer}\n`
     }
-    if (!transcriptItems.length) throw new Error('Transcript segmentation produced an empty subtitle list.')
+    if (!transcriptItems.length) throw new CodedError('transcriptNotSegmented', {})
     return { source, transcriptItems }
   } finally {
     pushes.dispose()

@@ -1,4 +1,5 @@
 // The user's AI services as plugins reach them: address, key and proxy are added here, and no key gets out.
+import { CodedError } from '../../../base/errors/coded-error'
 import type { AiServices } from '../../../base/plugin/host-tools'
 import type { AgentService } from '../../../bridge/ai'
 import {
@@ -8,7 +9,7 @@ import {
   listServices,
   OLLAMA,
   serviceEndpoint,
-  withoutKey,
+  toServiceError,
 } from '../../plugins'
 import { streamServiceChat } from '../chat/service-chat'
 import { listAgentServices, resolveServiceRuntime } from './services'
@@ -28,7 +29,7 @@ export const aiServices: AiServices = {
   async fetch(serviceId, path, init = {}) {
     const service = (await listServices()).find(({ id }) => id === serviceId)
     if (!service || !isConfigured(service)) {
-      throw new Error(`Service "${service?.name ?? serviceId}" is currently unavailable.`)
+      throw new CodedError('serviceUnavailable', { name: service?.name ?? serviceId, serviceId })
     }
     if (!path.startsWith('/')) throw new Error('The path must begin with "/"') // Else it could name another host.
     const { apiKey, sdkBaseURL } = service
@@ -46,7 +47,7 @@ export const aiServices: AiServices = {
         headers: [...response.headers],
       })
     } catch (error) {
-      throw withoutKey(error, apiKey)
+      throw toServiceError(error, service)
     }
   },
 

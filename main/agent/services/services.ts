@@ -1,4 +1,5 @@
 // The services as chats see them: with the models that Ollama has at this moment.
+import { CodedError } from '../../../base/errors/coded-error'
 import type { AgentService, AgentServiceModel } from '../../../bridge/ai'
 import { appLogger, type Handlers } from '../../host'
 import {
@@ -128,7 +129,7 @@ async function resolveRuntime(rule: ModeRule, serviceId: string, modelId: string
   const models = rule.modelsOf(service)
   const model = modelId ? models.find(({ id }) => id === modelId) : models[0]
   if (!model) {
-    throw new Error(`Model "${modelId}" is currently unavailable for service "${service.name}".`)
+    throw new CodedError('modelUnavailable', { model: modelId, name: service.name, serviceId: service.id })
   }
   return {
     service: address ? { ...service, sdkBaseURL: address, agentBaseURL: address } : service,
@@ -139,10 +140,10 @@ async function resolveRuntime(rule: ModeRule, serviceId: string, modelId: string
 function chooseService(rule: ModeRule, services: AgentService[], serviceId: string): AgentService {
   const eligible = services.filter((service) => service.available && service[rule.support])
   const [first] = eligible
-  if (!first) throw new Error(rule.whenNone)
+  if (!first) throw new CodedError('noService', {}, { message: rule.whenNone })
   if (!serviceId) return first
   const chosen = eligible.find(({ id }) => id === serviceId)
   if (chosen) return chosen
   const name = services.find(({ id }) => id === serviceId)?.name ?? serviceId
-  throw new Error(`Service "${name}" is currently unavailable.`)
+  throw new CodedError('serviceUnavailable', { name, serviceId })
 }

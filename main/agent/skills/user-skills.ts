@@ -1,6 +1,7 @@
 // Adds skills to the user's root and deletes them there.
 import { chmod, copyFile, mkdtemp, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { InstallSkillRequest } from '../../../bridge/skills'
 import { ensureFolder, entryOf, isStrictlyInside, pathExists, removeInside } from '../../host'
@@ -14,8 +15,6 @@ import {
   SKILL_FILE_NAME,
 } from './skill-file'
 import { listSkillEntries, sanitizeFolderName, skillFolderQueue } from './skill-folder'
-
-const NO_SKILL_FILE = 'Selected folder does not contain SKILL.md'
 
 export interface NewSkill {
   folderName: string
@@ -42,7 +41,7 @@ export const addUserSkill = (skill: NewSkill): Promise<string> =>
     await ensureFolder(root)
     const target = entryOf(root, skill.folderName)
     const exists = await pathExists(target)
-    if (exists && !skill.overwrite) throw new Error(`Skill folder already exists: ${skill.folderName}`)
+    if (exists && !skill.overwrite) throw new CodedError('skillExists', { name: skill.folderName })
 
     const workFolder = await mkdtemp(join(root, '.install-'))
     try {
@@ -62,7 +61,7 @@ export const deleteSkill = (skillPath: string): Promise<void> =>
     if (!skillPath) throw new Error('skillPath is required')
     const path = await realpath(skillPath).catch(() => resolve(skillPath))
     const skill = (await listSkills()).find((listed) => listed.path === path)
-    if (!skill) throw new Error('Skill not found')
+    if (!skill) throw new CodedError('skillMissing', {})
     if (skill.source !== 'user') throw new Error('Built-in skills cannot be deleted')
     await removeInside(dirname(path), basename(path))
   })
@@ -70,14 +69,18 @@ export const deleteSkill = (skillPath: string): Promise<void> =>
 async function importedSkill(request: InstallSkillRequest): Promise<Omit<NewSkill, 'overwrite'>> {
   const sourcePath = textOf(request.sourcePath)
   if (!sourcePath) throw new Error('sourcePath is required for import mode')
-  if (!(await pathExists(join(sourcePath, SKILL_FILE_NAME)))) throw new Error(NO_SKILL_FILE)
+  if (!(await pathExists(join(sourcePath, SKILL_FILE_NAME)))) throw new CodedError('skillFileMissing', {})
   const folderName = sanitizeFolderName(
     textOf(request.folderName) || sourcePath.split(/[/\\]/).at(-1) || 'skill',
   )
-  if (!folderName) throw new Error('Invalid source folder name')
+  if (!folderName) throw new CodedError('skillFolderInvalid', {})
   const [source, root] = await Promise.all([realpath(sourcePath), realpath(userSkillsRoot())])
   if (source === root || isStrictlyInside(source, root))
-    throw new Error('Selected folder contains the user skill folder')
+    throw new CodedError(
+      'skillFolderInvalid',
+      {},
+      { message: 'Selected folder contains the user skill folder' },
+    )
   return {
     folderName,
     sourcePath,
@@ -102,11 +105,11 @@ async function fillDraft(draft: string, { sourcePath, skillText, origin }: NewSk
   const skillFile = join(draft, SKILL_FILE_NAME)
   if (sourcePath) {
     const copiedFiles = await copySkillFolder(sourcePath, draft)
-    if (!copiedFiles.includes(SKILL_FILE_NAME)) throw new Error(NO_SKILL_FILE) // It is a link that leads outside.
+    if (!copiedFiles.includes(SKILL_FILE_NAME)) throw new CodedError('skillFileMissing', {}) // It is a link that leads outside.
   }
   if (skillText) await writeFile(skillFile, skillText(sourcePath ? await readFile(skillFile, 'utf8') : ''))
   // The loader would not list it, and an unlisted skill cannot be deleted.
-  if ((await stat(skillFile)).size > MAX_SKILL_FILE_BYTES) throw new Error('SKILL.md is larger than 256 KB')
+  if ((await stat(skillFile)).size > MAX_SKILL_FILE_BYTES) throw new CodedError('skillFileTooLarge', {})
   await writeSkillMarker(draft, origin)
 }
 

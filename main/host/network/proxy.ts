@@ -3,6 +3,7 @@
 import type { Readable } from 'node:stream'
 import { HttpsProxyAgent } from 'https-proxy-agent'
 import { SocksProxyAgent } from 'socks-proxy-agent'
+import { CodedError } from '../../../base/errors/coded-error'
 import { isLoopback } from '../../../base/loopback'
 import { messageOf } from '../../../base/values'
 import type { ProxyEntry } from '../../../bridge/records'
@@ -94,7 +95,7 @@ export async function refreshSystemProxy(): Promise<SystemProxy | null> {
 export async function testProxyLatency(url = hostSettings().latencyTestUrl): Promise<number> {
   const start = performance.now()
   const agent = await findAgent().catch((error) => {
-    throw new Error(`代理测试失败: ${error}`, { cause: error })
+    throw new CodedError('proxyTestFailed', {}, { detail: error, message: `代理测试失败: ${error}` })
   })
   // The agent passes the proxy's refusal on as if the site had sent it.
   let tunnelStatus = 200
@@ -102,19 +103,20 @@ export async function testProxyLatency(url = hostSettings().latencyTestUrl): Pro
     tunnelStatus = statusCode
   })
   const response = await fetchWithAgent(url, agent && { agent }).catch((error) => {
-    throw new Error(`请求错误: ${error.message}`, { cause: error })
+    throw new CodedError('requestFailed', {}, { detail: error, message: `请求错误: ${error.message}` })
   })
   const latency = Math.round(performance.now() - start)
   ;(response.body as Readable | null)?.destroy()
-  if (tunnelStatus !== 200) throw new Error(`请求错误: ${describeRefusal(tunnelStatus)}`)
+  if (tunnelStatus !== 200) throw refusalOf(tunnelStatus)
   console.log(`延迟: ${latency}ms`)
   return latency
 }
 
-const describeRefusal = (status: number) =>
-  status === 407
-    ? 'The proxy wants a user name and password, or other ones (407)'
-    : `The proxy refused the connection (${status})`
+function refusalOf(status: number) {
+  const reason =
+    status === 407 ? new CodedError('proxyWantsLogin', {}) : new CodedError('proxyRefused', { status })
+  return new CodedError('requestFailed', {}, { detail: reason, message: `请求错误: ${reason.message}` })
+}
 
 /** Fails only for an entry that names no usable address. */
 async function findAgent(): Promise<ProxyAgent | undefined> {

@@ -1,5 +1,6 @@
 // What ffmpeg and ffprobe do for the library.
 import { basename, dirname, extname, join } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
 import { mediaInput } from '../../../base/media-input'
 import type { DocumentPlace, VideoInfo } from '../../../bridge/records'
 import { appLogger, ffmpeg, type Handlers, pathExists, placeFile } from '../../host'
@@ -24,7 +25,8 @@ async function mediaToWav({ path, workspaceId }: DocumentPlace): Promise<string>
 
 async function audioFileToWav(path: string): Promise<string> {
   const source = path.trim()
-  if (!source || !(await pathExists(source))) throw new Error('Audio source file not found')
+  if (!source || !(await pathExists(source)))
+    throw new CodedError('fileMissing', { path: source }, { message: 'Audio source file not found' })
   const base = cleanFileName(basename(source, extname(source))) || `audio-${Date.now()}`
   const target = join(await ensureTempFolder(), `${base}-${Date.now()}_16000.wav`)
   await convertToWav(source, target).catch(logged('本地音频转换失败:'))
@@ -35,7 +37,7 @@ async function audioFileToWav(path: string): Promise<string> {
 export async function probeAudioDuration(path: string): Promise<number> {
   const { format } = await ffmpeg.probe(path).catch(logged('获取音频时长失败:'))
   const seconds = Number(format?.duration)
-  if (!(seconds > 0)) throw new Error('无法获取音频时长')
+  if (!(seconds > 0)) throw new CodedError('audioLengthUnknown', {})
   return seconds
 }
 

@@ -1,6 +1,7 @@
 // Reference voices for speech: audio files, and the manifest in which the window describes them.
 import { rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
 import type { StoredVoice, VoiceAsset } from '../../../bridge/records'
 import {
@@ -37,7 +38,8 @@ async function ensureVoiceFolder(): Promise<string> {
 
 async function importVoice(sourcePath: string, name?: string): Promise<VoiceAsset> {
   const source = sourcePath.trim()
-  if (!source || !(await pathExists(source))) throw new Error('Source audio file not found')
+  if (!source || !(await pathExists(source)))
+    throw new CodedError('fileMissing', { path: source }, { message: 'Source audio file not found' })
   const extension = extname(source)
   const base = cleanFileName(name || basename(source, extension)) || `voice-${Date.now()}`
   const fileName = base + (extension || '.wav')

@@ -9,6 +9,7 @@ import { sumBy } from 'es-toolkit'
 import { lookup } from 'mrmime'
 import type { Entry } from 'yauzl'
 import yazl from 'yazl'
+import { CodedError } from '../../../base/errors/coded-error'
 import { appLogger, inside, pathExists, placeFile } from '../../host'
 import { findElements, readTags } from './xml-tags'
 import { readEntry, readEntryStart, withPackage, type ZipPackage } from './zip-package'
@@ -54,10 +55,15 @@ export const unpackEpub = (epub: string, folder: string): Promise<void> =>
   withPackage(epub, async ({ zip, entries }) => {
     const unpackedBytes = sumBy([...entries.values()], (entry) => entry.uncompressedSize)
     if (unpackedBytes > Math.max(HARMLESS_BYTES, MAX_PACKING_RATIO * zip.fileSize))
-      throw new Error('The book is damaged: it unpacks to an absurd size')
+      throw new CodedError(
+        'bookDamaged',
+        {},
+        { message: 'The book is damaged: it unpacks to an absurd size' },
+      )
     for (const [name, entry] of entries) {
       const target = inside(folder, name)
-      if (!target || isLink(entry)) throw new Error(`The book holds an unsafe entry: "${name}"`)
+      if (!target || isLink(entry))
+        throw new CodedError('bookDamaged', {}, { message: `The book holds an unsafe entry: "${name}"` })
       await mkdir(dirname(target), { recursive: true, mode: 0o777 })
       await pipeline(await zip.openReadStreamPromise(entry), createWriteStream(target))
     }
@@ -118,7 +124,7 @@ export const readFirstPicture = (epub: string): Promise<Picture | undefined> =>
   withPackage(epub, async (book) => {
     const { items, spine } = await readContents(book)
     const chapter = items.find(({ id }) => id === spine[0])
-    if (!chapter) throw new Error('The book has no chapters')
+    if (!chapter) throw new CodedError('bookDamaged', {}, { message: 'The book has no chapters' })
     const page = await readEntryStart(book, chapter.name, FIRST_PAGE_BYTES)
     const source = findElements(readTags(page.toString('utf8')), 'img')[0]?.get('src') ?? ''
     const name = findPicture(book, chapter.name, decodeURIComponent(source))

@@ -34,7 +34,7 @@ test('a copy of a document goes where the user wants it', async () => {
   dialog.chosen = join(place.sources, 'no/such/folder')
   expect(await exportFileDialog?.('/a.PDF', { workspaceId: 'other' })).toMatchObject({ success: false })
   for (const path of ['/a.PDF', '/../Other.library/a.PDF', '']) {
-    expect(await exportFileDialog?.(path, {})).toEqual({ success: false, error: '源文件不存在' })
+    expect(await exportFileDialog?.(path, {})).toMatchObject({ success: false, error: '源文件不存在' })
   }
 })
 

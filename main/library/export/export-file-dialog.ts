@@ -1,6 +1,7 @@
 // Saves a copy of a document, or what the window has made of it, wherever the user wants it.
 import { copyFile, writeFile } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
+import { CodedError, failedReply } from '../../../base/errors/coded-error'
 import type { ExportResult } from '../../../bridge/records'
 import { appLogger, hostText, pathExists, placeFile, type RequestGroup } from '../../host'
 import type { Dialogs } from '../../platform'
@@ -12,7 +13,7 @@ export const exportFileRequests: RequestGroup = ({ platform: { dialogs } }) => (
       return await exportFile(dialogs, path, info ?? {}, defaultPath)
     } catch (error) {
       console.error('导出文件错误:', error)
-      return { success: false, error: (error as Error).message || '导出文件失败' }
+      return failedReply(error, 'exportFailed')
     }
   },
   'file.exportPdf': async (bytes, defaultPath) => {
@@ -40,7 +41,7 @@ async function exportFile(
 ): Promise<ExportResult> {
   const source =
     isAbsolute(path) && (await pathExists(path)) ? path : findWorkspaceFilePath(path, workspaceId)?.path
-  if (!source || !(await pathExists(source))) return { success: false, error: '源文件不存在' }
+  if (!source || !(await pathExists(source))) throw new CodedError('sourceFileMissing', {})
   const extension = extname(source).toLowerCase()
   const target = await dialogs.save({
     title: hostText('exportFile'),

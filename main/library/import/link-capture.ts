@@ -4,8 +4,8 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
+import { CodedError, failedReply } from '../../../base/errors/coded-error'
 import { promiseWithTimeout } from '../../../base/timeout'
-import { messageOf } from '../../../base/values'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import {
   appLogger,
@@ -65,16 +65,17 @@ export const linkRequests: RequestGroup = ({ platform }) => ({
       await rm(capture.folder, { recursive: true, force: true }).catch((error) =>
         appLogger.warn('cleanup failed after save-link error', { url, error }),
       )
-      return { success: false, error: messageOf(error) || '保存链接失败' }
+      return failedReply(error, 'linkNotSaved')
     }
   },
 })
 
 function normalizeLinkUrl(address: string): string {
   const text = address.trim()
-  if (!text) throw new Error('URL is required')
+  if (!text) throw new CodedError('addressInvalid', {}, { message: 'URL is required' })
   const { protocol, href } = URL.parse(text) ?? new URL(`https://${text}`)
-  if (protocol !== 'http:' && protocol !== 'https:') throw new Error('Only HTTP(S) URLs are supported')
+  if (protocol !== 'http:' && protocol !== 'https:')
+    throw new CodedError('addressInvalid', {}, { message: 'Only HTTP(S) URLs are supported' })
   return href
 }
 

@@ -1,6 +1,7 @@
 // The tree of folders in which the user groups documents. It exists in a list only: on disk there are no such folders.
 import { rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { FolderRecord, LibraryFileRecord } from '../../../bridge/records'
 import { createUuid, entryOf, type Handlers, loadJson, pathExists } from '../../host'
 import { refuseToErase } from '../disk/erase'
@@ -102,7 +103,7 @@ async function renameOnDisk(path: string, name: string): Promise<string> {
   const libraries = (await readWorkspaces()).map((workspace) => workspace.path)
   await refuseToErase(path, libraries)
   const isOtherCase = name.toLowerCase() === basename(path).toLowerCase()
-  if (!isOtherCase && (await pathExists(target))) throw new Error(`"${name}" exists already`)
+  if (!isOtherCase && (await pathExists(target))) throw new CodedError('nameTaken', { name })
   await rename(path, target)
   return target
 }

@@ -210,8 +210,8 @@ class Computer {
     const result = await this.#sync()
     await interruption
     if (result && kind === 4)
-      expect(result.success || result.reason, result.error).toBeOneOf([true, 'otherDevice'])
-    if (result?.success || result?.reason === 'otherDevice') return
+      expect(result.success || result.reason?.code, result.error).toBeOneOf([true, 'otherDeviceSyncs'])
+    if (result?.success || result?.reason?.code === 'otherDeviceSyncs') return
     this.relay.onRequest = (line) => (line.startsWith('GET') ? 'cutRequest' : undefined)
     await this.#sync()
   }

@@ -24,19 +24,24 @@ const breakRequests = (pattern: RegExp, mishap: Mishap) => {
 
 test.each<[string, RegExp, Mishap, string]>([
   ['a full server', /^PUT/, { status: 507 }, 'serverFull'],
-  ['an upload that is acknowledged but not stored', /^MOVE/, { status: 201 }, 'server'],
-  ['a cut download', /^GET.*pdf/, 'cutAnswer', 'unreachable'],
-  ['a cut listing', /^PROPFIND.*x\/$/, { status: 207, body: '<multistatus><response>' }, 'address'],
-  ['a list that cannot be fetched', /^GET.*file\.json/, { status: 500 }, 'server'],
-  ['a login page for a list', /^GET.*file\.json/, LOGIN_PAGE, 'server'],
-  ['a login page for a document', /^GET.*pdf/, LOGIN_PAGE, 'server'],
-  ['a login page for everything', /./, LOGIN_PAGE, 'address'],
-])('%s fails the sync, and the next one finishes the work', async (_, pattern, mishap, reason) => {
+  ['an upload that is acknowledged but not stored', /^MOVE/, { status: 201 }, 'serverFailed'],
+  ['a cut download', /^GET.*pdf/, 'cutAnswer', 'serverUnreachable'],
+  [
+    'a cut listing',
+    /^PROPFIND.*x\/$/,
+    { status: 207, body: '<multistatus><response>' },
+    'webdavAddressWrong',
+  ],
+  ['a list that cannot be fetched', /^GET.*file\.json/, { status: 500 }, 'serverFailed'],
+  ['a login page for a list', /^GET.*file\.json/, LOGIN_PAGE, 'serverFailed'],
+  ['a login page for a document', /^GET.*pdf/, LOGIN_PAGE, 'serverFailed'],
+  ['a login page for everything', /./, LOGIN_PAGE, 'webdavAddressWrong'],
+])('%s fails the sync, and the next one finishes the work', async (_, pattern, mishap, code) => {
   const { a, remote, relay } = peers
   remote.write({ 'file.json': [x], 'pdf/x/x.pdf': 'x'.repeat(1e5) })
   a.write({ 'file.json': [y], 'pdf/y/y.pdf': 'y' })
   breakRequests(pattern, mishap)
-  expect(await trySync(a)).toMatchObject({ success: false, reason })
+  expect(await trySync(a)).toMatchObject({ success: false, reason: { code } })
   expect([a.list('file.json'), remote.list('file.json')]).toEqual([[y], [x]])
   expect([undefined, 1e5]).toContain(a.text('pdf/x/x.pdf')?.length)
 
@@ -54,7 +59,7 @@ test('a full disk fails the sync', async () => {
     if (line.endsWith('/pdf/')) symlinkSync('/dev/full', join(a.path, DOWNLOAD_NAME))
     return undefined
   }
-  expect(await trySync(a)).toMatchObject({ success: false, reason: 'diskFull' })
+  expect(await trySync(a)).toMatchObject({ success: false, reason: { code: 'diskFull' } })
   expect(a.names()).toEqual([])
 })
 
@@ -64,9 +69,9 @@ test('a cancel stops a file halfway; a second sync of the library is refused mea
   breakRequests(/^GET.*pdf/, 'stallAnswer')
   const running = trySync(a, { id: 'long' })
   await expect.poll(() => a.text(DOWNLOAD_NAME)).toBeTruthy()
-  expect(await trySync(a)).toMatchObject({ success: false, reason: 'busy' })
+  expect(await trySync(a)).toMatchObject({ success: false, reason: { code: 'libraryBusy' } })
   handlers['sync.cancel']('long')
-  expect(await running).toEqual({ success: false, error: '同步已取消' })
+  expect(await running).toMatchObject({ success: false, error: '同步已取消' })
   expect([a.names(), relay.requests.at(-1)]).toEqual([[], expect.stringMatching(/^UNLOCK/)])
 })
 
@@ -87,7 +92,7 @@ test('a device that finds the folder locked gives up after a while', async () =>
   }
   const result = await trySync(peers.a).finally(() => clock.mockRestore())
   expect(result).toMatchObject({
-    reason: 'otherDevice',
+    reason: { code: 'otherDeviceSyncs' },
     error: expect.stringContaining('second device is syncing'),
   })
 })
@@ -104,7 +109,7 @@ test('a server without MOVE and LOCK works, and a list that changes meanwhile is
     if (line.startsWith('PUT')) remote.write({ 'file.json': [x, y] })
     return /^(MOVE|LOCK)/.test(line) ? { status: 501 } : undefined
   }
-  expect(await trySync(a)).toMatchObject({ success: false, reason: 'otherDevice' })
+  expect(await trySync(a)).toMatchObject({ success: false, reason: { code: 'otherDeviceSyncs' } })
   expect(remote.list('file.json')).toEqual([x, y])
 })
 
@@ -170,7 +175,7 @@ test('a hostile listing reaches nothing outside the library, and endless folders
   expect([outside(), a.names(), a.list('file.json')]).toEqual([[], ['file.json'], [x]])
 
   breakRequests(/./, { status: 404 })
-  expect(await trySync(a)).toMatchObject({ success: false, reason: 'address' })
+  expect(await trySync(a)).toMatchObject({ success: false, reason: { code: 'webdavAddressWrong' } })
   breakRequests(/./, { status: 302, headers: { location: 'http://localhost:1/steal' } })
   expect(await peers.handlers['sync.connection'](configOf(a))).toMatchObject({
     error: 'The server redirects to http://localhost:1',

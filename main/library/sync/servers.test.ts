@@ -64,7 +64,7 @@ describe.each(serverKinds)('%s', (kind) => {
     relay.reset()
     const hasMoved = () => relay.requests.some((line) => line.startsWith('MOVE'))
     relay.onRequest = (line) => (line.startsWith('PUT') && hasMoved() ? 'cutRequest' : undefined)
-    expect(await trySync(a)).toMatchObject({ success: false, reason: 'unreachable' })
+    expect(await trySync(a)).toMatchObject({ success: false, reason: { code: 'serverUnreachable' } })
     expect([remote.text('a/1.pdf'), remote.text('a/2.pdf')].filter((text) => text === 'old')).toHaveLength(1)
 
     relay.reset()
@@ -96,7 +96,7 @@ describe.each(serverKinds)('%s', (kind) => {
         configOf(a, { credentials, localPath: '/', remotePath: '/' }),
       )
       expect(error ?? '').not.toMatch(/wrong|p.sswort/)
-      return success || reason
+      return success || reason?.code
     }
     const inAddress = (password: string) => ({
       url: relay.url.replace('//', `//ann:${password}@`),
@@ -105,10 +105,10 @@ describe.each(serverKinds)('%s', (kind) => {
     })
     expect(await tryAccount({})).toBe(true)
     expect(await tryAccount(inAddress(account.password))).toBe(true)
-    expect(await tryAccount(inAddress('wrong'))).toBe('login')
-    expect(await tryAccount({ url: `${relay.url}/missing` })).toBe('address')
-    expect(await tryAccount({ url: 'ann:wrong@dav' })).toBe('address')
-    expect(await tryAccount({ url: `http://127.0.0.1:${await freePort()}` })).toBe('unreachable')
+    expect(await tryAccount(inAddress('wrong'))).toBe('serverLoginRefused')
+    expect(await tryAccount({ url: `${relay.url}/missing` })).toBe('webdavAddressWrong')
+    expect(await tryAccount({ url: 'ann:wrong@dav' })).toBe('webdavAddressWrong')
+    expect(await tryAccount({ url: `http://127.0.0.1:${await freePort()}` })).toBe('serverUnreachable')
     expect(relay.requests.every((line) => line.startsWith('PROPFIND'))).toBe(true)
   })
 })

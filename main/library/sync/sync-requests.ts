@@ -1,4 +1,5 @@
-import { messageOf } from '../../../base/values'
+import { failedReply } from '../../../base/errors/coded-error'
+import { errorMessages, type PlainErrorCode } from '../../../base/errors/messages'
 import type { SyncResult } from '../../../bridge/records'
 import {
   appLogger,
@@ -9,9 +10,7 @@ import {
   type RequestGroup,
   storeSettings,
 } from '../../host'
-import { LibraryBusyError } from '../workspaces/library-jobs'
 import { parseSyncConfig } from './sync-config'
-import { SyncError } from './webdav/errors'
 import { type SyncSurroundings, WebdavSync } from './webdav-sync'
 import { WindowPause } from './window-pause'
 
@@ -27,7 +26,7 @@ export const registerSyncHandlers: RequestGroup = (context) => {
 
   return {
     'sync.start': (config, workspaceId) =>
-      toResult('同步失败', async () => {
+      toResult('syncFailed', async () => {
         const { id, task } = createTask(config)
         tasks.set(id, task)
         await cancelAtShutdown(task, task.start(workspaceId))
@@ -37,7 +36,8 @@ export const registerSyncHandlers: RequestGroup = (context) => {
       return tasks.delete(id) ? { success: true } : { success: false, error: NOT_FOUND }
     },
     'sync.getStatus': (id) => tasks.get(id)?.getStatus() ?? { error: NOT_FOUND },
-    'sync.connection': (config) => toResult('连接测试失败', () => createTask(config).task.testConnection()),
+    'sync.connection': (config) =>
+      toResult('connectionTestFailed', () => createTask(config).task.testConnection()),
     'library-paused': (pauseId) => pause.confirm(pauseId),
   }
 }
@@ -68,20 +68,13 @@ async function cancelAtShutdown(task: WebdavSync, running: Promise<void>) {
   await running.finally(unregister)
 }
 
-async function toResult(fallbackMessage: string, work: () => Promise<void>): Promise<SyncResult> {
+async function toResult(fallback: PlainErrorCode, work: () => Promise<void>): Promise<SyncResult> {
   try {
     await work()
     return { success: true }
   } catch (failure) {
-    const error = messageOf(failure) || fallbackMessage
-    appLogger.warn(`${fallbackMessage}:`, error)
-    const reason = reasonOf(failure)
-    return { success: false, error, ...(reason && { reason }) }
+    const reply = failedReply(failure, fallback)
+    appLogger.warn(`${errorMessages[fallback]()}:`, reply.error)
+    return reply
   }
-}
-
-function reasonOf(failure: unknown): SyncResult['reason'] {
-  if (failure instanceof SyncError) return failure.reason
-  if (failure instanceof LibraryBusyError) return 'busy'
-  return (failure as NodeJS.ErrnoException | undefined)?.code === 'ENOSPC' ? 'diskFull' : undefined
 }

@@ -1,4 +1,5 @@
 // One sync of a library with a folder on a WebDAV server, from the lock to the last progress report.
+import { CodedError } from '../../../base/errors/coded-error'
 import type { SyncProgress } from '../../../bridge/records'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { ReplacedFiles, removeExpiredReplaced } from '../disk/replaced-files'
@@ -47,7 +48,7 @@ export class WebdavSync {
 
   /** Also stops a file that is on its way. */
   cancel() {
-    this.#cancellation.abort(new Error('同步已取消'))
+    this.#cancellation.abort(new CodedError('syncCancelled', {}))
   }
 
   getStatus() {

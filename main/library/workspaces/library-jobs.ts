@@ -1,11 +1,16 @@
 // A backup, a restore and a sync each read or rewrite a whole library, so only one of them runs on it at a time.
 import { resolve } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
 
 export type LibraryJob = 'backup' | 'restore' | 'sync' | 'deletion'
 
-export class LibraryBusyError extends Error {
+export class LibraryBusyError extends CodedError<'libraryBusy'> {
   constructor(library: string, runningJob: LibraryJob) {
-    super(`A ${runningJob} of "${library}" is still running. Try again when it has ended.`)
+    super(
+      'libraryBusy',
+      {},
+      { message: `A ${runningJob} of "${library}" is still running. Try again when it has ended.` },
+    )
   }
 }
 

@@ -203,7 +203,10 @@ test('what is no workspace changes nothing', async () => {
   expect(await importInto?.(workspace('To'))).toEqual({ success: false })
   put(place.sources, { 'a.json': [], 'b.txt': 'text' })
   picked = place.sources
-  expect(await importInto?.(workspace('To'))).toEqual({ success: false, message: 'folder file unexist' })
+  expect(await importInto?.(workspace('To'))).toMatchObject({
+    success: false,
+    message: 'folder file unexist',
+  })
   picked = join(place.sources, 'b.txt')
   await expect(importInto?.(workspace('To'))).rejects.toThrow('is no archive')
   put(place.sources, { 'file.json': {}, 'noteData.json': [{ noteId: 'b' }] })

@@ -2,6 +2,7 @@
 
 import { cp, lstat, readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, relative, resolve } from 'node:path'
+import { CodedError, toSentError } from '../../../base/errors/coded-error'
 import { isRecord } from '../../../base/values'
 import type { FolderRecord, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
 import {
@@ -65,7 +66,10 @@ async function importWorkspace(dialogs: Dialogs, target: WorkspaceRecord) {
     .map((file) => relative(staged, join(file.parentPath, file.name)))
   await makeFilesHarmless(staged, paths, target.path)
   const lists = await readJsonFilesOfFolder(staged)
-  if (!lists['file.json'] && !lists['folder.json']) return { success: false, message: 'folder file unexist' }
+  if (!lists['file.json'] && !lists['folder.json']) {
+    const { message, reason } = toSentError(new CodedError('noWorkspaceInPackage', {}))
+    return { success: false, message, reason }
+  }
   await mergeIntoLibrary(staged, lists, target)
   return { success: true, data: lists }
 }
@@ -84,7 +88,13 @@ async function stage(picked: string): Promise<string> {
   await ensureFolder(staged)
   if (extname(source).toLowerCase() === '.zip') await extractArchive(source, staged)
   else if ((await stat(source)).isDirectory()) await copyFolder(source, staged)
-  else throw new Error(`"${basename(source)}" is no archive of a workspace`)
+  else {
+    throw new CodedError(
+      'noWorkspaceInPackage',
+      {},
+      { message: `"${basename(source)}" is no archive of a workspace` },
+    )
+  }
   return staged
 }
 

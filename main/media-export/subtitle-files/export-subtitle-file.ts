@@ -1,6 +1,7 @@
 // Writes the subtitles of a recording as a file of their own.
 import { writeFile } from 'node:fs/promises'
 import { dirname, extname } from 'node:path'
+import { failedReply } from '../../../base/errors/coded-error'
 import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
 import type {
   MediaExportPayload,
@@ -31,7 +32,7 @@ export async function exportSubtitleFile(
   { format = 'srt' }: { format?: SubtitleFileFormat } = {},
 ): Promise<SubtitleFileExportResult> {
   const source = checkExportPayload(payload)
-  if ('error' in source) return { success: false, error: source.error }
+  if ('error' in source) return failedReply(source.error, 'exportFailed')
   try {
     const filePath = await chooseSubtitleFilePath(dialogs, source.path, format, payload.sourceFileName)
     if (!filePath) return { success: false, canceled: true, format }
@@ -45,7 +46,7 @@ export async function exportSubtitleFile(
     return { success: true, filePath, format }
   } catch (error) {
     appLogger.error('导出字幕文件失败:', error)
-    return { success: false, error: (error as Error).message || '导出字幕文件失败', format }
+    return { ...failedReply(error, 'exportFailed'), format }
   }
 }
 

@@ -142,7 +142,7 @@ test('what cannot be exported is refused before the dialog', async () => {
     exportTo('', {}),
     exportTo(undefined, { transcriptItems: [cue(0, 1, 'one')] }),
   ])
-  expect(answers).toEqual([
+  expect(answers).toMatchObject([
     { success: false, error: '缺少视频文件路径' },
     { success: false, error: '视频文件不存在' },
     { success: false, error: '当前视频暂无可导出的字幕' },

@@ -1,6 +1,7 @@
 // Writes a copy of a film with its subtitles drawn into the picture.
 import { stat } from 'node:fs/promises'
 import { clamp } from 'es-toolkit'
+import { CodedError, failedReply } from '../../../base/errors/coded-error'
 import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
 import { promiseWithSignal } from '../../../base/timeout'
 import type {
@@ -30,13 +31,13 @@ export async function exportVideoWithSubtitles(
   taskId = `media-subtitle-${createUuid()}`,
 ): Promise<VideoSubtitleExportResult> {
   const checked = checkExportPayload(payload)
-  if ('error' in checked) return { success: false, error: checked.error }
+  if ('error' in checked) return failedReply(checked.error, 'exportFailed')
   const source = checked.path
   const task = new AbortController()
   try {
     const target = await chooseSubtitledVideoPath(context.platform.dialogs, source, payload.sourceFileName)
     if (!target) return { success: false, canceled: true }
-    if (await isSameFile(source, target)) throw new Error('不能覆盖原视频，请选择其他文件名')
+    if (await isSameFile(source, target)) throw new CodedError('videoWouldBeReplaced', {})
     registerSubtitleExportTask(taskId, task)
     const mode = options?.mode === 'quality' ? 'quality' : 'fast'
     return await writeVideo({
@@ -52,7 +53,7 @@ export async function exportVideoWithSubtitles(
     if (task.signal.aborted)
       return { success: false, canceled: true, error: 'Render cancelled', renderMode: 'ffmpeg' }
     appLogger.error('导出带字幕视频失败:', error)
-    return { success: false, error: (error as Error).message || '导出失败', renderMode: 'ffmpeg' }
+    return { ...failedReply(error, 'exportFailed'), renderMode: 'ffmpeg' }
   } finally {
     removeSubtitleExportTask(taskId, task)
   }
@@ -90,11 +91,15 @@ async function writeVideo(video: VideoExport): Promise<VideoSubtitleExportResult
   const { strategy, reasons } = chooseExportStrategy(props, mode, capabilities)
   appLogger.info('Selected subtitle export strategy', { strategy, reasons, taskId })
   if (strategy === 'ffmpeg-unavailable')
-    throw new Error(`FFmpeg subtitle export unavailable: ${reasons.join(',')}`)
+    throw new CodedError(
+      'noVideoEncoder',
+      {},
+      { message: `FFmpeg subtitle export unavailable: ${reasons.join(',')}` },
+    )
   const { picture } = media
-  if (!picture) throw new Error('当前文件不包含可导出的视频轨道')
+  if (!picture) throw new CodedError('noVideoTrack', {})
   const profiles = getEncoderProfiles(mode, capabilities)
-  if (!profiles.length) throw new Error('当前 ffmpeg 未检测到可用的视频编码器')
+  if (!profiles.length) throw new CodedError('noVideoEncoder', {})
 
   const seconds = props.durationInSeconds || media.duration
   const pushProgress = (progress: number) =>

@@ -1,6 +1,7 @@
 // The two ways in which ffmpeg draws subtitles into a film.
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
 import { createUuid, ensureFolder, getAppPaths } from '../../host'
 import type { HiddenPages } from '../../platform'
@@ -34,7 +35,7 @@ export async function drawWithCards(
   const cards = await SubtitleCards.open(hiddenPages, props, picture, signal)
   if (!cards.all.length) {
     cards.dispose()
-    throw new Error('未生成可用的字幕贴图资源')
+    throw new CodedError('noSubtitlesDrawn', {})
   }
   const band = findBand(cards.all, props.subtitleStyle, picture)
   const framesPerSecond = Math.min(MAX_TRACK_FPS, picture.framesPerSecond)

@@ -1,4 +1,5 @@
 // Reads an answer piece by piece from server-sent events, or whole from a plain JSON reply.
+import { CodedError } from '../../../base/errors/coded-error'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord } from '../../../base/values'
 import type { WireForm } from './wire-forms'
@@ -65,7 +66,7 @@ function readWholeReply(reply: string, form: WireForm): string {
   const text = readPayload(parseRecord(reply) ?? {}, form)
   if (text !== undefined) return text
   const found = reply.trimStart().startsWith('<') ? 'a web page instead of an answer' : 'no answer'
-  throw new Error(`The service sent ${found}. Check its address.`)
+  throw new CodedError('answerMissing', {}, { message: `The service sent ${found}. Check its address.` })
 }
 
 function errorText(error: unknown): string {

@@ -1,3 +1,4 @@
+import { CodedError } from '../../../base/errors/coded-error'
 import { appLogger, ffmpeg } from '../../host'
 
 export interface AudioFormat {
@@ -18,6 +19,6 @@ export async function probeAudioFormat(path: string): Promise<AudioFormat> {
   })
   const stream = streams?.find(({ codec_type }) => codec_type === 'audio')
   const sampleRate = Number(stream?.sample_rate)
-  if (!stream || !(sampleRate > 0)) throw new Error('无法获取音频采样率')
+  if (!stream || !(sampleRate > 0)) throw new CodedError('audioRateUnknown', {})
   return { sampleRate, channels: stream.channels, codec: stream.codec_name }
 }

@@ -1,6 +1,7 @@
 // Chats with a plugin or with the hosted service, from the request to the reply.
+import { restoreError } from '../../../base/errors/coded-error'
 import { CHAT_ABORTED, CHAT_ENDED, isErrorResponse, type PluginChatOptions } from '../../../base/plugin/chat'
-import { isRecord, textOf } from '../../../base/values'
+import { isRecord } from '../../../base/values'
 import type {
   PluginChatReply,
   PluginChatRequest,
@@ -18,7 +19,6 @@ import { callOperation } from '../requests/operations'
 import { fullError } from '../requests/replies'
 import { findPassages } from './passages'
 
-const FAILED = 'Chat request failed'
 const ABORTED_REPLY = { success: false, error: { message: 'Chat request aborted' } } as const
 
 export function chatRequests(window: AppWindow) {
@@ -57,7 +57,7 @@ async function chat(
     return { success: true, data: answer, chatId: signalId, contextUsed: true }
   } catch (error) {
     appLogger.error('Error in RAG chat:', { signalId }, pluginId)
-    return fullError(error, FAILED)
+    return fullError(error, 'chatFailed')
   }
 }
 
@@ -110,7 +110,7 @@ async function explain(
     appLogger.info('explain result', { signalId, length: answer.length }, pluginId)
     return answer === CHAT_ABORTED ? ABORTED_REPLY : { success: true, data: answer }
   } catch (error) {
-    return fullError(error, FAILED)
+    return fullError(error, 'chatFailed')
   }
 }
 
@@ -138,16 +138,12 @@ async function streamAnswer(
   }
   try {
     const answer = await ask(onChunk)
-    if (typeof answer !== 'string') throw new Error(refusalText(answer))
+    // An answer that is no text is a refusal, such as {`success`: false, `error`: "No API data found"}.
+    if (typeof answer !== 'string')
+      throw restoreError(isRecord(answer) ? answer.error : undefined, 'chatFailed')
     return answer
   } finally {
     hasEnded = true
     pushes.flush()
   }
-}
-
-/** An answer that is no text is a refusal, such as {`success`: false, `error`: "No API data found"}. */
-function refusalText(answer: unknown): string {
-  const error = isRecord(answer) ? answer.error : undefined
-  return textOf(isRecord(error) ? error.message : error) || FAILED
 }

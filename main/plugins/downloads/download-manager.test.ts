@@ -118,7 +118,10 @@ test.each<[string, (response: ServerResponse) => void, string]>([
   let attempts = 0
   manager.events.on('task-started', () => attempts++)
   const id = manager.addDownload({ url, filename: 'model' })
-  expect(await next('task-failed')).toMatchObject({ message, task: { status: 'failed', error: message } })
+  expect(await next('task-failed')).toMatchObject({
+    error: { message },
+    task: { status: 'failed', error: message },
+  })
   expect([attempts, readdirSync(place.sources), sizeOf('model')]).toEqual([4, ['model'], 3])
 
   isMended = true

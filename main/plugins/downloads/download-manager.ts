@@ -1,7 +1,7 @@
 // A queue of file downloads: a few run at once, failed attempts are retried, and progress is reported by events.
 import { resolve } from 'node:path'
 import { Emitter } from '../../../base/emitter'
-import { messageOf } from '../../../base/values'
+import { messageOf, toError } from '../../../base/values'
 import { appLogger, entryOf } from '../../host'
 import type {
   DownloadEvents,
@@ -151,7 +151,7 @@ export class DownloadManager {
         const isLastAttempt = entry.task.retryAttempts >= entry.task.config.retryCount
         if (!signal.aborted && isLastAttempt) await entry.transfer.discard()
         if (signal.aborted) return
-        if (isLastAttempt) this.#fail(entry, messageOf(error))
+        if (isLastAttempt) this.#fail(entry, toError(error))
         else this.#scheduleRetry(entry, messageOf(error))
       }
     })
@@ -202,12 +202,12 @@ export class DownloadManager {
     }, delayMs)
   }
 
-  #fail(entry: Entry, message: string) {
+  #fail(entry: Entry, error: Error) {
     const { task } = entry
     this.#stop(entry)
     task.status = 'failed'
-    task.error = message
-    this.events.emit('task-failed', { task, message })
+    task.error = error.message
+    this.events.emit('task-failed', { task, error })
     this.#processQueue()
   }
 

@@ -59,5 +59,5 @@ export interface DownloadEvents {
   'task-cancelled': DownloadTask
   'task-paused': DownloadTask
   'task-resumed': DownloadTask
-  'task-failed': { task: DownloadTask; message: string }
+  'task-failed': { task: DownloadTask; error: Error }
 }

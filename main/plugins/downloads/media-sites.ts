@@ -1,5 +1,6 @@
 // The media sites that the host knows, and the form in which their addresses go to the downloader plugin.
 import { escapeRegExp } from 'es-toolkit'
+import { CodedError } from '../../../base/errors/coded-error'
 import { appLogger } from '../../host'
 
 export const INVALID_URL = 'Invalid URL: URL must be a non-empty string'
@@ -85,5 +86,5 @@ function requireUrl(url: unknown, caller: string): string {
   if (isUrlText(url) && url.trim()) return url.trim()
   const message = isUrlText(url) ? 'Invalid URL: URL cannot be empty' : INVALID_URL
   appLogger.error(`[dl] ${caller}:`, message)
-  throw new Error(message)
+  throw new CodedError('addressInvalid', {}, { message })
 }

@@ -13,6 +13,10 @@ test('a model that keeps breaking off is reported as failed once, and leaves no 
   const onFailed = vi.fn()
   models.events.on('model-download:failed', onFailed)
   await expect(models.download({ value: 'tiny.bin', downloadLink })).rejects.toThrow('下载被中断')
-  expect(onFailed).toHaveBeenCalledExactlyOnceWith({ modelValue: 'tiny.bin', error: '下载被中断' })
+  expect(onFailed).toHaveBeenCalledExactlyOnceWith({
+    modelValue: 'tiny.bin',
+    error: '下载被中断',
+    reason: { code: 'downloadInterrupted', values: {} },
+  })
   expect(readdirSync(getWhisperModelPath())).toEqual([])
 })

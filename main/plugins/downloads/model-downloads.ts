@@ -1,6 +1,8 @@
 // Downloads of speech-recognition models into the model folder. The caller knows which models exist, and where.
 import { rm } from 'node:fs/promises'
+import { omit } from 'es-toolkit'
 import { Emitter } from '../../../base/emitter'
+import { failedReply } from '../../../base/errors/coded-error'
 import type { ModelDownloadNotifications, ModelEntry } from '../../../bridge/plugins'
 import { ensureFolder, entryOf } from '../../host'
 import { type DownloadManager, downloadManager } from './download-manager'
@@ -10,7 +12,7 @@ import { PARTIAL_SUFFIX } from './transfer'
 const START_TIMEOUT_MS = 300_000
 const RETRY_COUNT = 3
 
-type Outcome = { filePath: string } | { error: string }
+type Outcome = { filePath: string } | { error: Error }
 
 interface ModelDownload {
   taskId: string
@@ -37,7 +39,7 @@ export class ModelDownloads {
     signal?.addEventListener('abort', cancel)
     const outcome = await download.outcome
     signal?.removeEventListener('abort', cancel)
-    if ('error' in outcome) throw new Error(outcome.error)
+    if ('error' in outcome) throw outcome.error
     return outcome.filePath
   }
 
@@ -95,14 +97,17 @@ export class ModelDownloads {
           finish({ filePath })
           this.events.emit('model-download:completed', { modelValue, filePath })
         }),
-        events.on('task-failed', ({ task, message }) => {
+        events.on('task-failed', ({ task, error }) => {
           if (task.id !== taskId) return
-          finish({ error: message })
-          this.events.emit('model-download:failed', { modelValue, error: message })
+          finish({ error })
+          this.events.emit('model-download:failed', {
+            modelValue,
+            ...omit(failedReply(error), ['success']),
+          })
         }),
         events.on('task-cancelled', ({ id }) => {
           if (id !== taskId) return
-          finish({ error: 'Download cancelled' })
+          finish({ error: new Error('Download cancelled') })
           this.events.emit('model-download:cancelled', { modelValue })
         }),
       ]

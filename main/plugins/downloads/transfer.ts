@@ -2,13 +2,12 @@
 import { rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Headers, RequestInit } from 'node-fetch'
+import { CodedError, reasonOf } from '../../../base/errors/coded-error'
 import { toError } from '../../../base/values'
 import { appLogger, directAgent, ensureFolder, fetchInto } from '../../host'
 import type { DownloadConfig } from './download-task'
 
 export const PARTIAL_SUFFIX = '.downloading'
-
-const INTERRUPTED = '下载被中断'
 
 export class Transfer {
   received = 0
@@ -50,7 +49,7 @@ export class Transfer {
       signal.throwIfAborted()
       await rename(this.#partial, this.config.savePath)
     } catch (error) {
-      throw new Error(describeFailure(toError(error), hasStarted), { cause: error })
+      throw toDownloadError(toError(error), hasStarted)
     }
   }
 
@@ -86,10 +85,15 @@ export class Transfer {
   }
 }
 
-function describeFailure(error: Error & { syscall?: string }, hasStarted: boolean): string {
+function toDownloadError(error: Error & { syscall?: string }, hasStarted: boolean): Error {
   const isDiskError = ['open', 'write', 'rename'].includes(error.syscall ?? '')
-  if (hasStarted && !isDiskError) return INTERRUPTED
-  if (error.name === 'TimeoutError') return '下载启动超时'
+  if (hasStarted && !isDiskError) return new CodedError('downloadInterrupted', {}, { cause: error })
+  if (error.name === 'TimeoutError') return new CodedError('downloadTimedOut', {}, { cause: error })
   // The address in front of the reason may hold a token.
-  return `下载失败: ${error.message.replace(/^.*?, reason: */s, '')}`
+  const words = error.message.replace(/^.*?, reason: */s, '')
+  return new CodedError(
+    'downloadFailed',
+    {},
+    { detail: reasonOf(error) ?? words, message: `下载失败: ${words}`, cause: error },
+  )
 }

@@ -1,4 +1,5 @@
 // The host's calls on the downloader plugin. Its progress reaches the window through the plugin's own events.
+import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
 import { promiseWithTimeout } from '../../../base/timeout'
 import { isRecord, messageOf } from '../../../base/values'
@@ -34,7 +35,7 @@ export type SubtitleResult =
   | { success: false; error: string }
 
 export async function ytdlpAnalyze(url: string, timeoutMs = ANALYSIS_TIMEOUT_MS): Promise<MediaAnalysis> {
-  if (!isUrlText(url)) throw new Error(INVALID_URL)
+  if (!isUrlText(url)) throw new CodedError('addressInvalid', {}, { message: INVALID_URL })
   const plugin = await getYtdlpPlugin()
   if (typeof plugin.analyze !== 'function') throw new Error('Ytdlp plugin does not implement analyze()')
   const analysis = plugin.analyze(await sourceOptions(url))
@@ -48,15 +49,15 @@ export async function ytdlpAnalyze(url: string, timeoutMs = ANALYSIS_TIMEOUT_MS)
 
 export async function ytdlpDownloadVideo(download: VideoDownload): Promise<DownloadedVideo> {
   const { url, filename, destination, quality, uuid, thumbnail } = download
-  if (!isUrlText(url)) throw new Error(INVALID_URL)
+  if (!isUrlText(url)) throw new CodedError('addressInvalid', {}, { message: INVALID_URL })
   const source = await sourceOptions(url)
   const plugin = await getYtdlpPlugin()
   if (typeof plugin.downloadVideo !== 'function')
     throw new Error('Ytdlp plugin does not implement downloadVideo()')
   const options = { ...source, filename, destination, outputPath: destination, quality, uuid }
-  const answer = requireSuccess(await plugin.downloadVideo(options), 'Ytdlp plugin download failed')
+  const answer = requireSuccess(await plugin.downloadVideo(options), 'mediaNotDownloaded')
   const path = pickDownloadedFilePath(answer)
-  if (!path) throw new Error('No download file generated')
+  if (!path) throw new CodedError('downloadFailed', {}, { message: 'No download file generated' })
   return { path, thumbnail: isRecord(answer) && isText(answer.thumbnail) ? answer.thumbnail : thumbnail }
 }
 

@@ -2,11 +2,12 @@
 import { isAscii } from 'node:buffer'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Response } from 'node-fetch'
+import { CodedError } from '../../../base/errors/coded-error'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord, textOf } from '../../../base/values'
 import type { StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'
-import { fetchService, jsonHeaders, receive, serviceEndpoint, withoutKey } from '../services'
+import { fetchService, jsonHeaders, receive, refusalOf, serviceEndpoint, toServiceError } from '../services'
 
 export interface ProviderRequest {
   service: StoredAgentService
@@ -29,17 +30,19 @@ export async function askProvider(request: ProviderRequest): Promise<unknown[]> 
     const text = await readText(response)
     await nextTurn()
     if (!response.ok) {
-      throw new Error(
-        `${failure} (${response.status}): ${readError(text) || response.statusText || 'Unknown error'}`,
-      )
+      const words = readError(text) || response.statusText || 'Unknown error'
+      throw refusalOf(response, text, `${failure} (${response.status}): ${words}`)
     }
     const reply = parseRecord(text)
     const results = request.listNames.map((name) => reply[name]).find(Array.isArray)
     if (reply.error && !results?.length) throw new Error(`${failure}: ${readError(text)}`)
-    if (!results) throw new Error(`${failure}: the reply holds no results. Check the address of the service.`)
+    if (!results) {
+      const message = `${failure}: the reply holds no results. Check the address of the service.`
+      throw new CodedError('answerMissing', {}, { message })
+    }
     return results
   } catch (error) {
-    throw withoutKey(error, service.apiKey)
+    throw toServiceError(error, service)
   }
 }
 
@@ -54,7 +57,10 @@ async function post({ service, path, body, timeoutMs, signal }: ProviderRequest)
       signal: signal ? AbortSignal.any([signal, timeout.signal]) : timeout.signal,
     })
   } catch (error) {
-    if (timeout.signal.aborted) throw new Error(`Request timed out after ${timeoutMs}ms`, { cause: error })
+    if (timeout.signal.aborted) {
+      const detail = `Request timed out after ${timeoutMs}ms`
+      throw new CodedError('connectionFailed', { detail }, { cause: error })
+    }
     throw error
   } finally {
     clearTimeout(timer)

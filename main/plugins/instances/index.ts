@@ -1,4 +1,5 @@
 // How the rest of the host gets at a plugin.
+import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
 import type { OpenRecord } from '../../../bridge/records'
 import { readEncryptedPluginConfig, resolveProxyAgent } from '../../host'
@@ -16,7 +17,7 @@ export async function loadConfiguredPlugin(
   configuration?: OpenRecord,
 ): Promise<PluginInstance> {
   const manager = getPluginManager()
-  if (!manager) throw new Error(`Plugin ${pluginId} not found`)
+  if (!manager) throw new CodedError('pluginNotInstalled', {}, { message: `Plugin ${pluginId} not found` })
   const section = configuration ?? (await readEncryptedPluginConfig(pluginId)) ?? {}
   const force = configuration !== undefined || noteSettings(pluginId, section)
   const httpAgent = await resolveProxyAgent()

@@ -88,7 +88,7 @@ test.each([
   for (const [id, main] of Object.entries(mains))
     installProbe(userDataFolder(), { pluginId: id }, { 'index.js': main })
   const { ask, describeProbe } = await startPluginHost()
-  expect(await ask('plugin.exec', pluginId, method)).toEqual({ success: false, error: { message } })
+  expect(await ask('plugin.exec', pluginId, method)).toMatchObject({ success: false, error: { message } })
   expect((await describeProbe()).version).toBe('1.0.0')
 })
 

@@ -1,6 +1,7 @@
 // The instances that exist. Each plugin has one that takes new calls; an instance that was replaced stays reachable
 // while a call runs on it or its service is started, or nobody could stop that work any more.
 import { uniq, withTimeout } from 'es-toolkit'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance, PluginModule } from '../../../base/plugin/instance'
 import type { OpenRecord } from '../../../bridge/records'
 import { appLogger } from '../../host'
@@ -32,7 +33,7 @@ export class LiveInstances {
   ): Promise<PluginInstance> {
     const secrets = secretsOf(configuration)
     const track = (instance: PluginInstance) => {
-      if (!instance) throw new Error('Plugin not found')
+      if (!instance) throw new CodedError('pluginNotInstalled', {}, { message: 'Plugin not found' })
       held.instance = new TrackedInstance(pluginId, instance, secrets, this.#busy)
       return held.instance.operations
     }

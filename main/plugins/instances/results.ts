@@ -1,9 +1,11 @@
 // Plugins report a failure either by throwing or by returning {`success` false, `error`}.
+import { restoreError } from '../../../base/errors/coded-error'
+import type { PlainErrorCode } from '../../../base/errors/messages'
 import { isRecord, textOf } from '../../../base/values'
 
 /** Returns the result unless it reports a failure. */
-export function requireSuccess(result: unknown, fallback: string): unknown {
-  if (isRecord(result) && result.success === false) throw new Error(errorTextOf(result) || fallback)
+export function requireSuccess(result: unknown, fallback: PlainErrorCode): unknown {
+  if (isRecord(result) && result.success === false) throw restoreError(result.error, fallback)
   return result
 }
 

@@ -19,6 +19,7 @@ export function maskError(error: unknown, secrets: string[]): unknown {
     seen.add(link)
     Reflect.set(link, 'stack', maskSecrets(link.stack ?? '', secrets))
     Reflect.set(link, 'message', maskSecrets(link.message, secrets))
+    if ('detail' in link) Reflect.set(link, 'detail', withoutSecrets(link.detail, secrets))
   }
   return error
 }

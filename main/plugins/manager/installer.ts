@@ -1,5 +1,6 @@
 // The three ways in which a version gets installed: built in, from a file, from a server. Each unpacks into a work
 // folder and checks it there, so a bad package never touches the installed version.
+import { failedReply } from '../../../base/errors/coded-error'
 import { messageOf } from '../../../base/values'
 import type { InstalledPlugin, PluginInstallResult, PluginManifest } from '../../../bridge/plugins'
 import {
@@ -101,7 +102,7 @@ export class Installer {
       return { success: true, pluginsConfig: this.table.plugins, plugin }
     } catch (error) {
       report({ progress: 0, status: 'error', message: messageOf(error) || 'word_1268' })
-      return { success: false, error: messageOf(error) }
+      return failedReply(error)
     }
   }
 
@@ -121,7 +122,7 @@ export class Installer {
       }
       return { success: true, pluginsConfig: this.table.plugins }
     } catch (error) {
-      return { success: false, error: messageOf(error) }
+      return failedReply(error)
     }
   }
 

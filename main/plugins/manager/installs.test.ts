@@ -120,7 +120,9 @@ describe('a package file', () => {
     const { manager, describeProbe } = await startPluginHost()
     const { instanceId } = await describeProbe()
     const report = vi.fn()
-    expect(await manager.installFromLocal(await packAnyway(files), { progressCallback: report })).toEqual({
+    expect(
+      await manager.installFromLocal(await packAnyway(files), { progressCallback: report }),
+    ).toMatchObject({
       success: false,
       error,
     })
@@ -210,7 +212,7 @@ describe('a server', () => {
   ])('whose entry has %s costs nothing', async (_, makeEntry, error) => {
     installProbe(userDataFolder())
     const { manager, describeProbe } = await startPluginHost()
-    expect(await manager.installFromOnline(await makeEntry())).toEqual({
+    expect(await manager.installFromOnline(await makeEntry())).toMatchObject({
       success: false,
       error: expect.stringMatching(error),
     })

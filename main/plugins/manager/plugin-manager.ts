@@ -2,6 +2,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { noop } from 'es-toolkit'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginContext } from '../../../base/plugin/context'
 import type { PluginInstance, PluginModule } from '../../../base/plugin/instance'
 import { messageOf, toError } from '../../../base/values'
@@ -294,7 +295,8 @@ export class PluginManager extends ManagerEvents {
 
   async #instantiate(pluginId: string, configuration: OpenRecord): Promise<PluginInstance> {
     const { module, plugin } = await this.#loadModule(pluginId)
-    if (typeof module?.getInstance !== 'function') throw new Error(`Plugin ${pluginId} not found`)
+    if (typeof module?.getInstance !== 'function')
+      throw new CodedError('pluginNotInstalled', {}, { message: `Plugin ${pluginId} not found` })
     const dataFolder = this.#folder.dataFolder(pluginId)
     await ensureFolder(dataFolder)
     return module.getInstance(this.options.createContext(plugin, configuration, dataFolder))

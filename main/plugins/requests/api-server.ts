@@ -14,8 +14,8 @@ import { fullError, shortError } from './replies'
 import { runTtsGenerate } from './speech'
 
 const API_SERVER_ID = 'APIServer'
-const TRANSLATION_FAILED = '翻译失败'
-const CHAT_FAILED = 'Chat request failed'
+const TRANSLATION_FAILED = 'translationFailed'
+const CHAT_FAILED = 'chatFailed'
 
 export const apiServerRequests: RequestGroup = ({ window }) => ({
   async 'start-api-server'() {

@@ -1,4 +1,5 @@
 import { dirname, resolve } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { PluginFile } from '../../../bridge/plugins'
 import { isStrictlyInside } from '../../host'
@@ -14,7 +15,7 @@ export interface FileLocation {
 }
 
 export function resolveFileLocation(file: PluginFile | undefined): FileLocation {
-  if (!file?.path) throw new Error('缺少文件路径')
+  if (!file?.path) throw new CodedError('pathMissing', {})
   if (textOf(file.workspaceId))
     return { ...resolveWorkspaceFilePath(file.path, file.workspaceId), isExternal: false }
   const path = resolve(file.path)

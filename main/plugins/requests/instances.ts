@@ -15,7 +15,7 @@ export const instanceRequests = {
       await loadConfiguredPlugin(pluginId, configuration ?? undefined)
       return { success: true }
     } catch (error) {
-      return shortError(error, 'Failed to load plugin')
+      return shortError(error, 'pluginNotLoaded')
     }
   },
   'plugin.exec': exec,
@@ -23,14 +23,14 @@ export const instanceRequests = {
     try {
       return { success: true, data: await callOperation(await loadConfiguredPlugin(pluginId), 'modelLists') }
     } catch (error) {
-      return fullError(error, '模型列表获取失败')
+      return fullError(error, 'modelListFailed')
     }
   },
   'plugin.startPluginService': async (pluginId) => {
     try {
       return await callOperation(await loadConfiguredPlugin(pluginId), 'startService')
     } catch (error) {
-      return fullError(error, '服务启动失败')
+      return fullError(error, 'serviceNotStarted')
     }
   },
   'plugin.stopPluginService': async (pluginId) => {
@@ -40,7 +40,7 @@ export const instanceRequests = {
       await Promise.all(instances.map((instance) => callOperation(instance, 'stopService')))
       return { success: true, data: '服务停止成功' }
     } catch (error) {
-      return fullError(error, '服务停止失败')
+      return fullError(error, 'serviceNotStopped')
     }
   },
   'plugin.checkServiceStart': checkService,
@@ -52,7 +52,7 @@ async function exec(pluginId: string, method: string, given?: OpenRecord | strin
     encode(data) // Throws for what can't cross the bridge, while that can still become this request's error.
     return { success: true, data }
   } catch (error) {
-    return shortError(error, 'Plugin exec failed')
+    return shortError(error, 'pluginFailed')
   }
 }
 

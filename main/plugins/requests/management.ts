@@ -104,7 +104,7 @@ async function importPlugin(
     })
     return isApproved ? result : undefined
   } catch (error) {
-    return shortError(error, '插件导入失败')
+    return shortError(error, 'pluginNotImported')
   }
 }
 
@@ -149,7 +149,7 @@ async function updatePlugin(
     if (result.success) pushProgress.flush()
     return result
   } catch (error) {
-    return shortError(error, '插件更新失败')
+    return shortError(error, 'pluginNotUpdated')
   } finally {
     pushProgress.cancel()
   }

@@ -1,6 +1,7 @@
 // The requests that fetch audio and video from media sites through the downloader plugin.
 import { join } from 'node:path'
-import { messageOf, textOf } from '../../../base/values'
+import { CodedError, failedReply, toSentError } from '../../../base/errors/coded-error'
+import { textOf } from '../../../base/values'
 import type { MediaDownloadReply, MediaDownloadRequest } from '../../../bridge/plugins'
 import { appLogger, createUuid, ensureFolder, entryOf, getAppPaths, type Handlers } from '../../host'
 import { sanitizeFileName } from '../../library'
@@ -10,13 +11,16 @@ export const mediaDownloadRequests = {
   async 'plugin.getYtdlpDownloadInfo'(url) {
     if (!isUrlText(url)) {
       appLogger.error('[dl] get-ytdlp-download-info: Invalid URL provided:', url)
-      return { success: false, error: { message: INVALID_URL } }
+      return {
+        success: false,
+        error: toSentError(new CodedError('addressInvalid', {}, { message: INVALID_URL })),
+      }
     }
     try {
       return { success: true, data: await ytdlpAnalyze(url) }
     } catch (error) {
       appLogger.error('[dl] get-ytdlp-download-info failed:', error)
-      return { success: false, error: { message: messageOf(error) } }
+      return { success: false, error: toSentError(error) }
     }
   },
 
@@ -29,7 +33,7 @@ export const mediaDownloadRequests = {
       return { success: true }
     } catch (error) {
       appLogger.error('[dl] ytdlp-cancel-download failed:', error)
-      return { success: false, error: messageOf(error) }
+      return failedReply(error)
     }
   },
 } satisfies Handlers
@@ -38,7 +42,11 @@ async function downloadVideo(request: MediaDownloadRequest): Promise<MediaDownlo
   const { url, localFilename, thumbnail } = request
   const uuid = request.uuid || createUuid()
   appLogger.info('[ytdlp-trace][ipc:download:start]', { taskId: uuid, url, localFilename })
-  if (!isUrlText(url)) return { success: false, error: { message: INVALID_URL } }
+  if (!isUrlText(url))
+    return {
+      success: false,
+      error: toSentError(new CodedError('addressInvalid', {}, { message: INVALID_URL })),
+    }
   try {
     const destination = entryOf(join(getAppPaths().temp.path, 'ytdlp'), uuid)
     await ensureFolder(destination)
@@ -47,6 +55,6 @@ async function downloadVideo(request: MediaDownloadRequest): Promise<MediaDownlo
     return { success: true, data: await ytdlpDownloadVideo({ url, filename, destination, uuid, thumbnail }) }
   } catch (error) {
     appLogger.error('ytdlp-download-video onError', error)
-    return { success: false, error: messageOf(error) }
+    return failedReply(error)
   }
 }

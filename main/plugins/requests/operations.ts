@@ -1,3 +1,4 @@
+import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
 
 /** Calls an operation by its name. Throws when the plugin has none of that name. */
@@ -6,7 +7,8 @@ export async function callOperation(
   name: string,
   ...args: unknown[]
 ): Promise<unknown> {
-  if (!hasOperation(instance, name)) throw new Error(`Plugin method not found: ${name}`)
+  if (!hasOperation(instance, name))
+    throw new CodedError('pluginLacksOperation', {}, { message: `Plugin method not found: ${name}` })
   return Reflect.apply(Reflect.get(instance, name), instance, args)
 }
 

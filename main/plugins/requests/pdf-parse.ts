@@ -28,8 +28,6 @@ const CANCEL_OPERATIONS = [
   'abortProcess',
   'stopProcess',
 ] as const
-const FAILED = '文档转 Markdown 失败'
-const CANCEL_FAILED = 'Failed to cancel PDF to Markdown conversion'
 
 export const pdfParseRequests: RequestGroup = ({ window }) => ({
   'plugin.localParsePdf': async (pluginId, request) => ({
@@ -57,7 +55,9 @@ async function parsePdf(
     return { ...normalizeParseProgress(report), ...job }
   })
   const options = { ...config, inputFiles: [location.path], signalId, outputDir, onProgress }
-  const converting = callOperation(plugin, 'convert', options).then((reply) => requireSuccess(reply, FAILED))
+  const converting = callOperation(plugin, 'convert', options).then((reply) =>
+    requireSuccess(reply, 'documentNotConverted'),
+  )
   const answer = await nameMissingLibrary(location, converting)
 
   const found = await findParseOutputs(answer, outputDir)
@@ -95,7 +95,7 @@ async function cancelParse(pluginId: string, rawSignalId: string): Promise<IpcRe
     if (failure) throw failure.reason
     return { success: false, error: { message: 'Plugin does not support PDF to Markdown cancellation' } }
   } catch (error) {
-    return shortError(error, CANCEL_FAILED)
+    return shortError(error, 'conversionNotCancelled')
   }
 }
 

@@ -1,27 +1,23 @@
 // The error replies of the plugin requests. Both log the failure, so that a handler needn't.
-import { reasonOf } from '../../../base/errors/coded-error'
-import { normalizeRequestError } from '../../../base/request-error'
+import { toRequestFailure, toSentError } from '../../../base/errors/coded-error'
+import { errorMessages, type PlainErrorCode } from '../../../base/errors/messages'
 import { isRecord, messageOf } from '../../../base/values'
 import type { Failure } from '../../../bridge/records'
 import { encode } from '../../../bridge/wire/encoding'
 import { appLogger, redactSecrets } from '../../host'
 
-export function shortError(error: unknown, fallback: string): Failure {
-  appLogger.error(fallback, error)
-  const message = isRecord(error) && typeof error.message === 'string' ? error.message : messageOf(error)
-  const reason = reasonOf(error)
-  return {
-    success: false,
-    error: { message: normalizeRequestError(message, fallback), ...(reason && { reason }) },
-  }
+export function shortError(error: unknown, fallback: PlainErrorCode): Failure {
+  const failure = toRequestFailure(error, fallback)
+  appLogger.error(errorMessages[fallback](), error)
+  return { success: false, error: toSentError(failure) }
 }
 
-/** Adds the failure's `details`, else the failure itself, and its `code`, else 500. */
-export function fullError(error: unknown, fallback: string): Failure {
+/** Adds the failure's `details`, else the failure itself, and the `code` of a plugin or the system, else 500. */
+export function fullError(error: unknown, fallback: PlainErrorCode): Failure {
   const short = shortError(error, fallback).error
   const { details = error, code } = isRecord(error) ? error : {}
-  const isCode = typeof code === 'string' || typeof code === 'number'
-  return { success: false, error: { ...short, details: sendable(details), code: (isCode && code) || 500 } }
+  const isOwn = code !== short.reason?.code && (typeof code === 'string' || typeof code === 'number')
+  return { success: false, error: { ...short, details: sendable(details), code: (isOwn && code) || 500 } }
 }
 
 /** Plugins throw what they like, and details that can't cross the bridge must not cost the whole reply. */

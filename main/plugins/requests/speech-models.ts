@@ -1,4 +1,5 @@
 // The requests about the model files of speech-recognition plugins.
+import type { PlainErrorCode } from '../../../base/errors/messages'
 import type { Failure } from '../../../bridge/records'
 import {
   appLogger,
@@ -34,14 +35,14 @@ export const speechModelRequests: RequestGroup = ({ window }) => {
 
 const handlers: Handlers = {
   'plugin.downloadWhisperModel': (model) =>
-    orError('Model download error:', 'Failed to start model download', async () => ({
+    orError('Model download error:', 'modelDownloadFailed', async () => ({
       success: true,
       taskId: await modelDownloads.start(model),
       message: 'Model download started',
     })),
 
   'plugin.cancelWhisperModelDownload': (taskId, fileName) =>
-    orError('Cancel model download error:', 'Failed to cancel download', async () => {
+    orError('Cancel model download error:', 'downloadNotCancelled', async () => {
       const success = await modelDownloads.cancel(taskId, fileName)
       return { success, message: success ? 'Download cancelled' : 'Failed to cancel download' }
     }),
@@ -50,19 +51,19 @@ const handlers: Handlers = {
   'plugin.getWhisperDefaultPath': () => ({ success: true, data: getWhisperDefaultPath() }),
 
   'plugin.checkWhisperModelExists': (fileName) =>
-    orError('Check whisper model error:', 'Failed to check model file', async () => {
+    orError('Check whisper model error:', 'modelNotChecked', async () => {
       const path = entryOf(getWhisperModelPath(), fileName)
       return { success: true, exists: await pathExists(path), path }
     }),
 
   'plugin.moveWhisperModels': (folder) =>
-    orError('Move whisper models error:', 'Failed to move model files', async () => ({
+    orError('Move whisper models error:', 'modelsNotMoved', async () => ({
       success: true,
       ...(await moveModels(folder)),
     })),
 
   'plugin.deleteWhisperModel': (fileName) =>
-    orError('Delete whisper model error:', 'Failed to delete model file', async () =>
+    orError('Delete whisper model error:', 'modelNotDeleted', async () =>
       (await deleteModel(fileName))
         ? { success: true, message: `Successfully deleted model ${fileName}` }
         : { success: false, error: { message: 'Model file not found' } },
@@ -71,7 +72,7 @@ const handlers: Handlers = {
 
 async function orError<const Reply>(
   logMessage: string,
-  fallback: string,
+  fallback: PlainErrorCode,
   work: () => Promise<Reply>,
 ): Promise<Reply | Failure> {
   try {

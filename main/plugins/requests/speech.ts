@@ -1,9 +1,8 @@
 // Speech synthesis by a plugin: earlier outputs are reused, new ones are brought down to the requested rate.
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { CodedError, failedReply, toRequestFailure } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
-import { normalizeRequestError } from '../../../base/request-error'
-import { messageOf } from '../../../base/values'
 import type { GeneratedSpeech, TTSGenerateReply, TTSGenerateRequest } from '../../../bridge/plugins'
 import {
   appLogger,
@@ -22,7 +21,6 @@ import { getPluginsConfig } from '../manager'
 import { callOperation } from './operations'
 import { progressPusher } from './progress'
 
-const FAILED = '语音生成失败'
 const DEFAULT_FORMAT = 'wav'
 
 /** By signal id. */
@@ -41,7 +39,7 @@ export const speechRequests: RequestGroup = ({ window }) => ({
       return (await findPluginOutput(pluginId, request)) ?? (await generate({ plugin, win: window }, request))
     } catch (error) {
       appLogger.error('tts-generate failed:', error, pluginId)
-      return { success: false, error: normalizeRequestError(messageOf(error), FAILED) }
+      return failedReply(toRequestFailure(error, 'speechFailed'))
     }
   },
 
@@ -74,8 +72,11 @@ export async function runTtsGenerate(
   const { signalId, newFile } = request
   appLogger.info('tts-generate start', { signalId })
   const onProgress = progressPusher(win, 'tts:progress', (report) => ({ ...report, signalId }))
-  const path = requireSuccess(await callOperation(plugin, 'synthesize', { ...request, onProgress }), FAILED)
-  if (typeof path !== 'string' || !path) throw new Error(FAILED)
+  const path = requireSuccess(
+    await callOperation(plugin, 'synthesize', { ...request, onProgress }),
+    'speechFailed',
+  )
+  if (typeof path !== 'string' || !path) throw new CodedError('speechFailed', {})
   return { success: true, data: await limitSampleRate(path, request), newFile }
 }
 

@@ -106,7 +106,7 @@ test.each([
   ['returns no file', () => undefined, '翻译失败'],
 ])('a plugin that %s leaves no new folder, and an earlier translation as it is', async (_, fail, message) => {
   operations.translate = fail
-  expect(await translateDocument({})).toEqual({ success: false, error: { message } })
+  expect(await translateDocument({})).toMatchObject({ success: false, error: { message } })
   expect(readdirSync(folder)).toEqual(['a.pdf'])
 
   operations.translate = writeTranslation

@@ -1,5 +1,6 @@
 // Translates texts with a plugin or the hosted service, and whole documents with a plugin.
 import { mkdir, rm } from 'node:fs/promises'
+import { CodedError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
 import type {
   DocumentTranslateReply,
@@ -19,8 +20,6 @@ import { nameMissingLibrary, relativeToLibrary, resolveFileLocation } from './fi
 import { callOperation } from './operations'
 import { progressPusher, pushOrDrop } from './progress'
 import { fullError, shortError } from './replies'
-
-const FAILED = '翻译失败'
 
 export const translationRequests: RequestGroup = ({ window }) => ({
   'plugin.translate': (pluginId, request, stream) =>
@@ -80,7 +79,7 @@ async function translateTexts(
     const hasOutput = (Array.isArray(outputs) || typeof outputs === 'string') && outputs.length > 0
     return hasOutput ? { success: true, data: outputs } : { success: false }
   } catch (error) {
-    return fullError(error, FAILED)
+    return fullError(error, 'translationFailed')
   }
 }
 
@@ -106,11 +105,11 @@ async function translateDocument(
   try {
     const options = { filePath: location.path, ...request, outputPath: folder, compare: true, onProgress }
     const translating = callOperation(plugin, 'translate', options).then((reply) =>
-      requireSuccess(reply, FAILED),
+      requireSuccess(reply, 'translationFailed'),
     )
     const answer = await nameMissingLibrary(location, translating)
     const { dualPath, monoPath } = isRecord(answer) ? answer : {}
-    if (!textOf(dualPath) && !textOf(monoPath)) throw new Error(FAILED)
+    if (!textOf(dualPath) && !textOf(monoPath)) throw new CodedError('translationFailed', {})
 
     const isAbsPath = Boolean(outputPath) || location.isExternal
     const stored = (path: unknown) => (isAbsPath ? textOf(path) : relativeToLibrary(location, textOf(path)))
@@ -118,6 +117,6 @@ async function translateDocument(
   } catch (error) {
     // A folder that was there before holds an earlier translation.
     if (isNewFolder) await rm(folder, { recursive: true, force: true, maxRetries: 3 })
-    return shortError(error, FAILED)
+    return shortError(error, 'translationFailed')
   }
 }

@@ -1,5 +1,6 @@
 // The whole text of one document, for questions that no single passage answers.
 import { cutText, cutTextFromEnd } from '../../../base/cut-text'
+import { CodedError } from '../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../base/values'
 import type { DocumentContext, RetrievalFile } from '../../../bridge/ai'
 import { appLogger, readTextFile } from '../../host'
@@ -17,11 +18,11 @@ export async function getDocumentContext(
   { maxChars = DEFAULT_LENGTH }: { maxChars?: number } = {},
 ): Promise<DocumentContext> {
   const path = textOf(file?.path)
-  if (!path) throw new Error('缺少文件路径，无法提取全文上下文')
+  if (!path) throw new CodedError('pathMissing', {}, { message: '缺少文件路径，无法提取全文上下文' })
   const workspaceId = textOf(file.workspaceId)
   const filePath = workspaceId ? resolveWorkspaceFilePath(path, workspaceId).path : requireAbsolute(path)
   const whole = (await readText(file, filePath)).replaceAll('\0', '').replaceAll('\r\n', '\n').trim()
-  if (!whole) throw new Error('未能提取文件正文内容')
+  if (!whole) throw new CodedError('documentTextMissing', {})
   const length = maxChars > 0 ? Math.max(LEAST_LENGTH, maxChars) : whole.length
   const { fileId, name, classify } = file
   return {

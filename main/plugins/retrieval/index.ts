@@ -1,3 +1,6 @@
+import { CodedError, toSentError } from '../../../base/errors/coded-error'
+import type { PlainErrorCode } from '../../../base/errors/messages'
+import { messageOf } from '../../../base/values'
 import type { IpcResult } from '../../../bridge/records'
 import { appLogger, createUuid, type Handlers } from '../../host'
 import { RunningRequests } from '../answers'
@@ -10,11 +13,11 @@ export const runningEmbeddings = new RunningRequests()
 
 export const retrievalRequests = {
   'plugin.embeddings': (files, options = {}) =>
-    reply('向量嵌入处理失败', () =>
+    reply('embeddingFailed', () =>
       runningEmbeddings.run(options.signalId || createUuid(), (signal) => embedFiles(files, options, signal)),
     ),
   'plugin.retrieveContexts': (query) =>
-    reply('检索上下文失败', async () => {
+    reply('retrievalFailed', async () => {
       try {
         return await runningEmbeddings.run(query.signalId || createUuid(), (signal) =>
           retrieveContexts(query, signal),
@@ -25,17 +28,19 @@ export const retrievalRequests = {
       }
     }),
   'plugin.getDocumentContext': (file, options) =>
-    reply('提取文档上下文失败', () => getDocumentContext(file, options)),
+    reply('documentTextNotRead', () => getDocumentContext(file, options)),
 } satisfies Handlers
 
-async function reply<T>(fallback: string, work: () => Promise<T>): Promise<IpcResult<T>> {
+async function reply<T>(fallback: PlainErrorCode, work: () => Promise<T>): Promise<IpcResult<T>> {
   try {
     return { success: true, data: await work() }
   } catch (error) {
-    const { message, details, code } = error as Error & { details?: unknown; code?: number | string }
+    const { details, code } = error as { details?: unknown; code?: number | string }
+    const sent = toSentError(messageOf(error) ? error : new CodedError(fallback, {}))
+    const isOwn = code !== undefined && code !== sent.reason?.code
     return {
       success: false,
-      error: { message: message || fallback, details: details ?? error, code: code ?? 500 },
+      error: { ...sent, details: details ?? error, code: isOwn ? code : 500 },
     }
   }
 }

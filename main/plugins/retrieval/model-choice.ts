@@ -1,5 +1,6 @@
 // Which model makes documents searchable, and which one judges what was found.
 
+import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import { readSetting } from '../../host'
@@ -20,7 +21,7 @@ interface Wanted {
 export async function resolveEmbeddingService(wanted: Wanted): Promise<ModelChoice> {
   const choice = await choose(getEmbeddingModels, wanted, readSetting('qaRetrieval')?.embedding)
   if (choice) return choice
-  throw new Error('未找到可用的 Embedding 服务，请先在服务设置中配置 SDK 地址、API Key 与 Embedding 模型')
+  throw new CodedError('noEmbeddingService', {})
 }
 
 /** Undefined when no service has such a model. */

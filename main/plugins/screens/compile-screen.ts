@@ -1,6 +1,7 @@
 // The host's half of a plugin's settings screen. The window names a plugin, never code or a path.
 import { randomUUID } from 'node:crypto'
 import { readFile, realpath, stat } from 'node:fs/promises'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { InstalledPlugin } from '../../../bridge/plugins'
 import { isStrictlyInside } from '../../host'
 import type { AppWindow } from '../../platform'
@@ -20,7 +21,7 @@ export async function compileScreen(
 }
 
 async function readScreen(plugin: InstalledPlugin | undefined): Promise<string> {
-  if (!plugin) throw new Error('Plugin not installed')
+  if (!plugin) throw new CodedError('pluginNotInstalled', {})
   const { pluginId, pluginDir, componentPath } = plugin
   if (!componentPath) throw new Error(`The plugin ${pluginId} has no screen`)
   const [folder, path] = await Promise.all([realpath(pluginDir), realpath(componentPath)])

@@ -1,6 +1,6 @@
 // The way to a service.
 import type { RequestInit, Response } from 'node-fetch'
-import type { ServiceRefusal } from '../../../base/plugin/host-tools'
+import { CodedError } from '../../../base/errors/coded-error'
 import { fetchOutside } from '../../host'
 
 /** Has no time limit of its own: local models may think for minutes. */
@@ -23,21 +23,15 @@ function failWithReason(error: Error & { code?: string }): never {
   if (error.name === 'AbortError') throw error
   // A broken connection calls itself "aborted", which reads as if the user had stopped it.
   const isBroken = error.code === 'ECONNRESET' || error.code === 'ERR_STREAM_PREMATURE_CLOSE'
-  const reason = isBroken ? 'The connection broke' : error.message.replace(/^.*?, reason: */s, '')
+  if (isBroken) throw new CodedError('answerBrokenOff', {}, { cause: error })
+  const reason = error.message.replace(/^.*?, reason: */s, '')
   throw new Error(reason || error.code || 'The service cannot be reached', { cause: error })
-}
-
-/** Some services repeat the key that they refuse. The cause, which holds it too, is then left out. */
-export function withoutKey(error: unknown, key: string): unknown {
-  if (!(error instanceof Error) || !key || !error.message.includes(key)) return error
-  const { status, retryAfter } = error as Partial<ServiceRefusal>
-  return Object.assign(new Error(error.message.replaceAll(key, '***')), status && { status, retryAfter })
 }
 
 /** The address of one of the interfaces below the address that the user has entered. */
 export function serviceEndpoint(baseUrl: string, path: `/${string}`): string {
   const base = baseUrl.trim().replace(/\/+$/, '')
-  if (!base) throw new Error('Provider endpoint is empty.')
+  if (!base) throw new CodedError('addressInvalid', {}, { message: 'Provider endpoint is empty.' })
   if (base.endsWith(path)) return base
   return /\/v\d+(\.\d+)?(\/|$)/i.test(base) ? base + path : `${base}/v1${path}`
 }

@@ -1,5 +1,6 @@
 export { isLoopback } from '../../host'
 export { OLLAMA, OLLAMA_URL } from './default-services'
-export { fetchService, jsonHeaders, receive, serviceEndpoint, withoutKey } from './fetch-service'
+export { fetchService, jsonHeaders, receive, serviceEndpoint } from './fetch-service'
 export * from './models'
 export { createService, deleteService, listServices, updateService } from './registry'
+export { refusalOf, toServiceError, withoutKey } from './service-errors'

@@ -22,7 +22,7 @@ export async function attachOutsideFiles(
       for (const found of await locate(file)) attach(found, session)
     } catch (error) {
       console.error('A file could not be attached:', error)
-      toast.error(file.name, (error as Error).message)
+      toast.error(file.name, error)
     }
   }
 }

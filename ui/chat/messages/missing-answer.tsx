@@ -1,6 +1,9 @@
 import { Button } from '@mantine/core'
 import { CircleAlert, RotateCw } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { reasonOf } from '../../../base/errors/coded-error'
+import { describeError } from '../../common/errors/describe-error'
+import { findServiceSettings } from '../../common/errors/service-settings'
 import { useText } from '../../common/texts'
 import type { ConversationSession } from '../session'
 import { askAgain } from './ask-again'
@@ -10,13 +13,14 @@ import css from './messages.module.css'
 export const MissingAnswer = observer(({ session }: { session: ConversationSession }) => {
   const t = useText()
   const { answerFailure: failure, choice, lastQuestion: question, messages } = session
+  const openSettings = findServiceSettings(failure)
   if (!question || (!failure && messages.at(-1) !== question)) return null
   return (
     <div className={css.missing}>
-      {failure && (
+      {Boolean(failure) && (
         <p>
           <CircleAlert size={16} />
-          {failure.text}
+          {describeError(failure)}
         </p>
       )}
       <Button
@@ -27,13 +31,13 @@ export const MissingAnswer = observer(({ session }: { session: ConversationSessi
       >
         {t('sivu331', '重试')}
       </Button>
-      {failure?.suggestsNormalMode && choice.mode === 'agent' && (
+      {reasonOf(failure)?.code === 'agentFormatMissing' && choice.mode === 'agent' && (
         <Button size="xs" onClick={() => choice.setMode('service')}>
           {t('sivu89', '普通模式')}
         </Button>
       )}
-      {failure?.isAboutSettings && (
-        <Button size="xs" onClick={choice.openAgentServiceSettings}>
+      {openSettings && (
+        <Button size="xs" onClick={openSettings}>
           {t('sivu71', '配置服务')}
         </Button>
       )}

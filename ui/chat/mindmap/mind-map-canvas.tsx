@@ -1,7 +1,7 @@
 import { Download, Locate, Maximize } from 'lucide-react'
 import type { Markmap } from 'markmap-view'
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { translateHostMessage } from '../../common/host-messages'
+import { describeError } from '../../common/errors/describe-error'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
 import { exportMindMap } from './export-svg'
@@ -68,9 +68,7 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
         onWheel={stopFitting}
       />
       {error && (
-        <p role="alert">
-          {t('sivu353', '思维导图渲染失败：{{error}}', { error: translateHostMessage(error.message) })}
-        </p>
+        <p role="alert">{t('sivu353', '思维导图渲染失败：{{error}}', { error: describeError(error) })}</p>
       )}
       <div className={css.controls}>
         <IconButton label={t('sivu350', '恢复默认居中')} onClick={() => view?.fit(1)}>

@@ -1,4 +1,5 @@
 // Takes a recorded question to the host: first what belongs to it is read, then one request is sent and paid.
+import { restoreError } from '../../../base/errors/coded-error'
 import { isMindMapRequest } from '../../../base/request-words'
 import type { ChatRequestMessage, StreamChatResult } from '../../../bridge/ai'
 import type { AgentService, QARetrievalSettings } from '../../common/ai-services'
@@ -77,7 +78,7 @@ export async function sendQuestion(
     mode: run.mode,
     sdkSessionId: question.sdkSessionId,
   })
-  if (!answer.success) throw new Error(answer.error?.message || noAnswer())
+  if (!answer.success) throw restoreError(answer.error, 'chatFailed')
   return toFinalAnswer(answer.data, isMindMapRequest(message.content))
 }
 

@@ -1,7 +1,5 @@
-import { reasonOf } from '../../../base/errors/coded-error'
+import { reasonOf, wordsOf } from '../../../base/errors/coded-error'
 import { withReason } from '../../../base/request-error'
-import { isRecord, textOf } from '../../../base/values'
-import { translateHostMessage } from '../host-messages'
 import { lookUpKey, storeMessage } from '../texts'
 import { errorTexts } from './error-texts'
 
@@ -11,14 +9,7 @@ import { errorTexts } from './error-texts'
  */
 export function describeError(failure: unknown): string {
   const reason = reasonOf(failure)
-  if (!reason) return lookUpKey(translateHostMessage(wordsOf(failure)))
+  if (!reason) return lookUpKey(wordsOf(failure))
   const { code, values, detail } = reason
   return withReason(storeMessage(...errorTexts[code], values), detail ? describeError(detail) : '')
-}
-
-/** Replies differ in where they put their words. */
-function wordsOf(failure: unknown): string {
-  if (!isRecord(failure)) return textOf(failure)
-  const { message, errorMessage, error } = failure
-  return textOf(message) || textOf(errorMessage) || textOf(isRecord(error) ? error.message : error)
 }

@@ -1,12 +1,15 @@
 import { Button } from '@mantine/core'
 import { notifications } from '@mantine/notifications'
+import type { ReactNode } from 'react'
 import { describeError } from '../../common/errors/describe-error'
-import { useText } from '../../common/texts'
+import { findServiceSettings } from '../../common/errors/service-settings'
+import { storeMessage, useText } from '../../common/texts'
 
 interface Toast {
   /** While one with this id is shown, no other comes beside it. */
   id?: string
-  title?: string
+  /** A text or an error, as the description. */
+  title?: unknown
   /** A text, or the error that says why. */
   description?: unknown
   variant?: 'default' | 'success' | 'destructive'
@@ -28,15 +31,16 @@ const DURATION_MS = 4000
 const FAILURE_DURATION_MS = 10_000
 
 /** A notice for what has no place on the screen. */
-export function toast({ description, variant = 'default', duration, action, ...more }: Toast) {
+export function toast({ title, description, variant = 'default', duration, action, ...more }: Toast) {
   const time = duration ?? (variant === 'destructive' || action ? FAILURE_DURATION_MS : DURATION_MS)
   const id = notifications.show({
     ...more,
+    title: drawn(title),
     color: colors[variant],
     autoClose: Number.isFinite(time) ? time : false,
     message: action ? (
       <>
-        <Description of={description} />
+        {drawn(description)}
         <Button
           size="xs"
           mt={description ? 8 : 4}
@@ -51,26 +55,32 @@ export function toast({ description, variant = 'default', duration, action, ...m
         </Button>
       </>
     ) : (
-      <Description of={description} />
+      drawn(description)
     ),
   })
   return id
 }
 
 /** An error follows a change of the language while the notice is shown. */
-function Description({ of: told }: { of: unknown }) {
+const drawn = (what: unknown): ReactNode =>
+  !what || typeof what === 'string' ? (what as string | undefined) : <ErrorText error={what} />
+
+function ErrorText({ error }: { error: unknown }) {
   useText()
-  return describeError(told)
+  return describeError(error)
 }
 
 toast.success = (title: string, description?: string) => toast({ title, description, variant: 'success' })
 /** `reason` is the error that says why, or a text. */
-toast.error = (title: string, reason?: unknown) =>
-  toast({
-    title: reason === undefined ? describeError(title) : title,
-    description: reason,
-    variant: 'destructive',
-  })
+toast.error = (title: unknown, reason?: unknown) =>
+  toast({ title, description: reason, variant: 'destructive', action: settingsAction(reason ?? title) })
+
+/** The way out of what a service has refused. */
+function settingsAction(failure: unknown): Toast['action'] {
+  const onClick = findServiceSettings(failure)
+  return onClick && { label: storeMessage('sivu71', '配置服务'), onClick }
+}
+
 toast.close = (id: string) => {
   notifications.hide(id)
 }

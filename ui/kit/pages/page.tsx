@@ -1,4 +1,5 @@
 import { type FunctionComponent, useCallback, useEffect, useState } from 'react'
+import { CodedError } from '../../../base/errors/coded-error'
 import { LoadFailure } from './load-failure'
 import { LoadingLines } from './loading'
 
@@ -21,7 +22,7 @@ export class PageCode<Props extends object = object> {
       },
       (error) => {
         this.#loading = undefined // the next visit tries again
-        throw error
+        throw new CodedError('programPartMissing', {}, { cause: error })
       },
     )
     return this.#loading

@@ -28,7 +28,7 @@ export class FolderActions {
       await this.workspaces.addFolder(parentId)
     } catch (error) {
       console.error('The folder could not be created:', error)
-      toast.error(storeMessage('sivu243', '保存失败'), (error as Error).message)
+      toast.error(storeMessage('sivu243', '保存失败'), error)
     }
   }
 

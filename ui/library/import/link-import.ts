@@ -1,7 +1,7 @@
 // Web pages that the user keeps. The host stores what a page showed; one address is one document.
+import { restoreError } from '../../../base/errors/coded-error'
 import type { Sivu } from '../../common/host'
 import { generateUUIDFromString } from '../../common/ids'
-import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import type { Arrivals } from '../stores/arrivals'
 import { currentWorkspace, importTarget, type LibraryLists } from '../stores/library-lists'
@@ -39,10 +39,7 @@ export class LinkImport {
   async #save(link: string, folderId: string, title?: string): Promise<LibraryFileRecord> {
     const workspace = importTarget(this.lists)
     const answer = await this.host.file.saveLink(generateUUIDFromString(link), link)
-    if (!isStored(answer)) {
-      const message = (answer as { error?: string } | undefined)?.error
-      throw new Error(message || storeMessage('sivu243', '保存失败'))
-    }
+    if (!isStored(answer)) throw restoreError(answer, 'linkNotSaved')
     const place = { folderId, workspaceId: workspace.workspaceId }
     const record = { ...answer, ...place, classify: 'link' as const, name: title || answer.name }
     await this.arrivals.add([record], workspace)

@@ -1,5 +1,6 @@
 // The lists that the host keeps for each workspace, as the window shows them. All stores of the library share them, and
 // they change through the session only.
+import { CodedError } from '../../../base/errors/coded-error'
 import type { Sivu } from '../../common/host'
 import type { FolderRecord, LibraryFileRecord, OpenRecord, Tag, WorkspaceRecord } from '../../common/types'
 import type { WorkspaceSession } from '../session'
@@ -81,7 +82,7 @@ export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
 
 export function currentWorkspace({ workspaces }: Pick<LibraryLists, 'workspaces'>): WorkspaceRecord {
   const { current } = workspaces.value
-  if (!current) throw new Error('No workspace is loaded')
+  if (!current) throw new CodedError('workspaceNotLoaded', {})
   return current
 }
 

@@ -8,7 +8,7 @@ import { storeMessage } from '../../common/texts'
 import type { FolderRecord, LibraryFileRecord, TrashEntry } from '../../common/types'
 import { addition, removal } from '../list-move'
 import type { WorkspaceSession } from '../session'
-import { markHandled } from '../workspace-list'
+import { markHandled, notLoaded } from '../workspace-list'
 import type { LibraryLists } from './library-lists'
 
 export class LibraryTrash {
@@ -174,7 +174,7 @@ export class LibraryTrash {
   #requireOpen() {
     const { files, trash, folders } = this.lists
     const closed = [files, trash, folders].find((list) => !list.isOpen)
-    if (closed) throw new Error(`"${closed.source.name}" is not loaded`, { cause: closed.failure })
+    if (closed) throw notLoaded(closed)
   }
 }
 

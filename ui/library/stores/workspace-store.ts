@@ -1,5 +1,6 @@
 // All workspaces, the current one, and its folders.
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import { CodedError, restoreError } from '../../../base/errors/coded-error'
 import { eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import type { FolderRecord, WorkspaceRecord } from '../../common/types'
@@ -104,7 +105,7 @@ export class WorkspaceStore {
 
   async #makeCurrent(workspace: WorkspaceRecord) {
     const answer = await this.#host.workspace.saveWorkspace({ ...workspace, isCurrent: true })
-    if (!answer.success) throw new Error(answer.message)
+    if (!answer.success) throw restoreError(answer)
   }
 
   /** Creates a workspace, or changes one that has this id. A new one is not shown until it is selected. */
@@ -154,7 +155,7 @@ export class WorkspaceStore {
 
   async #deleteOnHost(workspace: WorkspaceRecord) {
     if (!(await this.#host.workspace.deleteWorkspace(workspace)))
-      throw new Error(`"${workspace.name}" could not be deleted`)
+      throw new CodedError('workspaceNotDeleted', { name: workspace.name })
   }
 
   async exportWorkspace(workspace: WorkspaceRecord) {

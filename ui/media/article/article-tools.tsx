@@ -1,6 +1,5 @@
 import { Copy, Languages } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { messageOf } from '../../../base/values'
 import { host } from '../../common/host'
 import { useText } from '../../common/texts'
 import { IconButton, toast } from '../../kit'
@@ -42,7 +41,7 @@ export const ArticleTools = observer(({ session }: { session: MediaSubtitleSessi
               switchView={(mode, { translateId }) => article.show({ mode, translateId })}
               deleteTranslateContents={({ translateId }) => {
                 close()
-                article.delete(translateId).catch((error) => toast.error(messageOf(error)))
+                article.delete(translateId).catch((error) => toast.error(error))
               }}
             />
           )}

@@ -2,7 +2,6 @@ import { Menu } from '@mantine/core'
 import { Captions, CaptionsOff, Check, Languages, type LucideIcon, Rows2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { MediaSubtitleState, SubtitleMode } from '../../../base/subtitles/types'
-import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
 import { type TextPair, useText } from '../../common/texts'
 import { IconButton, toast } from '../../kit'
@@ -23,9 +22,7 @@ export const SubtitleControlPanel = observer(({ session }: { session: MediaSubti
   const current = modes.find(({ mode }) => mode === subtitleMode)
   const Icon = current?.icon ?? Captions
   const change = (changes: Partial<MediaSubtitleState>) =>
-    mediaSubtitleStore
-      .persistSubtitleState(session.file, changes)
-      .catch((error) => toast.error(messageOf(error)))
+    mediaSubtitleStore.persistSubtitleState(session.file, changes).catch((error) => toast.error(error))
   const choose = (mode: SubtitleMode) =>
     change({
       showSubtitle: true,

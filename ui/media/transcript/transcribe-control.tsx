@@ -1,6 +1,5 @@
 import { AudioLines } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
 import { storeMessage, useText } from '../../common/texts'
 import { toast } from '../../kit'
@@ -33,7 +32,7 @@ export const TranscribeControl = observer(({ session, isMain }: TranscribeContro
       pluginStore.createBatchTask({ name: file.name, type: 'transcript', files: [file], config })
       toast({ title: t('sivu725', '转写任务创建成功') })
     } catch (error) {
-      toast.error(t('sivu726', '转写任务创建失败'), messageOf(error))
+      toast.error(t('sivu726', '转写任务创建失败'), error)
     }
   }
   return (

@@ -1,7 +1,6 @@
 import { Languages } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { SubtitleMode } from '../../../base/subtitles/types'
-import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { toast } from '../../kit'
@@ -34,7 +33,7 @@ export const CueTranslateControl = observer(({ session, from }: CueTranslateCont
   const { file, job, translates, subtitleState } = session
   if (job?.kind === 'translation') return <CancelTranslation job={job} />
 
-  const reportFailure = (error: unknown) => toast.error(messageOf(error))
+  const reportFailure = (error: unknown) => toast.error(error)
   const translate = async (params: TranslateStartParams) => {
     if ((await translateCues(stores, session, params)) === 'done') toast.success(t('sivu595', '翻译成功'))
   }

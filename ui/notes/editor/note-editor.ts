@@ -31,7 +31,7 @@ export function createNoteEditor(
   const takePictures = (files: File[]) => {
     insertPictures(files).catch((error: Error) => {
       console.error('Upload failed:', error)
-      toast.error(storeMessage('sivu243', '保存失败'), error.message)
+      toast.error(storeMessage('sivu243', '保存失败'), error)
     })
   }
 

@@ -45,7 +45,7 @@ async function open(
 test.each([
   [{ [PER_PAGE]: '[[]]', [FLAT]: listOf('flat') }, { items: [] }],
   [{ [PER_PAGE]: '[[{', [FLAT]: listOf('flat') }, { items: [{ text: 'flat' }] }],
-  [{}, { status: 'failed', message: 'content-list 不是数组格式' }],
+  [{}, { status: 'failed', error: { message: 'content-list 不是数组格式' } }],
 ])('the per-page list is preferred while it is valid: %#', async (files, content) => {
   expect((await open(files)).document.content).toMatchObject(content)
 })

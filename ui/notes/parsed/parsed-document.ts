@@ -1,11 +1,9 @@
 // A converted PDF as the side panel shows it: its items, and their places in the PDF.
 import { isEqual } from 'es-toolkit'
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import { messageOf } from '../../../base/values'
 import { customEvents, eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import type { Stores } from '../../common/inject'
-import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { loadLayoutContents, loadParseContent } from './load-content'
 import { Layout } from './model/layout'
@@ -19,7 +17,7 @@ import { type ParsePaths, parsePathsOf } from './parse-result'
 import { ParsedTranslations } from './parsed-translations'
 
 export type ParsedContent =
-  { status: 'loading' } | { status: 'failed'; message: string } | { status: 'shown'; items: PanelItem[] }
+  { status: 'loading' } | { status: 'failed'; error: unknown } | { status: 'shown'; items: PanelItem[] }
 
 /** The colour of a located item in the PDF. */
 const LOCATED_COLOR = '#ffeb3b'
@@ -81,8 +79,7 @@ export class ParsedDocument {
       }
     } catch (error) {
       if (load !== this.#loadCount) return
-      const message = messageOf(error) || storeMessage('sivu244', '加载失败，请检查文件是否正常...')
-      return this.#show({ status: 'failed', message })
+      return this.#show({ status: 'failed', error })
     }
     await Promise.all([this.translations.load(place), this.#loadLayout(load)])
   }

@@ -1,6 +1,5 @@
 // The translations of one converted document: those that are stored, the one that is shown, and the one being made.
 import { action, makeObservable, observable, observableRef, runInAction } from 'mobx'
-import { messageOf } from '../../../base/values'
 import type { DocumentPlace } from '../../../bridge/records'
 import type { Stores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
@@ -117,7 +116,7 @@ export class ParsedTranslations {
       this.#setStored(await this.#store.change(this.#place, (stored) => stored.delete(translateId)))
       if (translateId === this.translateParams?.translateId) this.switchView('original')
     } catch (error) {
-      toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
+      toast.error(storeMessage('sivu243', '保存失败'), error)
     }
   }
 

@@ -1,6 +1,5 @@
 import { Languages } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { messageOf } from '../../../base/values'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { isTaskActive } from '../../common/task-types'
@@ -57,7 +56,7 @@ const Panel = observer(({ file, translation, onClose }: TranslateControlProps & 
       }
       deleteTranslateContents={({ translateId: id }) =>
         deletePdfTranslation(host, translatesStore, file, id).catch((error) =>
-          toast.error(t('sivu2814', '无法删除译文'), messageOf(error)),
+          toast.error(t('sivu2814', '无法删除译文'), error),
         )
       }
     />

@@ -16,6 +16,7 @@ const listView: View = { name: 'list' }
 /** The AI services that can be asked, and those among them that search documents. */
 export const AgentServiceManagement = observer(function AgentServiceManagement({
   initialView,
+  agentServiceId,
   resetSignal,
   onPathChange,
 }: SettingPageProps) {
@@ -23,10 +24,16 @@ export const AgentServiceManagement = observer(function AgentServiceManagement({
   const retrieval = useRetrievalDraft(state === 'loaded' ? services : undefined)
   const [view, setView] = useState<View>({ name: initialView })
   const [seenSignal, setSeenSignal] = useState(resetSignal)
+  const [wantedId, setWantedId] = useState(agentServiceId)
   const showList = useCallback(() => setView(listView), [])
   if (seenSignal !== resetSignal) {
     setSeenSignal(resetSignal)
     showList()
+  }
+  if (wantedId && state === 'loaded') {
+    setWantedId(undefined)
+    const service = services.find(({ id }) => id === wantedId)
+    if (service) setView({ name: 'editor', service })
   }
 
   if (view.name === 'retrieval') {

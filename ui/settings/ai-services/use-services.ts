@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
-import { messageOf } from '../../../base/values'
+import { restoreError } from '../../../base/errors/coded-error'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
+import { describeError } from '../../common/errors/describe-error'
 import { customEvents, eventBus } from '../../common/events'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
@@ -29,7 +30,7 @@ export function useServices(resetSignal: number) {
       setList({ services: services.map(normalizeService), state: 'loaded' })
     } catch (error) {
       setList({ services: [], state: 'failed' })
-      toast.error(storeMessage('sivu1087', '加载失败'), messageOf(error) || loadFailure())
+      toast.error(storeMessage('sivu1087', '加载失败'), describeError(error) || loadFailure())
     }
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the signal is the reason to load
@@ -46,7 +47,7 @@ export function useServices(resetSignal: number) {
       eventBus.emit(customEvents.agentServicesUpdated, {})
       return true
     } catch (error) {
-      toast.error(failure, messageOf(error))
+      toast.error(failure, error)
       return false
     } finally {
       setBusy(false)
@@ -83,7 +84,7 @@ export function useServices(resetSignal: number) {
 }
 
 function dataOf<T>(reply: IpcResult<T>, fallback: string): T {
-  if (!reply.success) throw new Error(reply.error?.message || fallback)
+  if (!reply.success) throw reply.error?.message ? restoreError(reply.error) : new Error(fallback)
   return reply.data
 }
 

@@ -5,4 +5,6 @@ export interface SettingPageProps extends InnerViewProps {
   /** The plugin whose details are asked for. */
   aiPluginId?: string
   initialView: 'list' | 'retrieval'
+  /** The AI service whose form is asked for. */
+  agentServiceId?: string
 }

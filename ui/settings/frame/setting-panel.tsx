@@ -12,6 +12,7 @@ export interface SettingPanelProps {
   initialTab?: string
   aiPluginId?: string
   agentServiceInitialView?: SettingPageProps['initialView']
+  agentServiceId?: string
 }
 
 /** The settings: their pages by name, and the chosen one under the way that leads to it. */
@@ -19,6 +20,7 @@ export function SettingPanel({
   initialTab = 'common',
   aiPluginId,
   agentServiceInitialView = 'list',
+  agentServiceId,
 }: SettingPanelProps) {
   const [tab, setTab] = useState(initialTab)
   const [path, setPath] = useState<PathItem[]>([])
@@ -46,6 +48,7 @@ export function SettingPanel({
                 resetSignal={resetSignal}
                 aiPluginId={aiPluginId}
                 initialView={agentServiceInitialView}
+                agentServiceId={agentServiceId}
               />
             </PageBoundary>
           )}

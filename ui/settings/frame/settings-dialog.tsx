@@ -9,7 +9,9 @@ import css from './settings-dialog.module.css'
 export function SettingsDialog() {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
-  const [{ tab, aiPluginId, agentServiceView }, setWanted] = useState<EventPayload<'show:setting'>>({
+  const [{ tab, aiPluginId, agentServiceView, agentServiceId }, setWanted] = useState<
+    EventPayload<'show:setting'>
+  >({
     tab: 'common',
   })
   const [openings, setOpenings] = useState(0)
@@ -32,6 +34,7 @@ export function SettingsDialog() {
         key={openings}
         initialTab={tab}
         aiPluginId={aiPluginId}
+        agentServiceId={agentServiceId}
         agentServiceInitialView={tab === 'agentService' ? agentServiceView : undefined}
       />
     </Dialog>

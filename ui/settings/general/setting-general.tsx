@@ -108,6 +108,6 @@ async function reportFailure(change: Promise<void>) {
     await change
   } catch (error) {
     console.error('The setting was not stored:', error)
-    toast.error(storeMessage('sivu243', '保存失败'), (error as Error).message)
+    toast.error(storeMessage('sivu243', '保存失败'), error)
   }
 }

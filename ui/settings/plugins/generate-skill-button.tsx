@@ -2,9 +2,11 @@ import { compact } from 'es-toolkit'
 import { WandSparkles } from 'lucide-react'
 import { toJS } from 'mobx'
 import { useState } from 'react'
-import { messageOf, textOf } from '../../../base/values'
+import { restoreError } from '../../../base/errors/coded-error'
+import { textOf } from '../../../base/values'
 import type { PluginManifest } from '../../../bridge/plugins'
 import type { SkillPluginInfo } from '../../../bridge/skills'
+import { describeError } from '../../common/errors/describe-error'
 import { host } from '../../common/host'
 import { useText } from '../../common/texts'
 import { IconButton, toast } from '../../kit'
@@ -21,11 +23,11 @@ export function GenerateSkillButton({ plugin, title }: { plugin: PluginManifest;
         overwrite: true,
         plugin: infoOf(plugin),
       })
-      if (!reply.success) throw new Error(reply.error.message)
+      if (!reply.success) throw restoreError(reply.error)
       const isWritten = reply.data.installMode === 'generated'
       toast.success(isWritten ? t('sivu3020', '技能已生成并安装') : t('sivu1086', 'Skill 已生成'), title)
     } catch (error) {
-      toast.error(t('sivu1085', '生成 Skill 失败'), messageOf(error) || t('sivu7', '未知错误'))
+      toast.error(t('sivu1085', '生成 Skill 失败'), describeError(error) || t('sivu7', '未知错误'))
     } finally {
       setGenerating(false)
     }

@@ -3,7 +3,7 @@ import { clamp } from 'es-toolkit'
 import { CircleCheck, Cloud, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
-import { messageOf } from '../../../base/values'
+import { describeError } from '../../common/errors/describe-error'
 import { useStores } from '../../common/inject'
 import { isTaskActive } from '../../common/task-types'
 import { useText } from '../../common/texts'
@@ -116,7 +116,7 @@ function CardActions({ plugin, title, onStart }: CardActionsProps) {
       await pluginStore.uninstallPlugin(pluginId)
     } catch (error) {
       const failed = t('sivu1064', '卸载失败')
-      toast.error(failed, messageOf(error) || failed)
+      toast.error(failed, describeError(error) || failed)
     } finally {
       setUninstalling(false)
     }

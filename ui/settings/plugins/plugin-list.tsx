@@ -1,11 +1,9 @@
 import { Button, EmptyState, Select } from '@mantine/core'
 import { Plus, Puzzle, Search } from 'lucide-react'
 import { useState } from 'react'
-import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { FormHead, LoadingLines, SearchField, toast } from '../../kit'
-import { errorTextOf } from '../../plugins'
 import { PluginCard } from './plugin-card'
 import {
   ALL_CATEGORY,
@@ -115,9 +113,9 @@ function ImportButton() {
     try {
       const reply = await pluginStore.importPlugin()
       if (reply?.success) toast.success(t('sivu195', '导入成功'), t('sivu1061', '插件已导入'))
-      else if (reply) toast.error(t('sivu196', '导入失败'), errorTextOf(reply.error))
+      else if (reply) toast.error(t('sivu196', '导入失败'), reply)
     } catch (error) {
-      toast.error(t('sivu196', '导入失败'), messageOf(error))
+      toast.error(t('sivu196', '导入失败'), error)
     } finally {
       setBusy(false)
     }

@@ -30,7 +30,7 @@ export function ProxyTools({ canRefresh }: { canRefresh: boolean }) {
         setLatency(0)
         setLatency(await host.setting.testProxy())
       },
-      (error) => toast.error(t('sivu2590', '连接测试失败'), error.message),
+      (error) => toast.error(t('sivu2590', '连接测试失败'), error),
     )
   const refresh = () =>
     run(
@@ -38,7 +38,7 @@ export function ProxyTools({ canRefresh }: { canRefresh: boolean }) {
         const proxy = await host.setting.refreshProxy()
         toast({ title: proxy ? t('sivu898', '代理已刷新') : t('sivu900', '系统未配置代理') })
       },
-      (error) => toast.error(t('sivu899', '代理刷新失败'), error.message),
+      (error) => toast.error(t('sivu899', '代理刷新失败'), error),
     )
 
   const hasFailed = state === 'failed'

@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { messageOf } from '../../../base/values'
+import { restoreError } from '../../../base/errors/coded-error'
 import type { IpcResult, SettingsRecord } from '../../../bridge/records'
 import type { AgentSkill, SkillRoots } from '../../../bridge/skills'
+import { describeError } from '../../common/errors/describe-error'
 import { host } from '../../common/host'
 import { useText } from '../../common/texts'
 import { confirm, toast } from '../../kit'
@@ -31,7 +32,7 @@ export function useSkillLibrary() {
   useEffect(() => void refresh(), [refresh])
 
   const failure = (title: string) => (error: unknown) =>
-    void toast.error(title, messageOf(error) || t('sivu7', '未知错误'))
+    void toast.error(title, describeError(error) || t('sivu7', '未知错误'))
 
   async function finish(notice: string) {
     await refresh()
@@ -102,7 +103,7 @@ async function chooseFolder(options: Parameters<typeof host.openDialog>[1]): Pro
 
 async function dataOf<T>(request: Promise<IpcResult<T>>): Promise<T> {
   const reply = await request
-  if (!reply.success) throw new Error(reply.error.message)
+  if (!reply.success) throw restoreError(reply.error)
   return reply.data
 }
 

@@ -1,11 +1,11 @@
 import { Button, Checkbox, Group, PasswordInput, Stack, TextInput } from '@mantine/core'
 import { CircleAlert, CircleCheck } from 'lucide-react'
 import { type ChangeEvent, type FormEvent, useState } from 'react'
+import { describeError } from '../../common/errors/describe-error'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { SyncResult, WebdavProfile } from '../../common/types'
 import { Dialog } from '../../kit'
-import { describeFailure } from './failure-text'
 import { isServerAddress, tidyProfile } from './profiles'
 import css from './setting-sync.module.css'
 
@@ -93,7 +93,7 @@ function TestResult({ result }: { result: SyncResult }) {
   return (
     <p role="status" className={css.result} data-failed={!result.success || undefined}>
       <Icon size={16} />
-      {result.success ? t('sivu2548', '连接成功') : describeFailure(result) || t('sivu2590', '连接测试失败')}
+      {result.success ? t('sivu2548', '连接成功') : describeError(result)}
     </p>
   )
 }

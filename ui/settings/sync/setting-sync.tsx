@@ -2,7 +2,6 @@ import { Badge, Button } from '@mantine/core'
 import { Cloud, Pencil, Plus, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { messageOf } from '../../../base/values'
 import { eventBus } from '../../common/events'
 import { generatepid } from '../../common/ids'
 import { useStores } from '../../common/inject'
@@ -25,7 +24,7 @@ export const SettingSync = observer(function SettingSync() {
       await settingStore.storeSetting('webdav', changed)
       setEdited(undefined)
     } catch (error) {
-      toast.error(t('sivu243', '保存失败'), messageOf(error))
+      toast.error(t('sivu243', '保存失败'), error)
     }
   }
   const add = () =>

@@ -4,7 +4,6 @@ import type { Stores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
 import type { WebdavProfile, WorkspaceRecord } from '../../common/types'
 import { toast } from '../../kit'
-import { describeFailure } from '../sync/failure-text'
 import { profilesOf } from '../sync/profiles'
 import { conflictStrategyOf } from './webdav-config'
 
@@ -42,7 +41,7 @@ async function syncAndTell(stores: SyncStores, workspace: WorkspaceRecord, profi
   const isSynced = result !== false && result.success
   if (isSynced)
     toast.success(storeMessage('sivu1026', '同步成功'), storeMessage('sivu1027', '空间数据已成功同步'))
-  else if (result) reportFailure(describeFailure(result) || storeMessage('sivu1023', '同步失败'))
+  else if (result) reportFailure(result)
   else reportFailure(storeMessage('sivu1028', '同步过程中发生错误'))
 
   const latest = stores.workspaceStore.getWorkspaceFromId(workspaceId)
@@ -55,8 +54,8 @@ async function syncAndTell(stores: SyncStores, workspace: WorkspaceRecord, profi
     .catch((error) => console.error('The outcome of a sync was not stored:', error))
 }
 
-function reportFailure(text: string) {
-  toast.error(storeMessage('sivu1023', '同步失败'), text)
+function reportFailure(reason: unknown) {
+  toast.error(storeMessage('sivu1023', '同步失败'), reason)
 }
 
 function setRunning(isRunning: boolean) {

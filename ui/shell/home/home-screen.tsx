@@ -22,7 +22,7 @@ export function HomeScreen() {
   const openBatchDialog = () =>
     batchDialog.load().then(
       () => setBatchOpen(true),
-      (error: Error) => toast.error(t('sivu1087', '加载失败'), error.message),
+      (error: Error) => toast.error(t('sivu1087', '加载失败'), error),
     )
   const actions = (
     <>

@@ -1,6 +1,5 @@
 // What the update dialog shows, and what its buttons do.
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import { messageOf } from '../../../base/values'
 import { eventBus } from '../../common/events'
 import { storeMessage } from '../../common/texts'
 import type { UpdateError, UpdateInfo, UpdateManager, UpdateStatus } from '../../common/update-manager'
@@ -65,7 +64,7 @@ export class UpdateFlow {
       if (session.isInDanger) throw new Error(storeMessage('sivu243', '保存失败'))
     } catch (error) {
       this.#change({ step: 'downloaded' })
-      toast.error(storeMessage('sivu2783', '更新安装失败'), messageOf(error))
+      toast.error(storeMessage('sivu2783', '更新安装失败'), error)
       return
     }
     await this.#manager.quitAndInstall().catch(logFailure)

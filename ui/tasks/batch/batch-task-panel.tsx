@@ -1,7 +1,7 @@
 import { Input, SegmentedControl } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
-import { messageOf } from '../../../base/values'
+import { describeError } from '../../common/errors/describe-error'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { Dialog, toast } from '../../kit'
@@ -43,7 +43,7 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
       const name = `${task} - ${new Date().toLocaleString()}`
       stores.pluginStore.createBatchTask({ name, type, files: selected, config })
     } catch (error) {
-      return void toast.error(t('sivu495', '创建任务失败'), messageOf(error) || t('sivu7', '未知错误'))
+      return void toast.error(t('sivu495', '创建任务失败'), describeError(error) || t('sivu7', '未知错误'))
     }
     const queued = t('sivu2184', '{{task}}已加入队列，共 {{count}} 个文件。', {
       task,

@@ -1,6 +1,6 @@
 // The kinds of background tasks. A new kind is a row here.
+import { CodedError } from '../../../base/errors/coded-error'
 import type { TaskType } from '../../common/task-types'
-import { storeMessage } from '../../common/texts'
 import { linkDownload } from './link-download'
 import { modelDownload } from './model-download'
 import { pluginUpdate } from './plugin-update'
@@ -13,7 +13,7 @@ import { translate } from './translate'
 const doNothing: TaskKind['run'] = async () => {}
 
 const refuse: TaskKind['run'] = async ({ task }) => {
-  throw new Error(storeMessage('sivu1368', '不支持的任务类型：{{type}}', { type: task.taskType }))
+  throw new CodedError('taskTypeUnknown', { type: task.taskType })
 }
 
 /** In the order in which screens list them. */

@@ -1,10 +1,8 @@
+import { CodedError, restoreError, toRequestFailure } from '../../../base/errors/coded-error'
 import { summarizeMediaInfo } from '../../../base/media-info'
-import { normalizeRequestError } from '../../../base/request-error'
-import { isRecord, messageOf, textOf } from '../../../base/values'
+import { isRecord, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
-import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
-import { errorTextOf } from '../../plugins'
 import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
 
 /** The values of `parseType`. */
@@ -19,11 +17,10 @@ export const linkDownload: TaskKind = {
 
   run: (attempt, services) =>
     download(attempt, services).catch((error) => {
-      const title = storeMessage('sivu1356', '链接解析失败')
-      const message = normalizeRequestError(messageOf(error), title)
+      const failure = toRequestFailure(error, 'linkNotRead')
       // The links were pasted on another page than the one that lists their tasks.
-      if (!attempt.signal.aborted) toast.error(title, `${attempt.task.fileData.name}\n${message}`)
-      throw new Error(message, { cause: error })
+      if (!attempt.signal.aborted) toast.error(attempt.task.fileData.name, failure)
+      throw failure
     }),
 
   cancel: ({ batchId }, { host }) => host.plugin.ytdlpCancelDownload(batchId),
@@ -38,12 +35,12 @@ export const linkDownload: TaskKind = {
 async function download(attempt: TaskAttempt, { host, dataStore }: TaskServices) {
   const { task, signal, update } = attempt
   const link = textOf(task.config.url)
-  if (!link) throw new Error(storeMessage('sivu1367', '请输入有效的链接地址'))
+  if (!link) throw new CodedError('addressInvalid', {})
 
   update({ parseType: LINK_STAGE.reading })
   const analysis = await host.plugin.getYtdlpDownloadInfo(link)
   signal.throwIfAborted()
-  if (!analysis.success) throw new Error(errorTextOf(analysis.error))
+  if (!analysis.success) throw restoreError(analysis.error, 'linkNotRead')
 
   const info = analysis.data
   const result = summarizeMediaInfo(info)
@@ -52,13 +49,13 @@ async function download(attempt: TaskAttempt, { host, dataStore }: TaskServices)
   update({ result, fileData, coverUrl: info.thumbnail, parseType: LINK_STAGE.downloading, progress: 0 })
   const reply = await host.plugin.ytdlpDownloadVideo({ ...info, uuid: task.batchId })
   signal.throwIfAborted()
-  if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu1357', '下载失败'))
+  if (!reply.success) throw restoreError(reply, 'downloadFailed')
 
   const { path, thumbnail } = reply.data
   try {
     await attempt.waitForOwnWorkspace()
     const file = await dataStore.createFile({ path }, '', { fileName, coverUrl: thumbnail, link })
-    if (!file?.path) throw new Error(storeMessage('sivu1377', '创建文件失败'))
+    if (!file?.path) throw new CodedError('fileNotCreated', {})
     update({
       fileData: file,
       fileId: file.fileId,

@@ -1,8 +1,8 @@
+import { restoreError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
-import { errorTextOf } from '../../plugins'
 import { numberOf, type TaskKind } from './task-kind'
 
 /** Downloads a model for speech recognition. */
@@ -15,7 +15,7 @@ export const modelDownload: TaskKind = {
   async run({ task: { batchId, config }, signal, update }, { host }) {
     const model = { ...config, value: batchId, downloadLink: textOf(config.downloadLink) }
     const reply = await host.plugin.downloadWhisperModel(model)
-    if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu2196', '模型下载失败'))
+    if (!reply.success) throw restoreError(reply.error, 'modelDownloadFailed')
     // A cancel needs the host's id, so one that came earlier is sent now. The id is saved for a reload of the window.
     if (signal.aborted) await cancelDownload(host, reply.taskId, batchId)
     else update({ taskId: reply.taskId }, { save: true })
@@ -35,6 +35,6 @@ async function cancelDownload(host: Sivu, taskId: string, fileName: string) {
   try {
     await host.plugin.cancelWhisperModelDownload(taskId, fileName)
   } catch (error) {
-    toast.error(storeMessage('sivu1350', '取消下载失败'), errorTextOf(error))
+    toast.error(storeMessage('sivu1350', '取消下载失败'), error)
   }
 }

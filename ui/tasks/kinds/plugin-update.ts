@@ -1,4 +1,4 @@
-import { storeMessage } from '../../common/texts'
+import { CodedError } from '../../../base/errors/coded-error'
 import { numberOf, type TaskKind } from './task-kind'
 
 /** Installs the listed version of a plugin. The task's key is the plugin's id. */
@@ -11,7 +11,7 @@ export const pluginUpdate: TaskKind = {
     // Task lists come with copied libraries, so the address in a stored task must never be installed from.
     const entry = await pluginStore.findListedPlugin(task.batchId)
     signal.throwIfAborted()
-    if (!entry) throw new Error(storeMessage('sivu2651', '插件列表中没有这个插件'))
+    if (!entry) throw new CodedError('pluginNotListed', {})
     update({ config: { ...task.config, manifest: entry } })
     await pluginStore.installPlugin(entry, signal)
   },

@@ -1,10 +1,10 @@
 import { delay } from 'es-toolkit'
-import { isRecord, messageOf, textOf } from '../../../base/values'
+import { CodedError, restoreError } from '../../../base/errors/coded-error'
+import { isRecord, textOf } from '../../../base/values'
 import type { TTSGenerateRequest } from '../../../bridge/plugins'
 import type { Sivu } from '../../common/host'
-import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
-import { errorTextOf, resolveTTSLanguage } from '../../plugins'
+import { resolveTTSLanguage } from '../../plugins'
 import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
 
 /** Services refuse those who ask without a pause. */
@@ -63,7 +63,7 @@ async function speakParagraphs(attempt: TaskAttempt, services: TaskServices) {
   const { task, signal, update } = attempt
   const { host } = services
   const paragraphs = paragraphsOf(task.config)
-  if (!paragraphs.length) throw new Error(storeMessage('sivu1362', '未提供用于合成的段落文本'))
+  if (!paragraphs.length) throw new CodedError('speechTextMissing', {})
   const pieces = await keptPieces(host, task.config)
   const keepPieces = (paragraphAudioFiles: string[]) =>
     update({ config: { ...task.config, paragraphAudioFiles } })
@@ -101,10 +101,7 @@ async function speakParagraph(attempt: TaskAttempt, host: Sivu, paragraph: Parag
     })
   } catch (error) {
     attempt.signal.throwIfAborted()
-    const reason = messageOf(error) || storeMessage('sivu7', '未知错误')
-    throw new Error(storeMessage('sivu1355', '第 {{index}} 段生成失败：{{reason}}', { index, reason }), {
-      cause: error,
-    })
+    throw new CodedError('speechPartFailed', { index }, { detail: error })
   }
 }
 
@@ -121,11 +118,8 @@ async function speak(
   // A plugin may ignore the cancel.
   if (signal.aborted && reply.success) await deleteFiles(host, [reply.data])
   signal.throwIfAborted()
-  if (!reply.success)
-    throw new Error(
-      errorTextOf(reply.error) || storeMessage('sivu1259', '生成语音时出现错误，请检查插件配置'),
-    )
-  if (!reply.data) throw new Error(storeMessage('sivu1361', '语音生成结果为空'))
+  if (!reply.success) throw restoreError(reply, 'speechFailed')
+  if (!reply.data) throw new CodedError('speechEmpty', {})
   return reply.data
 }
 
@@ -165,13 +159,12 @@ async function storeDocument(
     await waitForOwnWorkspace()
     const folder = workspaceStore.getFolder(textOf(config.outputFolderId)) // It may be gone by now.
     const file = await dataStore.createFile({ path: audio }, folder?.folderId, { fileName, storeParts })
-    if (!file) throw new Error(storeMessage('sivu1377', '创建文件失败'))
+    if (!file) throw new CodedError('fileNotCreated', {})
     const result = { file_name: fileName, audioPath: file.path, isAbsPath: false }
     update({ fileData: file, fileId: file.fileId, result })
   } catch (error) {
     signal.throwIfAborted()
-    const detail = messageOf(error)
-    throw new Error(storeMessage('sivu1360', '保存音频文件失败：{{detail}}', { detail }), { cause: error })
+    throw new CodedError('speechNotSaved', {}, { detail: error })
   } finally {
     await deleteFiles(host, [audio])
   }

@@ -1,8 +1,8 @@
 // Where the files of a task lie.
+import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import type { TaskFile } from '../../common/task-types'
-import { storeMessage } from '../../common/texts'
 
 /** A file that was dropped into a dialog and is not in the library. */
 export const isOutsideFile = ({ workspaceId, path }: TaskFile) =>
@@ -33,6 +33,5 @@ export async function requireOutputs(
   const exists = (path: string) =>
     isAbsPath ? host.file.pathExist(path) : host.file.fileExist({ path, workspaceId })
   const found = await Promise.all(paths.filter(Boolean).map(exists))
-  if (!found.length || found.includes(false))
-    throw new Error(storeMessage('sivu2650', '插件没有生成结果文件'))
+  if (!found.length || found.includes(false)) throw new CodedError('pluginWithoutResult', {})
 }

@@ -1,5 +1,5 @@
+import { CodedError, restoreError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
-import { storeMessage } from '../../common/texts'
 import { isLibraryDocument, requireOutputs, toPluginFile } from './task-files'
 import { numberOf, type TaskKind } from './task-kind'
 
@@ -15,21 +15,18 @@ export const toMarkdown: TaskKind = {
     const file = toPluginFile(task.fileData)
     const pluginId = textOf(config.pluginId)
     update({ parseType: 0 })
-    if (!pluginStore.mainConfig.has(pluginId))
-      throw new Error(storeMessage('sivu2176', '您需要先安装插件后再试。'))
+    if (!pluginStore.mainConfig.has(pluginId)) throw new CodedError('pluginNotInstalled', {})
 
     const request = { fileData: file, config: { ...config, signalId: batchId } }
-    const { data } = await host.plugin.localParsePdf(pluginId, request).catch((error: Error) => {
-      throw error.message
-        ? error
-        : new Error(storeMessage('sivu1379', '文档转 Markdown 失败'), { cause: error })
+    const { data } = await host.plugin.localParsePdf(pluginId, request).catch((error) => {
+      throw restoreError(error, 'documentNotConverted')
     })
     signal.throwIfAborted()
     await requireOutputs(host, file, [data.mdPath], data.isAbsPath)
     if (isLibraryDocument(file)) {
       await waitForOwnWorkspace()
       // The record of a document in the trash cannot take the result.
-      if (!dataStore.getFileData(fileId)) throw new Error(storeMessage('sivu13', '文件不存在'))
+      if (!dataStore.getFileData(fileId)) throw new CodedError('documentMissing', {})
       await dataStore.updateFileData({ parseData: data }, fileId)
     }
     update({ result: { outputPath: config.outputPath, ...data } })

@@ -1,8 +1,7 @@
+import { restoreError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
-import { storeMessage } from '../../common/texts'
 import { trackAction } from '../../common/usage'
 import type { TranslatedFileEntry } from '../../library'
-import { errorTextOf } from '../../plugins'
 import { isLibraryDocument, requireOutputs, toPluginFile } from './task-files'
 import { numberOf, type TaskKind } from './task-kind'
 
@@ -21,7 +20,7 @@ export const translate: TaskKind = {
     const request = { fileData: file, ...config, translateId, signalId: batchId }
     const reply = await host.plugin.pluginTranslate(translatePlugin, request)
     signal.throwIfAborted()
-    if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu596', '翻译失败'))
+    if (!reply.success) throw restoreError(reply.error, 'translationFailed')
 
     const { dual, single, isAbsPath } = reply.data
     await requireOutputs(host, file, [dual, single], isAbsPath)

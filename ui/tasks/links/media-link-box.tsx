@@ -2,7 +2,6 @@ import { Button, Loader } from '@mantine/core'
 import { Download } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { messageOf } from '../../../base/values'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { toast } from '../../kit'
@@ -74,7 +73,7 @@ function InstallButton() {
         `${getPluginTitle(plugin, settingStore.settings.language ?? 'en')} ${t('sivu113', '已安装')}`,
       )
     } catch (error) {
-      toast.error(t('sivu114', '错误'), messageOf(error))
+      toast.error(t('sivu114', '错误'), error)
     } finally {
       setInstalling(false)
     }

@@ -289,7 +289,7 @@ describe('links, models and plugins', () => {
     const [task] = store.getAllFileTaskStates()
     await store.cancelFileTask(task?.batchId ?? '')
     await settle(60_000)
-    expect(failure.mock.calls).toEqual([['Failed to cancel transcription', 'No such method']])
+    expect(failure.mock.calls).toEqual([['Failed to cancel transcription', { message: 'No such method' }]])
   })
 
   test('a model keeps its slot until the host tells its end, and an early cancel is sent later', async () => {

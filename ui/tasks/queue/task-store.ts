@@ -171,12 +171,12 @@ export class TaskStore implements BackgroundTasks {
     this.#runner.complete(task)
   }
 
-  failModelDownload({ modelValue, error }: Notifications['model-download:failed']) {
+  failModelDownload({ modelValue, error, reason }: Notifications['model-download:failed']) {
     const run = this.#runner.findWorking(modelValue, 'modelDownload')
     if (run)
       this.#runner.fail(
         run.task,
-        new CodedError('modelDownloadFailed', {}, { detail: error, message: error }),
+        new CodedError('modelDownloadFailed', {}, { detail: reason ?? error, message: error }),
       )
   }
 

@@ -1,7 +1,8 @@
 // Lets an AI service pick the terms of a document for its glossary.
+import { restoreError } from '../../../base/errors/coded-error'
 import { extractJSONFromText } from '../../../base/extract-json'
 import { withoutThinking } from '../../../base/translation/reply'
-import { isRecord, messageOf } from '../../../base/values'
+import { isRecord } from '../../../base/values'
 import type { RetrievalFile } from '../../../bridge/ai'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
@@ -45,7 +46,7 @@ export async function extractPdfGlossary(
       storeMessage('sivu1587', '你可以继续手动修改，再开始翻译。'),
     )
   } catch (error) {
-    toast.error(storeMessage('sivu1584', '术语提取失败'), messageOf(error))
+    toast.error(storeMessage('sivu1584', '术语提取失败'), error)
   } finally {
     draft.setExtracting(false)
   }
@@ -75,7 +76,7 @@ async function askForTerms(
     system: SYSTEM_PROMPT,
     messages: [{ role: 'user', content: buildPrompt(choice, excerpt) }],
   })
-  if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu1584', '术语提取失败'))
+  if (!reply.success) throw restoreError(reply.error, 'chatFailed')
   const value = extractJSONFromText(withoutThinking(reply.data?.text ?? '') ?? '')
   const list = isRecord(value) ? value.data : value
   const entries = normalizeGlossaryEntries(Array.isArray(list) ? list : [])

@@ -1,6 +1,6 @@
 // The glossary of one document as a panel edits it, and its saving.
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import { isRecord, messageOf } from '../../../base/values'
+import { isRecord } from '../../../base/values'
 import type { PanelState } from '../../../bridge/records'
 import { DelayedSave } from '../../common/delayed-save'
 import { storeMessage } from '../../common/texts'
@@ -108,7 +108,7 @@ export class GlossaryDraft {
       await this.#storage?.save({ glossaryDraft: this.text, enabled: this.isEnabled, updatedAt: Date.now() })
     } catch (error) {
       console.error('The glossary was not saved:', error)
-      if (Object.keys(this.edits).length) toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
+      if (Object.keys(this.edits).length) toast.error(storeMessage('sivu243', '保存失败'), error)
     }
   }
 }

@@ -3,10 +3,10 @@ import { Button } from '@mantine/core'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { isEqual } from 'es-toolkit'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { isRecord, messageOf } from '../../../base/values'
+import { isRecord } from '../../../base/values'
+import { describeError } from '../../common/errors/describe-error'
 import { customEvents, useBusEvent } from '../../common/events'
 import { hostChannel } from '../../common/host'
-import { translateHostMessage } from '../../common/host-messages'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
 import { toast, VirtualRows } from '../../kit'
@@ -21,7 +21,7 @@ export function TranslateHistory({ file }: { file: LibraryFileRecord }) {
   const t = useText()
   const [entries, setEntries] = useState<OpenRecord[]>()
   const [failure, setFailure] = useState<string>()
-  const load = () => readHistory(file).then(setEntries, (error) => setFailure(messageOf(error)))
+  const load = () => readHistory(file).then(setEntries, (error) => setFailure(error))
   const loadFirst = useEffectEvent(load)
   useEffect(() => void loadFirst(), [])
   useBusEvent(customEvents.updateTranslateHistory, (update) => {
@@ -38,7 +38,7 @@ export function TranslateHistory({ file }: { file: LibraryFileRecord }) {
       })
       hostChannel.send('update-translate-history', { history, fileId })
     } catch (error) {
-      toast.error(t('sivu243', '保存失败'), messageOf(error))
+      toast.error(t('sivu243', '保存失败'), error)
       await load()
     }
   }
@@ -55,7 +55,7 @@ export function TranslateHistory({ file }: { file: LibraryFileRecord }) {
   return (
     <div className={css.empty} role="alert">
       <b>{t('sivu2697', '无法读取翻译历史')}</b>
-      {translateHostMessage(failure)}
+      {describeError(failure)}
       <Button size="xs" onClick={load}>
         {t('sivu331', '重试')}
       </Button>

@@ -5,7 +5,7 @@ import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, useEffect, useEffectEvent } from 'react'
 import { findTranslationLanguage } from '../../../base/translation/languages'
 import { hasOpenDropdown } from '../../common/dropdowns'
-import { translateHostMessage } from '../../common/host-messages'
+import { describeError } from '../../common/errors/describe-error'
 import { useText } from '../../common/texts'
 import { IconButton, LoadingLines } from '../../kit'
 import { copyText } from '../copy-text'
@@ -89,7 +89,7 @@ const Result = observer(({ quick, canTranslate }: { quick: QuickWindow; canTrans
         )}
         {result.phase === 'failed' && (
           <p className={css.failure} role="alert">
-            {translateHostMessage(result.reason)}
+            {describeError(result.reason)}
           </p>
         )}
       </section>

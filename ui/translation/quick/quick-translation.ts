@@ -1,7 +1,7 @@
 // The one translation that the quick-translate window shows.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { readPartialTranslation } from '../../../base/translation/reply'
-import { isRecord, messageOf } from '../../../base/values'
+import { isRecord } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import type { TextToTranslate } from '../../../bridge/translate-window'
 import { customEvents, eventBus } from '../../common/events'
@@ -16,7 +16,7 @@ import type { PluginTranslateService } from '../service/translate-service'
 export type QuickResult =
   | { phase: 'idle' }
   | { phase: 'running' | 'done'; text: string; lang: string }
-  | { phase: 'failed'; reason: string }
+  | { phase: 'failed'; reason: unknown }
 
 export class QuickTranslation {
   result: QuickResult = { phase: 'idle' }
@@ -50,7 +50,7 @@ export class QuickTranslation {
       show({ phase: 'done', text, lang: params.lang })
       this.#saving = addToHistory(content, text)
     } catch (error) {
-      show({ phase: 'failed', reason: messageOf(error) })
+      show({ phase: 'failed', reason: error })
     } finally {
       stopListening()
     }
@@ -93,7 +93,7 @@ async function addToHistory(
     const data = { history, fileId: curFile.fileId }
     hostChannel.send('from-translate-window', { type: 'update-translate-history', data })
   } catch (error) {
-    toast.error(storeMessage('sivu2695', '译文未能保存到翻译历史'), messageOf(error))
+    toast.error(storeMessage('sivu2695', '译文未能保存到翻译历史'), error)
   }
 }
 

@@ -1,4 +1,5 @@
 // One request for the translations of a list of texts.
+import { restoreError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
 import { customEvents, eventBus } from '../../common/events'
 import { storeMessage } from '../../common/texts'
@@ -34,9 +35,8 @@ export async function translateTexts(
     const reply = await service.getPluginTranslate(pluginId, request, { fileId, signalId, translateId })
     if (signal.aborted) throw new TranslationCancelledError()
     if (reply.success) return requireOneForEach(texts, reply.data)
-    throw new Error(
-      reply.error?.message || storeMessage('sivu763', '翻译失败，请检查网络代理或插件配置后再重试...'),
-    )
+    if (reply.error) throw restoreError(reply.error)
+    throw new Error(storeMessage('sivu763', '翻译失败，请检查网络代理或插件配置后再重试...'))
   } finally {
     stopListening()
     signal.removeEventListener('abort', stop)

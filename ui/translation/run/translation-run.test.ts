@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
+import { toast } from '../../kit'
 import '../../dev/test-dom'
-import { notifications } from '@mantine/notifications'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PluginTranslateReply } from '../../../bridge/plugins'
 import { session } from '../../library'
@@ -8,7 +8,7 @@ import { toStartParams } from '../panel/translation-choice'
 import { scriptedService, translated } from '../testing/scripted-service'
 import { TranslationRun } from './translation-run'
 
-const notices = vi.spyOn(notifications, 'show')
+const notices = vi.spyOn(toast, 'error')
 afterEach(() => notices.mockClear())
 
 const paramsFor = (kind: 'plugin' | 'service') =>
@@ -44,6 +44,7 @@ test.each<[string, PluginTranslateReply, string]>([
     'failed',
   )
   expect(notices).toHaveBeenCalledExactlyOnceWith(
+    'Translation failed',
     expect.objectContaining({ message: expect.stringContaining(text) }),
   )
 })

@@ -1,6 +1,5 @@
 // The translation that runs for one document: its stop mark, its progress, and the notice when it fails.
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import { messageOf } from '../../../base/values'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 import { session } from '../../library'
@@ -63,7 +62,7 @@ export class TranslationRun {
     } catch (error) {
       if (error instanceof TranslationCancelledError || signal.aborted) return 'cancelled'
       console.error('Translation failed:', error)
-      toast({ description: messageOf(error) || storeMessage('sivu596', '翻译失败'), variant: 'destructive' })
+      toast.error(storeMessage('sivu596', '翻译失败'), error)
       return 'failed'
     } finally {
       leaveSession()

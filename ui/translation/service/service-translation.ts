@@ -148,7 +148,8 @@ export class ServiceTranslation {
     signal.removeEventListener('abort', cancel)
     if (!reply.success) {
       this.#throwIfStopped()
-      throw new Error(normalizeServiceTranslateError(errorTextOf(reply.error)))
+      const message = normalizeServiceTranslateError(errorTextOf(reply.error))
+      throw new Error(message, { cause: reply.error })
     }
     if (reply.data?.aborted) throw new TranslationCancelledError()
     return reply.data?.text ?? ''

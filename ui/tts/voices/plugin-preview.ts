@@ -1,8 +1,8 @@
 // A sample of a plugin's voice, made by the plugin.
+import { restoreError } from '../../../base/errors/coded-error'
 import { firstText, isRecord, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
-import { errorTextOf } from '../../plugins'
 import { buildSpeakerVoiceFields, type TTSSpeakerConfig } from '../speakers'
 
 /** Returns the path of an audio file. */
@@ -16,7 +16,7 @@ export async function previewTTSVoice(host: Sivu, speaker: TTSSpeakerConfig, tex
     ...(voice && { voice }),
     needAgent: false,
   })
-  if (!reply.success) throw new Error(errorTextOf(reply.error))
+  if (!reply.success) throw restoreError(reply.error, 'speechFailed')
   const path = extractPreviewAudioPath(reply.data)
   if (!path) throw new Error(storeMessage('sivu1642', '未找到插件自带的试听音频文件'))
   return path

@@ -1,4 +1,5 @@
-import { messageOf } from '../../../base/values'
+import { CodedError, restoreError } from '../../../base/errors/coded-error'
+import { describeError } from '../../common/errors/describe-error'
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
 import type { LibraryFileRecord } from '../../common/types'
@@ -83,15 +84,15 @@ async function indexSource(
     }
   } catch (error) {
     job.signal.throwIfAborted()
-    return { status: 'failed', error: messageOf(error) || 'Indexing failed' }
+    return { status: 'failed', error: describeError(error) }
   }
 }
 
 async function embed(host: Sivu, job: WikiJob, file: LibraryFileRecord): Promise<number> {
   const reply = await job.request(host, 'service', (signalId) => host.plugin.embeddings([file], { signalId }))
-  if (!reply.success) throw new Error(reply.error.message)
+  if (!reply.success) throw restoreError(reply.error, 'embeddingFailed')
   const { vectorCount, skippedFiles } = reply.data
   // A file that had its passages already adds none either, but it is named as skipped.
-  if (vectorCount === 0 && skippedFiles.length === 0) throw new Error('未能提取文件正文内容')
+  if (vectorCount === 0 && skippedFiles.length === 0) throw new CodedError('documentTextMissing', {})
   return vectorCount
 }

@@ -1,4 +1,5 @@
 // What the operations of the store take and return. They don't throw: a failure is a result with a text for the learner.
+import type { ErrorReason } from '../../../base/errors/coded-error'
 import type { LibraryFileRecord } from '../../common/types'
 import type {
   LearnerProfile,
@@ -8,7 +9,13 @@ import type {
   WorkspaceIntent,
 } from '../record'
 
-export type Result<T extends object = object> = ({ success: true } & T) | { success: false; message: string }
+export interface Failed {
+  success: false
+  message: string
+  reason?: ErrorReason
+}
+
+export type Result<T extends object = object> = ({ success: true } & T) | Failed
 
 /** Left out or empty: the default. */
 export interface WikiDraft {

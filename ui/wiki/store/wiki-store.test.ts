@@ -46,7 +46,7 @@ test('sources that fail say why, and a file without text is no success', async (
   expect(onDisk().sources).toMatchObject([
     { status: 'indexed', chunkCount: 7 },
     { status: 'indexed', chunkCount: 0 },
-    { status: 'failed', error: '未能提取文件正文内容' },
+    { status: 'failed', error: 'The text of the file could not be read' },
   ])
   expect(onDisk().lastRun).toMatchObject({
     status: 'completed',

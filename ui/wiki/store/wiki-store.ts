@@ -1,8 +1,10 @@
 // The learning wikis of the workspace, and the work that is done on them. Every change shows at once; the promises tell
 // when it is stored.
+
 import { makeObservable, observable, reaction, runInAction } from 'mobx'
+import { reasonOf } from '../../../base/errors/coded-error'
 import { promiseWithSignal } from '../../../base/timeout'
-import { messageOf } from '../../../base/values'
+import { describeError } from '../../common/errors/describe-error'
 import type { Sivu } from '../../common/host'
 import type { LibraryFileRecord } from '../../common/types'
 import type { DataStore, WorkspaceSession } from '../../library'
@@ -328,12 +330,13 @@ export class WikiStore {
     try {
       return { success: true, ...(await work(job)) }
     } catch (error) {
-      const message = messageOf(error) || fallback
+      const message = describeError(error) || fallback
       const now = Date.now()
       // The list keeps what could not be stored, and says so.
       if (!job.signal.aborted)
         await this.#wikis.change(wikiId, (wiki) => endRunningWork(wiki, message, now)).catch(() => {})
-      return { success: false, message }
+      const reason = reasonOf(error)
+      return { success: false, message, ...(reason && { reason }) }
     } finally {
       if (this.#jobs.get(wikiId) === job) runInAction(() => this.#jobs.delete(wikiId))
     }

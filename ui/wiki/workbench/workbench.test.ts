@@ -5,7 +5,7 @@ import type { WikiPageRecord } from '../record'
 import { openWikis } from '../testing/wiki-window'
 import { Workbench } from './workbench'
 
-vi.mock('../../kit', () => ({ toast: vi.fn() }))
+vi.mock('../../kit', () => ({ toast: Object.assign(vi.fn(), { error: vi.fn() }) }))
 const lastToast = () => vi.mocked(toast).mock.lastCall?.[0]
 
 async function openWorkbench(answers?: Parameters<typeof openWikis>[1]) {
@@ -61,7 +61,7 @@ test('an edited page counts as saved only when it is stored; a failure keeps the
   if (!page) throw new Error('There is no page')
   await workbench.savePage(page, { title: ' ', summary: ' ', content: ' 新正文 ' })
   expect(workbench.isEditing).toBe(true)
-  expect(lastToast()).toMatchObject({ variant: 'destructive', description: '保存失败：磁盘已满' })
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith('保存失败', new Error('磁盘已满'))
 
   isDiskFull = false
   await workbench.savePage(page, { title: ' ', summary: ' ', content: ' 新正文 ' })

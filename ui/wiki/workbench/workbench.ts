@@ -1,6 +1,5 @@
 import { isEqual, uniq } from 'es-toolkit'
 import { makeAutoObservable, runInAction } from 'mobx'
-import { messageOf } from '../../../base/values'
 import type { Stores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import { toast } from '../../kit'
@@ -24,6 +23,7 @@ import {
   type WikiSource,
 } from '../record'
 import { STOPPED } from '../store'
+import type { Failed } from '../store/types'
 import { buildRequestTitle } from '../views/codes'
 import type { PracticeAnswer } from '../views/view-props'
 
@@ -299,7 +299,7 @@ export class Workbench {
     const { dataStore, wikiStore } = this.stores
     const openIds = wiki.sources.filter(({ status }) => status !== 'indexed').map(({ fileId }) => fileId)
     const result = await wikiStore.indexSources(wiki.wikiId, dataStore.originFileData, openIds)
-    if (!result.success) return reportFailure(result.message || '资料索引失败。')
+    if (!result.success) return reportFailure(result)
     toast({ description: `已处理 ${result.processedCount} 个资料，失败 ${result.failedCount} 个。` })
   }
 
@@ -319,7 +319,7 @@ export class Workbench {
       workspacePath: workspaceStore.curWorkspace?.path,
       retrieval: settingStore.settings.qaRetrieval,
     })
-    if (!result.success) return reportFailure(result.message || '生成失败。')
+    if (!result.success) return reportFailure(result)
     if (result.pageId && !this.isEditing && this.wiki?.wikiId === wiki.wikiId) this.showPage(result.pageId)
     toast({ description: `已生成 ${result.pageIds.length} 个页面。` })
   }
@@ -335,7 +335,7 @@ export class Workbench {
       modelId,
       workspacePath: workspaceStore.curWorkspace?.path,
     })
-    if (!result.success) return reportFailure(result.message || '练习评审失败。')
+    if (!result.success) return reportFailure(result)
     const { reviewedCount, correctCount, unreviewedCount } = result
     const omission = unreviewedCount ? `有 ${unreviewedCount} 道题未评审。` : ''
     toast({ description: `已评审 ${reviewedCount} 道题，正确 ${correctCount} 道。${omission}` })
@@ -397,12 +397,12 @@ async function tell(success: string | undefined, saving: Promise<unknown>): Prom
     if (success) toast({ description: success })
     return true
   } catch (error) {
-    reportFailure(`保存失败：${messageOf(error)}`)
+    toast.error('保存失败', error)
     return false
   }
 }
 
 /** Who has stopped the work himself knows it. */
-function reportFailure(description: string) {
-  if (description !== STOPPED) toast({ description, variant: 'destructive' })
+function reportFailure(failed: Failed) {
+  if (failed.message !== STOPPED) toast.error(failed)
 }

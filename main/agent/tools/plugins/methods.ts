@@ -29,5 +29,4 @@ export async function callPluginMethod(
   throw new Error(failures.join(' | '))
 }
 
-export const requirePluginSuccess = (result: unknown): unknown =>
-  requireSuccess(result, 'The plugin reported a failure')
+export const requirePluginSuccess = (result: unknown): unknown => requireSuccess(result, 'pluginFailed')

@@ -31,7 +31,8 @@ export class WebdavClient {
   /** Returns whether the folder had to be created. */
   async ensureRemoteDirectory(folder: string): Promise<boolean> {
     if (await this.stat(asFolder(folder))) return false
-    if (folder === '/') throw new SyncError('address', 'The server has no WebDAV folder at this address')
+    if (folder === '/')
+      throw new SyncError('webdavAddressWrong', 'The server has no WebDAV folder at this address')
     await this.ensureRemoteDirectory(posix.dirname(folder))
     return this.createFolder(folder)
   }
@@ -108,7 +109,10 @@ async function* withSize(chunks: AsyncIterable<Buffer>, size: number | undefined
     yield chunk
   }
   if (size !== undefined && received !== size)
-    throw new SyncError('server', `"${path}" did not arrive with the ${size} bytes that the server lists`)
+    throw new SyncError(
+      'serverFailed',
+      `"${path}" did not arrive with the ${size} bytes that the server lists`,
+    )
 }
 
 /** Without the final slash Apache redirects and nginx refuses. */

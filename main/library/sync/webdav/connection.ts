@@ -99,7 +99,7 @@ export class Connection {
         watch.dispose()
       }
     }
-    throw new SyncError('address', `The server redirects "${path}" again and again`)
+    throw new SyncError('webdavAddressWrong', `The server redirects "${path}" again and again`)
   }
 
   async #send(
@@ -133,7 +133,10 @@ export class Connection {
   #followRedirect(from: URL, location: string): URL {
     const target = URL.canParse(location, from.href) ? new URL(location, from) : undefined
     if (target?.origin === this.#base.origin && !target.username && !target.password) return target
-    throw new SyncError('address', `The server redirects to ${target?.origin ?? 'an invalid address'}`)
+    throw new SyncError(
+      'webdavAddressWrong',
+      `The server redirects to ${target?.origin ?? 'an invalid address'}`,
+    )
   }
 }
 
@@ -152,7 +155,10 @@ class TransferWatch {
     outer?.throwIfAborted()
     outer?.addEventListener('abort', this.#onOuterAbort)
     const message = `${url.host} has not answered for ${limitMs / 1000} s`
-    this.#timer = setTimeout(() => this.#controller.abort(new SyncError('unreachable', message)), limitMs)
+    this.#timer = setTimeout(
+      () => this.#controller.abort(new SyncError('serverUnreachable', message)),
+      limitMs,
+    )
   }
 
   async *outgoing(chunks: AsyncIterable<Uint8Array>) {
@@ -182,7 +188,7 @@ class TransferWatch {
   explain(error: unknown): unknown {
     if (this.signal.aborted) return this.signal.reason
     const detail = (error as NodeJS.ErrnoException).code ?? messageOf(error)
-    return new SyncError('unreachable', `The connection to ${this.url.host} failed: ${detail}`, {
+    return new SyncError('serverUnreachable', `The connection to ${this.url.host} failed: ${detail}`, {
       cause: error,
     })
   }
@@ -201,5 +207,5 @@ class TransferWatch {
 function parseAddress(text: string): URL {
   const url = URL.canParse(text) ? new URL(text) : undefined
   if (url && /^https?:$/.test(url.protocol) && !url.username && !url.password) return url
-  throw new SyncError('address', 'The address of the server is no valid http or https address')
+  throw new SyncError('webdavAddressWrong', 'The address of the server is no valid http or https address')
 }

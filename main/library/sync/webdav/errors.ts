@@ -1,23 +1,20 @@
-import type { SyncFailureReason } from '../../../../bridge/records'
+import { CodedError } from '../../../../base/errors/coded-error'
+import type { PlainErrorCode } from '../../../../base/errors/messages'
 
-/** A failure that the window can explain in the user's language. */
-export class SyncError extends Error {
-  constructor(
-    readonly reason: SyncFailureReason,
-    message: string,
-    options?: ErrorOptions,
-  ) {
-    super(message, options)
+/** The message, which is for the log, also tells the user the details. */
+export class SyncError extends CodedError<PlainErrorCode> {
+  constructor(code: PlainErrorCode, message: string, { cause }: ErrorOptions = {}) {
+    super(code, {}, { message, detail: message, cause })
   }
 }
 
-const reasonsOfStatus: Record<number, SyncFailureReason> = {
-  401: 'login',
-  403: 'forbidden',
-  404: 'address',
-  405: 'address',
+const codesOfStatus: Record<number, PlainErrorCode> = {
+  401: 'serverLoginRefused',
+  403: 'serverForbidden',
+  404: 'webdavAddressWrong',
+  405: 'webdavAddressWrong',
   413: 'serverFull',
-  423: 'otherDevice',
+  423: 'otherDeviceSyncs',
   507: 'serverFull',
 }
 
@@ -29,7 +26,7 @@ export class StatusError extends SyncError {
     statusText: string,
   ) {
     const answer = `${status} ${statusText}`.trim()
-    super(reasonsOfStatus[status] ?? 'server', `The server answered ${answer} to ${method} "${path}"`)
+    super(codesOfStatus[status] ?? 'serverFailed', `The server answered ${answer} to ${method} "${path}"`)
   }
 }
 
@@ -37,4 +34,7 @@ export const hasStatus = (error: unknown, ...statuses: number[]): boolean =>
   error instanceof StatusError && statuses.includes(error.status)
 
 export const changedMeanwhile = (path: string) =>
-  new SyncError('otherDevice', `A second device is syncing: "${path}" has changed on the server meanwhile`)
+  new SyncError(
+    'otherDeviceSyncs',
+    `A second device is syncing: "${path}" has changed on the server meanwhile`,
+  )

@@ -30,7 +30,7 @@ const TIME_STEP_MS = 1020
 
 export async function readListing({ status, headers, url, chunks }: Answer): Promise<Listing> {
   const noListing = () =>
-    new SyncError('address', `The answer from ${url.origin}${url.pathname} is no WebDAV listing`)
+    new SyncError('webdavAddressWrong', `The answer from ${url.origin}${url.pathname} is no WebDAV listing`)
   if (status !== 207) throw noListing()
   const serverTime = Date.parse(headers.get('date') ?? '')
   const ownPath = toSegments(url.href, url)?.join('/')

@@ -90,7 +90,7 @@ export class RemoteLock {
         if (!hasStatus(error, 423)) throw error
       }
       if (Date.now() > deadline)
-        throw new SyncError('otherDevice', 'A second device is syncing with this folder')
+        throw new SyncError('otherDeviceSyncs', 'A second device is syncing with this folder')
       await wait(RETRY_MS, undefined, { signal: this.signal })
     }
   }
@@ -108,6 +108,6 @@ export class RemoteLock {
 
 class LockLostError extends SyncError {
   constructor(cause: unknown) {
-    super('otherDevice', 'The lock on the server has run out; a second device may be syncing', { cause })
+    super('otherDeviceSyncs', 'The lock on the server has run out; a second device may be syncing', { cause })
   }
 }

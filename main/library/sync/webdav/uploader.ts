@@ -37,7 +37,7 @@ export class Uploader {
   /** Takes the entry that the server lists for a file after its upload, and throws unless all of the file is there. */
   verify(path: string, size: number, entry: RemoteEntry | undefined): RemoteEntry {
     if (!entry || (entry.size ?? size) !== size)
-      throw new SyncError('server', `The server has not stored all ${size} bytes of "${path}"`)
+      throw new SyncError('serverFailed', `The server has not stored all ${size} bytes of "${path}"`)
     this.#distinctFrom = Math.max(this.#distinctFrom, entry.distinctFrom)
     return entry
   }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
+import { toast } from '../../../kit'
 import '../../../dev/test-dom'
-import { notifications } from '@mantine/notifications'
 import { runInAction } from 'mobx'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Answers } from '../../../dev/fake-host'
@@ -8,7 +8,7 @@ import { cue, openRecording } from '../../testing/open-recording'
 import { CueEditor } from './cue-editor'
 import { CueFinder } from './cue-finder'
 
-const notices = vi.spyOn(notifications, 'show')
+const notices = vi.spyOn(toast, 'error')
 afterEach(() => {
   notices.mockClear()
   localStorage.clear()
@@ -127,9 +127,7 @@ test('what cannot be stored comes back, with the form and what was typed', async
     'corrected',
     false,
   ])
-  expect(notices).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ title: 'Failed to save subtitle', message: 'The disk is full' }),
-  )
+  expect(notices).toHaveBeenCalledExactlyOnceWith('Failed to save subtitle', new Error('The disk is full'))
 })
 
 test('matches are walked in a ring, and begin anew when they change', async () => {

@@ -2,7 +2,7 @@
 // still there after a visit to another tab or document. A half-typed edit also outlives the window.
 import { computed, makeObservable, observable, observableRef, reaction, runInAction, when } from 'mobx'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
-import { messageOf, textOf } from '../../../../base/values'
+import { textOf } from '../../../../base/values'
 import { storeMessage, type TextPair } from '../../../common/texts'
 import { toast } from '../../../kit'
 import type { MediaLists, MediaSubtitleSession } from '../../session/media-subtitle-session'
@@ -170,7 +170,7 @@ export class CueEditor {
       else this.#setForm(form)
       if (error instanceof CueEditError)
         toast.error(storeMessage(...error.title), error.details && storeMessage(...error.details))
-      else toast.error(storeMessage(...failure), messageOf(error))
+      else toast.error(storeMessage(...failure), error)
       return false
     }
   }
@@ -184,7 +184,7 @@ export class CueEditor {
       await this.#store.changeLists(this.#session.file, lists, options)
       return true
     } catch (error) {
-      toast.error(storeMessage(...saveFailure), messageOf(error))
+      toast.error(storeMessage(...saveFailure), error)
       return false
     }
   }

@@ -1,6 +1,6 @@
 // Writes the subtitles of a recording into a file of their own or into a copy of the video, and tells how it went.
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import { isRecord, messageOf } from '../../../../base/values'
+import { isRecord } from '../../../../base/values'
 import type {
   SubtitleFileFormat,
   VideoExportMode,
@@ -31,7 +31,7 @@ export async function exportVideo(host: Host, session: MediaSubtitleSession, mod
       toast.success(storeMessage('sivu5', '导出成功'), buildExportSuccessDescription(result))
     else reportFailure(result)
   } catch (error) {
-    reportFailure({ error: messageOf(error) })
+    toast.error(storeMessage('sivu6', '导出失败'), error)
   } finally {
     stopListening()
     setRunning(session, undefined)
@@ -50,7 +50,7 @@ export async function exportSubtitleFile(
     if (result.success) toast.success(storeMessage('sivu5', '导出成功'), result.filePath)
     else reportFailure(result)
   } catch (error) {
-    reportFailure({ error: messageOf(error) })
+    toast.error(storeMessage('sivu6', '导出失败'), error)
   }
 }
 
@@ -82,7 +82,7 @@ class VideoExport implements RunningExport {
       if (!isCancelled) this.#setCancelling(false)
     } catch (error) {
       this.#setCancelling(false)
-      toast.error(storeMessage('sivu630', '取消导出失败'), messageOf(error))
+      toast.error(storeMessage('sivu630', '取消导出失败'), error)
     }
   }
 
@@ -103,9 +103,9 @@ function setRunning(session: MediaSubtitleSession, running: RunningExport | unde
 }
 
 /** Only what the user has stopped is cancelled. An error can hold the word as well, in the name of the file. */
-function reportFailure({ canceled, error }: { canceled?: boolean; error?: string }) {
-  if (canceled) toast({ title: storeMessage('sivu629', '已取消导出') })
-  else toast.error(storeMessage('sivu6', '导出失败'), error)
+function reportFailure(result: { canceled?: boolean }) {
+  if (result.canceled) toast({ title: storeMessage('sivu629', '已取消导出') })
+  else toast.error(storeMessage('sivu6', '导出失败'), result)
 }
 
 const engineTexts: Record<string, TextPair> = {

@@ -1,4 +1,6 @@
 // @vitest-environment jsdom
+import { describeError } from '../../../common/errors/describe-error'
+import { toast } from '../../../kit'
 import '../../../dev/test-dom'
 import { notifications } from '@mantine/notifications'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -13,6 +15,7 @@ import { SegmentationJob } from './segmentation-job'
 
 const notices = vi.spyOn(notifications, 'show')
 afterEach(() => notices.mockClear())
+const failures = vi.spyOn(toast, 'error')
 const notice = () => notices.mock.lastCall?.[0]
 
 const [one, two, joined] = [cue(1, 'one'), cue(2, 'two'), cue(1, 'one two')]
@@ -110,5 +113,5 @@ test.each<[string, Answer, AgentService[], string]>([
   await segment()
   expect(session).toMatchObject({ lists, subtitleState, job: undefined })
   expect(stored('transcriptInfo.original')).toBeUndefined()
-  expect(notice()).toMatchObject({ color: 'red', message: expect.stringContaining(message) })
+  expect(describeError(failures.mock.lastCall?.[1])).toContain(message)
 })

@@ -1,6 +1,6 @@
 // Has a model cut the cues of a recording into readable lines, and takes that back.
 import { sumBy } from 'es-toolkit'
-import { messageOf } from '../../../../base/values'
+import { restoreError } from '../../../../base/errors/coded-error'
 import { listSelectableServices, pickPreferredServiceModel } from '../../../common/ai-services'
 import { customEvents, eventBus } from '../../../common/events'
 import type { Sivu } from '../../../common/host'
@@ -35,10 +35,7 @@ export async function segmentCues(
   } catch (error) {
     if (job.signal.aborted) return void toast({ title: storeMessage('sivu2132', '智能重分句已取消') })
     console.error('The re-segmentation failed:', error)
-    toast.error(
-      storeMessage('sivu2128', '智能重分句失败'),
-      messageOf(error) || storeMessage('sivu7', '未知错误'),
-    )
+    toast.error(storeMessage('sivu2128', '智能重分句失败'), error)
   } finally {
     stopListening()
   }
@@ -53,7 +50,7 @@ export async function resetCues(
     await storeLists(mediaSubtitleStore, file, lists)
     toast.success(storeMessage('sivu2126', '已恢复为原始字幕列表'))
   } catch (error) {
-    toast.error(messageOf(error))
+    toast.error(error)
   }
 }
 
@@ -82,7 +79,7 @@ async function replaceCues(
     maxCharsPerLine,
   })
   signal.throwIfAborted()
-  if (!reply.success) throw new Error(reply.error.message)
+  if (!reply.success) throw restoreError(reply.error, 'chatFailed')
   if (reply.data.aborted) throw new Error(storeMessage('sivu2132', '智能重分句已取消'))
   const { source, transcriptItems } = reply.data
   if (!transcriptItems.length)

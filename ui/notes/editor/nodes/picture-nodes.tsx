@@ -3,7 +3,6 @@ import { Node } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
 import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer } from '@tiptap/react'
 import { ImagePlus, X } from 'lucide-react'
-import { messageOf } from '../../../../base/values'
 import { cn } from '../../../common/class-names'
 import { storeMessage, useText } from '../../../common/texts'
 import { IconButton, OutsidePicture, toast, useDropTarget } from '../../../kit'
@@ -129,7 +128,7 @@ function PictureField({ maxSizeBytes, onChoose }: PictureFieldProps) {
       await onChoose(requirePicture(file))
     } catch (error) {
       console.error('Upload failed:', error)
-      toast.error(storeMessage('sivu243', '保存失败'), messageOf(error))
+      toast.error(storeMessage('sivu243', '保存失败'), error)
     }
   }
   const { isOver, dropProps } = useDropTarget({

@@ -98,10 +98,8 @@ const Content = observer(({ document }: { document: ParsedDocument }) => {
   const t = useText()
   const { content } = document
   if (content.status === 'loading') return <LoadingLines />
-  if (content.status === 'failed') {
-    const error = new Error(content.message)
-    return <LoadFailure title={t('sivu1389', '无法显示内容')} error={error} onRetry={document.load} />
-  }
+  if (content.status === 'failed')
+    return <LoadFailure title={t('sivu1389', '无法显示内容')} error={content.error} onRetry={document.load} />
   if (content.items.every(isPageNumber))
     return <EmptyState className={css.empty} icon={<FileText size={32} />} title={t('sivu292', '暂无内容')} />
   return <ItemList key={content.items[0]?.uuid} document={document} items={content.items} />

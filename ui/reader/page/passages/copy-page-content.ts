@@ -1,4 +1,3 @@
-import { messageOf } from '../../../../base/values'
 import { storeMessage } from '../../../common/texts'
 import { toast } from '../../../kit'
 import type { Reader } from '../../core/reader'
@@ -22,7 +21,7 @@ export async function copyPageContent(content: PageContent, reader: Reader, page
     else toast({ description: storeMessage('sivu2811', '此页未找到文字') })
   } catch (error) {
     console.error('Error rendering PDF page:', error)
-    toast.error(storeMessage('sivu2812', '无法提取页面内容'), messageOf(error))
+    toast.error(storeMessage('sivu2812', '无法提取页面内容'), error)
   } finally {
     if (progressNotice) toast.close(progressNotice)
   }

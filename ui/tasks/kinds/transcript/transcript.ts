@@ -1,11 +1,10 @@
 import { clamp } from 'es-toolkit'
-import { normalizeRequestError } from '../../../../base/request-error'
-import { isRecord, messageOf, textOf } from '../../../../base/values'
+import { CodedError, restoreError, toRequestFailure } from '../../../../base/errors/coded-error'
+import { isRecord, textOf } from '../../../../base/values'
 import type { Sivu } from '../../../common/host'
 import type { FileTaskState, TaskFile } from '../../../common/task-types'
 import { storeMessage } from '../../../common/texts'
 import { toast } from '../../../kit'
-import { errorTextOf } from '../../../plugins'
 import { isLibraryDocument, toPluginFile } from '../task-files'
 import {
   type CancelOptions,
@@ -28,8 +27,7 @@ export const transcript: TaskKind = {
 
   run: (attempt, services) =>
     transcribe(attempt, services).catch((error) => {
-      const message = normalizeRequestError(messageOf(error), storeMessage('sivu723', '转写失败'))
-      throw new Error(message, { cause: error })
+      throw toRequestFailure(error, 'transcriptionFailed')
     }),
 
   cancel: stopPlugin,
@@ -47,8 +45,8 @@ export const transcript: TaskKind = {
 async function transcribe({ task, signal, update }: TaskAttempt, services: TaskServices) {
   const { host } = services
   const { config, fileData } = task
-  if (!textOf(config.serviceId)) throw new Error(storeMessage('sivu734', '请选择转写服务'))
-  if (!modelOf(config)) throw new Error(storeMessage('sivu736', '请选择转写模型'))
+  if (!textOf(config.serviceId)) throw new CodedError('transcriptionServiceMissing', {})
+  if (!modelOf(config)) throw new CodedError('transcriptionModelMissing', {})
 
   const isInLibrary = isLibraryDocument(fileData)
   const outputPath = textOf(config.outputPath)
@@ -103,11 +101,11 @@ async function recognize(host: Sivu, { batchId, config }: FileTaskState, files: 
     autoDetect: maxLength === 0,
     needAgent: false,
   })
-  if (!reply.success) throw new Error(errorTextOf(reply.error))
+  if (!reply.success) throw restoreError(reply.error, 'transcriptionFailed')
   const data = isRecord(reply.data) ? reply.data : {}
   const result = isRecord(data.data) ? data.data : data
   const failed = [data, result].find(({ success }) => success === false)
-  if (failed) throw new Error(errorTextOf(failed.error) || textOf(failed.message))
+  if (failed) throw restoreError(failed.error || failed, 'transcriptionFailed')
   return result
 }
 
@@ -143,6 +141,6 @@ async function stopPlugin(
     failure = reply.success ? result.error : reply.error
   }
   const title = storeMessage('sivu1352', '取消转写失败')
-  if (isLastTry) toast.error(title, errorTextOf(failure))
-  throw new Error(errorTextOf(failure) || title)
+  if (isLastTry) toast.error(title, failure)
+  throw restoreError(failure, 'transcriptionNotCancelled')
 }

@@ -1,10 +1,13 @@
 // A custom voice that is being made: from a take, from an audio file, or from a description.
+
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
+import { restoreError } from '../../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../../base/values'
+import { describeError } from '../../../common/errors/describe-error'
 import type { Sivu } from '../../../common/host'
 import { storeMessage } from '../../../common/texts'
 import { toast } from '../../../kit'
-import { errorTextOf, type TranscriptTaskConfig } from '../../../plugins'
+import type { TranscriptTaskConfig } from '../../../plugins'
 import type { CustomVoices, NewVoice } from '../custom-voices'
 import { requireDuration, TooShortError, unreadableDuration } from '../recording/durations'
 import { getVoiceCloneAssetReferenceSample } from '../recording/reading-samples'
@@ -179,7 +182,7 @@ export class VoiceDraft {
           needAgent: false,
         })
         signal.throwIfAborted()
-        if (!reply.success) throw new Error(errorTextOf(reply.error) || storeMessage('sivu723', '转写失败'))
+        if (!reply.success) throw restoreError(reply.error, 'transcriptionFailed')
         const text = getTranscriptText(reply.data)
         if (!text) {
           const reason = '未提取到可用文本，请检查音频内容或更换转录服务后重试。'
@@ -282,7 +285,7 @@ export class VoiceDraft {
       runInAction(() => {
         this.fileError = messageOf(error)
       })
-      toast.error(titleOf(error, storeMessage('sivu2105', '无法读取音频时长')), messageOf(error))
+      toast.error(titleOf(error, storeMessage('sivu2105', '无法读取音频时长')), error)
     }
   }
 
@@ -343,7 +346,10 @@ export class VoiceDraft {
       return await work(signal)
     } catch (error) {
       if (!signal.aborted)
-        toast.error(titleOf(error, failureTitle), messageOf(error) || storeMessage('sivu1265', '请稍后重试'))
+        toast.error(
+          titleOf(error, failureTitle),
+          describeError(error) || storeMessage('sivu1265', '请稍后重试'),
+        )
       return undefined
     } finally {
       this.#end(job)

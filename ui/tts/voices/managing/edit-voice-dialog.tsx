@@ -1,6 +1,6 @@
 import { Badge, Button, Group, Select, Textarea, TextInput } from '@mantine/core'
 import { useState } from 'react'
-import { messageOf } from '../../../../base/values'
+import { describeError } from '../../../common/errors/describe-error'
 import { useText } from '../../../common/texts'
 import { Dialog, toast } from '../../../kit'
 import type { CustomVoices } from '../custom-voices'
@@ -29,7 +29,7 @@ export function EditVoiceDialog({ voice, customVoices, onClose }: EditVoiceDialo
       toast.success(t('sivu1912', '自定义声音已更新'))
       onClose()
     } catch (error) {
-      toast.error(t('sivu1918', '更新自定义声音失败'), messageOf(error) || t('sivu1265', '请稍后重试'))
+      toast.error(t('sivu1918', '更新自定义声音失败'), describeError(error) || t('sivu1265', '请稍后重试'))
     }
     setSaving(false)
   }

@@ -2,7 +2,7 @@ import { Button, EmptyState, Group, Text } from '@mantine/core'
 import { AudioLines, Pencil, Play, Plus, Square, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { messageOf } from '../../../../base/values'
+import { describeError } from '../../../common/errors/describe-error'
 import { type LookUp, useText } from '../../../common/texts'
 import { Dialog, IconButton, SearchField, titleWhenCut, toast } from '../../../kit'
 import type { CustomVoices } from '../custom-voices'
@@ -149,7 +149,7 @@ function DeleteVoiceDialog({ voice, customVoices, onClose }: DeleteVoiceDialogPr
       await customVoices.delete(voice.id)
       toast.success(t('sivu1639', '已删除参考音频'))
     } catch (error) {
-      toast.error(t('sivu967', '删除失败'), messageOf(error) || t('sivu1265', '请稍后重试'))
+      toast.error(t('sivu967', '删除失败'), describeError(error) || t('sivu1265', '请稍后重试'))
     }
     setBusy(false)
     onClose()

@@ -113,7 +113,7 @@ export class VoiceRecorder {
       if (path) this.#delete(path)
       if (signal.aborted) return
       this.#show({ status: 'idle', error: messageOf(error) })
-      toast.error(storeMessage('sivu943', '配置不完整'), messageOf(error))
+      toast.error(storeMessage('sivu943', '配置不完整'), error)
     }
   }
 

@@ -1,6 +1,7 @@
 // Every question of the wiki to a model: one request of its own, answered in JSON.
 import type { z } from 'zod/mini'
-import { messageOf } from '../../../../base/values'
+import { restoreError } from '../../../../base/errors/coded-error'
+import { toError } from '../../../../base/values'
 import { type ContextPayload, UNUSABLE_ANSWER } from '../../../../bridge/ai'
 import type { Sivu } from '../../../common/host'
 import type { AskOptions } from '../../store/types'
@@ -24,8 +25,7 @@ export type Answer<T> =
   | { kind: 'value'; value: T }
   /** Something came, but not what was asked for. Asking again may help. */
   | { kind: 'unusable' }
-  /** In the words of the service. */
-  | { kind: 'failed'; message: string }
+  | { kind: 'failed'; error: Error }
   | { kind: 'stopped' }
 
 /** Lends the questions of a job its host, service and model. */
@@ -58,22 +58,23 @@ export async function ask<Schema extends z.ZodMiniType>(
       }),
     )
     if (!reply.success) {
-      const { code, message } = reply.error
-      return code === UNUSABLE_ANSWER ? { kind: 'unusable' } : { kind: 'failed', message }
+      return reply.error.code === UNUSABLE_ANSWER
+        ? { kind: 'unusable' }
+        : { kind: 'failed', error: restoreError(reply.error) }
     }
     const { aborted, structuredOutput, text } = reply.data
     if (aborted) return { kind: 'stopped' }
     const answer = normalizeStructuredOutput(structuredOutput ?? text)
     return answer ? { kind: 'value', value: question.schema.parse(answer) } : { kind: 'unusable' }
   } catch (error) {
-    return job.signal.aborted ? { kind: 'stopped' } : { kind: 'failed', message: messageOf(error) }
+    return job.signal.aborted ? { kind: 'stopped' } : { kind: 'failed', error: toError(error) }
   }
 }
 
 /** Undefined for an unusable answer. Throws when there is none at all: then the next question would fail as well. */
 export function usableValue<T>(answer: Answer<T>, failedText: string): T | undefined {
   if (answer.kind === 'stopped') throw new Error(STOPPED)
-  if (answer.kind === 'failed') throw new Error(answer.message || failedText)
+  if (answer.kind === 'failed') throw answer.error.message ? answer.error : new Error(failedText)
   return answer.kind === 'value' ? answer.value : undefined
 }
 

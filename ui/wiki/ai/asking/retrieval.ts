@@ -1,5 +1,6 @@
 // The passages of the sources that come closest to what is asked.
 import { pick, uniqBy } from 'es-toolkit'
+import { restoreError } from '../../../../base/errors/coded-error'
 import { isRecord } from '../../../../base/values'
 import type { RetrievalHit, RetrieveContextsRequest } from '../../../../bridge/ai'
 import {
@@ -36,7 +37,7 @@ export async function retrieveHits(
   files: ReadyFile[],
   query: string,
   { maxHits, ...limits }: RetrievalLimits,
-  failedText: string,
+  _failedText: string,
 ): Promise<RetrievalHit[]> {
   const reply = await job.request(host, 'service', (signalId) =>
     host.plugin.retrieveContexts({
@@ -49,7 +50,7 @@ export async function retrieveHits(
       ...normalizeRetrievalConfig(options.retrieval),
     }),
   )
-  if (!reply.success) throw new Error(reply.error.message || failedText)
+  if (!reply.success) throw restoreError(reply.error, 'retrievalFailed')
   return dedupeHits(normalizeRetrievalHits(reply.data.hits)).slice(0, maxHits)
 }
 

@@ -1,0 +1,113 @@
+// What a service's failure tells the user: its own words without the wrapping, and which service it was. Never its key.
+import { cloneDeepWith, escapeRegExp, isEqual } from 'es-toolkit'
+import { Parser } from 'htmlparser2'
+import { shorten } from '../../../base/cut-text'
+import { CodedError, type ErrorReason, reasonOf, restoreError } from '../../../base/errors/coded-error'
+import { parseJsonOrUndefined } from '../../../base/extract-json'
+import type { ServiceRefusal } from '../../../base/plugin/host-tools'
+import type { StoredAgentService } from '../../../bridge/ai'
+
+const MAX_WORDS_CHARS = 300
+
+/** `answer` is the body of the refusal. The message holds all of it, for callers who read it there. */
+export function refusalOf(
+  { status, statusText = '', retryAfter }: ServiceRefusal & { statusText?: string },
+  answer: string,
+  message = `Provider request failed (${status}): ${answer || statusText}`,
+): CodedError & ServiceRefusal {
+  const options = { detail: shorten(wordsOf(answer), MAX_WORDS_CHARS), message }
+  return Object.assign(refusal(status, answer, options), { status, retryAfter })
+}
+
+const EMPTY_BALANCE = /balance is insufficient|insufficient balance|余额不足|"code":\s*"?30001\b/i
+
+function refusal(status: number, answer: string, options: { detail: string; message: string }): CodedError {
+  if (status === 401) return new CodedError('keyRefused', {}, options)
+  if (status === 403 && EMPTY_BALANCE.test(answer)) return new CodedError('balanceTooLow', {}, options)
+  return new CodedError(status >= 500 ? 'serviceFailed' : 'serviceRefused', { status }, options)
+}
+
+export function wordsOf(answer: string): string {
+  const json = parseJsonOrUndefined(answer)
+  if (json !== undefined) return messageIn(json) || answer
+  return /^\s*</.test(answer) ? headingOf(answer) : answer.trim()
+}
+
+/** Services differ in where they put it. */
+function messageIn(value: unknown): string {
+  if (typeof value === 'string') return value.trim()
+  if (typeof value !== 'object' || value === null) return ''
+  if (Array.isArray(value)) return value.map(messageIn).find(Boolean) ?? ''
+  const { error, message, msg, detail, errors } = value as Record<string, unknown>
+  return [error, message, msg, detail, errors].map(messageIn).find(Boolean) ?? ''
+}
+
+/** Of a gateway's page, its heading. One without may still be short enough to be a message. */
+function headingOf(page: string): string {
+  const texts = { title: '', h1: '', h2: '', body: '' }
+  let open: keyof typeof texts = 'body'
+  const parser = new Parser({
+    onopentagname: (name) => {
+      if (name === 'title' || name === 'h1' || name === 'h2') open = name
+    },
+    onclosetag: () => {
+      open = 'body'
+    },
+    ontext: (text) => {
+      texts[open] += text
+    },
+  })
+  parser.end(page)
+  const [heading] = [texts.title, texts.h1, texts.h2].map((text) => text.trim()).filter(Boolean)
+  const text = texts.body.replace(/\s+/g, ' ').trim()
+  return heading || (text.length <= MAX_WORDS_CHARS ? text : '')
+}
+
+/** Names the service, and hides its key, which some services repeat when they refuse it. */
+export function toServiceError(
+  error: unknown,
+  { id: serviceId, apiKey }: Pick<StoredAgentService, 'id' | 'apiKey'>,
+): unknown {
+  const reason = reasonOf(error)
+  const named = reason && withService(reason, serviceId)
+  if (!(error instanceof Error) || error.name === 'AbortError' || named === reason)
+    return withoutKey(error, apiKey)
+  const { status, retryAfter } = error as Partial<ServiceRefusal>
+  const failure = restoreError({ message: error.message, reason: named })
+  return withoutKey(Object.assign(failure, status && { status, retryAfter }), apiKey)
+}
+
+function withService(reason: ErrorReason, serviceId: string): ErrorReason {
+  switch (reason.code) {
+    case 'connectionFailed':
+      return { ...reason, code: 'serviceUnreachable', values: { ...reason.values, serviceId } }
+    case 'answerBrokenOff':
+    case 'answerMissing':
+    case 'keyRefused':
+      return { ...reason, values: { serviceId } }
+    case 'serviceFailed':
+    case 'serviceRefused':
+      return { ...reason, values: { ...reason.values, serviceId } }
+    default:
+      return reason
+  }
+}
+
+/** A shorter key is a placeholder such as "x", which stands in many words. */
+const MIN_SECRET_CHARS = 6
+
+/** Some services repeat the key that they refuse. The cause, which holds it too, is then left out. */
+export function withoutKey(error: unknown, key: string): unknown {
+  if (!(error instanceof Error) || !key) return error
+  const reason = reasonOf(error)
+  const sent = { message: error.message, reason }
+  const masked = cloneDeepWith(sent, (value) => (typeof value === 'string' ? maskKey(value, key) : undefined))
+  if (isEqual(masked, sent)) return error
+  const { status, retryAfter } = error as Partial<ServiceRefusal>
+  return Object.assign(restoreError(masked), status && { status, retryAfter })
+}
+
+const maskKey = (text: string, key: string) =>
+  key.length >= MIN_SECRET_CHARS
+    ? text.replaceAll(key, '***')
+    : text.replace(new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(key)}(?![\\p{L}\\p{N}])`, 'gu'), '***')

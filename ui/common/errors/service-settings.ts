@@ -1,0 +1,29 @@
+import { reasonOf } from '../../../base/errors/coded-error'
+import type { ErrorCode } from '../../../base/errors/messages'
+import { customEvents, eventBus } from '../events'
+
+const MAY_BE_SETTINGS: ReadonlySet<ErrorCode> = new Set([
+  'answerMissing',
+  'keyRefused',
+  'modelUnavailable',
+  'noEmbeddingService',
+  'noService',
+  'serviceUnavailable',
+  'serviceUnreachable',
+])
+
+/** What a service says when it doesn't know the address or the model, or the account may not use it. */
+const SETTINGS_STATUSES = [403, 404]
+
+/** Opens the form of the service that failed. Undefined when no change of its settings can help. */
+export function findServiceSettings(failure: unknown): (() => void) | undefined {
+  const reason = reasonOf(failure)
+  if (!reason) return undefined
+  const mayHelp =
+    reason.code === 'serviceRefused'
+      ? SETTINGS_STATUSES.includes(reason.values.status)
+      : MAY_BE_SETTINGS.has(reason.code)
+  if (!mayHelp) return typeof reason.detail === 'object' ? findServiceSettings(reason.detail) : undefined
+  const { serviceId } = reason.values as { serviceId?: string }
+  return () => eventBus.emit(customEvents.showSetting, { tab: 'agentService', agentServiceId: serviceId })
+}
