@@ -1600,6 +1600,10 @@ export const enLocale = {
   sivu5027: '“{{name}}” could not be deleted completely.',
   sivu5028: 'The workspace could not be loaded completely. Please try again.',
   sivu5029: 'Something in the workspace is not saved yet.',
+  sivu5030: 'This recording is damaged, or its format is not supported.',
+  sivu5031: 'The recording could not be processed.',
+  sivu5032: 'The chosen folder cannot be written to. Please choose another place.',
+  sivu5033: 'Details',
   sivu5150: 'Its old place can’t be used here. It stays out unless you choose a folder.',
   sivu5151:
     'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',

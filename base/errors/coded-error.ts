@@ -9,12 +9,16 @@ export type ErrorReason = {
     values: ErrorValues[Code]
     /** What lies behind it: a reason of our own, or the words of a service, a plugin or a program, which stay as they came. */
     detail?: ErrorReason | string
+    /** What an outside program printed. The user reads it only when he asks for it. */
+    output?: string
   }
 }[ErrorCode]
 
 interface Options {
   /** An error or a text that the user reads after this one: "Paragraph 3 could not be spoken: The disk is full." */
   detail?: unknown
+  /** What an outside program printed. */
+  output?: string
   /** Only for the log. Default: `detail`. */
   cause?: unknown
   /** Replaces the message of the table, for callers who compare another one. */
@@ -24,17 +28,19 @@ interface Options {
 /** An error that the window explains in the user's language. */
 export class CodedError<Code extends ErrorCode = ErrorCode> extends Error {
   readonly detail?: ErrorReason | string
+  readonly output?: string
 
   constructor(
     readonly code: Code,
     readonly values: ErrorValues[Code],
-    { detail, cause = detail, message }: Options = {},
+    { detail, output, cause = detail, message }: Options = {},
   ) {
     const messageForCode = errorMessages[code] as (values: ErrorValues[Code]) => string
     const words = wordsOf(detail)
     super(message ?? withReason(messageForCode(values), words), { cause })
     const told = reasonOf(detail) ?? words
     if (told) this.detail = told
+    if (output) this.output = output
   }
 }
 
@@ -90,8 +96,8 @@ const isReason = (value: unknown): value is ErrorReason =>
   Object.hasOwn(errorMessages, value.code) &&
   isRecord(value.values)
 
-const toReason = ({ code, values, detail }: ErrorReason) =>
-  ({ code, values, ...(detail && { detail }) }) as ErrorReason
+const toReason = ({ code, values, detail, output }: ErrorReason) =>
+  ({ code, values, ...(detail && { detail }), ...(output && { output }) }) as ErrorReason
 
 /** What crosses a border of processes in place of an error. */
 export interface SentError {

@@ -1,5 +1,6 @@
 // Failures reach the user as one sentence that says what to do, in the interface language.
 import { z } from 'zod'
+import { isDiskFull } from '../../base/errors/program-output'
 import { isRecord, messageOf } from '../../base/values'
 import type { Text } from './text'
 
@@ -33,10 +34,6 @@ export function explainError(error: unknown): Text {
   if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') return texts.noAccess(file)
   return code === 'ENOENT' ? texts.missingFile(file) : texts.unexpected(message)
 }
-
-/** Outside programs report a full disk only in words. */
-export const isDiskFull = (output: string): boolean =>
-  /No space left on device|Disk quota exceeded|not enough space on the disk/i.test(output)
 
 const texts = {
   diskFull: {

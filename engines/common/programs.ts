@@ -1,7 +1,8 @@
 // Outside programs that do an engine's work.
 import { basename, delimiter, join } from 'node:path'
+import { isDiskFull } from '../../base/errors/program-output'
 import type { ProcessResult } from '../../base/plugin/host-tools'
-import { EngineError, isDiskFull } from './errors'
+import { EngineError } from './errors'
 import type { Job } from './jobs'
 import { isFile } from './output-files'
 import type { Text } from './text'

@@ -2,6 +2,8 @@
 import { once } from 'node:events'
 import { resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { CodedError } from '../../base/errors/coded-error'
+import { isDiskFull } from '../../base/errors/program-output'
 import { mediaInput } from '../../base/media-input'
 import type { MediaProbe } from '../../base/plugin/context'
 import { runProcess, startProcess } from '../platform'
@@ -31,6 +33,7 @@ const KEPT_MEMORY = {
 const MAX_COMPLAINT_CHARS = 4000
 /** ffmpeg counts it as success when the disk is full only at the end of a file. */
 const UNFINISHED_FILE = /^Error (writing trailer|closing file)/m
+const DAMAGED_INPUT = /Invalid data found when processing input|moov atom not found/
 const CLOSED_INPUT_CODES = ['EPIPE', 'ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE']
 
 /** All functions throw the program's error output when it fails. Files go to `run` and `encode` by `mediaInput`. */
@@ -83,7 +86,14 @@ async function readOutput(program: string, args: readonly string[], signal?: Abo
 /** A damaged film brings hundreds of lines. The last ones say why ffmpeg has given up. */
 function toError(complaint: string, code: number | null): Error {
   const lines = complaint.replace(/^\s*Last message repeated.*\n|^\[.*? @ 0x\w+\] /gm, '').trim()
-  return new Error(lines.split('\n').slice(-3).join('\n') || `ffmpeg ended with ${code}`)
+  const output = lines.split('\n').slice(-3).join('\n') || `ffmpeg ended with ${code}`
+  return new CodedError(errorCodeOf(complaint), {}, { message: output, output })
+}
+
+function errorCodeOf(complaint: string) {
+  if (isDiskFull(complaint)) return 'diskFull'
+  if (/Permission denied|Read-only file system/.test(complaint)) return 'targetNotWritable'
+  return DAMAGED_INPUT.test(complaint) ? 'recordingDamaged' : 'recordingNotProcessed'
 }
 
 function toolPath(tool: string): string {

@@ -1,6 +1,5 @@
 // What one chat panel shows and does: the chat in it, the question that is being written, and what is attached to it.
 // Chats and running answers belong to the whole window, so a panel may close or turn to another chat at any time.
-
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
 import { customEvents, type EventPayload, eventBus } from '../common/events'

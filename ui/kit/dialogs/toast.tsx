@@ -1,9 +1,11 @@
 import { Button } from '@mantine/core'
 import { notifications } from '@mantine/notifications'
 import type { ReactNode } from 'react'
+import { reasonOf } from '../../../base/errors/coded-error'
 import { describeError } from '../../common/errors/describe-error'
 import { findServiceSettings } from '../../common/errors/service-settings'
 import { storeMessage, useText } from '../../common/texts'
+import css from './toast.module.css'
 
 interface Toast {
   /** While one with this id is shown, no other comes beside it. */
@@ -66,8 +68,18 @@ const drawn = (what: unknown): ReactNode =>
   !what || typeof what === 'string' ? (what as string | undefined) : <ErrorText error={what} />
 
 function ErrorText({ error }: { error: unknown }) {
-  useText()
-  return describeError(error)
+  const t = useText()
+  const output = reasonOf(error)?.output
+  if (!output) return describeError(error)
+  return (
+    <>
+      {describeError(error)}
+      <details className={css.output}>
+        <summary>{t('sivu5033', '详细信息')}</summary>
+        <pre>{output}</pre>
+      </details>
+    </>
+  )
 }
 
 toast.success = (title: string, description?: string) => toast({ title, description, variant: 'success' })

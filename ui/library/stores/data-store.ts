@@ -1,6 +1,5 @@
 // The library of the workspace that the window shows: its documents, trash and notes, and what is kept for each document.
 // Every change shows at once and goes to the host as a whole list; the promises tell when it is stored.
-
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { restoreError, type SentError } from '../../../base/errors/coded-error'
 import { eventBus } from '../../common/events'

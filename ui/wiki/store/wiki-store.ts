@@ -1,6 +1,5 @@
 // The learning wikis of the workspace, and the work that is done on them. Every change shows at once; the promises tell
 // when it is stored.
-
 import { makeObservable, observable, reaction, runInAction } from 'mobx'
 import { reasonOf } from '../../../base/errors/coded-error'
 import { promiseWithSignal } from '../../../base/timeout'

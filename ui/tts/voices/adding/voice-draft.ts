@@ -1,5 +1,4 @@
 // A custom voice that is being made: from a take, from an audio file, or from a description.
-
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { restoreError } from '../../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../../base/values'

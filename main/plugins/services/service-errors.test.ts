@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { CodedError, reasonOf } from '../../../base/errors/coded-error'
+import { refusalOf, toServiceError } from './service-errors'
+
+test.each([
+  [401, '{"error":{"message":"No such key"}}', 'keyRefused', 'No such key'],
+  [403, '{"code":30001,"message":"Sorry"}', 'balanceTooLow', 'Sorry'],
+  [404, '[{"error":{"code":404,"message":"No such model"}}]', 'serviceRefused', 'No such model'],
+  [422, '{"detail":[{"loc":["body"],"msg":"Field required"}]}', 'serviceRefused', 'Field required'],
+  [429, 'slow\ndown', 'serviceRefused', 'slow\ndown'],
+  [502, '<html><head><title>502 Bad &amp; Gone</title></head><body>nginx', 'serviceFailed', '502 Bad & Gone'],
+  [500, `<html>${'x'.repeat(50_000)}</html>`, 'serviceFailed', undefined],
+])('a refusal with %i and %j is told in the words of the service', (status, answer, code, detail) => {
+  const error = refusalOf({ status }, answer)
+  expect(error.message).toBe(`Provider request failed (${status}): ${answer}`)
+  expect([error.code, error.detail]).toEqual([code, detail])
+})
+
+test.each([
+  ['sk-123456', 'Bad key sk-123456', 'Bad key ***'],
+  ['k', 'The key k is not known', 'The key *** is not known'], // a placeholder for a local server
+])('a refusal names the service, and never its key "%s"', (apiKey, words, shown) => {
+  const error = toServiceError(refusalOf({ status: 401, retryAfter: '5' }, words), { id: 'mine', apiKey })
+  expect(error).toMatchObject({ status: 401, retryAfter: '5' })
+  expect(reasonOf(error)).toEqual({ code: 'keyRefused', values: { serviceId: 'mine' }, detail: shown })
+  expect((error as Error).message).toBe(`Provider request failed (401): ${shown}`)
+})
+
+test('a short key leaves our own words whole', () => {
+  const error = toServiceError(new CodedError('answerBrokenOff', {}), { id: 'mine', apiKey: 'k' })
+  expect(error).toMatchObject({ message: 'The connection broke', values: { serviceId: 'mine' } })
+})
