@@ -1575,6 +1575,7 @@ export const zhTwLocale: LocaleTable = {
   sivu5152: '資料庫',
   sivu5153: '已不再附加',
   sivu5154: '此對話來自備份、匯入套件或其他電腦。如需針對此檔案提問，請重新附加。',
+  sivu5155: '備份中含有您的金鑰和密碼，請勿讓他人存取備份資料夾。',
   sivu5200: '非 Sivu 官方',
   sivu5201: '開啟 {{address}}',
   sivu5300: '工作空間清單已損壞',

@@ -1,7 +1,9 @@
 // All that the window can ask about libraries, by the module that answers.
 import {
   appLogger,
+  defaultLibraryPath,
   type GroupContext,
+  getAppPaths,
   getWorkspaceLibraryPath,
   isStrictlyInside,
   keptRecord,
@@ -105,9 +107,10 @@ async function removeOldVersions() {
     await removeExpiredReplaced(root)
 }
 
-/** Pages may load the documents of every listed library, and what lies with the user's data. */
+/** Pages may load the documents of every listed library, and the icons of plugins. Passwords lie beside both. */
 function showFilesOfLibraries({ platform: { files } }: GroupContext) {
-  files.allow(userDataFolder())
+  files.allow(getAppPaths().aiPlugin.path, 'icon.png')
+  files.allow(defaultLibraryPath())
   const allowLibraries = (workspaces: { path: string }[]) => {
     for (const { path } of workspaces) files.allow(path)
   }

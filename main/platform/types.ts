@@ -157,7 +157,8 @@ export interface Theme {
 
 /** Pages may load local files only from folders that were allowed. */
 export interface FileAddresses {
-  allow(folder: string): void
+  /** With `name`, only the files of that name, wherever they lie in the folder. */
+  allow(folder: string, name?: string): void
 }
 
 export interface FileFilter {

@@ -1,5 +1,5 @@
 // A workspace package that a stranger has prepared: its chats hand out no file, and its pictures call nobody.
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -74,4 +74,11 @@ test('a chat of a foreign package sends no file of this computer, and its covers
   await page.getByRole('log').getByText('The whale answers.').waitFor()
   expect(JSON.stringify(await service.log())).not.toContain('the-private-key')
   expect(pictures.asked).toEqual([])
+
+  const settings = join(app.userData, 'SivuData/setting.json')
+  const answer = await page.evaluate(
+    async (path) => (await fetch(SIVU.getFileAddress(path))).status,
+    settings,
+  )
+  expect([existsSync(settings), answer]).toEqual([true, 404])
 })

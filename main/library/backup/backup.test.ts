@@ -140,11 +140,18 @@ test('a full backup copies what has changed, lists last, and neither links, old 
   library.write({ '.replaced/then/file.json': [] })
   symlinkSync(place.root, join(library.path, 'loop'))
   userData.write({ 'integration/agent.JSON': [], 'integration/plugin@1/main.js': '' })
+  library.write({ 'temporary-folder/.unpacked-1/a.pdf': 'of an archive' })
+  userData.write({ 'SivuData/tempData/package.zip/file.json': [] })
+  mkdirSync(join(backup.path, 'SivuData')) // of an older backup, which everybody could read
   await backupAll(workspaces)
   expect(backup.names()).toEqual([
     ...['Mine/file.json', 'Mine/pdf/a/a.pdf', 'PluginData/agent.JSON'],
     ...['SivuData/setting.json', 'SivuData/workspace/workspace.json'],
   ])
+
+  const rightsOf = (path: string) => statSync(join(backup.path, path)).mode & 0o777
+  for (const name of ['Mine', 'Mine/pdf/a', 'SivuData', 'PluginData']) expect(rightsOf(name)).toBe(0o700)
+  for (const name of backup.names()) expect(rightsOf(name)).toBe(0o600)
 
   const copied: string[] = []
   library.write({ 'pdf/b/b.pdf': 'b', 'file.json': ['a', 'b'].map((id) => documentRecord(id)) })

@@ -1,11 +1,12 @@
 // Finds what a copy of a folder lacks, and copies it. Links are neither followed nor copied.
 import type { Dirent, Stats } from 'node:fs'
-import { lstat, readdir, utimes } from 'node:fs/promises'
-import { join } from 'node:path'
+import { chmod, lstat, readdir, utimes } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { JobLimit } from '../../../base/job-limit'
 import { ensureFolder, isUnplacedFile, placeFile } from '../../host'
 import { copyInto } from '../disk/host-files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
+import { UNPACKED_FOLDER } from '../import/unpacked-archives'
 
 /** Where a restore collects its files before they take their places. */
 export const STAGING_FOLDER = '.restoring'
@@ -17,7 +18,8 @@ const TIME_TOLERANCE_MS = 1
 /** `path` is relative to the copied folder. */
 export type Filter = (entry: Dirent, path: string) => boolean
 
-export const libraryContent: Filter = (_, path) => path !== REPLACED_FOLDER && path !== STAGING_FOLDER
+export const libraryContent: Filter = (_, path) =>
+  path !== REPLACED_FOLDER && path !== STAGING_FOLDER && basename(path) !== UNPACKED_FOLDER
 
 /** The plugin folder's other entries are code. */
 export const pluginConfigFiles: Filter = (entry) => entry.isFile() && /\.json$/i.test(entry.name)
@@ -74,11 +76,28 @@ export async function findChanges(source: string, target: string, filter: Filter
 export const createFolders = (target: string, folders: Iterable<string>) =>
   inParallel(folders, (folder) => ensureFolder(join(target, folder)))
 
-/** Each copy takes its place whole, with the time of its original. */
-export const copyFiles = (source: string, target: string, files: readonly ChangedFile[]) =>
+/** Copies may be for their owner only. */
+export const PRIVATE_FILE = 0o600
+export const PRIVATE_FOLDER = 0o700
+
+/** Drives of other systems know no rights, and are no worse a place for a backup than before. */
+export async function setRights(path: string, mode: number): Promise<void> {
+  await chmod(path, mode).catch((error: NodeJS.ErrnoException) => {
+    if (!['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'EINVAL', 'ENOSYS'].includes(error.code ?? '')) throw error
+  })
+}
+
+/** Each copy takes its place whole, with the time of its original, and the rights of any new file without `mode`. */
+export const copyFiles = (
+  source: string,
+  target: string,
+  files: readonly ChangedFile[],
+  mode = 0o666 & ~process.umask(),
+) =>
   inParallel(files, ({ path, stats }) =>
     placeFile(join(target, path), async (beside) => {
       await copyInto(join(source, path), beside)
+      await setRights(beside, mode)
       await utimes(beside, stats.atimeMs / 1000, stats.mtimeMs / 1000)
     }),
   )

@@ -5,6 +5,7 @@ import type { BackupResult, WorkspaceRecord } from '../../../bridge/records'
 import { ensureFolder, getAppPaths, pathExists, settingsPath, settled } from '../../host'
 import { isLibraryList } from '../lists/library-lists'
 import { runLibraryJob } from '../workspaces/library-jobs'
+import { UNPACKED_PACKAGES } from '../workspaces/workspace-package'
 import { PLUGIN_DATA, SIVU_DATA } from './backup-names'
 import { refuseOverlap, withBackupTarget, workspaceFolder } from './backup-target'
 import {
@@ -14,7 +15,10 @@ import {
   findChanges,
   isSameFile,
   libraryContent,
+  PRIVATE_FILE,
+  PRIVATE_FOLDER,
   pluginConfigFiles,
+  setRights,
   statsOf,
 } from './folder-copy'
 import { WorkspaceTally } from './workspace-tally'
@@ -39,7 +43,7 @@ export const backupAll = (workspaces: WorkspaceRecord[]): Promise<BackupResult> 
     }
 
     await settled(settingsPath())
-    await copyFolder(sivuData.path, join(target, SIVU_DATA), () => true)
+    await copyFolder(sivuData.path, join(target, SIVU_DATA), (_, path) => path !== UNPACKED_PACKAGES)
     await tally.attempt('Failed to backup plugin config files', async () => {
       await ensureFolder(join(target, PLUGIN_DATA))
       if (aiPlugin.exist) await copyFolder(aiPlugin.path, join(target, PLUGIN_DATA), pluginConfigFiles)
@@ -60,16 +64,22 @@ async function copyLibrary(library: string, copy: string) {
     const before = await statsOf(index)
     const { newFolders, files } = await findChanges(library, copy, libraryContent)
     const [lists, documents] = partition(files, ({ path }) => isLibraryList(path))
-    await createFolders(copy, newFolders)
-    await copyFiles(library, copy, documents)
+    await createPrivateFolders(copy, newFolders)
+    await copyFiles(library, copy, documents, PRIVATE_FILE)
     const after = await statsOf(index)
     const mayListNewDocuments = after && !(before && isSameFile(before, after))
-    if (!mayListNewDocuments || pass === MAX_PASSES) return copyFiles(library, copy, lists)
+    if (!mayListNewDocuments || pass === MAX_PASSES) return copyFiles(library, copy, lists, PRIVATE_FILE)
   }
 }
 
 async function copyFolder(source: string, copy: string, filter: Filter) {
   const { newFolders, files } = await findChanges(source, copy, filter)
+  await createPrivateFolders(copy, newFolders)
+  await copyFiles(source, copy, files, PRIVATE_FILE)
+}
+
+/** A backup holds keys and passwords. Older ones were open to everybody on the computer. */
+async function createPrivateFolders(copy: string, newFolders: string[]) {
   await createFolders(copy, newFolders)
-  await copyFiles(source, copy, files)
+  for (const folder of new Set(['', ...newFolders])) await setRights(join(copy, folder), PRIVATE_FOLDER)
 }

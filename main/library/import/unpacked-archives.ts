@@ -7,18 +7,18 @@ import { getLibraryPath, mediaExtensions } from '../disk/files'
 import { isUnpackedEpubFolder } from '../documents/epub-package'
 
 export const archiveRequests: RequestGroup = () => {
-  removeOldArchives(join(getLibraryPath(), FOLDER))
+  removeOldArchives(join(getLibraryPath(), UNPACKED_FOLDER))
   return { 'file.unZipFolder': unZipFolder }
 }
 
-const FOLDER = 'temporary-folder'
+export const UNPACKED_FOLDER = 'temporary-folder'
 
 /** What an archive offers for import; any other file offers itself. */
 export async function unZipFolder(path: string, subFolder?: string): Promise<ImportableEntry[]> {
   if (extname(path).toLowerCase() !== '.zip') return [toEntry(path)]
   const library = getLibraryPath()
   await access(library)
-  const folder = inside(library, join(subFolder ?? '', FOLDER))
+  const folder = inside(library, join(subFolder ?? '', UNPACKED_FOLDER))
   if (!folder) throw new Error(`"${subFolder}" is no folder inside the library`)
   await ensureFolder(folder)
   await removeOldArchives(folder)

@@ -78,11 +78,14 @@ function requireLibrary(path: string) {
   if (!isLibrary(path)) throw new Error(`"${path}" is no workspace's library`)
 }
 
+/** In the folder of the user's data. */
+export const UNPACKED_PACKAGES = 'tempData'
+
 /** Where archives are unpacked; what the last one of that name left there must not be read again. */
 async function stage(picked: string): Promise<string> {
   // The system lets one choose files or folders, not both: the list of documents stands for the folder around it.
   const source = basename(picked) === 'file.json' ? dirname(picked) : picked
-  const staged = entryOf(join(getAppPaths().sivuData.path, 'tempData'), basename(source))
+  const staged = entryOf(join(getAppPaths().sivuData.path, UNPACKED_PACKAGES), basename(source))
   if (resolve(source) === staged) return staged
   await rm(staged, { recursive: true, force: true })
   await ensureFolder(staged)

@@ -126,6 +126,11 @@ it('sends files of allowed folders only', async () => {
   }
   symlinkSync(join(outside, '100% 中.pdf'), join(library, 'link.pdf'))
   files.allow(library)
+  const plugins = join(folder, 'plugins')
+  mkdirSync(join(plugins, 'one'), { recursive: true })
+  for (const name of ['config.json', 'one/icon.png']) writeFileSync(join(plugins, name), '')
+  files.allow(plugins, 'icon.png')
+  expect((await fetchFile(join(plugins, 'one/icon.png'))).status).toBe(200)
 
   expect(await fetchFile(join(library, '100% 中.pdf'))).toMatchObject({
     status: 200,
@@ -135,6 +140,7 @@ it('sends files of allowed folders only', async () => {
   const refused = [
     join(outside, '100% 中.pdf'),
     `${library}/../library-2/100% 中.pdf`,
+    join(plugins, 'config.json'),
     join(library, 'link.pdf'),
     join(library, 'missing.pdf'),
     library,

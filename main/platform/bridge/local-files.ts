@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs'
 import { open, realpath, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { isAbsolute, relative } from 'node:path'
+import { basename, isAbsolute, relative } from 'node:path'
 import { lookup } from 'mrmime'
 import type { FileAddresses } from '../types'
 
@@ -9,10 +9,11 @@ const CHUNK_BYTES = 2 ** 20 // a large scan is there in half the time
 
 /** Sends local files to the application's pages, with byte ranges so that media can seek. */
 export class LocalFiles implements FileAddresses {
-  readonly #folders = new Set<string>()
+  /** Each with the only file name that is allowed in it, if there is one. */
+  readonly #folders = new Map<string, string | undefined>()
 
-  allow(folder: string) {
-    this.#folders.add(folder)
+  allow(folder: string, name?: string) {
+    this.#folders.set(folder, name)
   }
 
   async send(path: string, request: IncomingMessage, response: ServerResponse) {
@@ -43,7 +44,8 @@ export class LocalFiles implements FileAddresses {
   async #allowedFile(path: string) {
     const real = await realpath(path).catch(() => undefined)
     if (!real) return undefined
-    for (const folder of this.#folders) {
+    for (const [folder, name] of this.#folders) {
+      if (name && basename(real) !== name) continue
       const realFolder = await realpath(folder).catch(() => undefined)
       if (!realFolder || !isInside(realFolder, real)) continue
       const stats = await stat(real)

@@ -107,6 +107,11 @@ export const SettingBackup = observer(function SettingBackup() {
               {`${t('sivu980', '上次备份')}: ${lastBackup}`}
               {enabled && backupType === 'files' && ` · ${t('sivu995', '自动备份已启用')}`}
             </p>
+            {backupType === 'all' && (
+              <p className={css.hint}>
+                {t('sivu5155', '备份中含有您的密钥和密码，请勿让他人访问备份文件夹。')}
+              </p>
+            )}
             {outcome && <OutcomeBox outcome={outcome} />}
           </Stack>
         </FormRow>
