@@ -47,6 +47,8 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   'agent:transcript-stored': { fileId: string; transcriptInfo: unknown[] }
   'records-kept-aside': DamagedRecords
   'file-put-aside': DamagedFile
+  /** An archive that is being imported holds folders or files that are not. */
+  'archive-left-out': { archive: string; names: string[] }
   /** The copy that the settings ask for with each new document. */
   'document-backup-failed': SentError
   /** The window saves its lists, answers `library-paused`, and sends none until `library:resume`. */

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { bookFiles, LINK_MODE, makeZip, renameZipEntries, temporaryLibrary } from '../testing/fixtures'
 import { unZipFolder } from './unpacked-archives'
 
@@ -11,7 +11,9 @@ test('an archive offers what can be imported, and not what another one held', as
   const book = Object.entries(bookFiles()).map(([name, content]) => [`Book/${name}`, content])
   await makeZip(first, { 'Paper.PDF': 'x', 'run.exe': 'x', 'folder/a.pdf': 'x', ...Object.fromEntries(book) })
   await makeZip(second, { '目录.md': 'x' })
-  const entries = await unZipFolder(first)
+  const report = vi.fn()
+  const entries = await unZipFolder(first, '', report)
+  expect(report.mock.calls).toEqual([['1.zip', ['folder', 'run.exe']]])
   expect(entries.map(({ name, extension }) => [name, extension]).sort()).toEqual([
     ['Book', ''],
     ['Paper.PDF', 'pdf'],

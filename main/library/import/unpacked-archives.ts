@@ -2,19 +2,24 @@
 import { access, mkdtemp, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { ImportableEntry } from '../../../bridge/records'
-import { appLogger, ensureFolder, extractArchive, inside, type RequestGroup } from '../../host'
+import { appLogger, ensureFolder, extractArchive, inside, notify, type RequestGroup } from '../../host'
 import { getLibraryPath, mediaExtensions } from '../disk/files'
 import { isUnpackedEpubFolder } from '../documents/epub-package'
 
-export const archiveRequests: RequestGroup = () => {
+export const archiveRequests: RequestGroup = ({ window }) => {
   removeOldArchives(join(getLibraryPath(), UNPACKED_FOLDER))
-  return { 'file.unZipFolder': unZipFolder }
+  const report = (archive: string, names: string[]) => notify(window, 'archive-left-out', { archive, names })
+  return { 'file.unZipFolder': (path, subFolder) => unZipFolder(path, subFolder, report) }
 }
 
 export const UNPACKED_FOLDER = 'temporary-folder'
 
 /** What an archive offers for import; any other file offers itself. */
-export async function unZipFolder(path: string, subFolder?: string): Promise<ImportableEntry[]> {
+export async function unZipFolder(
+  path: string,
+  subFolder?: string,
+  reportLeftOut = (_archive: string, _names: string[]) => {},
+): Promise<ImportableEntry[]> {
   if (extname(path).toLowerCase() !== '.zip') return [toEntry(path)]
   const library = getLibraryPath()
   await access(library)
@@ -25,7 +30,9 @@ export async function unZipFolder(path: string, subFolder?: string): Promise<Imp
   const unpacked = await mkdtemp(join(folder, '.unpacked-')) // hidden, so that it isn't synced
   try {
     await extractArchive(path, unpacked)
-    return await listImportableEntries(unpacked)
+    const { entries, leftOut } = await listImportableEntries(unpacked)
+    if (leftOut.length) reportLeftOut(basename(path), leftOut)
+    return entries
   } catch (error) {
     await rm(unpacked, { recursive: true, force: true })
     throw error
@@ -38,9 +45,12 @@ const importExtensions = ['.pdf', '.docx', '.epub', '.json', '.md', ...mediaExte
  * What lies at the top, or in the one folder that many archives consist of. Links are left out: they may lead to any
  * file of the user's.
  */
-async function listImportableEntries(folder: string): Promise<ImportableEntry[]> {
+async function listImportableEntries(
+  folder: string,
+): Promise<{ entries: ImportableEntry[]; leftOut: string[] }> {
   const entries: ImportableEntry[] = []
   const folders: string[] = []
+  const files: string[] = []
   for (const item of await readdir(folder, { withFileTypes: true })) {
     const path = join(folder, item.name)
     if (item.isDirectory()) {
@@ -48,10 +58,13 @@ async function listImportableEntries(folder: string): Promise<ImportableEntry[]>
       else if (item.name !== MAC_EXTRAS) folders.push(path)
     } else if (item.isFile() && importExtensions.includes(extname(item.name).toLowerCase())) {
       entries.push(toEntry(path))
+    } else if (!item.name.startsWith('.')) {
+      files.push(item.name)
     }
   }
   const [only, ...others] = folders
-  return only && !others.length && !entries.length ? listImportableEntries(only) : entries
+  if (only && !others.length && !entries.length) return listImportableEntries(only)
+  return { entries, leftOut: [...folders.map((path) => basename(path)), ...files] }
 }
 
 const MAC_EXTRAS = '__MACOSX' // stands beside the real content

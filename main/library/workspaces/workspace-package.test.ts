@@ -3,12 +3,14 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { WorkspaceRecord } from '../../../bridge/records'
 import type { GroupContext } from '../../host'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
@@ -213,4 +215,13 @@ test('what is no workspace changes nothing', async () => {
   picked = place.sources
   await expect(importInto?.(workspace('To'))).rejects.toThrow('A list was expected')
   expect(read('noteData.json')).toHaveLength(1)
+})
+
+test('a workspace without documents is not exported', async () => {
+  const empty = workspace('To')
+  rmSync(empty.path, { recursive: true })
+  put(empty.path, { 'file.json': [], '.replaced/then/file.json': ['old'] })
+  picked = join(place.root, 'empty.zip')
+  await expect(exportTo?.(empty)).rejects.toThrow(new CodedError('emptyWorkspace', { name: 'To' }))
+  expect(existsSync(picked)).toBe(false)
 })

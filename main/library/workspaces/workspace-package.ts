@@ -21,7 +21,7 @@ import { requireLibraryFolder } from '../disk/library-presence'
 import { flushNewDocuments } from '../disk/new-documents'
 import { listSchema } from '../disk/record-schemas'
 import { usableRecords } from '../disk/usable-records'
-import { zipFolder } from '../export/zip-folder'
+import { listFolder, zipFolder } from '../export/zip-folder'
 import { makeFilesHarmless } from '../foreign/foreign-records'
 import { libraryLists } from '../lists/library-lists'
 import { localize } from '../sync/merge/localize'
@@ -37,6 +37,7 @@ export const workspacePackageRequests: RequestGroup = ({ platform: { dialogs } }
 async function exportWorkspace(dialogs: Dialogs, { name, path: library }: WorkspaceRecord) {
   requireLibrary(library)
   await requireLibraryFolder(library)
+  if (await isEmptyLibrary(library)) throw new CodedError('emptyWorkspace', { name })
   const path = await dialogs.save({
     title: hostText('exportWorkspace'),
     buttonLabel: hostText('export'),
@@ -46,6 +47,13 @@ async function exportWorkspace(dialogs: Dialogs, { name, path: library }: Worksp
   if (!path) return { success: false }
   await zipFolder(library, path)
   return { success: true, path }
+}
+
+/** Lists without records count as nothing. */
+async function isEmptyLibrary(library: string): Promise<boolean> {
+  for (const { name, file } of await listFolder(library))
+    if (!name.startsWith('.') && (await stat(file)).size > '[]'.length) return false
+  return true
 }
 
 async function importWorkspace(dialogs: Dialogs, target: WorkspaceRecord) {

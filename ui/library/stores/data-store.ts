@@ -2,6 +2,7 @@
 // Every change shows at once and goes to the host as a whole list; the promises tell when it is stored.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { restoreError, type SentError } from '../../../base/errors/coded-error'
+import type { Notifications } from '../../../bridge/pushes'
 import { eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
@@ -23,6 +24,7 @@ import { type DownloadItem, Downloads, type FinishedDownload } from '../import/d
 import { FileImport, type ImportSource } from '../import/file-import'
 import type { ImportQueue } from '../import/import-queue'
 import { Intake, type NewDocumentOptions } from '../import/intake'
+import { reportLeftOut } from '../import/left-out'
 import { LinkImport } from '../import/link-import'
 import type { WorkspaceList, WorkspaceSession } from '../session'
 import { Arrivals, toListed, withFirst } from './arrivals'
@@ -333,6 +335,9 @@ export class DataStore {
         break
       case 'document-backup-failed':
         toast.error(storeMessage('sivu5303', '新文档未能备份'), restoreError(data as SentError))
+        break
+      case 'archive-left-out':
+        reportLeftOut(data as Notifications['archive-left-out'])
         break
       case 'file-put-aside':
         reportDamagedFile(data as DamagedFile)

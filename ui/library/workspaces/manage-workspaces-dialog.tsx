@@ -42,8 +42,8 @@ const WorkspaceManager = observer(function WorkspaceManager({ onClose }: { onClo
               {t('sivu221', '导入')}
             </Button>
           </Tooltip>
-          <Tooltip label={curWorkspace.name}>
-            <Button loading={exporting} onClick={() => exportPackage(curWorkspace)}>
+          <Tooltip label={selected.name}>
+            <Button loading={exporting} onClick={() => exportPackage(selected)}>
               {t('sivu222', '导出')}
             </Button>
           </Tooltip>

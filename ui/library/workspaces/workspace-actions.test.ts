@@ -70,3 +70,10 @@ test.each([
   expect(vi.mocked(toast.error).mock.lastCall?.[1]).toEqual(expected && expect.stringMatching(expected))
   expect(toast.success).not.toHaveBeenCalled()
 })
+
+test('an export whose dialog is closed ends without a notice', async () => {
+  const { actions, study, isAsked } = await start({ 'workspace.exportWorkspace': () => ({ success: false }) })
+  await actions.exportPackage(study)
+  expect(isAsked('workspace.exportWorkspace')).toBe(true)
+  expect([toast.error, toast.success].flatMap((notice) => vi.mocked(notice).mock.calls)).toEqual([])
+})

@@ -129,14 +129,13 @@ export class WorkspaceActions {
   }
 
   exportPackage = async (workspace: WorkspaceRecord) => {
-    const title = storeMessage('sivu6', '导出失败')
     try {
       const { success, path } = await this.workspaces.exportWorkspace(workspace)
-      const where = `${storeMessage('sivu197', '导出路径')}: ${path}`
-      if (success) toast.success(storeMessage('sivu5', '导出成功'), where)
-      else toast.error(title)
+      // Who has closed the dialog needs no notice.
+      if (success)
+        toast.success(storeMessage('sivu5', '导出成功'), `${storeMessage('sivu197', '导出路径')}: ${path}`)
     } catch (error) {
-      reportFailure(title, error)
+      reportFailure(storeMessage('sivu6', '导出失败'), error)
     }
   }
 
