@@ -16,7 +16,7 @@ function choiceOf(services: AgentService[], settings: Record<string, unknown> = 
   return { choice: new ServiceChoice(host, store), updateSetting }
 }
 
-test('what was chosen last is chosen again while it is usable; only the user changes what is remembered', async () => {
+test('what was chosen last stays chosen when it can not be used; only the user changes it', async () => {
   const other = { ...fakeService, id: 'other' }
   const services = [other, fakeService]
   const { choice, updateSetting } = choiceOf(services, { agentChatCached: cached })
@@ -26,7 +26,7 @@ test('what was chosen last is chosen again while it is usable; only the user cha
   fakeService.apiKey = ' '
   await choice.load()
   fakeService.apiKey = 'key'
-  expect([choice.serviceId, choice.enableAI]).toEqual(['other', true])
+  expect([choice.serviceId, choice.enableAI]).toEqual(['own', false])
   expect(updateSetting).not.toHaveBeenCalled()
 
   choice.choose('own', 'unknown')

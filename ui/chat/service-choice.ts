@@ -108,7 +108,7 @@ export class ServiceChoice {
     rememberServiceChoice(serviceMemoryKey('chat', needsOf(this.mode)), { serviceId, modelId })
   }
 
-  /** What was chosen last where it is still usable, else the first service that is. */
+  /** What was chosen last, usable or not. Without a choice, the first service that is usable. */
   async load() {
     const count = ++this.#loadCount
     const services = await loadAgentServices(this.#host)
@@ -118,7 +118,7 @@ export class ServiceChoice {
       this.aiServices = services
       this.isLoaded = true
       const picked = pickPreferredServiceModel(this.usable, cached.serviceId, cached.modelId)
-      this.#set(picked?.service.id ?? '', picked?.model.id ?? '')
+      this.#set(picked?.service.id ?? cached.serviceId ?? '', picked?.model.id ?? cached.modelId ?? '')
     })
   }
 

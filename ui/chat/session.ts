@@ -297,6 +297,7 @@ export class ConversationSession {
     const { choice } = this
     await presetChoice.load()
     if (!choice.isLoaded) await choice.load()
+    if (refusalOf(choice)) await choice.load() // a local service may have been started meanwhile
     const refusal = refusalOf(choice)
     if (refusal) {
       reportFailure(storeMessage(...refusal.text))

@@ -71,13 +71,16 @@ export function listSelectableServices(
     : usable
 }
 
-/** The preferred service and model where they are there, else the first ones. */
+/**
+ * The first service and model for somebody who has chosen none. A chosen service that can't be used never gives way to
+ * another one, which would get to read what was meant for the first.
+ */
 export function pickPreferredServiceModel(
   services: readonly AgentService[],
   serviceId?: string,
   modelId?: string,
 ): { service: AgentService; model: AgentServiceModel } | null {
-  const service = services.find(({ id }) => id === serviceId) ?? services[0]
+  const service = serviceId ? services.find(({ id }) => id === serviceId) : services[0]
   const model = service?.models?.find(({ id }) => id === modelId) ?? service?.models?.[0]
   return service && model ? { service, model } : null
 }

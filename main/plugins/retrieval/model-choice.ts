@@ -36,11 +36,11 @@ async function choose(
   const services = (await listServices()).filter(
     (service) => service.sdkBaseURL && isServiceUsable(service) && modelsOf(service).length > 0,
   )
-  const service = byId(services, textOf(wanted.serviceId) || textOf(setting.serviceId))
-  const model = service && byId(modelsOf(service), textOf(wanted.modelId) || textOf(setting.modelId))
-  return model && { service, modelId: model.id, modelKey: `${service.id}/${model.id}` }
+  const serviceId = textOf(wanted.serviceId) || textOf(setting.serviceId)
+  // The text of a document never goes to another service than the chosen one.
+  const service = serviceId ? services.find(({ id }) => id === serviceId) : services[0]
+  const models = service ? modelsOf(service) : []
+  const modelId = textOf(wanted.modelId) || textOf(setting.modelId)
+  const model = models.find(({ id }) => id === modelId) ?? models[0]
+  return service && model && { service, modelId: model.id, modelKey: `${service.id}/${model.id}` }
 }
-
-/** The first one when the wanted one is missing. */
-const byId = <T extends { id: string }>(list: T[], id: string): T | undefined =>
-  list.find((one) => one.id === id) ?? list[0]

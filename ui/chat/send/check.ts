@@ -14,10 +14,13 @@ export function refusalOf(
 ): Refusal | undefined {
   const { service, model } = choice.chosen
   if (!choice.serviceId || !choice.modelId) return { text: ['sivu57', '请先选择 AI 服务和模型'] }
-  if (!service || !model) return { text: ['sivu58', '当前服务或模型不可用，请重新选择'] }
+  if (!service) return { text: ['sivu58', '当前服务或模型不可用，请重新选择'] }
   if (!canUseServiceWithApiKey(service))
     return { text: ['sivu60', '请先在设置中配置该服务的 API Key'], opensSettings: true }
+  if (service.id === 'ollama' && service.available === false)
+    return { text: ['sivu5034', 'Ollama 未运行。请启动它，或选择其他服务。'] }
   if (service.available === false) return { text: ['sivu59', '当前服务不可用，请先完成配置'] }
+  if (!model) return { text: ['sivu58', '当前服务或模型不可用，请重新选择'] }
   if (supportsMode(choice.mode, service, model)) return undefined
   if (!supportsMode('agent', service, model) && !supportsMode('service', service, model))
     return {

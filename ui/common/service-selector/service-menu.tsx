@@ -81,7 +81,7 @@ export function ServiceMenu(props: ServiceMenuProps) {
           rightSection={<ChevronDown size={12} />}
           disabled={disabled}
         >
-          {model ? getAgentModelName(model) : t(...LABELS[modelType].placeholder)}
+          {model ? getAgentModelName(model) : modelId || t(...LABELS[modelType].placeholder)}
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

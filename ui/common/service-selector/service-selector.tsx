@@ -18,7 +18,7 @@ interface ServiceSelectorProps extends ServiceNeeds {
   disabled?: boolean
   className?: string
   isWithinPanel?: boolean
-  /** Is also called without a click, when what is selected can't be used and something else can. */
+  /** Is also called without a click: with the remembered choice, or with the first service when there is none. */
   onSelect(serviceId: string, modelId: string, service?: AgentService): void
   onOpenServiceConfig?(): void
 }
@@ -45,13 +45,11 @@ export function ServiceSelector(props: ServiceSelectorProps) {
     )
   }
   const selectRemembered = useEffectEvent(() => {
-    const remembered = readServiceChoice(memoryKey)
-    const picked = pickPreferredServiceModel(
-      usable,
-      remembered?.serviceId ?? selectedServiceId,
-      remembered?.modelId ?? selectedModelId,
-    )
+    const wanted = readServiceChoice(memoryKey) ?? { serviceId: selectedServiceId, modelId: selectedModelId }
+    const picked = pickPreferredServiceModel(usable, wanted.serviceId, wanted.modelId)
     if (picked) select(picked.service.id, picked.model.id)
+    // The choice stays, and the host says that the service can't be reached.
+    else if (wanted.serviceId && services) props.onSelect(wanted.serviceId, wanted.modelId)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or another selection needs a new look
   useEffect(() => {

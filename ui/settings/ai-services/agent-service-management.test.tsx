@@ -117,23 +117,19 @@ test('a service of the user is deleted after a question, others cannot be', asyn
   expect(services.services.map(({ id }) => id)).toEqual(['openai'])
 })
 
-test('a choice that is no longer offered gives way to one that is, and the rest stays', async () => {
-  const embedding = { serviceId: 'gone', modelId: 'gone' }
+test('the first usable service is taken where none was chosen, and never in place of a chosen one', async () => {
   const rerank = { enabled: false, topN: 9 }
-  await open(new FakeServices({ ...embedder('a'), apiKey: '' }, embedder('b')), {
+  const services = () => new FakeServices({ ...embedder('a'), apiKey: '' }, embedder('b'))
+  await open(services(), { enabled: true, rerank })
+  const corrected = {
     enabled: true,
-    embedding,
-    rerank,
-  })
-  await vi.waitFor(() =>
-    expect(stored()).toEqual([
-      {
-        enabled: true,
-        embedding: { serviceId: 'b', modelId: 'b-e' },
-        rerank: { enabled: false, serviceId: '', modelId: '', topN: 9 },
-      },
-    ]),
-  )
+    embedding: { serviceId: 'b', modelId: 'b-e' },
+    rerank: { enabled: false, serviceId: '', modelId: '', topN: 9 },
+  }
+  await vi.waitFor(() => expect(stored()).toEqual([corrected]))
+  cleanup()
+  await open(services(), { ...corrected, embedding: { serviceId: 'a', modelId: 'a-e' } })
+  expect(stored()).toEqual([corrected])
 })
 
 test('retrieval settings are saved whole, once they can work', async () => {

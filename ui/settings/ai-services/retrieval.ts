@@ -13,7 +13,7 @@ export const servicesFor = (type: AgentModelType, services: readonly AgentServic
     }))
     .filter(({ models }) => models.length > 0)
 
-/** What is no longer there gives way to the first that is. */
+/** Where none is chosen, the first that is there. */
 export const correctRetrieval = (
   settings: QARetrievalSettings,
   services: readonly AgentService[],
@@ -25,5 +25,5 @@ export const correctRetrieval = (
 
 function correctChoice({ serviceId, modelId }: QARetrievalSettings['embedding'], services: AgentService[]) {
   const choice = pickPreferredServiceModel(services, serviceId, modelId)
-  return { serviceId: choice?.service.id ?? '', modelId: choice?.model.id ?? '' }
+  return { serviceId: choice?.service.id ?? serviceId, modelId: choice?.model.id ?? modelId }
 }

@@ -18,7 +18,7 @@ export interface RetrievalDraft {
 
 /**
  * The retrieval settings as they are being changed. When somebody else stores others, those take their place. `services`
- * are there once they have been loaded: a stored choice that they no longer offer is corrected.
+ * are there once they have been loaded: the first ones stand for what nobody has chosen yet.
  */
 export function useRetrievalDraft(services: AgentService[] | undefined): RetrievalDraft {
   const { settingStore } = useStores()

@@ -45,7 +45,10 @@ export function listPluginSources(
     .sort(byName)
 }
 
-/** The user's pick as far as it is still offered; without one, the source of the last translation. */
+/**
+ * The user's pick, or the source of the last translation, as far as it can be used: what was meant for one never goes to
+ * another. The first one for somebody who has chosen none.
+ */
 export function resolveSource(
   { plugins, services }: Sources,
   picked: SourceChoice | undefined,
@@ -57,17 +60,13 @@ export function resolveSource(
     const preferred = pickPreferredServiceModel(services, id, modelId)
     return preferred ? { kind: 'service', id: preferred.service.id, modelId: preferred.model.id } : undefined
   }
-  const firstPlugin = plugin(plugins[0]?.id)
-  if (picked?.kind === 'plugin') return plugin(picked.id) ?? firstPlugin ?? service()
-  if (picked) return service(picked.id, picked.modelId) ?? firstPlugin
+  if (picked) return picked.kind === 'plugin' ? plugin(picked.id) : service(picked.id, picked.modelId)
 
   const { cached, agentCached } = readLastChoice(settings)
   const lastPluginId = cached.providerType === 'plugin' ? cached.pluginId || cached.translatePluginId : ''
-  return (
-    plugin(lastPluginId) ??
-    service(agentCached.serviceId, agentCached.modelId || cached.modelName) ??
-    firstPlugin
-  )
+  if (lastPluginId) return plugin(lastPluginId)
+  if (agentCached.serviceId) return service(agentCached.serviceId, agentCached.modelId || cached.modelName)
+  return service() ?? plugin(plugins[0]?.id)
 }
 
 // In the menu an id begins with its kind, since a plugin and a service may have the same one.

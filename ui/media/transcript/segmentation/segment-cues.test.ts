@@ -26,7 +26,7 @@ const parts = {
   mediaSubtitleState: { subtitleMode: 'bilingual', translateId: 'de-x' },
 }
 const service = { ...fakeService, supportsAgent: true }
-const settings = { serviceId: 'gone', modelId: 'gone', maxCharsPerLine: 12 }
+const settings = { serviceId: 'own', modelId: 'gone', maxCharsPerLine: 12 }
 
 type Answer = IpcResult<TranscriptSegmentResult>
 const regrouped = (...transcriptItems: (typeof one)[]): Answer => ({
