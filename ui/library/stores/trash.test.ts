@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 // The host may die between any two writes of a move to or from the trash.
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 import { type Answers, fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
@@ -17,6 +17,7 @@ beforeEach(() => {
   localStorage.clear()
   vi.spyOn(console, 'error').mockReturnValue()
 })
+afterEach(() => vi.restoreAllMocks())
 
 async function open(answers: Answers) {
   const session = new WorkspaceSession({ next: () => Promise.resolve(), skip() {} })
@@ -80,6 +81,20 @@ test.each<[string, (stores: Stores) => Promise<unknown>, (stores: Stores) => Pro
     }
   },
 )
+
+test('a document that another computer is moving into the trash is left to it', async () => {
+  const library = createLibrary()
+  const stores = await open(library.answers)
+  const entry = toTrashEntry(stores.dataStore.getFileData('loose') as LibraryFileRecord)
+  library.shelf().trash = [entry]
+  await stores.session.reload()
+  await stores.session.flush()
+  expect(library.shelf().trash).toEqual([entry])
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  await stores.session.reload()
+  await stores.session.flush()
+  expect(library.shelf().trash).toEqual([])
+})
 
 test('a move that failed is completed when its lists can be stored again', async () => {
   const library = createLibrary()

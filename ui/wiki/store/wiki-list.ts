@@ -14,6 +14,8 @@ export class WikiList {
   readonly #stored = new WeakSet<WikiRecord>()
   /** Wikis whose files are still to be removed. */
   readonly #deletedIds = new Set<string>()
+  /** Work that begins after the first load runs on another computer, which works in the same library. */
+  #isFirstLoad = true
 
   constructor(
     host: Sivu,
@@ -28,7 +30,12 @@ export class WikiList {
       load: () => this.#load(),
       save: (wikis) => this.#save(wikis),
     })
-    session.register({ reload: () => this.#saveInterrupted() })
+    session.register({
+      reload: () => this.#saveInterrupted(),
+      leave: () => {
+        this.#isFirstLoad = true
+      },
+    })
   }
 
   get value(): Wikis {
@@ -73,9 +80,12 @@ export class WikiList {
     const now = Date.now()
     const wikis = (await this.#host.file.getWikiData()).map(normalizeWiki)
     for (const wiki of wikis) this.#stored.add(wiki)
-    return wikis
+    const isRunning = ({ wikiId }: WikiRecord) => !this.#isFirstLoad || this.isBusy(wikiId)
+    const shown = wikis
       .toSorted((a, b) => b.updatedAt - a.updatedAt)
-      .map((wiki) => (this.isBusy(wiki.wikiId) ? wiki : endRunningWork(wiki, '已中断。', now)))
+      .map((wiki) => (isRunning(wiki) ? wiki : endRunningWork(wiki, '已中断。', now)))
+    this.#isFirstLoad = false
+    return shown
   }
 
   async #save(wikis: Wikis) {

@@ -110,6 +110,10 @@ test('work that a crash has cut off is shown as failed, without making the wiki 
   library.shelf('A').wikis.set('w', cutOff)
   await session.reload()
   await session.flush()
+  expect(onDisk()).toEqual(cutOff) // It may go on, on another computer.
+  await session.leave()
+  await session.enter()
+  await session.flush()
   expect(onDisk()).toMatchObject({
     updatedAt: 7,
     sources: [{ status: 'pending' }],
