@@ -9,7 +9,7 @@
 // `app.page` is a page of Playwright, which waits by itself until there is what it shall click or read.
 // An application ends with the test that started it. A start is expensive: tests that need no restart use `shareApp`.
 // When a test fails, what its applications printed follows, and pictures of their windows are kept.
-import { mkdirSync, mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, inject, onTestFinished, TestRunner } from 'vitest'
 import { type AnyStoredDocument, writeLibrary } from './pdf-library'
@@ -46,6 +46,16 @@ export async function startApp({
   }
   await app.open()
   return app
+}
+
+/** Starts another installation, whose only workspace is the library of the first. */
+export function startBeside(library: string): Promise<RunningApp> {
+  const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
+  const folder = join(userData, 'SivuData/workspace')
+  mkdirSync(folder, { recursive: true })
+  const workspace = { workspaceId: 'beside', name: 'Shared', path: library, isCurrent: true }
+  writeFileSync(join(folder, 'workspace.json'), JSON.stringify([workspace]))
+  return startApp({ userData })
 }
 
 /** One application for all tests of a file. Call it at the top of the file, and the returned function inside a test. */

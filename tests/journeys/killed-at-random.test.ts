@@ -1,13 +1,14 @@
-// The host is killed while everything changes at once. What it has acknowledged is there at the next start, and nothing
-// that was on its way to or from the trash is lost or doubled.
+// The host is killed while everything changes at once, and while another installation works in the same library. What
+// either has acknowledged is there at the next start, and nothing that was on its way to or from the trash is lost or
+// doubled.
 import { randomInt, randomUUID } from 'node:crypto'
 import { existsSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { JSHandle } from 'playwright-core'
-import { expect, test } from 'vitest'
+import type { JSHandle, Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
 import type { FolderRecord, LibraryFileRecord, OpenRecord, TrashEntry } from '../../bridge/records'
-import { startApp } from '../app'
+import { startApp, startBeside } from '../app'
 import { fixturePdf, makeAnnotations } from '../pdf-library'
 import type { RunningApp } from '../running-app'
 import { storesOf, type WindowStores } from '../window-stores'
@@ -16,6 +17,8 @@ const KILLS = 4
 /** A frozen host shows what a kill at that moment would leave, without the cost of a new start. */
 const FREEZES_PER_KILL = 100
 const LONGEST_PAUSE_MS = 20
+/** Notes are saved every five seconds while one types, and this machine is busy. */
+const LONGEST_UNSAVED_MS = 12_000
 
 type Stores = JSHandle<WindowStores>
 
@@ -31,6 +34,9 @@ class Ledger {
   readonly papers: string[] = []
   readonly translations: string[] = []
   readonly marks: OpenRecord[] = []
+  /** Which of its descriptions the second workspace has. */
+  workspaceVersion = 0
+  readonly typed: { word: string; time: number }[] = []
 }
 
 test('every acknowledged change outlives the host, killed at random moments', async () => {
@@ -38,12 +44,46 @@ test('every acknowledged change outlives the host, killed at random moments', as
   let app = await startApp({ documents: [fixturePdf('geometry')] })
   const source = join(app.userData, 'source.md')
   writeFileSync(source, '# Source')
+  const beside = await startBeside(join(app.userData, 'Sivu.library'))
+  const { additions } = changesOf(await storesOf(beside.page), ledger, source)
+  let isOver = false
+  const others = Promise.all(
+    additions.map(async (add) => {
+      while (!isOver) await add().catch((error) => isOver || Promise.reject(error))
+    }),
+  )
+  onTestFinished(async () => {
+    isOver = true
+    await others
+  })
   for (let kill = 0; kill < KILLS; kill++) {
-    await changeUntilKilled(app, ledger, changesOf(await storesOf(app.page), ledger, source))
+    const stores = await storesOf(app.page)
+    const { additions, changes } = changesOf(stores, ledger, source)
+    await changeUntilKilled(app, ledger, [...additions, ...changes, await typingInto(app.page, ledger)])
+    const killTime = Date.now()
+    const acknowledged = structuredClone(ledger) // The other installation goes on.
     app = await startApp({ userData: app.userData })
-    await expectLedger(app, ledger)
+    await expectLedger(app, acknowledged)
+    const notes = JSON.stringify(app.readJson('Sivu.library/noteData.json'))
+    const lost = ledger.typed.filter(
+      ({ word, time }) => time < killTime - LONGEST_UNSAVED_MS && !notes.includes(word),
+    )
+    expect(lost, 'typed').toEqual([])
   }
 })
+
+/** Types without a pause. */
+async function typingInto(page: Page, ledger: Ledger) {
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await page.getByRole('button', { name: 'New Note' }).first().click()
+  const editor = page.getByLabel('Editor area, start typing to edit')
+  await editor.click()
+  return async () => {
+    const word = `word${ledger.typed.length}.`
+    await editor.pressSequentially(`${word} `)
+    ledger.typed.push({ word, time: Date.now() })
+  }
+}
 
 /** Each kind of change goes on by itself, one after the other; the kill comes when each has been made at least once. */
 async function changeUntilKilled(app: RunningApp, ledger: Ledger, changes: (() => Promise<unknown>)[]) {
@@ -100,6 +140,9 @@ function changesOf(stores: Stores, ledger: Ledger, source: string) {
     }
   }
   const createDocument = () => importInto('')
+  const addDocument = async () => {
+    ledger.places.set(await importInto(''), 'library')
+  }
   const createFolder = async () => {
     const folderId = await stores.evaluate(async ({ workspaceStore }) =>
       String((await workspaceStore.addFolder())?.folderId),
@@ -155,8 +198,30 @@ function changesOf(stores: Stores, ledger: Ledger, source: string) {
     }, key)
     ledger.translations.push(key)
   }
+  const changeWorkspace = async () => {
+    const version = ledger.workspaceVersion + 1
+    const created = {
+      workspaceId: 'second',
+      name: 'Second',
+      path: dirname(source),
+      icon: '',
+      isCurrent: false,
+    }
+    await stores.evaluate(
+      async ({ workspaceStore }, { created, describe }) => {
+        const known = workspaceStore.getWorkspaceFromId(created.workspaceId)
+        await workspaceStore.createWorkspace({ ...(known ?? created), describe })
+      },
+      { created, describe: String(version) },
+    )
+    ledger.workspaceVersion = version
+  }
   const movers = [mover(createDocument), mover(createDocument), mover(createFolder)]
-  return [...movers, writeNote, chat, mark, makeWiki, addPaper, translate]
+  return {
+    /** Any number of installations can make these side by side. */
+    additions: [writeNote, chat, makeWiki, addPaper, addDocument],
+    changes: [...movers, mark, translate, changeWorkspace],
+  }
 }
 
 async function move(stores: Stores, ledger: Ledger, id: string) {
@@ -189,6 +254,7 @@ async function expectLedger(app: RunningApp, ledger: Ledger) {
         chats: conversationStore.conversations.map(({ chatId }) => chatId),
         wikis: wikiStore.wikiData.map(({ wikiId }) => wikiId),
         papers: dataStore.arxivData.map(({ arxivId }) => arxivId),
+        workspace: workspaceStore.getWorkspaceFromId('second')?.describe,
       }
     },
   )
@@ -206,6 +272,7 @@ async function expectLedger(app: RunningApp, ledger: Ledger) {
   expect(found.chats).toEqual(expect.arrayContaining(ledger.chats))
   expect(found.wikis).toEqual(expect.arrayContaining(ledger.wikis))
   expect(found.papers).toEqual(expect.arrayContaining(ledger.papers))
+  expect(Number(found.workspace)).toBeGreaterThanOrEqual(ledger.workspaceVersion)
   const translations = app.readJson('Sivu.library/pdf/geometry/translates.json') as [string, unknown][]
   expect(translations.map(([key]) => key)).toEqual(expect.arrayContaining(ledger.translations))
   expect(app.readJson('Sivu.library/pdf/geometry/annotations.json')).toEqual(

@@ -1,29 +1,11 @@
 // Two installations work in one library folder, as on a network drive: each keeps and shows what the other stores.
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { NoteData } from '../../bridge/records'
-import { startApp } from '../app'
+import { startApp, startBeside } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { storesOf } from '../window-stores'
-
-/** Starts another installation, whose only workspace is this library. */
-function startBeside(library: string) {
-  const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
-  const list = join(userData, 'SivuData/workspace')
-  mkdirSync(list, { recursive: true })
-  const workspace = {
-    workspaceId: 'beside',
-    name: 'Shared',
-    path: library,
-    icon: '',
-    describe: '',
-    isCurrent: true,
-  }
-  writeFileSync(join(list, 'workspace.json'), JSON.stringify([workspace]))
-  return startApp({ userData })
-}
 
 async function writeNote(page: Page, text: string) {
   await page.getByRole('link', { name: 'Notes' }).click()

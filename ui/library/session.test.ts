@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { addition } from './list-move'
 import { type WorkspaceList, WorkspaceSession } from './session'
 
 /** As the host does it: whatever arrives is written into the workspace that is current then. */
@@ -254,4 +255,33 @@ test('changes are not replayed into another workspace that the host has made cur
   await session.reload()
   await session.flush()
   expect([files.value, disk.lists.B?.files]).toEqual([['b1'], ['b1']])
+})
+
+test('what is moved leaves its list, also when that is stored and loaded anew on the way', async () => {
+  let store = () => {}
+  const stored = new Promise<void>((resolve) => {
+    store = resolve
+  })
+  const trash = session.list<string[]>({
+    name: 'trash',
+    initial: [],
+    load: async () => [],
+    save: () => stored,
+  })
+  await session.reload()
+  const take = without('a1')
+  const giveBack = add('a1')
+  const moving = session.move(
+    [addition(trash, add('a1'))],
+    [{ ...addition(files, take), addBack: giveBack as never }],
+  )
+  await session.change(files, add('a3'))
+  const reloading = session.reload()
+  store()
+  await Promise.all([moving, reloading])
+  await session.flush()
+  expect([files.value, disk.lists.A?.files]).toEqual([
+    ['a3', 'a2'],
+    ['a3', 'a2'],
+  ])
 })

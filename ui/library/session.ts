@@ -123,7 +123,8 @@ export class WorkspaceSession {
     const onStored = () => {
       if (--unstoredCount) return
       for (const release of releases) release()
-      removing = removals.map(({ list }) => this.change(list, (records) => records))
+      // Once more: a list that was loaded meanwhile has them again.
+      removing = removals.map(({ list, apply }) => this.change(list, apply))
     }
     await Promise.all(
       additions.map(({ list, apply }) => this.#applyAndSend(list, apply, list.source.save, onStored)),

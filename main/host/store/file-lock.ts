@@ -36,26 +36,32 @@ async function acquire(lock: string): Promise<boolean> {
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') return false
     }
-    const state = await stateOf(lock)
-    if (state && state.text !== seen) [seen, seenSince] = [state.text, performance.now()]
-    if (state && (state.hasEnded || performance.now() - seenSince > ABANDONED_MS))
-      await rm(lock, { force: true })
+    const owner = await readOwner(lock)
+    if (owner !== seen) [seen, seenSince] = [owner, performance.now()]
+    const isAbandoned = hasEnded(owner) || performance.now() - seenSince > ABANDONED_MS
+    if (owner && isAbandoned) await breakLock(lock, owner)
     else await wait(POLL_MS)
   }
 }
 
+/** One at a time: whoever came late would remove the lock of the host that has taken over. */
+const breakLock = (lock: string, owner: string) =>
+  withFileLock(lock, async () => {
+    if ((await readOwner(lock)) === owner) await rm(lock, { force: true })
+  })
+
 const ownName = () => `${hostname()} ${process.pid}`
 
-async function stateOf(lock: string) {
-  const owner = await readFile(lock, 'utf8').catch(ifMissing)
+/** With the time of its last heartbeat. Empty when the lock has just been removed. */
+async function readOwner(lock: string): Promise<string> {
+  const name = await readFile(lock, 'utf8').catch(ifMissing)
   const facts = await stat(lock).catch(ifMissing)
-  if (owner === undefined || !facts) return undefined
-  return { text: `${owner} ${facts.ino} ${facts.mtimeMs}`, hasEnded: hasEnded(owner) }
+  return name === undefined || !facts ? '' : `${name} ${facts.mtimeMs}`
 }
 
 /** Only a host on this computer can be looked for. One with our own number was killed before a restart of the system. */
 function hasEnded(owner: string): boolean {
-  const [, computer, pid] = /^(.*) (\d+)$/.exec(owner) ?? []
+  const [, computer, pid] = /^(.*) (\d+) \S+$/.exec(owner) ?? []
   if (computer !== hostname()) return false
   if (Number(pid) === process.pid) return true
   try {

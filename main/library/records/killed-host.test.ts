@@ -16,21 +16,47 @@ const ONE_WRITE_MS = 60
 const root = mkdtempSync(join(tmpdir(), 'sivu-killed-'))
 afterAll(() => rmSync(root, { recursive: true }))
 
-beforeAll(() =>
-  build({
-    configFile: false,
-    logLevel: 'error',
-    ssr: { noExternal: true },
-    build: {
-      ssr: join(import.meta.dirname, '../testing/endless-writer.ts'),
-      outDir: join(root, 'program'),
-      minify: false,
-    },
-  }),
-)
+beforeAll(async () => {
+  for (const program of ['endless-writer', 'sharing-writer']) {
+    await build({
+      configFile: false,
+      logLevel: 'error',
+      ssr: { noExternal: true },
+      build: {
+        ssr: join(import.meta.dirname, `../testing/${program}.ts`),
+        outDir: join(root, program),
+        minify: false,
+      },
+    })
+  }
+})
 
 test(`after each of ${HOSTS * KILLS} kills every list is whole and as new as the last answer said`, async () => {
   await Promise.all(Array.from({ length: HOSTS }, (_, host) => killAgainAndAgain(join(root, `host-${host}`))))
+})
+
+test(`after ${HOSTS * KILLS} kills of hosts that share a library, nothing is lost and nothing deleted returns`, async () => {
+  const library = join(root, 'Shared.library')
+  mkdirSync(library)
+  const workspace = { workspaceId: 'shared', name: 'Shared', path: library, isCurrent: true }
+  const expected = new Map<string, boolean>()
+  const work = async (host: number) => {
+    const userData = join(root, `sharing-${host}`)
+    mkdirSync(join(userData, 'SivuData/workspace'), { recursive: true })
+    writeFileSync(join(userData, 'SivuData/workspace/workspace.json'), JSON.stringify([workspace]))
+    for (let kill = 0; kill < KILLS; kill++) {
+      for (const line of await runAndKill('sharing-writer', userData)) {
+        // What was begun may be stored or not.
+        if (line.startsWith('?')) expected.delete(line.slice(1))
+        else expected.set(line.slice(1), line.startsWith('+'))
+      }
+    }
+  }
+  await Promise.all(Array.from({ length: HOSTS }, (_, host) => work(host)))
+  const records: { fileId: string }[] = JSON.parse(readFileSync(join(library, 'file.json'), 'utf8'))
+  const stored = new Set(records.map(({ fileId }) => fileId))
+  expect([...expected].filter(([id, isAdded]) => stored.has(id) !== isAdded)).toEqual([])
+  expect(stored.size).toBe(records.length)
 })
 
 async function killAgainAndAgain(userData: string) {
@@ -41,7 +67,7 @@ async function killAgainAndAgain(userData: string) {
   const workspace = { workspaceId: 'a', name: 'A', path: library, isCurrent: true, describe: '0' }
   writeFileSync(workspaces, JSON.stringify([workspace]))
   for (let kill = 0; kill < KILLS; kill++) {
-    const answered = await runAndKill(userData)
+    const answered = Number((await runAndKill('endless-writer', userData)).at(-1))
     for (const list of ['file.json', 'noteData.json']) {
       const records: { version: number }[] = JSON.parse(readFileSync(join(library, list), 'utf8'))
       expect(new Set(records.map(({ version }) => version)).size).toBe(1)
@@ -52,11 +78,11 @@ async function killAgainAndAgain(userData: string) {
   }
 }
 
-/** Returns the newest version that the host said it had stored. */
-async function runAndKill(userData: string): Promise<number> {
+/** Returns the lines that the host has printed. */
+async function runAndKill(program: string, userData: string): Promise<string[]> {
   const host: ChildProcessByStdio<null, Readable, null> = spawn(
     process.execPath,
-    [join(root, 'program/endless-writer.js')],
+    [join(root, program, `${program}.js`)],
     { env: { ...process.env, SIVU_USER_DATA: userData }, stdio: ['ignore', 'pipe', 'inherit'] },
   )
   let output = ''
@@ -67,5 +93,5 @@ async function runAndKill(userData: string): Promise<number> {
   await wait(Math.random() * ONE_WRITE_MS)
   host.kill('SIGKILL')
   await once(host, 'close')
-  return Number(output.trim().split('\n').at(-1))
+  return output.trim().split('\n')
 }

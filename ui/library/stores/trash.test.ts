@@ -90,10 +90,6 @@ test('a document that another computer is moving into the trash is left to it', 
   await stores.session.reload()
   await stores.session.flush()
   expect(library.shelf().trash).toEqual([entry])
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
-  await stores.session.reload()
-  await stores.session.flush()
-  expect(library.shelf().trash).toEqual([])
 })
 
 test('a move that failed is completed when its lists can be stored again', async () => {

@@ -11,13 +11,9 @@ import type { WorkspaceSession } from '../session'
 import { markHandled, notLoaded } from '../workspace-list'
 import type { LibraryLists } from './library-lists'
 
-/** Another computer needs less to store both lists of a move. */
-const LONGEST_MOVE_MS = 10_000
-
 export class LibraryTrash {
   readonly #moves = new Set<Promise<void>>()
-  /** By entry: since when it has been seen both in the library and in the trash. */
-  #doubles: Map<string, number> | undefined
+  #areDoublesSettled = false
 
   constructor(
     private readonly host: Sivu,
@@ -27,7 +23,7 @@ export class LibraryTrash {
     session.register({
       reload: () => this.#settleDoubles(),
       leave: () => {
-        this.#doubles = undefined
+        this.#areDoublesSettled = false
       },
     })
   }
@@ -95,12 +91,13 @@ export class LibraryTrash {
 
   /**
    * A move that was interrupted leaves its records both in the library and in the trash. They stay in the library, where
-   * emptying the trash cannot cost them; a folder of which only a part is there comes back whole. What becomes double
-   * later may be on its way, moved by another computer.
+   * emptying the trash cannot cost them; a folder of which only a part is there comes back whole. Once for each
+   * workspace: what is double later is being moved by another computer.
    */
   #settleDoubles() {
     const { files, trash, folders } = this.lists
-    if (![files, trash, folders].every((list) => list.isOpen)) return
+    if (this.#areDoublesSettled || ![files, trash, folders].every((list) => list.isOpen)) return
+    this.#areDoublesSettled = true
     const liveFiles = new Map(files.value.map((file) => [file.fileId, file]))
     const liveFolders = new Set(folders.value.map(({ folderId }) => folderId))
     const isLive = (entry: TrashEntry) => {
@@ -109,13 +106,8 @@ export class LibraryTrash {
         liveFiles.get(fileId)?.folderId === folderId
       return liveFolders.has(entry.id) || documentsOf(entry).some((file) => file.folderId && isInPlace(file))
     }
-    const doubles = trash.value.filter(isLive)
-    const now = Date.now()
-    const earlier = this.#doubles
-    this.#doubles = new Map(doubles.map(({ id }) => [id, earlier?.get(id) ?? now]))
-    const isLeft = ({ id }: TrashEntry) => !earlier || now - (earlier.get(id) ?? now) > LONGEST_MOVE_MS
     // The window need not wait for the write; a failure shows in its notice.
-    markHandled(this.restore(doubles.filter(isLeft)))
+    markHandled(this.restore(trash.value.filter(isLive)))
   }
 
   /** Deletes for good. Returns whether all files are gone from the disk. */

@@ -1,0 +1,30 @@
+// For a test: one of several hosts that add and delete documents in the same list, each until it is killed. It says what
+// it adds (+) and deletes (-) when that is stored.
+import { writeSync } from 'node:fs'
+import type { LibraryFileRecord } from '../../../bridge/records'
+import { onSharedChange } from '../lists/shared-files'
+import { listRequests } from '../records/lists'
+
+const MAX_OWN_RECORDS = 5
+
+let isOutdated = true
+onSharedChange(() => {
+  isOutdated = true
+})
+
+const own: string[] = []
+let list: LibraryFileRecord[] = []
+for (;;) {
+  if (isOutdated) {
+    isOutdated = false
+    list = await listRequests['file.getData'](undefined)
+  }
+  const isAdding = own.length < MAX_OWN_RECORDS
+  const id = isAdding ? crypto.randomUUID() : (own.shift() as string)
+  if (isAdding) own.push(id)
+  const record = { fileId: id, name: id, path: '', classify: 'pdf' } as LibraryFileRecord
+  list = isAdding ? [record, ...list] : list.filter(({ fileId }) => fileId !== id)
+  writeSync(1, `?${id}\n`)
+  await listRequests['file.updateData'](list, undefined)
+  writeSync(1, `${isAdding ? '+' : '-'}${id}\n`)
+}
