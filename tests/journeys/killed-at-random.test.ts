@@ -17,6 +17,8 @@ const KILLS = 4
 /** A frozen host shows what a kill at that moment would leave, without the cost of a new start. */
 const FREEZES_PER_KILL = 100
 const LONGEST_PAUSE_MS = 20
+/** Each change elsewhere makes the window load its lists anew. */
+const OTHERS_PAUSE_MS = 300
 /** Notes are saved every five seconds while one types, and this machine is busy. */
 const LONGEST_UNSAVED_MS = 12_000
 
@@ -49,7 +51,10 @@ test('every acknowledged change outlives the host, killed at random moments', as
   let isOver = false
   const others = Promise.all(
     additions.map(async (add) => {
-      while (!isOver) await add().catch((error) => isOver || Promise.reject(error))
+      while (!isOver) {
+        await add().catch((error) => isOver || Promise.reject(error))
+        await wait(OTHERS_PAUSE_MS)
+      }
     }),
   )
   onTestFinished(async () => {
