@@ -1,10 +1,12 @@
 // Renders that are cancelled, previews side by side, and what is left when the host dies.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { chromium } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import { commandLineOf, descendantsOf, isRunning, listenersOn } from '../processes'
 import type { RunningApp } from '../running-app'
 import { invoke, request, shortenScenes, watchTasks } from '../video-projects'
+import { headlessBrowser } from '../video-tool'
 
 const LOOPBACK = '0100007F' // 127.0.0.1, its last byte first
 
@@ -68,6 +70,24 @@ test('two previews show their own projects to this machine alone, and end with a
     expect(served).not.toContain(projects[1 - index]?.name)
   }
   for (const { port } of previews) expect(listenersOn(port)).toEqual([LOOPBACK])
+
+  const [{ url, port } = { url: '', port: 0 }] = previews
+  const [{ name, projectPath } = { name: '', projectPath: '' }] = projects
+  const browser = await chromium.launch(headlessBrowser)
+  onTestFinished(() => browser.close())
+  const studio = await browser.newPage()
+  await studio.goto(url)
+  await studio.getByText(name).first().waitFor()
+
+  const file = `api/projects/${encodeURIComponent(name)}/files/evil.html`
+  const post = { method: 'POST', headers: { 'content-type': 'text/plain', origin: 'https://site.example' } }
+  const refused = [
+    await fetch(`http://127.0.0.1:${port}/api/projects`),
+    await fetch(`http://127.0.0.1:${port}/${file}`, { ...post, body: 'evil' }),
+    await fetch(new URL(file, url), { ...post, body: 'evil' }),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403])
+  expect(readdirSync(projectPath)).not.toContain('evil.html')
 
   const tools = descendantsOf(app.host.pid ?? 0).filter((id) => commandLineOf(id).includes('hyperframes'))
   expect(tools).toHaveLength(2)

@@ -1,4 +1,5 @@
 // Serves projects to a browser on this machine, each at an address of its own.
+import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { get } from 'node:http'
 import { createServer } from 'node:net'
@@ -33,7 +34,9 @@ async function startPreview(projectPath: string): Promise<PreviewServerInfo> {
   const port = await findPreviewPort()
   const output = { stdout: '', stderr: '' }
   const args = ['preview', '--force-new', '--port', String(port), project]
-  const preview = new ToolProcess(await findVideoTool(), args, project, (text, stream) => {
+  const secret = randomBytes(24).toString('hex')
+  const place = { cwd: project, env: { SIVU_VIDEO_PREVIEW_SECRET: secret } }
+  const preview = new ToolProcess(await findVideoTool(), args, place, (text, stream) => {
     output[stream] = (output[stream] + text).slice(-MAX_OUTPUT_CHARS)
   })
   previews.set(project, preview)
@@ -41,7 +44,7 @@ async function startPreview(projectPath: string): Promise<PreviewServerInfo> {
     .catch((error) => appLogger.error('Hyperframes preview process error:', error))
     .then(() => previews.get(project) === preview && previews.delete(project))
   try {
-    return await waitForPreviewServer(preview, port, () => output.stdout)
+    return await waitForPreviewServer(preview, { port, secret }, () => output.stdout)
   } catch (error) {
     preview.stop()
     throw output.stderr.trim() ? new Error(output.stderr.trim(), { cause: error }) : error
@@ -78,17 +81,17 @@ const PRINTED_PORT = /http:\/\/localhost:(\d+)/
  */
 async function waitForPreviewServer(
   preview: ToolProcess,
-  wantedPort: number,
+  wanted: { port: number; secret: string },
   printed: () => string,
 ): Promise<PreviewServerInfo> {
-  const addressOf = (port: number) => ({ url: `http://127.0.0.1:${port}/`, port })
+  const addressOf = (port: number) => ({ url: `http://127.0.0.1:${port}/${wanted.secret}/`, port })
   for (const end = Date.now() + READY_TIMEOUT_MS; Date.now() < end; await wait(PROBE_INTERVAL_MS)) {
     if (preview.hasEnded) throw new Error('Failed to start Hyperframes preview')
     const [, port] = PRINTED_PORT.exec(printed()) ?? []
     const address = addressOf(Number(port))
     if (port && (await isUrlAnswering(address.url))) return address
   }
-  throw new Error(`Timed out waiting for Hyperframes preview server: ${addressOf(wantedPort).url}`)
+  throw new Error(`Timed out waiting for Hyperframes preview server: http://127.0.0.1:${wanted.port}/`)
 }
 
 /** Never fails. */

@@ -23,7 +23,7 @@ export async function runHyperframesCli({
   timeoutMs = 0,
 }: CliRunRequest): Promise<CliRunResult> {
   const output = { stdout: '', stderr: '' }
-  const process = new ToolProcess(await findVideoTool(), args, cwd, (message, stream) => {
+  const process = new ToolProcess(await findVideoTool(), args, { cwd }, (message, stream) => {
     output[stream] += message
     task?.emit({ type: 'log', stream, message })
   })

@@ -43,13 +43,18 @@ export class ToolProcess {
   #killTimer: NodeJS.Timeout | undefined
 
   /** Each argument reaches the tool unchanged. */
-  constructor({ node, runtime }: VideoTool, args: readonly string[], cwd: string, onOutput: OutputListener) {
+  constructor(
+    { node, runtime }: VideoTool,
+    args: readonly string[],
+    { cwd, env }: { cwd: string; env?: NodeJS.ProcessEnv },
+    onOutput: OutputListener,
+  ) {
     // The browsers' profiles would stay in the system's temporary folder.
     const folder = mkdtempSync(join(tmpdir(), 'sivu-video-'))
     const preload = pathToFileURL(hostProgramPath('video-tool-preload')).href
     this.#child = spawn(node, ['--import', preload, runtime.cliPath, ...args], {
       cwd,
-      env: { ...buildCliEnv(runtime), ...temporaryFolder(folder) },
+      env: { ...buildCliEnv(runtime), ...temporaryFolder(folder), ...env },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
       detached: process.platform !== 'win32', // Ctrl+C in the host's terminal is for the host, which then ends the tool.
       windowsHide: true,

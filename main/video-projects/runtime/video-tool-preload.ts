@@ -3,7 +3,9 @@
 import type { ChildProcess } from 'node:child_process'
 import { subscribe } from 'node:diagnostics_channel'
 import { rmSync } from 'node:fs'
+import { Server as HttpServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { Server } from 'node:net'
+import { PreviewGuard } from './preview-guard'
 
 // The tool's servers name no host and ask for no login, so they would be open to the whole network.
 const listen = Server.prototype.listen as (...args: unknown[]) => Server
@@ -13,6 +15,13 @@ Server.prototype.listen = function (this: Server, ...args: unknown[]) {
   const bound = [port, '127.0.0.1', ...rest.filter((argument) => argument !== undefined)]
   return listen.apply(this, namesNoHost ? bound : args)
 } as typeof Server.prototype.listen
+
+const guard = new PreviewGuard(process.env.SIVU_VIDEO_PREVIEW_SECRET ?? '')
+const emit = HttpServer.prototype.emit as (event: string, ...args: unknown[]) => boolean
+HttpServer.prototype.emit = function (this: HttpServer, event: string, ...args: unknown[]) {
+  if (event === 'request' && !guard.admit(args[0] as IncomingMessage, args[1] as ServerResponse)) return true
+  return emit.call(this, event, ...args)
+} as typeof HttpServer.prototype.emit
 
 /** What the host hears of each process that the tool starts. It ends them itself when the tool has no time to. */
 export interface ChildReport {
