@@ -47,7 +47,10 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
   },
 
   paragraph: {
-    toMarkdown: ({ content }, write) => [{ type: 'paragraph', children: write.inline(content) }],
+    toMarkdown: ({ content = [] }, write) => {
+      const end = content.findLastIndex(({ type }) => type !== 'hardBreak') + 1
+      return [{ type: 'paragraph', children: write.inline(content.slice(0, end)) }]
+    },
     fromMarkdown: {
       paragraph: ({ children }, read) => buildParagraph(read.inline(children)),
       math: ({ value }) => buildParagraph(buildText(`$$\n${value}\n$$`)),
@@ -267,7 +270,7 @@ function writePicture(attrs: RichTextNode['attrs'] = {}): Paragraph[] {
   const picture = {
     type: 'image',
     url,
-    alt: textOf(attrs.alt) || PICTURE,
+    alt: typeof attrs.alt === 'string' ? attrs.alt : PICTURE,
     title: textOf(attrs.title),
   } as const
   return [{ type: 'paragraph', children: [picture] }]

@@ -105,7 +105,9 @@ class Reader implements MarkdownReader {
     const mark = readMark(node, this)
     if (mark) {
       const content =
-        'children' in node ? this.inline(node.children) : buildText('value' in node ? node.value : '')
+        'children' in node
+          ? this.inline(node.children)
+          : buildText('value' in node ? node.value.replace(/\n\s*/g, ' ') : '')
       return content.map((one) => addMark(one, mark))
     }
     if (node.type !== 'element') return this.#literal(node)
@@ -122,14 +124,18 @@ const addMark = (node: RichTextNode, mark: Mark): RichTextNode =>
     ? node
     : { ...node, marks: [...(node.marks ?? []), mark] }
 
-/** As the editor has them: texts with the same marks are one. */
+/** As the editor has them: texts with the same marks are one. Blanks at the ends of lines mean nothing. */
 function joinTexts(nodes: RichTextNode[]): RichTextNode[] {
   const joined: RichTextNode[] = []
-  for (const node of nodes) {
+  for (const [index, node] of nodes.entries()) {
     const last = joined.at(-1)
-    if (last?.text && node.text && isEqual(last.marks, node.marks))
-      joined.splice(-1, 1, { ...last, text: last.text + node.text })
-    else joined.push(node)
+    let { text } = node
+    if (last?.type === 'hardBreak') text = text?.trimStart()
+    if (nodes[index + 1]?.type === 'hardBreak') text = text?.trimEnd()
+    if (text === '') continue
+    if (last?.text && text && isEqual(last.marks, node.marks))
+      joined.splice(-1, 1, { ...last, text: last.text + text })
+    else joined.push(text ? { ...node, text } : node)
   }
   return joined
 }
