@@ -3,6 +3,7 @@ import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { FormulaText } from '../../markdown'
 import { NumberMark } from './blocks/layout'
+import { PageText } from './blocks/page-text'
 import type { Count } from './page-data'
 import css from './views.module.css'
 
@@ -45,13 +46,8 @@ export const Card = ({ number, title, note, children }: CardProps) => (
   </article>
 )
 
-/** Nothing without a text. */
-export const Paragraph = ({ text }: { text?: string }) =>
-  text && (
-    <p>
-      <FormulaText text={text} />
-    </p>
-  )
+/** What a model or a teacher wrote, which often has Markdown in it. Nothing without a text. */
+export const Paragraph = ({ text }: { text?: string }) => text && <PageText text={text} />
 
 export const Nothing = ({ children }: { children: string }) => <p className={css.nothing}>{children}</p>
 
