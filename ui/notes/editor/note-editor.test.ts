@@ -3,9 +3,15 @@ import { EditorView as CodeEditor } from '@codemirror/view'
 import type { Editor } from '@tiptap/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import '../../dev/test-dom'
-import { parseMarkdownToRichTextFragment, type RichTextDocument, type RichTextNode } from '../../rich-text'
+import {
+  type MarkdownMode,
+  parseMarkdownToRichTextFragment,
+  type RichTextDocument,
+  type RichTextNode,
+} from '../../rich-text'
 import { buildExtensions } from './extensions'
 import { buildQuote, insertBlocks } from './insert'
+import { blockCommands } from './menus/block-commands'
 import { SlashCommands } from './menus/slash-commands'
 import { createNoteEditor } from './note-editor'
 import { takeInChanges } from './outside-changes'
@@ -15,14 +21,16 @@ import { TableMenu } from './tables/table-grips'
 let editor: Editor
 afterEach(() => editor?.destroy())
 
-function edit(...content: RichTextNode[]) {
+const edit = (...content: RichTextNode[]) => open('note', content)
+
+function open(mode: MarkdownMode, content: RichTextNode[]) {
   const pictures = { store: async () => '', addressOf: (path: string) => path, onRemove() {} }
   const extensions = buildExtensions({
-    mode: 'note',
+    mode,
     ...{ pictures, commands: new SlashCommands(), tableMenu: new TableMenu() },
     onSelectQuote() {},
   })
-  const text = { mode: 'note', content: { type: 'doc', content }, startsAtEnd: true } as const
+  const text = { mode, content: { type: 'doc', content }, startsAtEnd: true } as const
   editor = createNoteEditor(text, extensions, pictures.store)
   return editor
 }
@@ -223,6 +231,78 @@ test.each([
   editor.commands.setTextSelection({ from, to })
   editor.commands.keyboardShortcut(key)
   expect(editor.state.doc.child(1).textContent).toBe(expected)
+})
+
+const command = (word: string) =>
+  blockCommands
+    .find((one) => one.word === word)
+    ?.run(editor.chain())
+    .run()
+
+test.each([
+  ['note', 2],
+  ['markdown-file', 1],
+] as const)('the first heading of a %s is of level %i', (mode, level) => {
+  open(mode, [title('T'), paragraph('One')])
+  command('heading1')
+  expect(editor.state.doc.child(1).attrs.level).toBe(level)
+})
+
+test.each([
+  ['outline', 'tableOfContentsNode'],
+  ['picture', 'imageUpload'],
+])('behind a new %s one types on', (word, type) => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  command(word)
+  editor.commands.insertContent('x')
+  expect(blocks()).toEqual(['titleHeading T', type, 'paragraph x'])
+})
+
+test('selected text becomes a formula, without the blank behind it', () => {
+  edit(title('T'), paragraph('let x+y be'))
+  editor.commands.setTextSelection({ from: 8, to: 12 })
+  command('formula')
+  expect(blocks()[1]).toBe('paragraph let $x+y$ be')
+})
+
+test('a column under a merged heading has a handle of its own, and goes alone', () => {
+  const cell = (text: string, colspan = 1) => ({
+    type: 'tableCell',
+    attrs: { colspan },
+    content: [paragraph(text)],
+  })
+  const rows = [[cell('ab', 2), cell('c')], ['1', '2', '3'].map((text) => cell(text))]
+  edit(title('T'), { type: 'table', content: rows.map((content) => ({ type: 'tableRow', content })) })
+  editor.commands.setTextSelection(7)
+  const grips = [...editor.view.dom.querySelectorAll<HTMLElement>('.grip-column')]
+  expect(grips.map(({ style }) => style.getPropertyValue('--before'))).toEqual(['0%', '50%', '0%'])
+  grips[1]?.dispatchEvent(new MouseEvent('mousedown'))
+  expect(editor.view.dom.querySelectorAll('.grip-column.selected')).toHaveLength(1)
+  editor.commands.deleteColumn()
+  expect(editor.state.doc.child(1).textContent).toBe('abc13')
+})
+
+test('a list from Word stays a list, with its levels', () => {
+  const item = (text: string, sign: string, level: number) =>
+    `<p class=MsoListParagraph style='mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='mso-list:Ignore'>${sign}<span>&nbsp;</span></span><![endif]><b>${text}</b></p>`
+  const html = `<p>Before</p>${item('one', '·', 1)}${item('two', 'a)', 2)}${item('three', '·', 1)}<p>After</p>`
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  const data = pasted({ 'text/plain': 'Before\n1.\tone', 'text/html': html })
+  expect(pasteText(editor, data)).toBe(false)
+  editor.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+  const [, , list] = editor.getJSON().content as RichTextNode[]
+  expect(blocks()).toEqual([
+    'titleHeading T',
+    'paragraph Before',
+    'bulletList onetwothree',
+    'paragraph After',
+  ])
+  expect(list?.content?.map(({ content }) => content?.map(({ type }) => type))).toEqual([
+    ['paragraph', 'orderedList'],
+    ['paragraph'],
+  ])
 })
 
 test('pasted text takes the colours of the note', () => {

@@ -1,21 +1,26 @@
 // What comes from the clipboard or is dropped: pictures, Markdown, formatted text, plain text.
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
-import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { looksLikeMarkdownContent, type MarkdownMode, parseMarkdownToRichTextFragment } from '../../rich-text'
 import { insertBlocks } from './insert'
+import { buildWordLists, hasWordLists } from './word-lists'
 
-/** A pasted picture would stay selected, and the next key or paste would take its place. */
-export const CaretBehindPictures = Extension.create({
-  name: 'caretBehindPictures',
+/** Of a transaction that inserts a block without text, as a picture. */
+export const GOES_ON_BEHIND = 'goesOnBehind'
+
+/** A block without text would stay selected, and the next key or paste would take its place. */
+export const CaretBehindBlocks = Extension.create({
+  name: 'caretBehindBlocks',
   addProseMirrorPlugins: () => [
     new Plugin({
       appendTransaction(transactions, _before, { selection, tr }) {
         // The last line, into which the caret can go, may only be added after the picture.
-        const isPasted = transactions.some((one) =>
-          (one.getMeta('appendedTransaction') ?? one).getMeta('paste'),
-        )
-        if (!isPasted || !(selection instanceof NodeSelection)) return null
+        const isInserted = transactions.some((one) => {
+          const first: Transaction = one.getMeta('appendedTransaction') ?? one
+          return first.getMeta('paste') || first.getMeta(GOES_ON_BEHIND)
+        })
+        if (!isInserted || !(selection instanceof NodeSelection)) return null
         return tr.setSelection(Selection.near(selection.$to))
       },
     }),
@@ -32,7 +37,7 @@ export function pasteText(editor: Editor, data: DataTransfer, mode: MarkdownMode
   if (!text || isOwn(html)) return false
   const { $from } = editor.state.selection
   if ($from.parent.type.spec.code) return insertPlain(editor, text)
-  if (looksLikeMarkdownContent(text) && insertMarkdown(editor, text, mode)) return true
+  if (!hasWordLists(html) && looksLikeMarkdownContent(text) && insertMarkdown(editor, text, mode)) return true
   return html ? false : insertPlain(editor, text)
 }
 
@@ -63,6 +68,7 @@ function insertMarkdown(editor: Editor, text: string, mode: MarkdownMode): boole
 export function withoutLooks(html: string): string {
   if (isOwn(html)) return html
   const page = new DOMParser().parseFromString(html, 'text/html')
+  buildWordLists(page)
   for (const element of page.querySelectorAll<HTMLElement>('[style]')) {
     for (const property of ['color', 'background', 'background-color', 'font-size', 'font-family'])
       element.style.removeProperty(property)

@@ -1,5 +1,7 @@
 // What a block of a note can become, or what can be put in its place.
 import type { Editor } from '@tiptap/core'
+import type { HeadingOptions } from '@tiptap/extension-heading'
+import { TextSelection } from '@tiptap/pm/state'
 import type { LucideIcon } from 'lucide-react'
 import {
   CodeXml,
@@ -39,7 +41,12 @@ const heading = (icon: LucideIcon, level: 1 | 2 | 3): BlockCommand => ({
   icon,
   word: `heading${level}`,
   name: () => storeMessage(...HEADING_NAMES[level]),
-  run: (chain) => chain.setNode('heading', { level: level + 1 }), // the title is the only one of the first level
+  run: (chain) =>
+    chain.command(({ editor, commands }) => {
+      // In a note the title is the only heading of the first level.
+      const { options } = editor.extensionManager.extensions.find(({ name }) => name === 'heading') ?? {}
+      return commands.setNode('heading', { level: (options as HeadingOptions).levels[level - 1] })
+    }),
 })
 
 export const blockCommands: BlockCommand[] = [
@@ -114,11 +121,26 @@ export const blockCommands: BlockCommand[] = [
   },
 ]
 
-/** A formula is text between two signs. The one that shows how is selected, so that the next keys replace it. */
-function insertFormula(chain: Chain): Chain {
-  const sample = '\\LaTeX'
-  return chain.insertContent(`$${sample}$`).command(({ tr, commands }) => {
-    const end = tr.selection.from - 1
-    return commands.setTextSelection({ from: end - sample.length, to: end })
+const SAMPLE = '\\LaTeX'
+
+/**
+ * A formula is text between two signs. What is selected becomes one; else a sample shows how, and is selected, so that the
+ * next keys replace it.
+ */
+export function insertFormula(chain: Chain): Chain {
+  return chain.command(({ tr }) => {
+    const { from, to, $from, $to } = tr.selection
+    const selected = $from.sameParent($to) ? tr.doc.textBetween(from, to, ' ', ' ') : ''
+    const formula = selected.trim()
+    if (formula) {
+      const start = from + selected.indexOf(formula)
+      const end = start + formula.length
+      tr.insertText('$', end).insertText('$', start)
+      tr.setSelection(TextSelection.create(tr.doc, end + 2))
+    } else {
+      tr.insertText(`$${SAMPLE}$`, to)
+      tr.setSelection(TextSelection.create(tr.doc, to + 1, to + 1 + SAMPLE.length))
+    }
+    return true
   })
 }

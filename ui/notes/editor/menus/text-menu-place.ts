@@ -76,8 +76,11 @@ function placeBeside({ state, view }: Editor, card: HTMLElement | null): Omit<Pl
   const end = view.coordsAtPos(to, -1)
   const right = end.top > start.bottom ? start.left : end.right
   const { offsetWidth: width = 0, offsetHeight: height = 0 } = card ?? {}
-  const side = start.top >= height + 2 * GAP_PX ? 'top' : 'bottom'
-  const top = side === 'top' ? start.top - height - GAP_PX : start.bottom + GAP_PX
+  const title = view.dom.firstElementChild?.getBoundingClientRect()
+  const highest = start.top - height - GAP_PX
+  const coversTitle = title !== undefined && highest < title.bottom && start.top > title.top
+  const side = highest >= GAP_PX && !coversTitle ? 'top' : 'bottom'
+  const top = side === 'top' ? highest : start.bottom + GAP_PX
   const within = (at: number, size: number, room: number) =>
     Math.round(Math.max(MARGIN_PX, Math.min(at, room - size - MARGIN_PX)))
   return {

@@ -19,6 +19,7 @@ import {
 import { type ReactNode, useRef, useState } from 'react'
 import { type TextPair, useText } from '../../../common/texts'
 import { ColorPicker, IconButton, ToolRule } from '../../../kit'
+import { insertFormula } from './block-commands'
 import { HighlightPopover } from './highlight-popover'
 import { LinkPopover } from './link-popover'
 import css from './text-menu.module.css'
@@ -136,7 +137,7 @@ function MainToolbarContent({ editor, side, onClose }: MainToolbarProps) {
       <MenuButton
         label={t('sivu424', '数学公式')}
         onClick={() => {
-          editor.chain().focus().insertContent('$\\LaTeX$').run()
+          insertFormula(editor.chain().focus()).run()
           onClose()
         }}
       >

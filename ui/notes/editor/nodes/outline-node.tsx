@@ -5,8 +5,11 @@ import {
   ReactNodeViewRenderer,
   useEditorState,
 } from '@tiptap/react'
+import { throttle } from 'es-toolkit'
+import { useEffect, useState } from 'react'
 import { cn } from '../../../common/class-names'
 import { useText } from '../../../common/texts'
+import { GOES_ON_BEHIND } from '../paste'
 import css from './outline-node.module.css'
 
 declare module '@tiptap/core' {
@@ -27,8 +30,8 @@ export const TableOfContentsNode = Node.create({
     return {
       insertTableOfContents:
         () =>
-        ({ commands }) =>
-          commands.insertContent({ type: this.name }),
+        ({ chain }) =>
+          chain().insertContent({ type: this.name }).setMeta(GOES_ON_BEHIND, true).run(),
     }
   },
   addNodeView: () => ReactNodeViewRenderer(TableOfContents),
@@ -37,6 +40,7 @@ export const TableOfContentsNode = Node.create({
 function TableOfContents({ editor, selected }: ReactNodeViewProps) {
   const t = useText()
   const headings = useEditorState({ editor, selector: ({ editor }) => headingsOf(editor) })
+  const current = useCurrentHeading(editor)
   return (
     <NodeViewWrapper
       className={cn(css.outline, selected && css.selected)}
@@ -50,11 +54,14 @@ function TableOfContents({ editor, selected }: ReactNodeViewProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: it is its place that counts
           key={index}
           type="button"
+          aria-current={index === current ? 'location' : undefined}
           style={{ paddingInlineStart: `${8 + indent * 16}px` }}
           title={text}
           onClick={() => goTo(editor, index)}
         >
-          {index + 1}. {text}
+          <span className={index === current ? 'sivu-marked' : undefined}>
+            {index + 1}. {text}
+          </span>
         </button>
       ))}
     </NodeViewWrapper>
@@ -72,14 +79,42 @@ function headingsOf({ state }: Editor) {
   return found
 }
 
-function goTo(editor: Editor, index: number) {
-  const places: number[] = []
-  editor.state.doc.forEach((node, start) => {
-    if (node.type.name === 'heading' && node.textContent) places.push(start)
+/** Of those that the outline lists. */
+function headingElements({ state, view }: Editor): HTMLElement[] {
+  const elements: HTMLElement[] = []
+  state.doc.forEach((node, start) => {
+    const element = node.type.name === 'heading' && node.textContent ? view.nodeDOM(start) : null
+    if (element instanceof HTMLElement) elements.push(element)
   })
-  const place = places[index]
-  if (place === undefined) return
-  editor.commands.focus(place + 1, { scrollIntoView: false })
-  const element = editor.view.nodeDOM(place)
-  if (element instanceof HTMLElement) element.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  return elements
+}
+
+/** Without an animation: on the way, blocks that come into sight get their real height, and move the goal. */
+function goTo(editor: Editor, index: number) {
+  const element = headingElements(editor)[index]
+  if (!element) return
+  editor.commands.focus(editor.view.posAtDOM(element, 0), { scrollIntoView: false })
+  element.scrollIntoView({ block: 'start' })
+}
+
+const REACHED_PX = 40 // Below the upper edge, where a heading lies after a jump to it.
+
+/** The last heading that has been reached while scrolling. */
+function useCurrentHeading(editor: Editor): number {
+  const [current, setCurrent] = useState(-1)
+  useEffect(() => {
+    const scroller = editor.view.dom.closest('[data-draws-near]')
+    if (!scroller) return
+    const update = throttle(() => {
+      const line = scroller.getBoundingClientRect().top + REACHED_PX
+      setCurrent(headingElements(editor).findLastIndex((one) => one.getBoundingClientRect().top <= line))
+    }, 100)
+    update()
+    scroller.addEventListener('scroll', update, { passive: true })
+    return () => {
+      update.cancel()
+      scroller.removeEventListener('scroll', update)
+    }
+  }, [editor])
+  return current
 }

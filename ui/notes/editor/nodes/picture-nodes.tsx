@@ -1,12 +1,14 @@
 // Pictures in a note: its own, by their place in the library, and those that pasted text refers to.
-import { Node } from '@tiptap/core'
+import { type Editor, Node } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
+import type { Node as FieldNode } from '@tiptap/pm/model'
 import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer } from '@tiptap/react'
 import { ImagePlus, X } from 'lucide-react'
 import { cn } from '../../../common/class-names'
 import { storeMessage, useText } from '../../../common/texts'
 import { IconButton, OutsidePicture, toast, useDropTarget } from '../../../kit'
 import { isPicture } from '../../pictures'
+import { GOES_ON_BEHIND } from '../paste'
 import css from './picture-nodes.module.css'
 
 const BYTES_PER_MB = 1024 * 1024
@@ -52,13 +54,34 @@ export const ImageUploadNode = Node.create<PictureOptions>({
     return {
       setImageUploadNode:
         (attrs) =>
-        ({ commands }) =>
-          commands.insertContent({ type: this.name, attrs }),
+        ({ chain }) =>
+          chain().insertContent({ type: this.name, attrs }).setMeta(GOES_ON_BEHIND, true).run(),
     }
   },
 
+  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => openChooser(editor) }),
+
   addNodeView: () => ReactNodeViewRenderer(UploadedPicture),
 })
+
+/** Whoever closes the chooser without a picture gets a new line with the next Enter. */
+const offered = new WeakSet<FieldNode>()
+
+/** The caret stands behind a new field; where nothing is written yet, Enter goes on with the picture. */
+function openChooser({ state, view }: Editor): boolean {
+  const { $from, empty } = state.selection
+  const index = $from.index(0)
+  const field = index ? state.doc.child(index - 1) : undefined
+  const isFree = empty && $from.depth === 1 && !$from.parent.childCount
+  if (!isFree || field?.type.name !== 'imageUpload' || field.attrs.absolutePath || offered.has(field))
+    return false
+  offered.add(field)
+  const element = view.nodeDOM($from.before(1) - field.nodeSize)
+  const input =
+    element instanceof Element ? element.querySelector<HTMLInputElement>('input[type=file]') : null
+  input?.click()
+  return input !== null
+}
 
 interface UploadAttributes {
   absolutePath: string | null
@@ -85,7 +108,9 @@ function UploadedPicture({
           maxSizeBytes={maxSize}
           onChoose={async (file) => {
             const absolutePath = await store(file)
-            if (!editor.isDestroyed) updateAttributes({ absolutePath })
+            if (editor.isDestroyed) return
+            updateAttributes({ absolutePath })
+            editor.commands.focus()
           }}
         />
       </NodeViewWrapper>

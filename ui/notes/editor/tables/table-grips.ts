@@ -1,7 +1,7 @@
 // Small handles at the rows and columns of the table in which the caret is. Pressed, they select the whole one.
 import { type Editor, Extension } from '@tiptap/core'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
-import { CellSelection, isInTable, selectedRect } from '@tiptap/pm/tables'
+import { CellSelection, isInTable, selectedRect, type TableMap } from '@tiptap/pm/tables'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { makeObservable, observableRef, runInAction } from 'mobx'
 
@@ -36,15 +36,24 @@ function gripsOf(state: EditorState, editor: Editor, menu: TableMenu): Decoratio
   const { map, tableStart } = selectedRect(state)
   const grip = (line: Line, index: number, cell: number) => {
     const isSelected = isLineSelected(state, line, index)
+    const { left, right, top, bottom } = map.findCell(cell)
+    // A merged cell holds the handles of all its lines, side by side.
+    const [start, end] = line === 'row' ? [top, bottom] : [left, right]
+    const share = { start: (index - start) / (end - start), end: (end - index - 1) / (end - start) }
     return Decoration.widget(
       tableStart + cell + 1,
       (view) =>
-        buildGrip(line, isSelected, (element) => {
+        buildGrip(line, isSelected, share, (element) => {
           const place = element.getBoundingClientRect() // a selected one is drawn anew
           select(view, line, index)
           menu.open({ line, place })
         }),
-      { key: `${line}${index}${isSelected}`, side: -1, ignoreSelection: true, stopEvent: () => true },
+      {
+        key: `${line}${index}${isSelected}${share.start}${share.end}`,
+        side: -1,
+        ignoreSelection: true,
+        stopEvent: () => true,
+      },
     )
   }
   const rows = Array.from({ length: map.height }, (_, row) => grip('row', row, map.map[row * map.width] ?? 0))
@@ -57,15 +66,42 @@ function gripsOf(state: EditorState, editor: Editor, menu: TableMenu): Decoratio
 function isLineSelected(state: EditorState, line: Line, index: number): boolean {
   const { selection } = state
   if (!(selection instanceof CellSelection)) return false
-  const { left, right, top, bottom } = selectedRect(state)
-  if (line === 'row') return selection.isRowSelection() && top <= index && index < bottom
-  return selection.isColSelection() && left <= index && index < right
+  const { left, right, top, bottom, map } = selectedRect(state)
+  const { first, last } = cellsOfLine(map, line, index)
+  const isWhole = [first, last].every((cell) => {
+    const place = map.findCell(cell)
+    return place.left >= left && place.right <= right && place.top >= top && place.bottom <= bottom
+  })
+  return isWhole && (line === 'row' ? top <= index && index < bottom : left <= index && index < right)
 }
 
-function buildGrip(line: Line, isSelected: boolean, press: (grip: Element) => void) {
+/** Without merged cells, where there are others: to select one would select all lines that it covers. */
+function cellsOfLine(map: TableMap, line: Line, index: number): { first: number; last: number } {
+  const length = line === 'row' ? map.width : map.height
+  const cells = Array.from(
+    { length },
+    (_, at) => map.map[line === 'row' ? index * map.width + at : at * map.width + index] ?? 0,
+  )
+  const single = cells.filter((cell) => {
+    const { left, right, top, bottom } = map.findCell(cell)
+    return (line === 'row' ? bottom - top : right - left) === 1
+  })
+  const chosen = single.length ? single : cells
+  return { first: chosen[0] ?? 0, last: chosen.at(-1) ?? 0 }
+}
+
+interface Share {
+  /** Of the cell, before and behind the handle. */
+  start: number
+  end: number
+}
+
+function buildGrip(line: Line, isSelected: boolean, { start, end }: Share, press: (grip: Element) => void) {
   const grip = document.createElement('a')
   grip.className = `grip-${line}${isSelected ? ' selected' : ''}`
   grip.contentEditable = 'false'
+  grip.style.setProperty('--before', `${start * 100}%`)
+  grip.style.setProperty('--behind', `${end * 100}%`)
   grip.addEventListener('mousedown', (event) => {
     event.preventDefault()
     event.stopPropagation()
@@ -77,9 +113,8 @@ function buildGrip(line: Line, isSelected: boolean, press: (grip: Element) => vo
 function select(view: EditorView, line: Line, index: number) {
   const { state } = view
   const { map, tableStart } = selectedRect(state)
-  const at = line === 'row' ? index * map.width : index
-  const cell = state.doc.resolve(tableStart + (map.map[at] ?? 0))
-  const selection = line === 'row' ? CellSelection.rowSelection(cell) : CellSelection.colSelection(cell)
+  const { first, last } = cellsOfLine(map, line, index)
+  const selection = CellSelection.create(state.doc, tableStart + first, tableStart + last)
   view.dispatch(state.tr.setSelection(selection as never))
   view.focus()
 }

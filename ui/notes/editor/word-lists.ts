@@ -1,0 +1,32 @@
+// Word puts lists on the clipboard as paragraphs, with their signs as text and their places in a style of its own.
+
+const ITEM = 'p[style*="mso-list"]'
+const SIGN = '[style*="mso-list" i][style*="ignore" i]'
+
+export const hasWordLists = (html: string) => /style=['"][^'"]*mso-list/i.test(html)
+
+export function buildWordLists(page: Document) {
+  let lists: HTMLElement[] = [] // From the outermost to the one that is being filled.
+  let previous: Element | null = null
+  for (const paragraph of page.querySelectorAll<HTMLElement>(ITEM)) {
+    const level = Number(/level(\d)/.exec(paragraph.getAttribute('style') ?? '')?.[1] ?? 1)
+    const sign = paragraph.querySelector(SIGN)
+    const type = /[\da-z]+[.)]/i.test(sign?.textContent ?? '') ? 'ol' : 'ul'
+    sign?.remove()
+    if (paragraph.previousElementSibling !== previous) lists = []
+    lists = lists.slice(0, level)
+    if (lists.length === level && lists.at(-1)?.localName !== type) lists.pop()
+    while (lists.length < level) {
+      const list = page.createElement(type)
+      const parent = lists.at(-1)
+      if (parent) (parent.lastElementChild ?? parent.appendChild(page.createElement('li'))).append(list)
+      else paragraph.before(list)
+      lists.push(list)
+    }
+    const item = page.createElement('li')
+    item.append(...paragraph.childNodes)
+    lists.at(-1)?.append(item)
+    previous = lists[0] ?? null
+    paragraph.remove()
+  }
+}
