@@ -36,7 +36,7 @@ import { QuoteMarks } from './nodes/quote-marks'
 import { QuoteNodeExtension } from './nodes/quote-node'
 import { RawMarkdown } from './nodes/raw-markdown'
 import { TitleHeading } from './nodes/title-heading'
-import { CaretBehindBlocks } from './paste'
+import { CaretBehindPictures } from './paste'
 import { TableCell, TableHeader } from './tables/table-cells'
 import { TableGrips, type TableMenu } from './tables/table-grips'
 import { TextTypography } from './typography'
@@ -110,7 +110,7 @@ const buildBehaviour = ({ commands, tableMenu }: EditorParts): Extension[] => [
   TableGrips.configure({ menu: tableMenu }),
   SlashCommandExtension.configure({ commands }),
   Selection,
-  CaretBehindBlocks,
+  CaretBehindPictures,
   NodeIds,
   Hints,
   CaretBlock,

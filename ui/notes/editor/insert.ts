@@ -16,6 +16,9 @@ export const buildQuote = ({ id, text, fileId, fileName, sourceLabel }: NoteQuot
   content: [{ type: 'paragraph', content: buildText(text ?? '') }],
 })
 
+/** Goes with a block that has no text: one types on in it, while the block alone would be selected and typed over. */
+export const NEXT_LINE: RichTextNode = { type: 'paragraph' }
+
 /** Behind the block in which the caret is, or instead of an empty one. The caret follows, to a new line at the end. */
 export function insertBlocks({ view, schema }: Editor, blocks: RichTextNode[]) {
   if (!blocks.length) return

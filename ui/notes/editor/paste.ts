@@ -1,26 +1,22 @@
 // What comes from the clipboard or is dropped: pictures, Markdown, formatted text, plain text.
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
-import { NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
 import { looksLikeMarkdownContent, type MarkdownMode, parseMarkdownToRichTextFragment } from '../../rich-text'
 import { insertBlocks } from './insert'
 import { buildWordLists, hasWordLists } from './word-lists'
 
-/** Of a transaction that inserts a block without text, as a picture. */
-export const GOES_ON_BEHIND = 'goesOnBehind'
-
-/** A block without text would stay selected, and the next key or paste would take its place. */
-export const CaretBehindBlocks = Extension.create({
-  name: 'caretBehindBlocks',
+/** A pasted picture would stay selected, and the next key or paste would take its place. */
+export const CaretBehindPictures = Extension.create({
+  name: 'caretBehindPictures',
   addProseMirrorPlugins: () => [
     new Plugin({
       appendTransaction(transactions, _before, { selection, tr }) {
         // The last line, into which the caret can go, may only be added after the picture.
-        const isInserted = transactions.some((one) => {
-          const first: Transaction = one.getMeta('appendedTransaction') ?? one
-          return first.getMeta('paste') || first.getMeta(GOES_ON_BEHIND)
-        })
-        if (!isInserted || !(selection instanceof NodeSelection)) return null
+        const isPasted = transactions.some((one) =>
+          (one.getMeta('appendedTransaction') ?? one).getMeta('paste'),
+        )
+        if (!isPasted || !(selection instanceof NodeSelection)) return null
         return tr.setSelection(Selection.near(selection.$to))
       },
     }),

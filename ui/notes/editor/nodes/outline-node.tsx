@@ -9,7 +9,7 @@ import { throttle } from 'es-toolkit'
 import { useEffect, useState } from 'react'
 import { cn } from '../../../common/class-names'
 import { useText } from '../../../common/texts'
-import { GOES_ON_BEHIND } from '../paste'
+import { NEXT_LINE } from '../insert'
 import css from './outline-node.module.css'
 
 declare module '@tiptap/core' {
@@ -30,8 +30,8 @@ export const TableOfContentsNode = Node.create({
     return {
       insertTableOfContents:
         () =>
-        ({ chain }) =>
-          chain().insertContent({ type: this.name }).setMeta(GOES_ON_BEHIND, true).run(),
+        ({ commands }) =>
+          commands.insertContent([{ type: this.name }, NEXT_LINE]),
     }
   },
   addNodeView: () => ReactNodeViewRenderer(TableOfContents),
@@ -89,12 +89,19 @@ function headingElements({ state, view }: Editor): HTMLElement[] {
   return elements
 }
 
-/** Without an animation: on the way, blocks that come into sight get their real height, and move the goal. */
+const SETTLING_FRAMES = 5
+
+/** Blocks get their real heights when they come into sight, which moves the heading: an animation would miss it. */
 function goTo(editor: Editor, index: number) {
   const element = headingElements(editor)[index]
   if (!element) return
   editor.commands.focus(editor.view.posAtDOM(element, 0), { scrollIntoView: false })
-  element.scrollIntoView({ block: 'start' })
+  let framesLeft = SETTLING_FRAMES
+  const jump = () => {
+    element.scrollIntoView({ block: 'start' })
+    if (framesLeft--) requestAnimationFrame(jump)
+  }
+  jump()
 }
 
 const REACHED_PX = 40 // Below the upper edge, where a heading lies after a jump to it.
@@ -106,7 +113,9 @@ function useCurrentHeading(editor: Editor): number {
     const scroller = editor.view.dom.closest('[data-draws-near]')
     if (!scroller) return
     const update = throttle(() => {
-      const line = scroller.getBoundingClientRect().top + REACHED_PX
+      const { top, bottom } = scroller.getBoundingClientRect()
+      const isAtEnd = scroller.scrollTop + scroller.clientHeight >= scroller.scrollHeight - 1
+      const line = isAtEnd ? bottom : top + REACHED_PX
       setCurrent(headingElements(editor).findLastIndex((one) => one.getBoundingClientRect().top <= line))
     }, 100)
     update()

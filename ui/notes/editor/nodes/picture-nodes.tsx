@@ -8,7 +8,7 @@ import { cn } from '../../../common/class-names'
 import { storeMessage, useText } from '../../../common/texts'
 import { IconButton, OutsidePicture, toast, useDropTarget } from '../../../kit'
 import { isPicture } from '../../pictures'
-import { GOES_ON_BEHIND } from '../paste'
+import { NEXT_LINE } from '../insert'
 import css from './picture-nodes.module.css'
 
 const BYTES_PER_MB = 1024 * 1024
@@ -54,8 +54,8 @@ export const ImageUploadNode = Node.create<PictureOptions>({
     return {
       setImageUploadNode:
         (attrs) =>
-        ({ chain }) =>
-          chain().insertContent({ type: this.name, attrs }).setMeta(GOES_ON_BEHIND, true).run(),
+        ({ commands }) =>
+          commands.insertContent([{ type: this.name, attrs }, NEXT_LINE]),
     }
   },
 
@@ -75,12 +75,13 @@ function openChooser({ state, view }: Editor): boolean {
   const isFree = empty && $from.depth === 1 && !$from.parent.childCount
   if (!isFree || field?.type.name !== 'imageUpload' || field.attrs.absolutePath || offered.has(field))
     return false
-  offered.add(field)
   const element = view.nodeDOM($from.before(1) - field.nodeSize)
   const input =
     element instanceof Element ? element.querySelector<HTMLInputElement>('input[type=file]') : null
-  input?.click()
-  return input !== null
+  if (!input) return false
+  offered.add(field)
+  input.click()
+  return true
 }
 
 interface UploadAttributes {
