@@ -1,4 +1,5 @@
 // Text files say nowhere in which encoding they are written, so it is told by their bytes.
+import { CodedError } from './errors/coded-error'
 
 const BYTE_ORDER_MARKS = [
   { mark: [0xff, 0xfe], encoding: 'utf-16le' },
@@ -33,7 +34,7 @@ export function decodeText(bytes: Uint8Array): string {
     !encoding.startsWith('utf-16') &&
     sample.filter((byte) => !byte).length > sample.length * MAX_NULL_SHARE
   )
-    throw new TypeError('The file holds no text')
+    throw new CodedError('fileWithoutText', {})
   return decode(bytes, encoding)
 }
 

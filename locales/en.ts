@@ -1617,6 +1617,7 @@ export const enLocale = {
   sivu5157: '“{{name}}” has nothing to export yet.',
   sivu5200: 'Not from Sivu',
   sivu5201: 'Open {{address}}',
+  sivu5250: 'This file holds no text.',
   sivu5300: 'The list of workspaces was damaged',
   sivu5301: 'The last good list is used instead. The damaged file is kept here: {{path}}',
   sivu5302:

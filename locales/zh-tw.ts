@@ -1581,6 +1581,7 @@ export const zhTwLocale: LocaleTable = {
   sivu5157: '“{{name}}”中還沒有可匯出的內容。',
   sivu5200: '非 Sivu 官方',
   sivu5201: '開啟 {{address}}',
+  sivu5250: '此檔案不含文字。',
   sivu5300: '工作空間清單已損壞',
   sivu5301: '已改用最近一次完好的清單。損壞的檔案保存在：{{path}}',
   sivu5302:

@@ -1582,6 +1582,7 @@ export const zhLocale: LocaleTable = {
   sivu5157: '“{{name}}”中还没有可导出的内容。',
   sivu5200: '非 Sivu 官方',
   sivu5201: '打开 {{address}}',
+  sivu5250: '此文件不包含文本。',
   sivu5300: '工作空间列表已损坏',
   sivu5301: '已改用最近一次完好的列表。损坏的文件保存在：{{path}}',
   sivu5302:

@@ -29,6 +29,7 @@ export const errorMessages = {
   fileNotCreated: () => 'The file was not created',
   libraryBusy: () => 'A backup, a restore or a sync of the library is still running',
   emptyWorkspace: ({ name }: { name: string }) => `The workspace "${name}" holds nothing to export`,
+  fileWithoutText: () => 'The file holds no text',
   /** As on a drive that is not plugged in. */
   libraryMissing: ({ path }: { path: string }) => `The library folder is missing: ${path}`,
   linkNotRead: () => 'The link could not be read',

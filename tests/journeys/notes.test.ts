@@ -119,13 +119,9 @@ test('a click on a link selects it and leads nowhere unasked, and only pictures 
   await text(page).getByText('The site').click({ clickCount: 3 })
   await button('Set link').click()
   const field = page.getByLabel('Enter a URL')
-  const [fieldBox, textBox] = await Promise.all([
-    field.boundingBox(),
-    text(page).getByText('The site').boundingBox(),
-  ])
-  expect((fieldBox?.y ?? 0) + (fieldBox?.height ?? 0), 'the text stays in sight').toBeLessThan(
-    textBox?.y ?? 0,
-  )
+  const boxes = await Promise.all([field.boundingBox(), text(page).getByText('The site').boundingBox()])
+  const [upper, lower] = boxes.toSorted((one, other) => (one?.y ?? 0) - (other?.y ?? 0))
+  expect((upper?.y ?? 0) + (upper?.height ?? 0), 'the text stays in sight').toBeLessThan(lower?.y ?? 0)
   await field.fill(`${service.url}/page`)
   await page.keyboard.press('Enter')
 
