@@ -25,6 +25,9 @@ test("the plugin's services follow the default ones that are not switched off", 
     'openai 1',
     'grok 3',
   ])
-  const wishes = [{ serviceId: 'google' }, { serviceId: 'grok', modelId: 'gone' }]
-  expect(resolvePdfService(services, wishes)).toEqual({ serviceId: 'grok', modelId: 'grok-beta' })
+  const usedElsewhere = { serviceId: 'grok', modelId: 'gone' }
+  const resolve = (serviceId?: string) => resolvePdfService(services, { serviceId }, usedElsewhere)
+  expect(resolve()).toEqual({ serviceId: 'grok', modelId: 'grok-beta' })
+  expect(resolve('openai')).toEqual({ serviceId: 'openai', modelId: 'gpt-4o' })
+  expect(resolve('google'), 'a chosen service that is gone').toBeUndefined()
 })

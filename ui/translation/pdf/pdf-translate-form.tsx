@@ -59,13 +59,11 @@ export const PdfTranslateConfigSection = observer(
     const { cached } = readLastChoice(settingStore.settings)
 
     const [picked, pick] = useState<ServiceModel>()
-    const selected = resolvePdfService(services, [
-      picked,
-      {
-        serviceId: textOf(stored.provider) || translateParams?.pluginId || cached.pluginId,
-        modelId: textOf(stored.model) || cached.modelName,
-      },
-    ])
+    const selected = resolvePdfService(
+      services,
+      picked ?? { serviceId: textOf(stored.provider), modelId: textOf(stored.model) },
+      { serviceId: translateParams?.pluginId || cached.pluginId, modelId: cached.modelName },
+    )
     const [pickedLanguages, setLanguages] = useState<LanguageChoice>()
     const languages =
       pickedLanguages ??

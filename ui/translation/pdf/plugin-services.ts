@@ -81,14 +81,19 @@ export function normalizePdfTranslateServiceList({
   )
 }
 
-/** The first wish that names an offered service, else the first service. A service without models has the model "". */
+/**
+ * What was chosen for documents, as far as it is offered: they never go to another service. Without a choice, the service
+ * that was last used elsewhere, or the first one. A service without models has the model "".
+ */
 export function resolvePdfService(
   services: NestedServiceEntry[],
-  wishes: (Partial<ServiceModel> | undefined)[],
+  chosen: Partial<ServiceModel> | undefined,
+  usedElsewhere?: Partial<ServiceModel>,
 ): ServiceModel | undefined {
-  const wish = wishes.find((one) => services.some(({ id }) => id === one?.serviceId))
-  const service = services.find(({ id }) => id === wish?.serviceId) ?? services[0]
-  const model = service?.models.find(({ id }) => id === wish?.modelId) ?? service?.models[0]
+  const find = (wanted?: Partial<ServiceModel>) => services.find(({ id }) => id === wanted?.serviceId)
+  const service = chosen?.serviceId ? find(chosen) : (find(usedElsewhere) ?? services[0])
+  const modelId = chosen?.modelId || usedElsewhere?.modelId
+  const model = service?.models.find(({ id }) => id === modelId) ?? service?.models[0]
   return service && { serviceId: service.id, modelId: model?.id ?? '' }
 }
 
