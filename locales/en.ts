@@ -1605,6 +1605,7 @@ export const enLocale = {
   sivu5032: 'The chosen folder cannot be written to. Please choose another place.',
   sivu5033: 'Details',
   sivu5034: 'Ollama is not running. Start it, or choose another service.',
+  sivu5035: 'This is too long for the model.',
   sivu5150: 'Its old place can’t be used here. It stays out unless you choose a folder.',
   sivu5151:
     'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',

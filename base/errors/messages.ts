@@ -84,6 +84,7 @@ export const errorMessages = {
   modelUnavailable: ({ model, name }: { model: string; name: string } & OfService) =>
     `Model "${model}" is currently unavailable for service "${name}".`,
   noService: () => 'No available AI service. Please configure API key and chat model first.',
+  requestTooLong: () => 'The request is too long for the model',
   serviceFailed: ({ status }: { status: number } & OfService) => `Provider request failed (${status})`,
   serviceRefused: ({ status }: { status: number } & OfService) => `Provider request failed (${status})`,
   serviceUnavailable: ({ name }: { name: string } & OfService) =>

@@ -1,8 +1,8 @@
 // Asks the user's service for the translations of a document's paragraphs.
-import { setTimeout as sleep } from 'node:timers/promises'
 import { uniq } from 'es-toolkit'
 import { JobLimit } from '../../base/job-limit'
-import type { CompletionRequest, ServiceRefusal } from '../../base/plugin/host-tools'
+import type { CompletionRequest } from '../../base/plugin/host-tools'
+import { askWithPauses } from '../../base/rate-limit'
 import {
   buildTranslationPrompt,
   splitTranslateInputsByChars,
@@ -26,11 +26,6 @@ interface Asking extends TranslationInstructions, Pick<CompletionRequest, 'servi
 const BATCH_CHARS = 4000
 const PARALLEL_BATCHES = 3
 const ATTEMPTS_PER_TEXT = 2
-const TOO_MANY_REQUESTS = 429
-const MAX_RATE_LIMIT_WAITS = 3
-const DEFAULT_WAIT_MS = 2000
-/** A service that names a longer time has run out of quota. */
-const MAX_WAIT_MS = 300_000
 
 /** Returns one translation for each source. What `kept` has is not asked for again, and what arrives is added to it. */
 export async function translateTexts(
@@ -85,30 +80,13 @@ async function ask({ context, signal }: Job, batch: string[], asking: Asking): P
   const { system, user } = buildTranslationPrompt(batch, { ...asking, constraints })
   const { serviceId, modelId } = asking
   const messages = [{ role: 'user' as const, content: user }]
-  for (let waits = 0; ; waits++) {
-    try {
-      return await context.aiServices.complete(
-        { serviceId, modelId, system, messages, temperature: TRANSLATION_TEMPERATURE },
-        signal,
-      )
-    } catch (cause) {
-      const { status, retryAfter } = cause as Partial<ServiceRefusal>
-      const waitMs = waitMsOf(retryAfter) ?? DEFAULT_WAIT_MS * 2 ** waits
-      if (status !== TOO_MANY_REQUESTS || waits === MAX_RATE_LIMIT_WAITS || waitMs > MAX_WAIT_MS) {
-        throw new EngineError(texts.serviceFailed(reasonOf(cause)), { cause })
-      }
-      await sleep(waitMs, undefined, { signal })
-    }
+  const request = { serviceId, modelId, system, messages, temperature: TRANSLATION_TEMPERATURE }
+  try {
+    return await askWithPauses(() => context.aiServices.complete(request, signal), signal)
+  } catch (cause) {
+    signal.throwIfAborted()
+    throw new EngineError(texts.serviceFailed(reasonOf(cause)), { cause })
   }
-}
-
-/** "Retry-After" holds seconds or a date. */
-function waitMsOf(retryAfter: string | undefined): number | undefined {
-  if (!retryAfter) return undefined
-  const ms = Number.isNaN(Number(retryAfter))
-    ? Date.parse(retryAfter) - Date.now()
-    : Number(retryAfter) * 1000
-  return Number.isNaN(ms) ? undefined : Math.max(0, ms)
 }
 
 function reasonOf(failure: unknown): string {

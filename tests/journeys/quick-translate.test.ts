@@ -14,7 +14,7 @@ let service: Awaited<ReturnType<typeof startChatService>>
 
 beforeAll(async () => {
   service = await startChatService()
-  const models = ['plain', 'slow', 'e429', CUTS_THEN_FAILS].map((id) => ({ id }))
+  const models = ['plain', 'slow', 'e400', CUTS_THEN_FAILS].map((id) => ({ id }))
   const input = { name: 'My Service', apiKey: 'k', sdkBaseURL: service.url, models }
   await app().page.evaluate(async (input) => {
     await SIVU.agent.createService(input)
@@ -62,10 +62,10 @@ test('only the finished translation of a passage is kept, and leads back to it',
   await resultOf(quick).getByText('译：Front matter line 1:').waitFor()
   await expect.poll(() => app().readJson(HISTORY)).toHaveLength(1)
 
-  await chooseModel(quick, 'e429')
+  await chooseModel(quick, 'e400')
   await quick
     .getByRole('alert')
-    .getByText(/^The service refused the request .*: slow down$/)
+    .getByText(/^The service refused the request .*: bad request$/)
     .waitFor()
   await chooseModel(quick, 'slow')
   await resultOf(quick).getByText('word2').waitFor()

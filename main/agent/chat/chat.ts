@@ -1,4 +1,5 @@
 // A question of the window, from the request to the reply.
+import { askWithPauses } from '../../../base/rate-limit'
 import { textOf } from '../../../base/values'
 import type { ChatMode, ChatScene, StreamChatResult } from '../../../bridge/ai'
 import { createUuid, type GroupContext, type Handlers, notify } from '../../host'
@@ -72,7 +73,11 @@ async function answerWithService({
   try {
     const runtime = await resolveServiceRuntime(request.serviceId, request.modelId)
     signal.throwIfAborted()
-    for await (const piece of streamServiceChat(runtime, request, signal)) answer.add(piece)
+    const ask = async () => {
+      for await (const piece of streamServiceChat(runtime, request, signal)) answer.add(piece)
+    }
+    // Somebody waits for the answer to a question, but a book is translated in the background.
+    await (scene === 'translation' ? askWithPauses(ask, signal) : ask())
     answer.flush()
     return result()
   } catch (error) {

@@ -1,6 +1,8 @@
 // Makes documents searchable, each once for a model.
+
 import { stat } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { askWithPauses } from '../../../base/rate-limit'
 import type { OpenRecord } from '../../../bridge/records'
 import { requestEmbeddings } from '../embedding'
 import type { VectorRecord, VectorStore } from '../vectors'
@@ -151,7 +153,10 @@ async function embedTexts(
   for (let start = 0; start < missing.length; start += batchSize) {
     signal?.throwIfAborted()
     const batch = missing.slice(start, start + batchSize)
-    const embeddings = await requestEmbeddings(service, modelId, batch, 'document', signal)
+    const embeddings = await askWithPauses(
+      () => requestEmbeddings(service, modelId, batch, 'document', signal),
+      signal,
+    )
     if (embeddings.length === 0) throw new Error(`"${modelId}" of ${service.name} answered without vectors`)
     for (const { index, embedding } of embeddings) {
       const text = batch[index]

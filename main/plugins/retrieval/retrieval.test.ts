@@ -162,7 +162,7 @@ test('a service that breaks off is asked only for what is missing', async () => 
   const options = { chunkSize: 12, chunkOverlap: 0 }
   expect(await retrievalRequests['plugin.embeddings'](files, options)).toMatchObject({
     success: false,
-    error: { message: 'Embedding request failed (429): slow down', code: 500 },
+    error: { message: 'Embedding request failed (503): slow down', code: 500 },
   })
   expect(await retrievalRequests['plugin.embeddings'](files, options)).toMatchObject({
     data: { message: 'Successfully processed 1 files for embeddings', vectorCount: 40 },

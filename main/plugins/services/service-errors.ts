@@ -21,9 +21,14 @@ export function refusalOf(
 
 const EMPTY_BALANCE = /balance is insufficient|insufficient balance|余额不足|"code":\s*"?30001\b/i
 
+/** Services tell in many ways that a request exceeds what the model can take. */
+const TOO_LONG =
+  /context[ _](?:length|window|size)|(?:prompt|input|request|message)s? (?:is|are) too (?:long|large)|too many (?:input )?tokens|maximum (?:context|input|prompt)|reduce the length|exceeds? the (?:model'?s )?(?:maximum|limit)/i
+
 function refusal(status: number, answer: string, options: { detail: string; message: string }): CodedError {
   if (status === 401) return new CodedError('keyRefused', {}, options)
   if (status === 403 && EMPTY_BALANCE.test(answer)) return new CodedError('balanceTooLow', {}, options)
+  if (status === 413 || TOO_LONG.test(answer)) return new CodedError('requestTooLong', {}, options)
   return new CodedError(status >= 500 ? 'serviceFailed' : 'serviceRefused', { status }, options)
 }
 

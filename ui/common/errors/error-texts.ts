@@ -78,6 +78,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   modelRefusedToAnswer: ['sivu3936', '模型拒绝回答。'],
   modelUnavailable: ['sivu3931', '服务「{{name}}」当前无法使用模型「{{model}}」。'],
   noService: ['sivu3932', '没有可用的 AI 服务，请先在设置中配置。'],
+  requestTooLong: ['sivu5035', '内容超出了模型可处理的长度。'],
   serviceFailed: ['sivu2367', '服务出现故障（{{status}}）'],
   serviceRefused: ['sivu2366', '服务拒绝了请求（{{status}}）'],
   serviceUnavailable: ['sivu3930', '服务「{{name}}」当前不可用。'],

@@ -1,4 +1,7 @@
 // One list of texts on its way through an AI service, batch by batch.
+
+import { sumBy } from 'es-toolkit'
+import { reasonOf } from '../../../base/errors/coded-error'
 import {
   buildTranslationConstraints,
   buildTranslationPrompt,
@@ -77,11 +80,20 @@ export class ServiceTranslation {
     const cached = await this.cache.read(this.#cacheScope)
     for (const item of items) this.#finish(item, cached.get(item.text))
 
-    const budget = Math.max(MIN_BATCH_CHARS, maxCharsPerBatch || DEFAULT_BATCH_CHARS)
-    const batches = splitTranslateInputsByChars(this.#missing(items), budget)
-    for (const [batchIndex, batch] of batches.entries()) {
-      await this.#translateBatch(batch, { batchIndex, batchCount: batches.length })
-      this.#emitProgress({ percentage: Math.floor(((batchIndex + 1) / batches.length) * 100) })
+    let budget = Math.max(MIN_BATCH_CHARS, maxCharsPerBatch || DEFAULT_BATCH_CHARS)
+    for (let batchIndex = 0, open = this.#missing(items); open.length; open = this.#missing(open)) {
+      const batches = splitTranslateInputsByChars(open, budget)
+      const [batch = []] = batches
+      const batchCount = batchIndex + batches.length
+      try {
+        await this.#translateBatch(batch, { batchIndex, batchCount })
+      } catch (error) {
+        if (batch.length === 1 || reasonOf(error)?.code !== 'requestTooLong') throw error
+        budget = Math.floor(sumBy(batch, ({ text }) => text.length) / 2)
+        continue
+      }
+      batchIndex++
+      this.#emitProgress({ percentage: Math.floor((batchIndex / batchCount) * 100) })
     }
     this.#throwIfStopped() // The caller drops a result that comes after its stop, so the cache must keep it.
     void this.cache.remove(this.#cacheScope, texts)

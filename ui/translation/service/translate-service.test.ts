@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { CodedError } from '../../../base/errors/coded-error'
 import '../../dev/test-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventBus } from '../../common/events'
@@ -40,6 +41,18 @@ test('an item that never comes fails the call instead of keeping its source', as
   const { service, sent } = scriptedService((texts) => translated(texts).replace('译b', ''))
   await expect(service.getPluginTranslate('s', request(['a', 'b']))).rejects.toThrow('could not be read')
   expect(sent).toEqual([['a', 'b'], ['b']])
+})
+
+test('what is too long for the model is halved until it fits', async () => {
+  const { service, sent } = scriptedService((texts) =>
+    texts.join('').length > 3 ? new CodedError('requestTooLong', {}) : translated(texts),
+  )
+  const inputs = ['aa', 'b', 'c', 'd', 'ee']
+  expect(await service.getPluginTranslate('s', request(inputs))).toEqual(
+    outputs('译aa', '译b', '译c', '译d', '译ee'),
+  )
+  expect(sent.every((texts, index) => !index || texts.length < inputs.length)).toBe(true)
+  await expect(service.getPluginTranslate('s', request(['four']))).rejects.toThrow('too long')
 })
 
 test('after a failure only the rest is sent; after a success, or for another model, everything', async () => {

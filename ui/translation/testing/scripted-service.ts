@@ -1,4 +1,5 @@
 // The translation service over a host in memory whose replies a test writes.
+import { toSentError } from '../../../base/errors/coded-error'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { eventBus } from '../../common/events'
 import { type Answers, fakeHost } from '../../dev/fake-host'
@@ -27,7 +28,7 @@ export function scriptedService(
     async 'agent.streamChat'(request) {
       const texts = textsOf(request)
       const reply = replyTo(texts, sent.push(texts) - 1)
-      if (reply instanceof Error) return { success: false, error: { message: reply.message } }
+      if (reply instanceof Error) return { success: false, error: toSentError(reply) }
       const { signalId = '' } = request
       const text = reply ?? ''
       const data = {

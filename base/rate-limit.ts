@@ -1,0 +1,31 @@
+import { delay } from 'es-toolkit'
+import type { ServiceRefusal } from './plugin/host-tools'
+
+const TOO_MANY_REQUESTS = 429
+const MAX_WAITS = 3
+const DEFAULT_WAIT_MS = 2000
+/** A service that names a longer time has run out of quota. */
+const MAX_WAIT_MS = 300_000
+
+/** Asks again when the service wants a pause first, after as long as it says. Any other failure is thrown. */
+export async function askWithPauses<T>(ask: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+  for (let waits = 0; ; waits++) {
+    try {
+      return await ask()
+    } catch (error) {
+      const { status, retryAfter } = (error ?? {}) as Partial<ServiceRefusal>
+      const waitMs = waitMsOf(retryAfter) ?? DEFAULT_WAIT_MS * 2 ** waits
+      if (status !== TOO_MANY_REQUESTS || waits === MAX_WAITS || waitMs > MAX_WAIT_MS) throw error
+      await delay(waitMs, { signal })
+    }
+  }
+}
+
+/** "Retry-After" holds seconds or a date. */
+function waitMsOf(retryAfter: string | undefined): number | undefined {
+  if (!retryAfter) return undefined
+  const ms = Number.isNaN(Number(retryAfter))
+    ? Date.parse(retryAfter) - Date.now()
+    : Number(retryAfter) * 1000
+  return Number.isNaN(ms) ? undefined : Math.max(0, ms)
+}
