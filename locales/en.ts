@@ -1631,4 +1631,6 @@ export const enLocale = {
   sivu5352: 'The file is damaged, or protected against copying.',
   sivu5420: 'All Categories',
   sivu5421: 'arXiv has asked for a pause. The search goes on by itself at {{time}}.',
+  sivu5422: "This chart can't be shown here",
+  sivu5423: "This diagram can't be shown here",
 }

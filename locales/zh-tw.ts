@@ -1594,4 +1594,6 @@ export const zhTwLocale: LocaleTable = {
   sivu5352: '檔案已損毀，或帶有防複製保護。',
   sivu5420: '全部分類',
   sivu5421: 'arXiv 要求暫停請求，將在 {{time}} 自動繼續。',
+  sivu5422: '此圖表無法在這裡顯示',
+  sivu5423: '此圖示無法在這裡顯示',
 }

@@ -1595,4 +1595,6 @@ export const zhLocale: LocaleTable = {
   sivu5352: '文件已损坏，或带有防复制保护。',
   sivu5420: '全部分类',
   sivu5421: 'arXiv 要求暂停请求，将在 {{time}} 自动继续。',
+  sivu5422: '此图表无法在这里显示',
+  sivu5423: '此图示无法在这里显示',
 }

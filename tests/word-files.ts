@@ -40,7 +40,7 @@ export async function startTranslation(page: Page) {
 }
 
 const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-const NAMESPACES = `xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${RELATIONSHIPS}"`
+export const NAMESPACES = `xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${RELATIONSHIPS}"`
 
 /** The entries of a file that tries to run scripts, to restyle the window and to load from `outside`. */
 export function hostileDocx(outside: string): Record<string, string> {
@@ -82,7 +82,7 @@ export const docxEntries = (body: string, color: string, related: string[] = [],
 
 const textRun = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 
-const relationship = (id: string, type: string, target: string, mode = 'Internal') =>
+export const relationship = (id: string, type: string, target: string, mode = 'Internal') =>
   `<Relationship Id="${id}" Type="${RELATIONSHIPS}/${type}" Target="${target}" TargetMode="${mode}"/>`
 
 const relationships = (all: string[]) =>

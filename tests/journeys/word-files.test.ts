@@ -104,7 +104,8 @@ test('a translation that was cancelled goes on with what is missing, and the lin
   await button('Cancel (3%)').click()
   await expect.poll(async () => (await service.log()).at(-1)?.end).toBe('closed by client or cut')
 
-  const line = report.getByText('Sighting 20.', { exact: true })
+  // So far from the end that it can stand at the top of the view, however little has been translated yet.
+  const line = report.getByText('Sighting 10.', { exact: true })
   const topOfLine = () => line.evaluate((element) => Math.round(element.getBoundingClientRect().top))
   await line.evaluate((element) => element.scrollIntoView())
   await startTranslation(app().page)

@@ -2,6 +2,7 @@
 import { parentPort } from 'node:worker_threads'
 import writeDocx from '@turbodocx/html-to-docx'
 import { toError } from '../../../base/values'
+import { fitTableGrids } from './table-grids'
 
 const OPTIONS = {
   table: { row: { cantSplit: true } },
@@ -22,7 +23,8 @@ const HALF_POINTS_PER_POINT = 2
 parentPort?.on('message', async ({ id, html }: { id: number; html: string }) => {
   try {
     const options = { ...OPTIONS, ...defaultFont(html) }
-    parentPort?.postMessage({ id, result: await writeDocx(sanitize(html), null, options) })
+    const docx = await writeDocx(sanitize(html), null, options)
+    parentPort?.postMessage({ id, result: await fitTableGrids(docx as Uint8Array) })
   } catch (error) {
     const { name, message } = toError(error)
     parentPort?.postMessage({ id, error: { name, message } })

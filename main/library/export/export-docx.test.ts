@@ -27,6 +27,13 @@ test('the font of the body becomes the default of the document', async () => {
   expect(styles).toMatch(/<w:rFonts w:ascii="Noto Serif"[^>]*>\s*<w:sz w:val="21"/)
 })
 
+test('the columns of a table keep their widths', async () => {
+  const cell = (width: number, attribute = '') => `<td${attribute} style="width:${width}px"><p>a</p></td>`
+  const rows = [cell(576, ' colspan="2"'), cell(96) + cell(480)].map((cells) => `<tr>${cells}</tr>`)
+  const xml = await writtenXml(`<table>${rows.join('')}</table>`)
+  expect([...xml.matchAll(/<w:gridCol w:w="(\d+)"/g)].map(([, width]) => width)).toEqual(['1440', '7200'])
+})
+
 test('characters that XML forbids are dropped, and all others stay', async () => {
   const xml = await writtenXml('<p>a\u0001b&#2;c&#x1f;d\uffffe\ud800f 😀 &#233; &amp;#1; &amp;lt;</p>')
   expect(xml).toContain('>abcdef 😀 é &amp;#1; &amp;lt;<')

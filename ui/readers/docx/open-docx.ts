@@ -13,8 +13,10 @@ import {
   TranslationRun,
 } from '../../translation'
 import { StoredTranslations, unitKey } from '../stored-translations'
+import { alignContentsEntries } from './contents-entries'
 import { type DocParagraph, extractDocParagraphs } from './doc-paragraphs'
 import { toPlainHtml } from './export/plain-html'
+import { fitPages } from './fit-pages'
 import { addPageFooters, type RenderedDocx, renderDocx } from './render-docx'
 import { translateDocParagraphs } from './translate-paragraphs'
 
@@ -34,6 +36,7 @@ export class OpenDocx {
   /** What this tab has translated, by key. It is shown before it is stored. */
   readonly #recent = new Map<string, string>()
   readonly #stopUpdatingView: () => void
+  #stopFitting = () => {}
   #rendered: RenderedDocx | undefined
 
   constructor(
@@ -58,6 +61,8 @@ export class OpenDocx {
       this.#rendered = await renderDocx(bytes, content)
       const paragraphs = extractDocParagraphs(this.#rendered.wrapper)
       addPageFooters(this.#rendered.wrapper) // Afterwards, so that page numbers are no paragraphs.
+      alignContentsEntries(this.#rendered.wrapper)
+      this.#stopFitting = fitPages(this.#rendered.wrapper)
       runInAction(() => {
         this.paragraphs = paragraphs
         this.status = 'shown'
@@ -116,6 +121,7 @@ export class OpenDocx {
   dispose() {
     this.run.dispose()
     this.#stopUpdatingView()
+    this.#stopFitting()
     this.translations.dispose()
   }
 

@@ -1,8 +1,9 @@
 // Draws a Word file into the document of a sealed frame. The renderer copies the file's values into style sheets and
 // links unchecked, so its output belongs nowhere else.
 import { type Options, parseAsync, renderDocument } from 'docx-preview'
-import { keepBodyBookmarks } from './body-bookmarks'
 import pageStyles from './pages.css?inline'
+import { keepBodyBookmarks } from './preparing/body-bookmarks'
+import { prepareDocx } from './preparing/prepare-docx'
 
 /** One level of one list, as the renderer parses it. */
 export interface NumberingLevel {
@@ -50,7 +51,8 @@ const BODY_TEXT_OUTLINE_LEVEL = 9
 const SYMBOL_FONT_CHARS = /[\uf000-\uf0ff]/g
 
 export async function renderDocx(bytes: Uint8Array, content: Document): Promise<RenderedDocx> {
-  const parsed = await parseAsync(new Blob([new Uint8Array(bytes)]), OPTIONS)
+  const { file, standIns } = await prepareDocx(bytes)
+  const parsed = await parseAsync(file, OPTIONS)
   keepBodyBookmarks(parsed.documentPart._xmlDocument, parsed.documentPart.body.children)
   const styles: ParsedStyle[] = parsed.stylesPart?.styles ?? []
   const levels: NumberingLevel[] = parsed.numberingPart?.domNumberings ?? []
@@ -61,6 +63,7 @@ export async function renderDocx(bytes: Uint8Array, content: Document): Promise<
   const nodes = await renderDocument(parsed, OPTIONS)
   const ownStyles = Object.assign(content.createElement('style'), { textContent: pageStyles })
   content.body.replaceChildren(...nodes, ownStyles)
+  standIns.insertInto(content)
   const wrapper = content.querySelector<HTMLElement>('.docx-wrapper')
   if (!wrapper) throw new Error('The renderer drew no pages')
   return {

@@ -26,7 +26,7 @@ export const SaveLinkDialog = observer(({ page, onClose }: { page: LinkPage; onC
   }
   const folderName = folder?.folderId ? folder.name || t('sivu106', '未命名') : t('sivu178', '空间')
   return (
-    <Dialog opened title={t('sivu776', '保存页面')} closeOnEscape={!isChoosing} onClose={onClose}>
+    <Dialog opened title={t('sivu778', '添加到 Sivu')} closeOnEscape={!isChoosing} onClose={onClose}>
       <Stack component="form" onSubmit={save}>
         <Text c="dimmed">{t('sivu780', '保存当前页面到应用，可以选择保存位置和自定义标题')}</Text>
         <TextInput

@@ -10,6 +10,7 @@ const PAGE_BREAK = '<div class="page-break" style="page-break-after:always"></di
 const MAX_BUSY_MS = 30 // A long document takes seconds, in which the window should answer.
 const MAX_HEADING_LEVEL = 6
 const MAX_FONT_SAMPLES = 200
+const TEXT_WIDTH_PX = 576 // between the margins that the writer gives its pages
 const ALIGNMENTS = new Set(['center', 'right', 'justify'])
 
 export async function toPlainHtml({ wrapper, ...structure }: RenderedDocx): Promise<string> {
@@ -91,6 +92,7 @@ class BlockConverter {
   }
 
   async #table(table: HTMLTableElement): Promise<string> {
+    const widthShare = Math.min(table.offsetWidth, TEXT_WIDTH_PX) / table.offsetWidth
     let rows = ''
     let hasBorders = hasBorder(getComputedStyle(table))
     for (const row of table.rows) {
@@ -100,7 +102,10 @@ class BlockConverter {
         if (style.display === 'none') continue // It is merged into the cell above.
         hasBorders ||= hasBorder(style)
         const spans = spanAttribute('colspan', cell.colSpan) + spanAttribute('rowspan', cell.rowSpan)
-        const look = styleAttribute({ 'background-color': hexColor(style.backgroundColor) })
+        const look = styleAttribute({
+          'background-color': hexColor(style.backgroundColor),
+          width: widthShare > 0 && `${Math.round(cell.offsetWidth * widthShare)}px`,
+        })
         cells += `<td${spans}${look}>${await this.childrenOf(cell)}</td>`
       }
       rows += `<tr>${cells}</tr>`

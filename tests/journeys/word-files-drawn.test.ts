@@ -1,0 +1,86 @@
+// Word files as Word itself saves them, with what the renderer knows badly.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { makeZip } from '../../main/library/testing/fixtures'
+import { startApp } from '../app'
+import { newFolder } from '../plugins/plugin-page'
+import { docxEntries, NAMESPACES, relationship } from '../word-files'
+
+const run = (content: string) => `<w:r>${content}</w:r>`
+const text = (words: string) => run(`<w:t>${words}</w:t>`)
+
+/** The entry runs up to the right margin of a sheet of letter paper. */
+const contentsEntry = (title: string, page: number) => `<w:p>
+  <w:pPr><w:tabs><w:tab w:val="right" w:leader="dot" w:pos="9350"/></w:tabs></w:pPr>
+  <w:hyperlink w:anchor="_Toc${page}">${text(title)}${run('<w:tab/>')}${text(String(page))}</w:hyperlink>
+</w:p>`
+
+/** Word has noted that its page begins there. */
+const chapter = (title: string) => `<w:p>
+  <w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>
+  ${run(`<w:lastRenderedPageBreak/><w:t>${title}</w:t>`)}
+</w:p>`
+
+const chart =
+  run(`<w:drawing><wp:inline xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing">
+  <wp:extent cx="3810000" cy="1905000"/>
+  <a:graphic xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main">
+    <a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/chart"/>
+  </a:graphic>
+</wp:inline></w:drawing>`)
+
+const WIDE_TABLE = `<w:tbl><w:tblPr><w:tblW w:w="24000" w:type="dxa"/><w:tblLayout w:type="fixed"/></w:tblPr>
+  <w:tblGrid><w:gridCol w:w="4000"/><w:gridCol w:w="20000"/></w:tblGrid>
+  <w:tr>${[4000, 20000].map((width) => `<w:tc><w:tcPr><w:tcW w:w="${width}" w:type="dxa"/></w:tcPr><w:p>${text(`Cell ${width}`)}</w:p></w:tc>`).join('')}</w:tr>
+</w:tbl>`
+
+const math = (content: string) =>
+  `<m:oMath xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math">${content}</m:oMath>`
+const letter = (name: string) => `<m:r><m:t>${name}</m:t></m:r>`
+const formula = math(
+  `<m:sSubSup><m:e>${letter('x')}</m:e><m:sub>${letter('i')}</m:sub><m:sup>${letter('2')}</m:sup></m:sSubSup>`,
+)
+
+const body = [
+  contentsEntry('The measurement of slow light in a moving medium, and what follows from it', 3),
+  ...['Aim', 'Method', 'Results'].map(chapter),
+  `<w:p>${chart}${text('Sightings.')}<w:r><w:footnoteReference w:id="2"/></w:r></w:p>`,
+  WIDE_TABLE,
+].join('')
+
+const entries = docxEntries(
+  body,
+  '000000',
+  [
+    relationship('numbering', 'numbering', 'numbering.xml'),
+    relationship('notes', 'footnotes', 'footnotes.xml'),
+  ],
+  {
+    'word/numbering.xml': `<w:numbering ${NAMESPACES}><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0">
+      <w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>
+      <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+    'word/footnotes.xml': `<w:footnotes ${NAMESPACES}><w:footnote w:id="2"><w:p>${text('Where ')}${formula}</w:p></w:footnote></w:footnotes>`,
+  },
+)
+
+test('a file that Word has saved is drawn whole, and numbered as in Word', async () => {
+  const path = join(newFolder(), 'saved.docx')
+  await makeZip(path, entries)
+  const { page } = await startApp({ documents: [{ name: 'Report', docx: readFileSync(path) }] })
+  await page.getByRole('treeitem', { name: 'Report' }).click()
+  const drawn = page.frameLocator('iframe[title^="Report"]')
+  await drawn.getByText('4/4').waitFor()
+  const chapters = drawn.locator('[class*="docx-num-"]')
+  expect(await chapters.allTextContents()).toEqual(['Aim', 'Method', 'Results'])
+  await drawn.getByRole('img', { name: "This chart can't be shown here" }).waitFor()
+  await drawn.locator('li math').getByText('x').waitFor()
+
+  const heightOf = async (text: string) => (await drawn.getByText(text).boundingBox())?.height
+  expect(await heightOf('The measurement of slow light')).toBe(await heightOf('Aim'))
+  const isCut = () =>
+    drawn
+      .locator('section')
+      .evaluateAll((pages) => pages.some((one) => one.scrollWidth > one.clientWidth + 1))
+  await expect.poll(isCut).toBe(false)
+})

@@ -1,0 +1,26 @@
+// The pages are as wide as the reader, not as their paper. What doesn't fit into that, as a wide table or a landscape
+// page, is drawn smaller instead of being cut.
+
+const MAX_PAGE_WIDTH_REM = 56
+
+/** Follows the width of the reader. Returns a function that stops that. */
+export function fitPages(wrapper: HTMLElement): () => void {
+  let width = 0
+  const observer = new ResizeObserver(() => {
+    if (wrapper.clientWidth === width) return
+    width = wrapper.clientWidth
+    // All are reset before any is measured, so that the document is laid out twice and not once for each page.
+    const pages = [...wrapper.querySelectorAll<HTMLElement>('section.docx')]
+    for (const page of pages) scale(page, 1)
+    const scales = pages.map(({ clientWidth, scrollWidth }) => clientWidth / scrollWidth)
+    for (const [index, page] of pages.entries()) scale(page, scales[index] ?? 1)
+  })
+  observer.observe(wrapper)
+  return () => observer.disconnect()
+}
+
+function scale({ style }: HTMLElement, factor: number) {
+  const isScaled = factor > 0 && factor < 1
+  style.zoom = isScaled ? String(factor) : ''
+  style.maxWidth = isScaled ? `${MAX_PAGE_WIDTH_REM / factor}rem` : ''
+}

@@ -1,0 +1,50 @@
+// Word notes where its last pages began. The renderer ends the paragraph there, and a numbered one would be drawn and
+// counted twice, so the breaks move to the beginning of paragraphs.
+
+export function moveRenderedBreaks(source: Document) {
+  const paragraphs = [...(bodyOf(source)?.children ?? [])]
+  let isAtPageStart = true
+  let isBreakDue = false
+  for (const paragraph of paragraphs) {
+    if (paragraph.localName !== 'p') {
+      // The renderer can't begin a page with a table.
+      isAtPageStart = false
+      continue
+    }
+    const breaks = [...paragraph.getElementsByTagNameNS('*', 'lastRenderedPageBreak')]
+    const isBreakFirst = breaks.some((one) => !hasContentBefore(one, paragraph))
+    if ((isBreakDue || isBreakFirst) && !isAtPageStart) beginPageWith(paragraph)
+    isBreakDue = breaks.length > 0 && !isBreakFirst
+    for (const one of breaks) one.remove()
+    isAtPageStart = endsPage(paragraph)
+  }
+}
+
+const bodyOf = (source: Document) => source.getElementsByTagNameNS('*', 'body').item(0)
+
+const CONTENT = new Set(['t', 'drawing', 'pict', 'object', 'oMath', 'tab', 'sym'])
+
+function hasContentBefore(place: Element, paragraph: Element): boolean {
+  return [...paragraph.getElementsByTagNameNS('*', '*')].some(
+    (element) =>
+      CONTENT.has(element.localName) &&
+      !element.closest('pPr') &&
+      Boolean(place.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING),
+  )
+}
+
+/** A page break that somebody has typed, or the end of a section. */
+const endsPage = (paragraph: Element): boolean =>
+  paragraph.getElementsByTagNameNS('*', 'sectPr').length > 0 ||
+  [...paragraph.getElementsByTagNameNS('*', 'br')].some(
+    (one) => one.getAttributeNS(one.namespaceURI, 'type') === 'page',
+  )
+
+function beginPageWith(paragraph: Element) {
+  const { ownerDocument: source, namespaceURI, prefix } = paragraph
+  const make = (name: string) => source.createElementNS(namespaceURI, prefix ? `${prefix}:${name}` : name)
+  const first = paragraph.firstElementChild
+  const properties = first?.localName === 'pPr' ? first : make('pPr')
+  if (properties !== first) paragraph.prepend(properties)
+  properties.append(make('pageBreakBefore'))
+}

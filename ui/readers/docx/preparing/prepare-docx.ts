@@ -1,0 +1,74 @@
+// Changes the XML of a Word file where the renderer would fail on it, leave something out or draw it wrongly.
+import JSZip from 'jszip'
+import { storeMessage, type TextPair } from '../../../common/texts'
+import { toMathML } from './mathml'
+import { moveRenderedBreaks } from './page-breaks'
+import { StandIns } from './stand-ins'
+
+const MAIN_PART = 'word/document.xml'
+const PARTS = /^word\/(?:document|footnotes|endnotes|header\d*|footer\d*)\.xml$/
+/** Most parts have none of it, and parsing a long document takes a moment. */
+const NEEDS_CHANGES = /<\w*:?(?:oMath|lastRenderedPageBreak|graphicData)\b/
+
+const EMU_PER_PIXEL = 9525
+
+/** What can't be drawn, by the end of its namespace. */
+const MISSING: [kind: RegExp, text: TextPair][] = [
+  [/\/chart(ex)?$/, ['sivu5422', '此图表无法在这里显示']],
+  [/\/diagram$/, ['sivu5423', '此图示无法在这里显示']],
+]
+
+export interface PreparedDocx {
+  file: Blob
+  standIns: StandIns
+}
+
+export async function prepareDocx(bytes: Uint8Array): Promise<PreparedDocx> {
+  const standIns = new StandIns()
+  const zip = await JSZip.loadAsync(bytes)
+  let isChanged = false
+  for (const path of Object.keys(zip.files).filter((name) => PARTS.test(name))) {
+    const xml = await zip.file(path)?.async('string')
+    if (!xml || !NEEDS_CHANGES.test(xml)) continue
+    const source = new DOMParser().parseFromString(xml, 'application/xml')
+    if (source.querySelector('parsererror')) continue // The renderer says what is wrong.
+    if (path === MAIN_PART) moveRenderedBreaks(source)
+    replaceFormulas(source, standIns)
+    replaceMissing(source, standIns)
+    zip.file(path, new XMLSerializer().serializeToString(source))
+    isChanged = true
+  }
+  const file = isChanged ? await zip.generateAsync({ type: 'blob' }) : new Blob([new Uint8Array(bytes)])
+  return { file, standIns }
+}
+
+function replaceFormulas(source: Document, standIns: StandIns) {
+  for (const name of ['oMathPara', 'oMath']) {
+    for (const formula of [...source.getElementsByTagNameNS('*', name)])
+      formula.replaceWith(standIns.mark(source, toMathML(formula)))
+  }
+}
+
+function replaceMissing(source: Document, standIns: StandIns) {
+  for (const data of [...source.getElementsByTagNameNS('*', 'graphicData')]) {
+    const uri = data.getAttribute('uri') ?? ''
+    const [, text] = MISSING.find(([kind]) => kind.test(uri)) ?? []
+    const run = data.closest('r')
+    const hasPicture = data.closest('Choice')?.parentElement?.querySelector('Fallback *')
+    if (!text || !run || hasPicture) continue
+    run.before(standIns.mark(source, placeholder(text, data)))
+    data.closest('drawing')?.remove()
+  }
+}
+
+function placeholder(text: TextPair, data: Element): Element {
+  const extent = data.parentElement?.parentElement?.getElementsByTagNameNS('*', 'extent').item(0)
+  const pixels = (name: string) => Number(extent?.getAttribute(name)) / EMU_PER_PIXEL
+  const box = document.createElement('span')
+  box.className = 'docx-missing'
+  box.role = 'img'
+  box.ariaLabel = storeMessage(...text) // The style shows it. As text it would be translated.
+  if (pixels('cx') && pixels('cy'))
+    Object.assign(box.style, { width: `${pixels('cx')}px`, height: `${pixels('cy')}px` })
+  return box
+}
