@@ -16,6 +16,7 @@ import {
   writeEncryptedJson,
   writeJson,
 } from '../../host'
+import { makeFilesHarmless } from '../foreign/foreign-records'
 import { restoredPluginOptions, restoredServices, restoredSettings } from '../foreign/foreign-settings'
 import { runLibraryJob } from '../workspaces/library-jobs'
 import { pluginConfigFiles } from './folder-copy'
@@ -29,6 +30,7 @@ export async function restoreSivuData(source: string) {
     target: getAppPaths().sivuData.path,
     filter: (entry) => !(entry.isDirectory() && entry.name === 'workspace'),
     async beforeMoving(staging, files) {
+      await makeFilesHarmless(staging, files, getAppPaths().sivuData.path)
       const name = basename(settingsPath())
       if (!files.includes(name)) return
       const stored = parseSettings(await readFile(join(staging, name), 'utf8'))

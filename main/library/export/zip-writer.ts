@@ -1,5 +1,6 @@
 // Writes the archives of all exports. Files are streamed one at a time, so their size does not count in memory.
 import { createReadStream, createWriteStream, type ReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -23,19 +24,22 @@ export async function writeZip(target: string, entries: Iterable<ZipEntry>): Pro
   const fail = (error: Error) => output.destroy(error)
   zip.on('error', fail)
   let reading: ReadStream | undefined
-  const add = (entry: ZipEntry) => {
+  const add = (entry: ZipEntry, mtime?: Date) => {
     const { name, compress = isText(name) } = entry
     if ('content' in entry) return zip.addBuffer(Buffer.from(entry.content), name, { compress })
     // Opened when its turn comes, and read without a size: the user goes on working meanwhile.
-    zip.addReadStreamLazy(name, { compress }, (provide) => {
+    zip.addReadStreamLazy(name, { compress, mtime }, (provide) => {
       if (output.destroyed) return
       reading = createReadStream(entry.file, { highWaterMark: READ_CHUNK_BYTES }).on('error', fail)
       provide(null, reading)
     })
   }
   try {
+    // An import compares the times to find the newer version.
+    const timed: [ZipEntry, Date?][] = []
+    for (const entry of entries) timed.push([entry, 'file' in entry ? await mtimeOf(entry.file) : undefined])
     await placeFile(target, (beside) => {
-      for (const entry of entries) add(entry)
+      for (const [entry, mtime] of timed) add(entry, mtime)
       zip.end()
       return pipeline(output, createWriteStream(beside))
     })
@@ -44,5 +48,12 @@ export async function writeZip(target: string, entries: Iterable<ZipEntry>): Pro
     reading?.destroy()
   }
 }
+
+/** A missing file fails when its turn comes. */
+const mtimeOf = (file: string): Promise<Date | undefined> =>
+  stat(file).then(
+    ({ mtime }) => mtime,
+    () => undefined,
+  )
 
 const isText = (name: string) => ['md', 'unknown'].includes(classifyExtension(extname(name).toLowerCase()))

@@ -45,3 +45,10 @@ test.each<[string, (coverUrl?: string) => unknown[]]>([
     expect(makeHarmless(name, content, present)).toBe(content)
   }
 })
+
+test('a voice names no recording outside the folder of voices', () => {
+  const voice = { id: 'a', fileName: 'a.wav', filePath: '/home/me/private.wav' }
+  const clean = (present: object[]) => makeHarmless('tts/voice-assets/manifest.json', [voice], present)
+  expect(clean([])).toEqual([{ id: 'a', fileName: 'a.wav' }])
+  expect(clean([voice])).toEqual([voice])
+})

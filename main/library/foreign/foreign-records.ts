@@ -3,6 +3,7 @@
 // would be sent to an AI service. What this computer's own version of a list names already stays.
 import { readFile } from 'node:fs/promises'
 import { isAbsolute, join, sep } from 'node:path'
+import { omit } from 'es-toolkit'
 import { isRecord, listOf, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import { ifMissing, parseJson, writeJson } from '../../host'
@@ -17,6 +18,8 @@ const cleaners: Record<string, Clean | undefined> = {
   'batchTasks.json': cleanTask,
   'conversations.json': cleanConversation,
   'chatList.json': cleanConversation,
+  // Beside the settings. The recordings are sent to speech services.
+  'tts/voice-assets/manifest.json': cleanVoice,
 }
 
 /** Of documents in the library's root, side files begin with the name of the document. */
@@ -95,6 +98,11 @@ function cleanTask(task: OpenRecord, isOwn: IsOwn): OpenRecord {
   const { fileData } = task
   const data = isRecord(fileData) ? withoutWebCover(fileData, isOwn) : fileData
   return withoutWebCover(withChanges(task, { fileData: data }), isOwn)
+}
+
+/** The recording is found by its name in the folder of voices. */
+function cleanVoice(voice: OpenRecord, isOwn: IsOwn): OpenRecord {
+  return isOwn(textOf(voice.filePath)) ? voice : omit(voice, ['filePath'])
 }
 
 // Chats

@@ -147,6 +147,7 @@ test.each([
   put(library('To'), sideFiles(ours, [chat('a', 2), chat('b', 2)], [['1', 'one']], 'ours'))
   put(library('From'), sideFiles(theirs, [chat('a', 1), chat('c', 1)], [['2', 'two']], 'theirs'))
   utimesSync(join(library('From'), 'pdf/both/content.json'), new Date(2020, 0), new Date(2020, 0))
+  utimesSync(join(library('To'), 'pdf/both/content.json'), new Date(2021, 0), new Date(2021, 0))
   utimesSync(join(library('To'), 'pdf/both/metadata.json'), new Date(2020, 0), new Date(2020, 0))
   await run()
   const merged = [ours[0], theirs[1], ours[2], theirs[2]]
