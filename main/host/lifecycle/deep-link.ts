@@ -13,9 +13,15 @@ export function parseDeepLink(link: string): DeepLinkNavigation {
   const params = query
     .split('&')
     .filter(Boolean)
-    .map((piece) => piece.split('='))
+    .map((piece) => splitOnce(piece, '='))
     .map(([name = '', value = '']) => [name, decode(value)])
   return { route: route.startsWith('/') ? route : `/${route}`, params: Object.fromEntries(params) }
+}
+
+function readLink(link: string): DeepLinkNavigation {
+  const navigation = parseDeepLink(link)
+  appLogger.info('openUrl', navigation)
+  return navigation
 }
 
 const splitOnce = (text: string, separator: string) => {
@@ -40,7 +46,7 @@ export class DeepLinks {
   takePending(): DeepLinkNavigation | undefined {
     const link = this.#pending
     this.#pending = undefined
-    return link === undefined ? undefined : parseDeepLink(link)
+    return link === undefined ? undefined : readLink(link)
   }
 
   open(link: string | undefined) {
@@ -49,9 +55,7 @@ export class DeepLinks {
       this.#pending = link
       return
     }
-    const navigation = parseDeepLink(link)
-    appLogger.info('openUrl', navigation)
-    this.#navigate(navigation)
+    this.#navigate(readLink(link))
   }
 
   /** To be called each time the page has loaded. A link that waited is opened once, not again after a reload. */

@@ -20,6 +20,7 @@ test('files are read as text, as bytes or as JSON, from a library or from anywhe
   expect(await ask('file.readTxt', '/a.txt')).toBe('é')
   expect(await ask('file.readDocx', { path: outside })).toEqual(Buffer.from('"é"'))
   expect(await ask('file.fileExist', { path: '/b.txt', workspaceId: 'other' })).toBe(true)
+  expect(await ask('file.fileExist', { path: '/a.txt', workspaceId: 'unlisted' })).toBe(false)
   expect(await ask('read-file-documents', [{ path: '/a.txt' }, { path: outside }])).toEqual(['"é"', '"é"'])
 
   for (const path of ['', '/never.txt', '/../sources/a.txt']) {

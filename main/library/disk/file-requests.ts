@@ -15,6 +15,9 @@ export const fileRequests = {
   },
   'file.pathExist': (path) => pathExists(path),
   'file.fileExist': async ({ path, workspaceId }) => {
+    // The path may also exist in the current library, where it would be another file.
+    const isListed = (await readWorkspaces()).some((workspace) => workspace.workspaceId === workspaceId)
+    if (workspaceId && !isListed) return false
     const place = findWorkspaceFilePath(path, workspaceId)
     return place !== undefined && pathExists(place.path)
   },
