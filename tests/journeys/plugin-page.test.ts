@@ -138,18 +138,24 @@ test('a broken screen shows the error box, and the settings go on working', asyn
   for (const [pluginId, source] of Object.entries(brokenScreens)) {
     installProbe(userData, { pluginId, title: pluginId }, { 'components.js': source })
   }
-  const working = "module.exports = () => typeof require('react-dom').createPortal + ' from react-dom'"
+  const working =
+    "module.exports = ({ pluginConfig }) => typeof require('react-dom').createPortal + ' ' + pluginConfig.key"
   installProbe(userData, {}, { 'components.js': working })
   const { page } = await startApp({ userData })
   await openPluginPage(page)
 
-  for (const name of Object.keys(brokenScreens)) {
+  const reasons = ['No', 'Module "fs" not found', 'Unexpected token', 'it exports no component']
+  for (const [index, name] of Object.keys(brokenScreens).entries()) {
     await openScreen(page, name)
-    await page.getByRole('alert', { name: 'Failed to load plugin' }).waitFor()
+    const alert = page.getByRole('alert', { name: 'Failed to load plugin' })
+    await alert
+      .getByText(reasons[index] ?? '')
+      .last()
+      .waitFor()
     await page.getByRole('button', { name: 'Plugins' }).last().click()
   }
   await openScreen(page, 'Probe')
-  await page.getByText('function from react-dom').waitFor()
+  await page.getByText('function undefined').waitFor()
 })
 
 /** Sets a proxy that only lists what the host asks of it. */

@@ -1,6 +1,7 @@
 import { Alert, Text } from '@mantine/core'
 import { CircleAlert } from 'lucide-react'
 import { Component, type ReactNode, useEffect, useState } from 'react'
+import { messageOf } from '../../../base/values'
 import { useText } from '../../common/texts'
 import { AfterAMoment } from '../../kit'
 import { loadScreen, type PluginScreen } from './load-screen'
@@ -15,18 +16,17 @@ interface DynamicPluginComponentProps {
 /** Loads a plugin's screen and draws it. Whatever fails in it, the settings around it go on working. */
 export function DynamicPluginComponent({ pluginId, screenProps }: DynamicPluginComponentProps) {
   const t = useText()
-  const [loaded, setLoaded] = useState<{ Screen: PluginScreen } | 'failed'>()
+  const [loaded, setLoaded] = useState<{ Screen: PluginScreen } | { failure: unknown }>()
   useEffect(() => {
     loadScreen(pluginId).then(
       (Screen) => setLoaded({ Screen }),
       (error) => {
         console.error('Failed to load component:', error)
-        setLoaded('failed')
+        setLoaded({ failure: error })
       },
     )
   }, [pluginId])
 
-  if (loaded === 'failed') return <ScreenFailure />
   if (!loaded) {
     return (
       <AfterAMoment>
@@ -36,6 +36,7 @@ export function DynamicPluginComponent({ pluginId, screenProps }: DynamicPluginC
       </AfterAMoment>
     )
   }
+  if ('failure' in loaded) return <ScreenFailure reason={loaded.failure} />
   return (
     <ScreenBoundary>
       <div className={css.screen}>
@@ -45,21 +46,26 @@ export function DynamicPluginComponent({ pluginId, screenProps }: DynamicPluginC
   )
 }
 
-class ScreenBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
-  override state = { hasFailed: false }
+class ScreenBoundary extends Component<{ children: ReactNode }, { failure?: { reason: unknown } }> {
+  override state: { failure?: { reason: unknown } } = {}
 
-  static getDerivedStateFromError = () => ({ hasFailed: true })
+  static getDerivedStateFromError = (reason: unknown) => ({ failure: { reason } })
 
   override render() {
-    return this.state.hasFailed ? <ScreenFailure /> : this.props.children
+    const { failure } = this.state
+    return failure ? <ScreenFailure reason={failure.reason} /> : this.props.children
   }
 }
 
-function ScreenFailure() {
+/** The reason is in the words of the plugin's code: its author needs them. */
+function ScreenFailure({ reason }: { reason: unknown }) {
   const t = useText()
   return (
     <Alert color="red" icon={<CircleAlert size={20} />} title={t('sivu2194', '加载插件失败')}>
       {t('sivu2195', '插件加载失败，请检查插件是否正常安装。')}
+      <Text size="sm" c="dimmed" mt={4}>
+        {messageOf(reason)}
+      </Text>
     </Alert>
   )
 }

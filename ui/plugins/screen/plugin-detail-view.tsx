@@ -28,7 +28,7 @@ export const PluginDetailView = observer(function PluginDetailView({
     () => ({
       pluginAPI: createPluginAPI(pluginId, host, pluginStore),
       updateData: (config: OpenRecord) => pluginStore.updatePluginConfig(pluginId, config),
-      pluginConfig: copyOf(() => pluginStore.pluginConfig[pluginId]),
+      pluginConfig: copyOf(() => pluginStore.pluginConfig[pluginId] ?? {}),
       mainConfig: copyOf(() => pluginStore.mainConfig.get(pluginId)),
       pluginList: copyOf(() => pluginStore.getPluginProviders('translate', 'chat')),
     }),
