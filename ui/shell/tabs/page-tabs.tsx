@@ -25,9 +25,11 @@ export const PageTabs = observer(() => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is active, or stands elsewhere
   useEffect(() => {
     const tabs = strip.current as HTMLElement
-    const observer = new ResizeObserver(() =>
-      tabs.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
-    )
+    const observer = new ResizeObserver(() => {
+      const menuTab = tabs.firstElementChild as HTMLElement | null // The others scroll away below it.
+      tabs.style.scrollPaddingLeft = `${menuTab?.offsetWidth ?? 0}px`
+      tabs.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    })
     observer.observe(tabs)
     if (tabs.firstElementChild) observer.observe(tabs.firstElementChild) // its title follows the language
     return () => observer.disconnect()
