@@ -152,6 +152,42 @@ test('a document that opens at a later page does not begin to draw the first one
   expect(await open).toEqual([7, INITIAL])
 })
 
+test('the frame of a clipped figure has all of its sides at every zoom', async () => {
+  const figure = 'q 20 20 60 60 re W n 20 20 60 60 re S Q'
+  await viewer.show(
+    Buffer.from(`%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R>> endobj
+4 0 obj <</Length ${figure.length}>> stream
+${figure}
+endstream endobj
+trailer <</Root 1 0 R>>`),
+  )
+  const incomplete = await viewer.page.evaluate(async () => {
+    const { pdfViewer, eventBus } = PDFViewerApplication
+    const scales = [0.6, 0.63, 0.67, 0.7, 0.74, 0.8, 0.83, 0.9]
+    const incomplete: number[] = []
+    for (const scale of scales) {
+      const drawn = new Promise((resolve) => eventBus.on('pagerendered', resolve))
+      pdfViewer.currentScale = scale
+      await drawn
+      const { canvas } = pdfViewer.getPageView(0) as { canvas: HTMLCanvasElement }
+      const { width, height } = canvas
+      const isDark = (x: number, y: number, across: number, down: number) =>
+        canvas
+          .getContext('2d')
+          ?.getImageData(x, y, across, down)
+          .data.some((value, index) => index % 4 === 0 && value < 200)
+      const [x, y] = [width / 2, height / 2]
+      const sides = [isDark(x, 0, 1, y), isDark(x, y, 1, y), isDark(0, y, x, 1), isDark(x, y, x, 1)]
+      if (!sides.every(Boolean)) incomplete.push(scale)
+    }
+    return incomplete
+  })
+  expect(incomplete).toEqual([])
+})
+
 test('zooming keeps text fields of the reader with their caret', async () => {
   await viewer.show(geometry)
   const hasCaret = await viewer.page.evaluate(async () => {

@@ -30,7 +30,7 @@ export default {
       input: {
         viewer: join(import.meta.dirname, 'web/viewer.html'),
         worker: join(engine, 'build/pdf.worker.mjs'),
-        renderer: join(engine, 'build/pdf.renderer.mjs'),
+        renderer: join(import.meta.dirname, 'renderer.ts'),
       },
       output: {
         entryFileNames: ({ name }) => (name === 'viewer' ? 'assets/[name].js' : 'engine/[name].js'),
