@@ -1,9 +1,14 @@
-/** Throws the message when the time runs out; the work itself goes on. A limit of 0 or less means no limit. */
-export async function promiseWithTimeout<T>(result: T | Promise<T>, ms: number, message: string): Promise<T> {
+import { toError } from './values'
+/** Throws the error, or one with the message, when the time runs out; the work itself goes on. A limit of 0 or less means no limit. */
+export async function promiseWithTimeout<T>(
+  result: T | Promise<T>,
+  ms: number,
+  failure: string | Error,
+): Promise<T> {
   if (ms <= 0) return result
   let timer: ReturnType<typeof setTimeout> | undefined
   const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error(message)), ms)
+    timer = setTimeout(() => reject(toError(failure)), ms)
   })
   return Promise.race([result, late]).finally(() => clearTimeout(timer))
 }

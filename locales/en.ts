@@ -1606,6 +1606,9 @@ export const enLocale = {
   sivu5033: 'Details',
   sivu5034: 'Ollama is not running. Start it, or choose another service.',
   sivu5035: 'This is too long for the model.',
+  sivu5036: 'This chat has outgrown the model. The oldest messages were left out: {{count}}',
+  sivu5037: 'The documents could not be searched',
+  sivu5038: 'The search took too long.',
   sivu5150: 'Its old place can’t be used here. It stays out unless you choose a folder.',
   sivu5151:
     'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',

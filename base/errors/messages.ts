@@ -109,6 +109,7 @@ export const errorMessages = {
   noEmbeddingService: () =>
     '未找到可用的 Embedding 服务，请先在服务设置中配置 SDK 地址、API Key 与 Embedding 模型',
   pathMissing: () => '缺少文件路径',
+  searchTimedOut: () => 'The search took too long',
   retrievalFailed: () => '检索上下文失败',
 
   // Plugins

@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CodedError } from '../../base/errors/coded-error'
+import type { AgentService } from '../../bridge/ai'
 import { describeError } from '../common/errors/describe-error'
 import { SettingStore } from '../common/setting-store'
-import { type AskedQuestion, FakeChats } from '../dev/fake-chats'
+import { type AskedQuestion, FakeChats, fakeService } from '../dev/fake-chats'
 import { type Answers, fakeHost } from '../dev/fake-host'
 import { FakeLibrary } from '../dev/fake-library'
 import { WorkspaceSession } from '../library/session'
@@ -197,6 +198,56 @@ test.each([
     expect((question as ChatMessage).omissions).toEqual(omissions?.map((one) => expect.objectContaining(one)))
   })
 })
+
+test('a chat that has outgrown the model goes on without its oldest messages, and says so', async () => {
+  const panel = await window.panel()
+  for (const question of ['One', 'Two', 'Three']) {
+    const sending = panel.sendMessage(question)
+    ;(await window.asked()).end({ text: `${question}!` })
+    await sending
+  }
+  const sending = panel.sendMessage('Four')
+  ;(await window.asked()).fail(new CodedError('requestTooLong', {}))
+  const second = await window.asked()
+  expect(second.request.messages.map(({ content }) => content)).toEqual(['Three', 'Three!', 'Four'])
+  second.end({ text: 'Four!' })
+  await sending
+  expect(panel.messages.at(-2)?.omissions).toEqual([{ kind: 'earlierMessages', count: 4 }])
+  panel.sendMessage('Five')
+  const next = await window.asked()
+  expect(next.request.messages[0]?.content, 'what was refused is not sent again').toBe('Three')
+})
+
+test.each([
+  ['What sings?', ['search', 'shortened'], 1],
+  ['Draw a mind map', ['shortened'], 0],
+])(
+  '"%s" is answered from the text when no passages come, with a line that says why',
+  async (question, kinds, searches) => {
+    const model = { supportsTools: false, supportsImageGeneration: false }
+    const embedder = {
+      ...{ ...fakeService, id: 'e', available: false, sdkBaseURL: 'http://e/v1' },
+      models: [{ ...model, id: 'e', name: 'e', type: 'embedding', category: 'embedding' }],
+    } as AgentService
+    window.answers['agent.getServices'] = () => ({ success: true, data: [fakeService, embedder] })
+    window.answers['plugin.retrieveContexts'] = () => ({ success: false, error: { message: 'down' } })
+    window.answers['plugin.getDocumentContext'] = ({ fileId }) => ({
+      success: true,
+      data: { fileId, fileName: '', text: 'Whales', fullLength: 83_000, truncated: true },
+    })
+    window.settingStore.updateSetting('qaRetrieval', {
+      enabled: true,
+      embedding: {},
+      rerank: { enabled: false, topN: 6 },
+    })
+    const panel = await window.panel('file_chat', 'whale')
+    const sending = panel.sendMessage(question, { fileScopeOverride: 'full_document' })
+    ;(await window.asked()).end({ text: 'Whales.' })
+    await sending
+    expect(panel.messages[0]?.omissions?.map(({ kind }) => kind).sort()).toEqual(kinds)
+    expect(window.bridge.asked.filter(([name]) => name === 'plugin.retrieveContexts')).toHaveLength(searches)
+  },
+)
 
 test('a question without documents goes on about those of the question before it', async () => {
   const read = vi.fn(() => ({ success: false, error: { message: 'No text' } }) as const)

@@ -1,4 +1,5 @@
 // The records of chats, as the window works with them.
+import type { ErrorReason } from '../../base/errors/coded-error'
 import type { AgentTaskState, ChatMode, ChatToolCallRecord } from '../../bridge/ai'
 import type { LibraryFileRecord, Time } from '../common/types'
 
@@ -85,11 +86,18 @@ export interface ChatContextFile {
 }
 
 /** A document of which the model got less than the whole text. */
-export type Omission = { fileId: string; fileName: string } & (
+export type FileOmission = { fileId: string; fileName: string } & (
   | { kind: 'unreadable' | 'unreadableImage' }
   | { kind: 'shortened'; sentChars: number; totalChars: number }
   | { kind: 'passages'; sentChars: number }
 )
+
+/** What a question had to do without. */
+export type Omission =
+  | FileOmission
+  /** The oldest messages of a chat that has outgrown the model. */
+  | { kind: 'earlierMessages'; count: number }
+  | { kind: 'search'; reason?: ErrorReason }
 
 /** What is shown under a question. */
 export type ChatContextItem =

@@ -49,6 +49,16 @@ export const filterServicesByModelType = (
         (!requireConfiguredApiKey || canUseServiceWithApiKey(service)),
     )
 
+/** Those with a model that searches or ranks. The host reaches them by address and key, whatever it says of their use in chats. */
+export const listSearchServices = (
+  services: readonly AgentService[],
+  type: 'embedding' | 'rerank',
+): AgentService[] =>
+  services
+    .filter((service) => service.sdkBaseURL?.trim() && canUseServiceWithApiKey(service))
+    .map((service) => ({ ...service, models: getServiceModelsByType(service, type) }))
+    .filter(({ models }) => models.length > 0)
+
 export interface ServiceNeeds {
   /** Used by the agent, which works with tools. */
   requireAgentSupport?: boolean

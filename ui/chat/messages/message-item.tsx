@@ -54,7 +54,7 @@ function Question({ message, isBusy, actions }: MessageItemProps) {
         </div>
       )}
       {message.omissions?.map((omission) => (
-        <OmissionLine key={omission.fileId} omission={omission} />
+        <OmissionLine key={'fileId' in omission ? omission.fileId : omission.kind} omission={omission} />
       ))}
       <Tools isHidden={isBusy}>
         <IconButton label={t('sivu20', '复制')} onClick={() => actions.copy(content)}>

@@ -12,6 +12,12 @@ test.each<[Omission, RegExp, boolean]>([
   [{ ...file, kind: 'unreadableImage' }, /picture “Whales” could not be read/, true],
   [{ ...file, kind: 'shortened', sentChars: 30_000, totalChars: 83_000 }, /30,000 of 83,000/, false],
   [{ ...file, kind: 'passages', sentChars: 1200 }, /passages of “Whales”.*1,200/, false],
+  [{ kind: 'earlierMessages', count: 4 }, /oldest messages were left out: 4/, false],
+  [
+    { kind: 'search', reason: { code: 'searchTimedOut', values: {} } },
+    /could not be searched: .*too long/,
+    true,
+  ],
 ])('the line for %o says what was sent', (omission, text, isFailure) => {
   render(<OmissionLine omission={omission} />)
   const line = screen.getByRole('note')

@@ -1,11 +1,32 @@
 import { CircleAlert, Scissors } from 'lucide-react'
+import { withReason } from '../../../base/request-error'
+import { describeError } from '../../common/errors/describe-error'
 import { useText } from '../../common/texts'
 import type { Omission } from '../types'
 import css from './messages.module.css'
 
-/** Says under a question how much of a document the model got. */
+/** Says under a question what the model did not get. */
 export function OmissionLine({ omission }: { omission: Omission }) {
   const t = useText()
+  if (omission.kind === 'search') {
+    const text = t('sivu5037', '未能搜索文档')
+    return (
+      <div className={css.omission} role="note" data-failed>
+        <CircleAlert size={14} />
+        {withReason(text, describeError(omission.reason))}
+      </div>
+    )
+  }
+  if (omission.kind === 'earlierMessages') {
+    return (
+      <div className={css.omission} role="note">
+        <Scissors size={14} />
+        {t('sivu5036', '对话已超出模型可处理的长度，最早的 {{count}} 条消息未发送。', {
+          count: omission.count,
+        })}
+      </div>
+    )
+  }
   const name = omission.fileName
   if (!('sentChars' in omission)) {
     return (

@@ -1,16 +1,14 @@
 // What the model gets to read with a question: passages found in the documents, texts of documents, and what the user marked.
+
 import { sumBy } from 'es-toolkit'
+import { CodedError, reasonOf, restoreError } from '../../../base/errors/coded-error'
 import { promiseWithTimeout } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
 import type { ContextPayload, RetrieveContextsRequest } from '../../../bridge/ai'
 import type { QARetrievalSettings } from '../../common/ai-services'
-import {
-  type AgentService,
-  filterServicesByModelType,
-  pickPreferredServiceModel,
-} from '../../common/ai-services'
+import { type AgentService, listSearchServices, pickPreferredServiceModel } from '../../common/ai-services'
 import type { Sivu } from '../../common/host'
-import type { ChatContextFile, ChatMode, Omission } from '../types'
+import type { ChatContextFile, ChatMode, FileOmission, Omission } from '../types'
 import type { RequestDocuments } from './documents'
 import { shareSpace } from './share-space'
 
@@ -37,6 +35,8 @@ interface GatheredContext {
 
 export interface ContextSources {
   query: string
+  /** Then passages won't do: the text is sent as without a search. */
+  isAboutWholeText: boolean
   documents: RequestDocuments
   /** What the user marked, as it is. */
   textContexts: string[]
@@ -52,7 +52,7 @@ export async function gatherContext(host: Sivu, sources: ContextSources): Promis
   const { documents, textContexts, mode } = sources
   const outside = await readTexts(host, documents.ofOutside)
   if (sources.isStopped()) return { omissions: [] }
-  const retrievalChunks = await retrieve(host, sources)
+  const { chunks: retrievalChunks, failure } = await retrieve(host, sources)
   if (sources.isStopped()) return { omissions: [] }
 
   // An agent reads by itself. Any other model knows of a document only what is sent to it.
@@ -71,9 +71,10 @@ export async function gatherContext(host: Sivu, sources: ContextSources): Promis
   )
   const isEmpty = ![fileIndex, retrievalChunks, fileContexts, textContexts].some(({ length }) => length)
   const sent = { ...payload, fileContexts }
-  const omissions = [...needed, ...documents.ofOutside].flatMap(
+  const omissions: Omission[] = [...needed, ...documents.ofOutside].flatMap(
     (file) => findOmission(file, texts, sent) ?? [],
   )
+  if (failure) omissions.push({ kind: 'search', reason: reasonOf(failure) })
   return { payload: isEmpty ? undefined : sent, omissions }
 }
 
@@ -81,7 +82,7 @@ function findOmission(
   { fileId, fileName }: ChatContextFile,
   texts: ReadText[],
   sent: { retrievalChunks: Chunk[]; fileContexts: FileText[] },
-): Omission | undefined {
+): FileOmission | undefined {
   const isOfFile = (part: { fileId: string }) => part.fileId === fileId
   const passageChars = sumBy(sent.retrievalChunks.filter(isOfFile), ({ text }) => text.length)
   if (passageChars) return { fileId, fileName, kind: 'passages', sentChars: passageChars }
@@ -112,27 +113,29 @@ async function readText(host: Sivu, file: ChatContextFile): Promise<ReadText | u
   }
 }
 
-/** The chat goes on without passages when the search fails or takes too long. */
+/** The chat goes on without passages when the search fails or takes too long, and says so. */
 async function retrieve(
   host: Sivu,
-  { query, documents, services, retrieval, signalId }: ContextSources,
-): Promise<Chunk[]> {
+  { query, documents, services, retrieval, signalId, isAboutWholeText }: ContextSources,
+): Promise<{ chunks: Chunk[]; failure?: unknown }> {
   const files = documents.ofLibrary.flatMap(({ fileId, fileName: name, path = '', workspaceId, classify }) =>
     classify ? { fileId, name, path, workspaceId, classify } : [],
   )
-  const request = retrieval.enabled && files.length ? toRequest(query, files, services, retrieval) : undefined
-  if (!request) return []
+  const isWanted = retrieval.enabled && files.length && !isAboutWholeText
+  const request = isWanted ? toRequest(query, files, services, retrieval) : undefined
+  if (!request) return { chunks: [] }
   try {
     const answer = await promiseWithTimeout(
       host.plugin.retrieveContexts({ ...request, signalId }),
       RETRIEVAL_TIMEOUT_MS,
-      `retrieval timeout after ${RETRIEVAL_TIMEOUT_MS}ms`,
+      new CodedError('searchTimedOut', {}),
     )
-    return answer.success ? normalizeRetrievalChunkHints(answer.data.hits) : []
+    if (!answer.success) throw restoreError(answer.error, 'retrievalFailed')
+    return { chunks: normalizeRetrievalChunkHints(answer.data.hits) }
   } catch (error) {
     const fileIds = files.map(({ fileId }) => fileId)
     console.warn('[chat][retrieval][skipped]', fileIds, messageOf(error))
-    return []
+    return { chunks: [], failure: error }
   }
 }
 
@@ -144,7 +147,7 @@ function toRequest(
   { embedding, rerank }: QARetrievalSettings,
 ): RetrieveContextsRequest | undefined {
   const pick = (type: 'embedding' | 'rerank', wanted: { serviceId: string; modelId: string }) =>
-    pickPreferredServiceModel(filterServicesByModelType(services, type), wanted.serviceId, wanted.modelId)
+    pickPreferredServiceModel(listSearchServices(services, type), wanted.serviceId, wanted.modelId)
   const embedder = pick('embedding', embedding)
   if (!embedder) return undefined
   const reranker = rerank.enabled ? pick('rerank', rerank) : null

@@ -1,6 +1,6 @@
 // Takes a recorded question to the host: first what belongs to it is read, then one request is sent and paid.
-import { restoreError } from '../../../base/errors/coded-error'
-import { isMindMapRequest } from '../../../base/request-words'
+import { reasonOf, restoreError } from '../../../base/errors/coded-error'
+import { isMindMapRequest, isWholeTextRequest } from '../../../base/request-words'
 import type { ChatRequestMessage, StreamChatResult } from '../../../bridge/ai'
 import type { AgentService, QARetrievalSettings } from '../../common/ai-services'
 import { removeCodeBlock } from '../../common/formats'
@@ -49,6 +49,7 @@ export async function sendQuestion(
   if (run.isStopped) return undefined
   const { payload: contextPayload, omissions } = await gatherContext(host, {
     query: buildRetrievalQuery(message.content, earlier),
+    isAboutWholeText: isWholeTextRequest(message.content),
     documents,
     textContexts,
     services,
@@ -58,28 +59,57 @@ export async function sendQuestion(
     isStopped: () => run.isStopped,
   })
   if (run.isStopped) return undefined
-  if (omissions.length || unreadImages.length) question.reportOmissions([...omissions, ...unreadImages])
+  const report = (leftOut: number) => {
+    const history: Omission[] = leftOut ? [{ kind: 'earlierMessages', count: leftOut }] : []
+    const all = [...omissions, ...unreadImages, ...history]
+    if (all.length) question.reportOmissions(all)
+  }
+  const ask = (leftOut: number) =>
+    host.agent.streamChat({
+      serviceId,
+      modelId,
+      messages: messages.slice(leftOut),
+      isTyped: question.isTyped,
+      contextPayload,
+      system: question.system || undefined,
+      temperature: 0.7,
+      signalId: run.chatId,
+      scene: run.scope.scene,
+      workspacePath: question.workspacePathOf(documents.ofLibrary[0]?.workspaceId),
+      contextMode: 'append-to-last-user',
+      contextAlreadyInjected: false,
+      contextMaxChars: PLUGIN_CONTEXT_MAX_CHARS,
+      mode: run.mode,
+      sdkSessionId: question.sdkSessionId,
+    })
 
   trackAction(host, 'Chat', { provider: serviceId, modelName: modelId })
-  const answer = await host.agent.streamChat({
-    serviceId,
-    modelId,
-    messages,
-    isTyped: question.isTyped,
-    contextPayload,
-    system: question.system || undefined,
-    temperature: 0.7,
-    signalId: run.chatId,
-    scene: run.scope.scene,
-    workspacePath: question.workspacePathOf(documents.ofLibrary[0]?.workspaceId),
-    contextMode: 'append-to-last-user',
-    contextAlreadyInjected: false,
-    contextMaxChars: PLUGIN_CONTEXT_MAX_CHARS,
-    mode: run.mode,
-    sdkSessionId: question.sdkSessionId,
-  })
-  if (!answer.success) throw restoreError(answer.error, 'chatFailed')
-  return toFinalAnswer(answer.data, isMindMapRequest(message.content))
+  for (
+    let leftOut = Math.min(leftOutBefore(earlier), messages.length - 1);
+    ;
+    leftOut = leaveOutMore(messages, leftOut)
+  ) {
+    report(leftOut)
+    const answer = await ask(leftOut)
+    if (answer.success) return toFinalAnswer(answer.data, isMindMapRequest(message.content))
+    const error = restoreError(answer.error, 'chatFailed')
+    const canLeaveOutMore = run.mode === 'service' && leftOut < messages.length - 1
+    if (!canLeaveOutMore || reasonOf(error)?.code !== 'requestTooLong') throw error
+    if (run.isStopped) return undefined
+  }
+}
+
+/** The chat has outgrown the model already, and would be refused with them again. */
+const leftOutBefore = (earlier: readonly ChatMessage[]): number =>
+  earlier
+    .findLast(({ role }) => role === 'user')
+    ?.omissions?.map((omission) => (omission.kind === 'earlierMessages' ? omission.count : 0))
+    .find(Boolean) ?? 0
+
+/** Half of those that are left, up to a question. The last message is the present one. */
+function leaveOutMore(messages: readonly ChatRequestMessage[], leftOut: number): number {
+  const middle = leftOut + Math.ceil((messages.length - 1 - leftOut) / 2)
+  return messages.findIndex(({ role }, index) => index >= middle && role === 'user')
 }
 
 async function withImages(

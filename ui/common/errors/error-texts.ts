@@ -106,6 +106,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
     '未找到可用的 Embedding 服务，请先在服务设置中配置 SDK 地址、API Key 与 Embedding 模型',
   ],
   pathMissing: ['sivu3958', '缺少文件路径'],
+  searchTimedOut: ['sivu5038', '搜索用时过长。'],
   retrievalFailed: ['sivu3972', '检索上下文失败'],
 
   // Plugins

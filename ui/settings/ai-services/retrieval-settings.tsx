@@ -1,11 +1,14 @@
 import { Button, NumberInput, Stack, Switch, Text } from '@mantine/core'
 import { useId, useState } from 'react'
-import { type AgentService, DEFAULT_RETRIEVAL_RERANK_TOP_N } from '../../common/ai-services'
+import {
+  type AgentService,
+  DEFAULT_RETRIEVAL_RERANK_TOP_N,
+  listSearchServices,
+} from '../../common/ai-services'
 import { type TextPair, useText } from '../../common/texts'
 import { FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
 import type { SettingPageProps } from '../frame/page-props'
 import { ModelChoice } from './model-choice'
-import { servicesFor } from './retrieval'
 import css from './retrieval-settings.module.css'
 import type { RetrievalDraft } from './use-retrieval-draft'
 
@@ -30,8 +33,8 @@ export function RetrievalSettings({ services, isLoading, retrieval, ...props }: 
   const [isBusy, setBusy] = useState(false)
   const { draft, isChanged, change } = retrieval
   const { embedding, rerank } = draft
-  const embedders = servicesFor('embedding', services)
-  const rerankers = servicesFor('rerank', services)
+  const embedders = listSearchServices(services, 'embedding')
+  const rerankers = listSearchServices(services, 'rerank')
   const refuse = (reason: string) => toast.error(t('sivu243', '保存失败'), reason)
 
   const save = async () => {

@@ -1,17 +1,10 @@
-// Which services can search documents, and a choice among them that holds.
-import type { AgentModelType, AgentService, QARetrievalSettings } from '../../common/ai-services'
-import { canUseServiceWithApiKey, pickPreferredServiceModel } from '../../common/ai-services'
-import { normalizeModelType } from './service-records'
-
-/** The host reaches them by address and key alone, whatever it says of their use in chats. */
-export const servicesFor = (type: AgentModelType, services: readonly AgentService[]): AgentService[] =>
-  services
-    .filter((service) => service.sdkBaseURL.trim() && canUseServiceWithApiKey(service))
-    .map((service) => ({
-      ...service,
-      models: service.models.filter((model) => normalizeModelType(model) === type),
-    }))
-    .filter(({ models }) => models.length > 0)
+// A choice among the services that can search documents that holds.
+import {
+  type AgentService,
+  listSearchServices,
+  pickPreferredServiceModel,
+  type QARetrievalSettings,
+} from '../../common/ai-services'
 
 /** Where none is chosen, the first that is there. */
 export const correctRetrieval = (
@@ -19,8 +12,8 @@ export const correctRetrieval = (
   services: readonly AgentService[],
 ): QARetrievalSettings => ({
   ...settings,
-  embedding: correctChoice(settings.embedding, servicesFor('embedding', services)),
-  rerank: { ...settings.rerank, ...correctChoice(settings.rerank, servicesFor('rerank', services)) },
+  embedding: correctChoice(settings.embedding, listSearchServices(services, 'embedding')),
+  rerank: { ...settings.rerank, ...correctChoice(settings.rerank, listSearchServices(services, 'rerank')) },
 })
 
 function correctChoice({ serviceId, modelId }: QARetrievalSettings['embedding'], services: AgentService[]) {
