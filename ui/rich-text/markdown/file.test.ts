@@ -5,16 +5,19 @@ import { buildRichTextFileDocument, writeMarkdownFile } from './file'
 const SOURCE = `---
 title: x
 ---
-
+<!-- hidden -->
 Title
 =====
 
-A wrapped *paragraph*
-of two lines, see [there][1].
+A wrapped *paragraph* of two
+lines, see [there][1].
 * one
 * two
 
 + three
+
+<!-- one
+     two -->
 
 [1]: https://a.example
 
@@ -58,7 +61,7 @@ test.each([
     'a new title',
     (blocks) => blocks.splice(0, 1, { ...paragraph('New'), type: 'titleHeading' }),
     'Title\n=====',
-    '# New',
+    '\n# New',
   ],
   ['a changed line', (blocks) => blocks.splice(-1, 1, paragraph('New')), '\nLast \\* words', '\n\nNew'],
   [
@@ -68,9 +71,15 @@ test.each([
     'lines, see [there][1].\n\n---\n\n',
   ],
   [
+    'a word more in a wrapped paragraph',
+    (blocks) => blocks[2]?.content?.push({ type: 'text', text: ' One more.' }),
+    ' [there][1].\n',
+    '\n[there](https://a.example).\nOne more.\n\n',
+  ],
+  [
     'a paragraph less',
     (blocks) => blocks.splice(2, 1),
-    'A wrapped *paragraph*\nof two lines, see [there][1].\n',
+    'A wrapped *paragraph* of two\nlines, see [there][1].\n',
     '',
   ],
 ] satisfies [string, (blocks: RichTextNode[]) => void, string, string][])(

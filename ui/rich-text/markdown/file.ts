@@ -58,19 +58,20 @@ export function writeMarkdownFile(
   const plain = withPlainLineEndings(source)
   const own = readSourceBlocks(plain)
   const [title, ...body] = content
-  const hasOwnTitle = titleIndexOf(own.map(({ block }) => block)) >= 0
+  const shown = own.flatMap(({ block }) => block ?? [])
+  const hasOwnTitle = titleIndexOf(shown) >= 0
   const isFallback = !hasOwnTitle && getRichTextNodeText(title) === fallbackTitle
   const [first, ...rest] = body
   const titled = title && !isFallback ? [title] : []
   const blocks = first && isFrontMatter(first) ? [first, ...titled, ...rest] : [...titled, ...body]
   const written = convertRichTextToMarkdown(blocks)
-  if (written.trimEnd() === convertRichTextToMarkdown(own.flatMap(({ block }) => block ?? [])).trimEnd())
-    return source
+  if (written.trimEnd() === convertRichTextToMarkdown(shown).trimEnd()) return source
   const merged = mergeWithSource(blocks.map(convertRichTextToMarkdown).filter(Boolean), own, plain)
   // Pieces that are written apart may run together, as two lists do.
   const isSame =
     convertRichTextToMarkdown(readMarkdown(merged)) === convertRichTextToMarkdown(readMarkdown(written))
-  const text = isSame ? merged : written.trimEnd() + lastLineEnding(plain)
+  const hidden = own.filter(({ block }) => !block).map(({ start, end }) => plain.slice(start, end))
+  const text = isSame ? merged : [written.trimEnd(), ...hidden].join('\n\n') + lastLineEnding(plain)
   return source.includes('\r\n') ? text.replace(/\n/g, '\r\n') : text
 }
 
@@ -90,24 +91,50 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
     merged += source.slice(start, end)
     last = index
   }
-  /** Addresses of links have no block, and stay. */
-  const takeOverAddresses = (end: number) => {
+  /** What has no block stays behind the one that it follows. */
+  const takeOverHidden = (end: number) => {
     for (; next < end; next++) if (!own[next]?.block) takeOver(next)
   }
+  const nextShown = () => {
+    const index = own.findIndex(({ block }, index) => index >= next && block)
+    return index < 0 ? own.length : index
+  }
+  takeOverHidden(nextShown())
   for (const text of written) {
-    const following = own.findIndex(({ block }, index) => index >= next && block)
     // A text that occurs more than once, as a rule, says nothing about where in the source one is.
     const isUnique = counts[text] === 2
-    const index = ownTexts[following] === text ? following : isUnique ? ownTexts.indexOf(text, next) : -1
+    const index = ownTexts[next] === text ? next : isUnique ? ownTexts.indexOf(text, next) : -1
     if (index >= 0) {
-      takeOverAddresses(index)
+      takeOverHidden(index)
       takeOver(index)
       next = index + 1
+      takeOverHidden(nextShown())
     } else {
-      merged += merged ? `\n\n${text}` : text
+      const { start, end, block } = own[next] ?? {}
+      const isParagraph = block?.type === 'paragraph' && !text.includes('\n')
+      const changed = isParagraph ? wrapLike(source.slice(start, end), text) : text
+      merged += merged ? `\n\n${changed}` : changed
       last = -2
     }
   }
-  takeOverAddresses(own.length)
+  takeOverHidden(own.length)
   return merged + (last === own.length - 1 ? source.slice(own[last]?.end ?? 0) : lastLineEnding(source))
+}
+
+/** What would be the start of a block at the beginning of a line. */
+const BLOCK_START = /^(?:[-+*=#>|:~`]|\d+[.)])/
+
+/** Lines are as long as those of the paragraph that the text replaces, so that those before the change stay the same. */
+function wrapLike(paragraph: string, text: string): string {
+  const lines = paragraph.split('\n')
+  if (lines.length === 1) return text
+  const width = Math.max(...lines.map(({ length }) => length))
+  let wrapped = ''
+  let line = ''
+  for (const word of text.split(' ')) {
+    const isFull = line && `${line} ${word}`.length > width && !BLOCK_START.test(word)
+    if (isFull) wrapped += `${line}\n`
+    line = isFull || !line ? word : `${line} ${word}`
+  }
+  return wrapped + line
 }

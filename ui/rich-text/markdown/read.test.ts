@@ -46,7 +46,11 @@ test.each([
     '<div align="center">\n\n**a**\n\n</div>',
     'paragraph(rawMarkdown:<div align="center">), paragraph(bold:a), paragraph(rawMarkdown:</div>)',
   ],
-  ['<!-- a\nb -->', 'paragraph(rawMarkdown:<!-- a, rawMarkdown:hardBreak, rawMarkdown:b -->)'],
+  ['<b>a\nb</b>\n\n<!-- c -->', 'paragraph(rawMarkdown:<b>, a b, rawMarkdown:</b>)', '<b>a b</b>'],
+  [
+    '<p>\n  a\n</p>',
+    'paragraph(rawMarkdown:<p>, rawMarkdown:hardBreak, rawMarkdown:  a, rawMarkdown:hardBreak, rawMarkdown:</p>)',
+  ],
   [
     '<details>\n<summary>a &amp; b</summary>\n\nc\n\n</details>',
     'details(detailsSummary(a & b), detailsContent(paragraph(c)))',

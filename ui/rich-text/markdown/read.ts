@@ -7,7 +7,7 @@ import { markConversions } from './marks'
 import { nodeConversions } from './nodes'
 import { parseMarkdown } from './syntax'
 
-/** A piece of a file, and the block that it becomes. Addresses of links have none. */
+/** A piece of a file, and the block that it becomes. Addresses of links and comments have none. */
 export interface SourceBlock {
   start: number
   end: number
@@ -19,8 +19,8 @@ export const readMarkdown = (text: string): RichTextNode[] =>
 
 export function readSourceBlocks(text: string): SourceBlock[] {
   const [properties = ''] = FRONT_MATTER.exec(text) ?? []
-  // Blanks in its place keep the positions of all that follows.
-  const tree = parseMarkdown(' '.repeat(properties.length) + text.slice(properties.length))
+  // Empty lines in its place keep the positions of all that follows.
+  const tree = parseMarkdown(properties.replace(/[^\n]/g, ' ') + text.slice(properties.length))
   const reader = new Reader(text, tree)
   const end = properties.trimEnd().length
   const front = { start: 0, end, block: buildLiteral(text.slice(0, end)) }
@@ -92,7 +92,7 @@ class Reader implements MarkdownReader {
     const [first, last] = node.type === 'element' ? [node.opening, node.closing] : [node, node]
     const start = first.position?.start.offset ?? 0
     const end = last.position?.end.offset ?? 0
-    if (node.type === 'definition') return [{ start, end, block: undefined }]
+    if (isHidden(node)) return [{ start, end, block: undefined }]
     const block = readNode(node, this, false)
     if (block) return [{ start, end, block }]
     if (node.type !== 'element') return [{ start, end, block: buildLiteral(this.#text.slice(start, end)) }]
@@ -139,6 +139,10 @@ function joinTexts(nodes: RichTextNode[]): RichTextNode[] {
   }
   return joined
 }
+
+/** What no reader of the file sees. Exported, it stands where it was. */
+const isHidden = (node: MarkdownNode) =>
+  node.type === 'definition' || (node.type === 'html' && /^<!--(?:(?!-->)[\s\S])*-->$/.test(node.value))
 
 const definitionsIn = (node: Nodes): Definition[] =>
   node.type === 'definition' ? [node] : 'children' in node ? node.children.flatMap(definitionsIn) : []
