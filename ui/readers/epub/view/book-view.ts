@@ -116,7 +116,11 @@ export class BookView {
   setShown(isShown: boolean) {
     this.#isShown = isShown
     if (this.#isLayoutStale) this.relayout()
-    this.#followSize()
+    if (!isShown) return
+    // The panel beside the book comes back in the same frame, and then the size is the one that was observed last. A new
+    // observation reports it after that layout.
+    this.#resizes.unobserve(this.#stage)
+    this.#resizes.observe(this.#stage)
   }
 
   /** After a change of the chapters' documents. A hidden view does it when it is shown again. */
