@@ -7,6 +7,9 @@ import type { StoryboardScene } from '../storyboard/storyboard'
 import type { WebsiteContent } from '../website/website-content'
 import { downloadImage, imageExtension } from './download-image'
 
+/** Models on the user's own computer may draw for minutes. */
+const ANSWER_TIMEOUT_MS = 5 * 60_000
+
 const NO_IMAGE = 'Image generation response did not contain an image.'
 
 export const buildSceneImagePrompt = (
@@ -31,17 +34,20 @@ export async function generateSceneImage(
 ): Promise<Uint8Array | undefined> {
   const url = serviceEndpoint(endpoint.replace(/\/chat\/completions\/*$/, ''), '/images/generations')
   const apiKey = service.apiKey.trim()
+  const signal = AbortSignal.timeout(ANSWER_TIMEOUT_MS)
   const send = (options: object) =>
     fetchService(url, {
       method: 'POST',
       headers: jsonHeaders(apiKey),
       body: JSON.stringify({ model: modelId, prompt, n: 1, ...options }),
+      signal,
     })
   try {
     const image = parseImageGenerationResponse(await (await sendWithFallback(send)).json())
     if (!('url' in image)) return image.bytes
     return (await downloadImage(image.url))?.bytes // without the key, which is for the service alone
   } catch (error) {
+    if (signal.aborted) throw new Error('The image service did not answer in time.', { cause: error })
     throw withoutKey(error, apiKey)
   }
 }

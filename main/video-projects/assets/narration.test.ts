@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { TTSGenerateRequest } from '../../../bridge/plugins'
 import { ffmpeg } from '../../host'
 import { FakePlatform } from '../../host/testing/fake-platform'
@@ -12,10 +12,12 @@ import { generateSceneNarration } from './narration'
 const folder = mkdtempSync(join(tmpdir(), 'sivu-narration-'))
 const elsewhere = join(folder, 'plugin.wav')
 
+const cancelProcess = vi.hoisted(() => vi.fn())
 vi.mock('../../plugins', () => ({
-  loadConfiguredPlugin: async () => ({}),
+  loadConfiguredPlugin: async () => ({ cancelProcess }),
   runTtsGenerate: async (_speaker: unknown, { text }: TTSGenerateRequest) => {
     if (text === 'fails') throw new Error('The voice is gone')
+    if (text === 'hangs') return new Promise(() => {})
     return { success: true, data: elsewhere }
   },
 }))
@@ -57,4 +59,15 @@ test('when one scene fails, none is narrated', async () => {
     scenes: [scene('Spoken'), scene('fails')],
     count: 1,
   })
+})
+
+test('a voice that never answers is cancelled', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const minutes = setInterval(() => vi.advanceTimersByTime(60_000), 10)
+  onTestFinished(() => {
+    clearInterval(minutes)
+    vi.useRealTimers()
+  })
+  expect(await narrate(['hangs'])).toMatchObject({ error: 'The speech plugin did not answer in time.' })
+  expect(cancelProcess).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^hyperframes-tts:/))
 })

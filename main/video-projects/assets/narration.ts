@@ -2,6 +2,7 @@
 import { copyFile } from 'node:fs/promises'
 import { extname, join, relative, sep } from 'node:path'
 import { sumBy } from 'es-toolkit'
+import { promiseWithTimeout } from '../../../base/timeout'
 import { messageOf, textOf } from '../../../base/values'
 import type { NarrationAsset } from '../../../bridge/video-projects'
 import { appLogger, createUuid, ensureFolder, isStrictlyInside } from '../../host'
@@ -11,6 +12,9 @@ import { hyperframesWindow } from '../desktop'
 import type { Storyboard, StoryboardScene } from '../storyboard/storyboard'
 
 const SAMPLE_RATE = 24_000
+/** For the few sentences of one scene, on a slow computer. */
+const SPEECH_TIMEOUT_MS = 5 * 60_000
+const TOO_SLOW = 'The speech plugin did not answer in time.'
 const PAUSE_SECONDS = 0.5 // Between the last word and the next scene.
 
 export interface NarrationRequest {
@@ -79,7 +83,8 @@ async function speakScene(
 ): Promise<string> {
   const fileName = `${projectName}-scene-${sceneIndex + 1}`
   const outputPath = join(folder, `${fileName}.wav`)
-  const { data } = await runTtsGenerate(speaker, {
+  const signalId = `hyperframes-tts:${createUuid()}`
+  const speaking = runTtsGenerate(speaker, {
     text,
     voice,
     speed: Number(speed) || 1,
@@ -90,7 +95,11 @@ async function speakScene(
     outputDir: folder,
     outputPath,
     newFile: true,
-    signalId: `hyperframes-tts:${createUuid()}`,
+    signalId,
+  })
+  const { data } = await promiseWithTimeout(speaking, SPEECH_TIMEOUT_MS, TOO_SLOW).catch((error) => {
+    if (error.message === TOO_SLOW) speaker.plugin.cancelProcess?.(signalId)
+    throw error
   })
   const path = textOf(data)
   if (!path) throw new Error(`Scene ${sceneIndex + 1} narration failed.`)

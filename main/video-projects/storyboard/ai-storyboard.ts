@@ -15,6 +15,9 @@ import { resolveHyperframesChatService } from './service-choice'
 import { sourceDisplayName } from './source-name'
 import type { Storyboard } from './storyboard'
 
+/** Some models think for minutes before their first word. */
+const SILENCE_TIMEOUT_MS = 3 * 60_000
+
 export interface StoryboardRequest {
   fallback: Storyboard
   stylePrompt: string
@@ -129,6 +132,8 @@ async function askForStoryboard(
   }
   const answer = new AnswerPushes((progress) => notify(window, 'chat:progress', { ...origin, ...progress }))
   const question = { ...material, style: stylePrompt, template: templateId, sceneCount }
+  const silence = new AbortController()
+  const timer = setTimeout(() => silence.abort(), SILENCE_TIMEOUT_MS)
   const pieces = streamServiceChat(
     { service: { ...choice.service, sdkBaseURL: choice.endpoint }, modelId: choice.modelId },
     {
@@ -138,9 +143,20 @@ async function askForStoryboard(
       temperature,
       contextAlreadyInjected: true,
     },
-    new AbortController().signal, // Nobody outside knows this request, so nobody cancels it.
+    silence.signal, // Nobody outside knows this request, so nobody else cancels it.
   )
-  for await (const piece of pieces) answer.add(piece)
+  try {
+    for await (const piece of pieces) {
+      timer.refresh()
+      answer.add(piece)
+    }
+  } catch (error) {
+    throw silence.signal.aborted
+      ? new Error('The AI service has stopped answering.', { cause: error })
+      : error
+  } finally {
+    clearTimeout(timer)
+  }
   answer.flush()
 
   const value = extractObjectFromText(answer.text) ?? extractJSONFromText(answer.text)

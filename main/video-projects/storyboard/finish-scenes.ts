@@ -11,11 +11,12 @@ export function finishScenes(
 ): StoryboardScene[] {
   const all = [...scenes]
   while (all.length < sceneCount) all.splice(-1, 0, makeMore(all.length))
-  return timeScenes(all.slice(0, sceneCount))
+  return timeScenes(all.slice(0, sceneCount), sceneCount)
 }
 
-export function timeScenes(scenes: SceneText[]): StoryboardScene[] {
-  const durations = sceneDurations(scenes.length)
+/** A model may write fewer scenes than were asked for. Each still lasts as long as planned. */
+export function timeScenes(scenes: SceneText[], requestedCount: number): StoryboardScene[] {
+  const durations = sceneDurations(requestedCount)
   return scenes.map(({ id, ...scene }, index) => ({ id, durationSeconds: durations[index] ?? 0, ...scene }))
 }
 

@@ -17,7 +17,7 @@ export function normalizeStoryboardScenes(
     .slice(0, sceneCount)
     .map((entry, index) => normalizeScene(isRecord(entry) ? entry : {}, index, fallback[index]))
     .filter(({ title, voiceover, detail }) => title || voiceover || detail)
-  return timeScenes(scenes.length >= MIN_SCENES ? scenes : fallback.slice(0, sceneCount))
+  return timeScenes(scenes.length >= MIN_SCENES ? scenes : fallback.slice(0, sceneCount), sceneCount)
 }
 
 function normalizeScene(

@@ -85,7 +85,7 @@ test("a model's scenes are brought into shape, whatever they hold", () => {
     ],
   }
   expect(normalizeStoryboardScenes(answer, fallback, 6)).toMatchObject([
-    { id: 'intro-scene-', title: `${'x'.repeat(91)}…`, detail: 'Fast\n\nLocal', durationSeconds: 9 },
+    { id: 'intro-scene-', title: `${'x'.repeat(91)}…`, detail: 'Fast\n\nLocal', durationSeconds: 8 },
     { id: 'scene-2', title: fallback[1]?.title, detail: fallback[1]?.detail },
     { id: 'scene-3', title: fallback[2]?.title, voiceover: '7', detail: '' },
     { id: 'scene-4', voiceover: 'Spoken', durationSeconds: 8 },

@@ -8,7 +8,7 @@ const read = (html: string, findsArticle = true) => readPage({ html, address, fi
 
 test('takes the article, its lists and the pictures of the page, and leaves navigation out', () => {
   const page =
-    read(`<html><head><title>Blog</title><meta property="og:description" content=" How trees &amp; people live "></head>
+    read(`<html><head><base href="/pictures/"><title>Blog</title><meta property="og:description" content=" How trees &amp; people live "></head>
     <body><nav><a>Home</a><img src="/logo.png"><p>${sentence('Menus')}</p></nav>
     <article><h1>Trees</h1>${`<p>${sentence('Trees')}</p>`.repeat(8)}<ul><li>Six degrees cooler</li><li>short</li></ul>
     <blockquote>A tree is a slow machine.</blockquote><img src="data:image/gif;base64,R0" data-src="street.png"><img alt=""></article></body></html>`)
@@ -17,7 +17,7 @@ test('takes the article, its lists and the pictures of the page, and leaves navi
     description: 'How trees & people live',
     bullets: ['Six degrees cooler'],
     quotes: ['A tree is a slow machine.'],
-    imageUrls: ['https://example.org/blog/street.png'],
+    imageUrls: ['https://example.org/pictures/street.png'],
   })
   expect(page.paragraphs).toHaveLength(8)
   expect(page.text).toContain('day and night. Trees keep')

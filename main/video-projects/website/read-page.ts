@@ -28,6 +28,8 @@ export function readPage({ html, address, findsArticle }: PageSource): PageConte
   const whole = serialize(parse(html)).replace(BLOCK_END, '$&\n')
   const { document } = parseHTML(whole)
   for (const element of document.querySelectorAll(CLUTTER)) element.remove()
+  const base = document.querySelector('base[href]')?.getAttribute('href')
+  const baseAddress = (base && resolvePageUrl(address, base)) || address
   const meta = (...selectors: string[]) =>
     firstText(...selectors.map((selector) => document.querySelector(selector)?.getAttribute('content')))
 
@@ -60,7 +62,7 @@ export function readPage({ html, address, findsArticle }: PageSource): PageConte
     quotes: textsOf('blockquote, q', 24, 6),
     imageUrls: [...document.querySelectorAll('img')]
       .map((image) => linkOf(image.getAttribute('src'), image.getAttribute('data-src')))
-      .flatMap((link) => (link ? [resolvePageUrl(address, link)] : []))
+      .flatMap((link) => (link ? [resolvePageUrl(baseAddress, link)] : []))
       .filter(Boolean)
       .slice(0, MAX_IMAGES),
   }
