@@ -134,7 +134,7 @@ async function unfoldSidePanel(page: Page) {
   await sidePanel(page).locator('#sidebarToggle').waitFor()
 }
 
-const paneStops: Stop[] = [
+export const paneStops: Stop[] = [
   ...['Conversation', 'Translation History', 'Notes', 'MD File'].map((name) => ({
     name: `PDF with ${name}`,
     async open(page: Page) {
@@ -179,7 +179,7 @@ const PLUGINS = [
   ...['Voices of your AI service', 'Qwen3-TTS on your server', 'Media download (yt-dlp)'],
 ]
 
-const settingStops: Stop[] = [
+export const settingStops: Stop[] = [
   ...Object.entries(settingPages).flatMap(([name, views]) => [
     { name: `Settings: ${name}`, open: (page: Page) => openSettings(page, name) },
     ...views.map((view) => ({
@@ -216,7 +216,7 @@ async function openBatchDialog(page: Page, kind: string) {
   await text(openDialog(page), kind).click()
 }
 
-const dialogStops: Stop[] = [
+export const dialogStops: Stop[] = [
   ...['Translate', 'to Markdown', 'Transcription'].map((kind) => ({
     name: `Batch: ${kind}`,
     open: (page: Page) => openBatchDialog(page, kind),
@@ -291,16 +291,13 @@ const dialogStops: Stop[] = [
       await button(page, /^Voice/).click()
     },
   },
-]
-
-/** The home page keeps this face, so it comes last. */
-const allDocuments: Stop = {
-  name: 'All documents',
-  async open(page) {
-    await openMenuPage(page, 'Home', 'View All')
-    await button(page, 'View All').click()
-    await text(page, 'Last Read').waitFor()
+  // The home page keeps this face, so it comes last.
+  {
+    name: 'All documents',
+    async open(page) {
+      await openMenuPage(page, 'Home', 'View All')
+      await button(page, 'View All').click()
+      await text(page, 'Last Read').waitFor()
+    },
   },
-}
-
-export const stops = [...pageStops, ...paneStops, ...settingStops, ...dialogStops, allDocuments]
+]
