@@ -1,4 +1,5 @@
 // What the updater tells the window.
+import type { ErrorReason } from '../base/errors/coded-error'
 
 export interface UpdateInfo {
   version: string
@@ -13,13 +14,23 @@ export interface UpdateProgress {
   total: number
 }
 
-export type UpdateFailureKind = 'notFound' | 'checksum' | 'noRepository' | 'check' | 'download' | 'install'
+export type UpdateFailureKind =
+  | 'notFound'
+  | 'checksum'
+  | 'noRepository'
+  /** The release was tried once; `reason` is its version. */
+  | 'cannotStart'
+  | 'check'
+  | 'download'
+  | 'install'
 
 export interface UpdateError {
   /** `message` and `details` are in one language; the window has its own texts for each kind. */
   kind: UpdateFailureKind
   /** The failure's own message. */
   reason: string
+  /** The same for the window's language, where it is known. */
+  cause?: ErrorReason
   message: string
   details: string
   downloadUrl?: string

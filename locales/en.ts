@@ -1609,6 +1609,8 @@ export const enLocale = {
   sivu5036: 'This chat has outgrown the model. The oldest messages were left out: {{count}}',
   sivu5037: 'The documents could not be searched',
   sivu5038: 'The search took too long.',
+  sivu5039: 'The new version {{version}} could not start',
+  sivu5040: 'Your present version is back. Sivu tells you when there is a later one.',
   sivu5150: 'Its old place can’t be used here. It stays out unless you choose a folder.',
   sivu5151:
     'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',

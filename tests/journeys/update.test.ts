@@ -155,7 +155,7 @@ test("a release that can't start gives the old version back, with its library", 
   await app.page.getByRole('button', { name: 'Download Update' }).click()
 
   const { page } = await installAndFollow(app)
-  await page.getByText(`Current version: ${version}`).waitFor()
+  await page.getByText(`The new version ${NEW_VERSION} could not start`).waitFor()
   await page.getByText('paper', { exact: true }).first().waitFor()
   expect(existsSync(join(app.userData, 'versions', NEW_VERSION))).toBe(false)
 })

@@ -1,7 +1,7 @@
 // Installed updates lie in the user's data, each a whole copy of the project. The start script asks here before it
 // loads anything else, so only what Node.js brings along may be imported.
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { isNewerVersion } from '../../../base/versions'
 import { resolveUserDataPath } from '../paths'
 
@@ -27,10 +27,35 @@ export function removeOldVersions() {
   for (const version of installedVersions().slice(2)) rmSync(versionFolder(version), { recursive: true })
 }
 
+/** Holds the newest version that was tried and did not start. */
+const failureMarkPath = () => join(versionsFolder(), '.failed')
+
+export const markAsFailed = (folder: string) => writeFileSync(failureMarkPath(), basename(folder))
+
+/** Only a later release may do better. */
+export const hasFailed = (version: string): boolean =>
+  existsSync(failureMarkPath()) && !isNewerVersion(version, readFileSync(failureMarkPath(), 'utf8'))
+
+/** An installation takes minutes, so an older folder without its mark was left by a computer that lost its power. */
+const MAX_INSTALLATION_MS = 24 * 3600 * 1000
+
+export function removeAbandonedVersions() {
+  for (const name of existsSync(versionsFolder()) ? readdirSync(versionsFolder()) : []) {
+    const folder = versionFolder(name)
+    const isAbandoned =
+      isVersion(name) &&
+      !existsSync(join(folder, READY_MARK)) &&
+      Date.now() - statSync(folder).mtimeMs > MAX_INSTALLATION_MS
+    if (isAbandoned) rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+const isVersion = (name: string) => /^\d+(\.\d+)*$/.test(name)
+
 /** Newest first. */
 function installedVersions(): string[] {
   const names = existsSync(versionsFolder()) ? readdirSync(versionsFolder()) : []
   return names
-    .filter((name) => /^\d+(\.\d+)*$/.test(name) && existsSync(join(versionFolder(name), READY_MARK)))
+    .filter((name) => isVersion(name) && existsSync(join(versionFolder(name), READY_MARK)))
     .sort((one, other) => (isNewerVersion(one, other) ? -1 : 1))
 }

@@ -7,7 +7,7 @@ import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { createInterface } from 'node:readline'
 import { READY_LINE } from '../lifecycle/ready-line'
-import { markAsInstalled, removeOldVersions, startScriptOf } from './installed-versions'
+import { markAsFailed, markAsInstalled, removeOldVersions, startScriptOf } from './installed-versions'
 import { beginTrial, endTrial, HANDED_OVER_LINE } from './trial'
 
 const [folder, ...oldArguments] = process.argv.slice(2)
@@ -31,6 +31,7 @@ attempt(endTrial)
 if (outcome === 'failed') {
   console.error('The new version did not start and is removed.')
   attempt(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+  if (!isStopped) attempt(() => markAsFailed(folder))
   if (!isStopped) child = spawn(process.execPath, oldArguments, { stdio: 'inherit' })
 }
 

@@ -1,4 +1,5 @@
-import { messageOf } from '../../../base/values'
+import { type ErrorReason, reasonOf } from '../../../base/errors/coded-error'
+import { isRecord, messageOf } from '../../../base/values'
 import type { UpdateError, UpdateFailureKind } from '../../../bridge/updates'
 import { releasePageUrl } from '../network/endpoints'
 import { HttpStatusError } from '../network/remote-file'
@@ -34,8 +35,21 @@ export function toUpdateError(failure: unknown, step: 'check' | 'download' | 'in
       canRetry: true,
     }
   }
-  return { ...common, message: '更新检查失败', details: String(failure) }
+  const canRetry = kind === 'download'
+  const cause = reasonOf(failure) ?? (canRetry && isConnectionLost(failure) ? INTERRUPTED : undefined)
+  return {
+    ...common,
+    message: '更新检查失败',
+    details: String(failure),
+    ...(cause && { cause }),
+    ...(canRetry && { canRetry }),
+  }
 }
+
+const INTERRUPTED: ErrorReason = { code: 'downloadInterrupted', values: {} }
+
+const isConnectionLost = (failure: unknown) =>
+  isRecord(failure) && ['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE'].includes(String(failure.code))
 
 function kindOf(failure: unknown): UpdateFailureKind | undefined {
   if (failure instanceof UpdateFailure) return failure.kind

@@ -7,10 +7,12 @@ import { releaseApiUrl } from '../network/endpoints'
 import { hostProgramPath } from '../paths'
 import { push } from '../push'
 import type { RequestGroup } from '../requests'
+import { hasFailed, removeAbandonedVersions } from './installed-versions'
 import { fetchLatestRelease, hasReleaseRepository } from './releases'
 import { Updater } from './updater'
 
 const RETRY_DELAY_MS = 1000
+const CLEAN_UP_DELAY_MS = 60_000 // the start has the disk to itself
 
 export const setupAutoUpdater: RequestGroup = ({ window }) => {
   const updater = new Updater({
@@ -18,6 +20,7 @@ export const setupAutoUpdater: RequestGroup = ({ window }) => {
     quitInto: (folder) => requestRelaunch([hostProgramPath('try-version'), folder]),
   })
   onShutdown(() => updater.cancelDownload())
+  setTimeout(removeAbandonedVersions, CLEAN_UP_DELAY_MS).unref()
   const failureAs = (message: string) => (error: unknown) => ({ message, error: messageOf(error) })
 
   return {
@@ -49,7 +52,7 @@ async function checkSilently(): Promise<boolean> {
       console.log('No release info found from current repository')
       return false
     }
-    const hasUpdate = isNewerVersion(remote, application.version)
+    const hasUpdate = isNewerVersion(remote, application.version) && !hasFailed(remote)
     console.log(
       `Current repository version check: current=${application.version}, remote=${remote}, hasUpdate=${hasUpdate}`,
     )

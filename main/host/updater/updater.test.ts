@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
@@ -14,7 +23,8 @@ const { makeZip } = await import('../../library/testing/fixtures')
 const { onRelaunchRequest } = await import('../lifecycle/shutdown')
 const { RequestTable } = await import('../requests')
 const { FakePlatform } = await import('../testing/fake-platform')
-const { findNewerStartScript, markAsInstalled, versionFolder } = await import('./installed-versions')
+const { findNewerStartScript, markAsFailed, markAsInstalled, removeAbandonedVersions, versionFolder } =
+  await import('./installed-versions')
 const { setupAutoUpdater } = await import('./update-requests')
 
 const cache = join(userData, 'sivu-updater')
@@ -84,7 +94,11 @@ test.each<[string, () => unknown, object]>([
     () => github.files.set('sivu-2.0.0.zip.sha512', Buffer.from('404'.padEnd(128, 'a'))),
     { message: '文件校验失败，已清除缓存', canRetry: true },
   ],
-  ['a cut connection', () => Object.assign(github, { fault: 'cut' }), { kind: 'download' }],
+  [
+    'a cut connection',
+    () => Object.assign(github, { fault: 'cut' }),
+    { kind: 'download', canRetry: true, cause: { code: 'downloadInterrupted' } },
+  ],
   [
     'a redirect to plain HTTP',
     () => Object.assign(github, { storageUrl: 'http://sivu.invalid' }),
@@ -98,6 +112,28 @@ test.each<[string, () => unknown, object]>([
   expect(lastStatus()).toMatchObject({ status: 'error', data: error })
   await ask('quit-and-install')
   expect([existsSync(cache) ? readdirSync(cache) : [], relaunched.mock.calls]).toEqual([[], []])
+})
+
+test('a release that could not start is not offered again, and a later one is', async () => {
+  mkdirSync(versionFolder(''), { recursive: true })
+  markAsFailed(versionFolder('2.0.0'))
+  const { ask, lastStatus } = await startUpdater()
+  await ask('app.checkForUpdates')
+  expect(lastStatus()).toMatchObject({ status: 'error', data: { kind: 'cannotStart', reason: '2.0.0' } })
+  expect(await ask('silent-check-for-updates')).toBe(false)
+  await publish('2.0.1')
+  await ask('app.checkForUpdates')
+  expect(lastStatus()?.status).toBe('update-available')
+})
+
+test('what an installation has left that lost its power is removed the day after', () => {
+  const [abandoned, fresh, ready] = ['2.0.0', '2.0.1', '2.0.2'].map(versionFolder) as [string, string, string]
+  const yesterday = (Date.now() - 25 * 3600 * 1000) / 1000
+  for (const folder of [abandoned, fresh, ready]) mkdirSync(folder, { recursive: true })
+  markAsInstalled(ready)
+  for (const folder of [abandoned, ready]) utimesSync(folder, yesterday, yesterday)
+  removeAbandonedVersions()
+  expect([abandoned, fresh, ready].map((folder) => existsSync(folder))).toEqual([false, true, true])
 })
 
 test('a cancel is no error, and the next download starts afresh', async () => {

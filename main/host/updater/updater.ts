@@ -7,9 +7,10 @@ import { application } from '../diagnostics/system'
 import { updateRepositoryName, updateRepositoryOwner } from '../network/endpoints'
 import { ensureFolder } from '../store/json-file'
 import { unpackRelease } from './install'
+import { hasFailed } from './installed-versions'
 import { archiveName, type Download, downloadRelease, fetchLatestRelease, type Release } from './releases'
 import { clearUpdaterCache, updateCacheFolder } from './update-cache'
-import { toUpdateError } from './update-failure'
+import { toUpdateError, UpdateFailure } from './update-failure'
 
 const PROGRESS_INTERVAL_MS = 100
 
@@ -35,6 +36,11 @@ export class Updater {
     this.effects.report({ status: 'checking-for-update' })
     const latest = await fetchLatestRelease().catch((error) => this.#fail(error, 'check'))
     this.#release = isNewerVersion(latest?.info.version, application.version) ? latest : undefined
+    const { version = '' } = this.#release?.info ?? {}
+    if (version && hasFailed(version)) {
+      this.#release = undefined
+      return this.#fail(new UpdateFailure('cannotStart', version), 'check')
+    }
     if (this.#release) {
       this.effects.report({ status: 'update-available', data: this.#release.info })
       return { updateInfo: this.#release.info }

@@ -1,7 +1,12 @@
+import { describeError } from '../../common/errors/describe-error'
 import { storeMessage } from '../../common/texts'
 import type { UpdateError } from '../../common/update-manager'
 
-export function describeUpdateError({ kind, reason }: UpdateError): [message: string, details: string] {
+export function describeUpdateError({
+  kind,
+  reason,
+  cause,
+}: UpdateError): [message: string, details: string] {
   switch (kind) {
     case 'notFound':
       return [
@@ -18,11 +23,16 @@ export function describeUpdateError({ kind, reason }: UpdateError): [message: st
     }
     case 'noRepository':
       return [storeMessage('sivu2780', '更新检查失败'), storeMessage('sivu2781', '此 Sivu 未指定发布仓库')]
+    case 'cannotStart':
+      return [
+        storeMessage('sivu5039', '新版本 {{version}} 无法启动', { version: reason }),
+        storeMessage('sivu5040', '已恢复当前版本。有更新的版本时，Sivu 会再次提示。'),
+      ]
     case 'check':
-      return [storeMessage('sivu2780', '更新检查失败'), reason]
+      return [storeMessage('sivu2780', '更新检查失败'), describeError(cause ?? reason)]
     case 'download':
-      return [storeMessage('sivu2782', '更新下载失败'), reason]
+      return [storeMessage('sivu2782', '更新下载失败'), describeError(cause ?? reason)]
     case 'install':
-      return [storeMessage('sivu2783', '更新安装失败'), reason]
+      return [storeMessage('sivu2783', '更新安装失败'), describeError(cause ?? reason)]
   }
 }

@@ -71,6 +71,10 @@ export class UpdateFlow {
   }
 
   retry = () => {
+    if (this.state.error?.kind === 'download') {
+      this.#change({ error: undefined })
+      return this.download()
+    }
     this.#change({ error: undefined, isOpen: false })
     this.#manager.retryUpdateCheck().catch((error) => console.error('Retry failed:', error))
   }
@@ -101,7 +105,7 @@ export class UpdateFlow {
       case 'update-downloaded':
         return this.#change({ step: 'downloaded' })
       case 'error':
-        if (!isOpen && this.#hasUserActed) toast.error(...describeUpdateError(data))
+        if (!isOpen && (this.#hasUserActed || isNewFailure(data))) toast.error(...describeUpdateError(data))
         return this.#change({ error: data, step: 'offered' })
     }
   }
@@ -111,6 +115,15 @@ export class UpdateFlow {
       this.state = { ...this.state, ...change }
     })
   }
+}
+
+const FAILED_UPDATE_KEY = 'sivu:failed-update'
+
+/** The old version is back without a word, so the first check says why. Later ones need not repeat it unasked. */
+function isNewFailure({ kind, reason: version }: UpdateError): boolean {
+  if (kind !== 'cannotStart' || localStorage.getItem(FAILED_UPDATE_KEY) === version) return false
+  localStorage.setItem(FAILED_UPDATE_KEY, version)
+  return true
 }
 
 const logFailure = (error: unknown) => console.warn('The updater did not reply:', error)

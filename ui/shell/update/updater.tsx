@@ -18,7 +18,7 @@ export const Updater = observer(function Updater() {
   const { isOpen, version, error } = flow.state
   // Mounted only while open, so that it lies over the settings from which it was asked for.
   if (!isOpen) return null
-  const title = error ? t('sivu751', '手动下载') : t('sivu752', '版本更新')
+  const title = error?.downloadUrl ? t('sivu751', '手动下载') : t('sivu752', '版本更新')
   return (
     <Dialog opened width={520} title={title} onClose={flow.close}>
       <Stack gap={12}>
