@@ -156,6 +156,7 @@ test("a release that can't start gives the old version back, with its library", 
 
   const { page } = await installAndFollow(app)
   await page.getByText(`The new version ${NEW_VERSION} could not start`).waitFor()
+  expect(await page.evaluate(() => SIVU.app.getCurrentVersion())).toBe(version)
   await page.getByText('paper', { exact: true }).first().waitFor()
   expect(existsSync(join(app.userData, 'versions', NEW_VERSION))).toBe(false)
 })

@@ -4,6 +4,7 @@ import Markdown, { type Components } from 'react-markdown'
 import rehypeSanitize from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { cn } from '../common/class-names'
+import { escapePrices, toDollarSigns } from '../common/formulas'
 import { extractMarkdownCodeBlock } from './code-block'
 import { loadFormulas, useFormulas } from './formulas'
 import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
@@ -18,7 +19,7 @@ export interface MarkdownRendererProps {
   className?: string
   /** Instead of the usual ones, by the name of the element. */
   components?: Components
-  /** TeX between single and double dollar signs. */
+  /** TeX between single and double dollar signs, and between `\\(` and `\\)` or `\\[` and `\\]`. */
   enableMath?: boolean
   /** For what comes from outside: keeps only harmless elements and attributes. */
   sanitize?: boolean
@@ -42,7 +43,11 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   inlineCodeClassName,
   codeBlockProps,
 }: MarkdownRendererProps) {
-  const formulas = useFormulas(enableMath && source.includes('$'))
+  const text = useMemo(
+    () => (enableMath ? escapePrices(toDollarSigns(source)) : source),
+    [enableMath, source],
+  )
+  const formulas = useFormulas(enableMath && text.includes('$'))
   const plugins = useMemo(
     () => ({
       remarkPlugins: [gfm, ...(formulas?.remarkPlugins ?? [])],
@@ -63,7 +68,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   return (
     <Typography className={cn(css.text, className)}>
       <Markdown {...plugins} components={renderers} skipHtml={skipHtml}>
-        {source}
+        {text}
       </Markdown>
     </Typography>
   )

@@ -1,4 +1,5 @@
 // Whole documents, and pieces to put into one, out of Markdown, plain text or JSON.
+import { toDollarSigns } from '../common/formulas'
 import { buildTitleHeading, type RichTextDocument, type RichTextNode, UNTITLED } from './document'
 import { buildCodeBlock, convertMarkdownToRichTextJson } from './snippet'
 
@@ -61,4 +62,4 @@ const MARKDOWN_LIKE_REGEX = new RegExp(
 /** Whether a pasted text is meant as Markdown. */
 export const looksLikeMarkdownContent = (text: string) => MARKDOWN_LIKE_REGEX.test(normalize(text))
 
-const normalize = (text: string) => text.replace(/\r\n?/g, '\n').trim()
+const normalize = (text: string) => toDollarSigns(text.replace(/\r\n?/g, '\n')).trim()

@@ -1,6 +1,6 @@
+export { FORMULA } from '../common/formulas'
 export * from './build'
 export * from './document'
-export { FORMULA } from './formulas'
 export { parseInlineMarkdown } from './inline'
 export * from './kinds'
 export * from './table'

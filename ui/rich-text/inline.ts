@@ -1,5 +1,5 @@
+import { formulaAt } from '../common/formulas'
 import { buildText, type RichTextNode } from './document'
-import { formulaAt } from './formulas'
 
 /** Longer markers first: "**" is no pair of italics. */
 const MARKERS = [

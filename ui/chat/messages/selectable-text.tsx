@@ -40,7 +40,7 @@ export function SelectableText({ onCopy, onNewChat, children }: SelectableTextPr
         tabIndex={0}
         onContextMenu={open}
         onKeyDown={press}
-        onCopy={() => toast.success(t('sivu3', '复制成功'))}
+        onCopy={() => getSelection()?.isCollapsed === false && toast.success(t('sivu3', '复制成功'))}
       >
         {children}
       </div>

@@ -13,8 +13,8 @@ import type {
 } from 'mdast'
 import { textOf } from '../../../base/values'
 import { decodePath, encodePath } from '../../common/addresses'
+import { FORMULA } from '../../common/formulas'
 import { buildText, getRichTextNodeText, type RichTextNode } from '../document'
-import { FORMULA } from '../formulas'
 import type { NodeType } from '../kinds'
 import type { MarkdownNode, MarkdownReader, MarkdownWriter, NodeConversion } from './conversion'
 
