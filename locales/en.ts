@@ -1634,6 +1634,7 @@ export const enLocale = {
   sivu5351:
     "This can't be undone. All documents, notes and folders of this workspace will be deleted for good.",
   sivu5352: 'The file is damaged, or protected against copying.',
+  sivu5353: 'The setting could not be saved',
   sivu5420: 'All Categories',
   sivu5421: 'arXiv has asked for a pause. The search goes on by itself at {{time}}.',
   sivu5422: "This chart can't be shown here",

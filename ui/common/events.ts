@@ -48,6 +48,7 @@ export const customEvents = {
   removeCompleteTag: 'remove:complete:tag',
   needChangeTab: 'need:change:tab',
   showSetting: 'show:setting',
+  settingNotStored: 'setting:not-stored',
   agentServicesUpdated: 'agent:services:updated',
   updatePluginConfig: 'update:plugin:config',
   updateChat: 'update:chat',
@@ -103,6 +104,8 @@ interface Payloads {
     agentServiceView?: 'list' | 'retrieval'
     agentServiceId?: string
   }
+  /** It stays as the user has changed it until the window closes. */
+  'setting:not-stored': { key: string; error: unknown }
   'preference:change:tab:to': { tab?: string }
   'show:report:bug': { show: boolean }
   /** Asks for a look for updates. */

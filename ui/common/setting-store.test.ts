@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import dayjs from 'dayjs'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeHost } from '../dev/fake-host'
 import { eventBus } from './events'
 import { SettingStore } from './setting-store'
@@ -76,6 +76,18 @@ test('a push replaces the record, but not what is still on its way to the host',
   })
   await store.handleMessage({ type: 'download-file-done', ipcData: { authorName: 'no' } })
   expect(store.settings.authorName).toBe('host')
+})
+
+test('a setting that could not be stored is told of', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const told = vi.fn()
+  eventBus.on('setting:not-stored', told)
+  onTestFinished(() => eventBus.off('setting:not-stored', told))
+  const fullDisk = fakeHost({ 'setting.changeSetting': () => Promise.reject(new Error('The disk is full')) })
+  store = new SettingStore(fullDisk.host, fullDisk.hostChannel)
+  store.updateSetting('authorName', 'a')
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  expect(store.settings.authorName).toBe('a')
 })
 
 test('a push that left before the language had arrived does not take it back', async () => {

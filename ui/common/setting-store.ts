@@ -64,7 +64,7 @@ export class SettingStore {
     if (compareStructural(this.settings[key], value)) return
     this.#replace({ ...this.settings, [key]: value })
     this.#keepUntil(this.#host.setting.changeSetting(key, value), key, value).catch((error) =>
-      console.error(`The setting "${key}" was not stored:`, error),
+      reportUnstored(key, error),
     )
     this.syncTranslateWindowSettings()
   }
@@ -80,23 +80,25 @@ export class SettingStore {
   async changeTheme(themeSource: ThemeSource) {
     this.#replace({ ...this.settings, themeSource })
     const answer = this.#host.setting.changeTheme(themeSource)
-    const shouldUseDarkColors = await this.#keepUntil(answer, 'themeSource', themeSource)
-    this.#replace({ ...this.settings, shouldUseDarkColors })
+    try {
+      const shouldUseDarkColors = await this.#keepUntil(answer, 'themeSource', themeSource)
+      this.#replace({ ...this.settings, shouldUseDarkColors })
+    } catch (error) {
+      reportUnstored('themeSource', error)
+    }
     this.syncTranslateWindowSettings()
   }
 
   changeTray(enabled: boolean) {
     this.#replace({ ...this.settings, tray: { enabled } })
-    this.#host.setting
-      .changeTray({ enabled })
-      .catch((error) => console.error('The tray setting was not stored:', error))
+    this.#host.setting.changeTray({ enabled }).catch((error) => reportUnstored('tray', error))
   }
 
   async changeLanguage(code: string) {
     const language = normalizeAppLanguage(code)
     this.#replace({ ...this.settings, language })
-    const answer = this.#host.setting.changeLanguage(language)
-    await Promise.all([applyLanguage(language), this.#keepUntil(answer, 'language', language)])
+    const answer = this.#keepUntil(this.#host.setting.changeLanguage(language), 'language', language)
+    await Promise.all([applyLanguage(language), answer.catch((error) => reportUnstored('language', error))])
     this.syncTranslateWindowSettings()
   }
 
@@ -119,6 +121,11 @@ export class SettingStore {
       this.settings = settings
     })
   }
+}
+
+function reportUnstored(key: string, error: unknown) {
+  console.error(`The setting "${key}" was not stored:`, error)
+  eventBus.emit('setting:not-stored', { key, error })
 }
 
 async function applyLanguage(language: string) {

@@ -4,10 +4,10 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
-import { storeMessage, useText } from '../../common/texts'
+import { useText } from '../../common/texts'
 import type { ThemeSource } from '../../common/types'
 import { updateManager } from '../../common/update-manager'
-import { FormHead, FormRow, FormRows, toast } from '../../kit'
+import { FormHead, FormRow, FormRows } from '../../kit'
 import css from './setting-general.module.css'
 import { UpdateRow } from './update-row'
 
@@ -41,7 +41,7 @@ export const SettingGeneral = observer(function SettingGeneral() {
                 { value: 'system', label: t('sivu923', '跟随系统') },
               ]}
               value={themeSource}
-              onChange={(chosen) => reportFailure(settingStore.changeTheme(chosen as ThemeSource))}
+              onChange={(chosen) => settingStore.changeTheme(chosen as ThemeSource)}
             />
           </div>
         </FormRow>
@@ -67,7 +67,7 @@ export const SettingGeneral = observer(function SettingGeneral() {
               data={settingStore.supportLangs}
               allowDeselect={false}
               value={language}
-              onChange={(chosen) => reportFailure(settingStore.changeLanguage(chosen ?? 'en'))}
+              onChange={(chosen) => settingStore.changeLanguage(chosen ?? 'en')}
             />
           </div>
         </FormRow>
@@ -102,12 +102,3 @@ function useHostFact<T>(request: () => Promise<T>): T | undefined {
 
 const getVersion = () => updateManager.getCurrentVersion()
 const getHasTray = () => host.setting.hasTray()
-
-async function reportFailure(change: Promise<void>) {
-  try {
-    await change
-  } catch (error) {
-    console.error('The setting was not stored:', error)
-    toast.error(storeMessage('sivu243', '保存失败'), error)
-  }
-}

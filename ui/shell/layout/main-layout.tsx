@@ -4,7 +4,8 @@ import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { customEvents, eventBus, useBusEvent } from '../../common/events'
 import { AISidebarWidth, finishSlides, SidebarWidth } from '../../common/layout'
 import { type PanelName, panelRoom } from '../../common/panel-room'
-import { PageBoundary, SidebarFrame } from '../../kit'
+import { storeMessage } from '../../common/texts'
+import { PageBoundary, SidebarFrame, toast } from '../../kit'
 import { ImportPanel, SessionNotice } from '../../library'
 import { tabsStore } from '../../navigation'
 import { useTranslateWindow } from '../../translation'
@@ -56,6 +57,14 @@ export const MainLayout = observer(() => {
   useBusEvent(customEvents.openMediaSubtitlePanel, () => setPanelOpen(true))
   useBusEvent(customEvents.addContext, () => setPanelOpen(true))
   useBusEvent(customEvents.insertContent, () => setPanelOpen(true))
+  useBusEvent(customEvents.settingNotStored, ({ error }) =>
+    toast({
+      id: 'setting-not-stored', // One notice is enough, however many are changed.
+      variant: 'destructive',
+      title: storeMessage('sivu5353', '设置未能保存'),
+      description: error,
+    }),
+  )
   useResizeEvent()
   useDeepLinks()
   useTranslateWindow()
