@@ -10,6 +10,8 @@ export interface Paragraph {
   formulas: Map<string, Cut>
   /** The bullet or number of a list item. */
   marker?: Cut | string
+  /** The row of dots that leads from the title of a contents entry to its page number, and where it begins. */
+  leader?: { dots: Cut; left: number }
   look: Look
 }
 

@@ -1,4 +1,5 @@
 // The paragraphs to translate. They keep only what typesetting needs, since all of a book's are in memory at once.
+import { boxAround } from '../common/pages/box'
 import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../common/pages/model'
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
@@ -54,6 +55,7 @@ export class ParagraphCollector {
       spans: [],
       formulas: new Map(),
       marker: rewrite.cutOut(block.marker, baseline) ?? textOfSpans(block.marker),
+      leader: leaderOf(block, rewrite),
       look: lookOf(block),
     }
     if (!continued) this.paragraphs.push(paragraph)
@@ -70,4 +72,10 @@ export class ParagraphCollector {
     appendSpans(paragraph.spans, spans, block.continues ?? 'direct')
     return paragraph
   }
+}
+
+function leaderOf({ lines, entryEnd }: TextBlock, rewrite: PageRewrite): Paragraph['leader'] {
+  const dots = entryEnd?.dots ?? []
+  const cut = rewrite.cutOut(dots, lines.at(-1)?.baseline ?? 0)
+  return cut && { dots: cut, left: boxAround(dots).left }
 }

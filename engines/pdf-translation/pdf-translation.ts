@@ -8,6 +8,7 @@ import { EngineError } from '../common/errors'
 import { analyzePages } from '../common/pages/analyze'
 import { openPdf, type PdfSource } from '../common/pages/pdf-file'
 import { texts as pageTexts } from '../common/pages/texts'
+import { separatePageNumbers } from './contents-entries'
 import { ParagraphCollector, sourceTextOf, toTranslate } from './paragraphs'
 import { saveBilingual, saveTranslated } from './rewrite/documents'
 import { PageRewrite } from './rewrite/page-rewrite'
@@ -42,7 +43,8 @@ export class PdfTranslation {
     const document = await openForWriting(source.path, analyzed.numPages)
     const collector = new ParagraphCollector()
     const pages: PageRewrite[] = []
-    for await (const page of analyzePages(analyzed, indexes)) {
+    for await (const analyzedPage of analyzePages(analyzed, indexes)) {
+      const page = separatePageNumbers(analyzedPage)
       const blocks = toTranslate(page.blocks)
       const rewrite = blocks.length ? new PageRewrite(document, page, blocks) : undefined
       if (rewrite) pages.push(rewrite)

@@ -128,6 +128,8 @@ export interface Block extends Box {
   /** The text area of the column that it stands in. */
   column: Box
   size: number
+  /** An entry of a table of contents that has no row of dots. */
+  isPlainEntry?: boolean
 }
 
 /** How the text after a line break is attached to the text before it. */
@@ -138,6 +140,8 @@ export interface TextBlock extends Block {
   spans: Span[]
   /** The bullet or number of a list item. */
   marker: Glyph[]
+  /** What ends an entry of a table of contents. The last span repeats it. */
+  entryEnd?: { dots: Glyph[]; number: Glyph[] }
   /** Set when the block goes on with the last earlier one of the running text, from another column or page. */
   continues?: Joint
 }

@@ -11,7 +11,7 @@ import type { RemovedGlyph } from './text-remover'
 export interface Cut {
   width: number
   /** Operators for each glyph. Their origin is the left end of the baseline, and y runs downwards. */
-  glyphs: { font: PDFObject; operators: string }[]
+  glyphs: { font: PDFObject; operators: string; left: number }[]
   rules: string
 }
 
@@ -36,11 +36,12 @@ export function makeCut(
   )
   const box = boxAround([around, ...rules])
   const toCut = transform([1, 0, 0, 1, -box.left, -baseline], page.frame.matrix)
-  const drawn = glyphs.flatMap(({ source, color }) => {
+  const drawn = glyphs.flatMap(({ source, color, left }) => {
     const { font, hexCode } = (source && page.removed.get(source)) ?? {}
     if (!source || !font || source.run.isInvisible) return []
     return {
       font,
+      left: left - box.left,
       operators: `${fillColor(color)} ${writeNumbers(transform(toCut, source.matrix))} Tm <${hexCode}> Tj`,
     }
   })

@@ -4,7 +4,7 @@ import type { Look } from '../model'
 import type { FontChoice } from './fonts'
 
 /** A share of the source's width. Faces within it serve as well as the system's first choice. */
-const FITTING_WIDTHS = [0.78, 1.06] as const
+const FITTING_WIDTHS = [0.7, 1.06] as const
 const MIN_SAMPLE_LETTERS = 12
 
 export class FaceChooser {

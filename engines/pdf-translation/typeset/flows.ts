@@ -37,7 +37,7 @@ interface Piece {
 
 export function lookOf(block: Block): Look {
   const all = glyphsOf(block)
-  const words = all.filter(({ font }) => !font.isMath && !font.isMono)
+  const words = all.filter(({ font, text }) => !font.isMath && !font.isMono && /[\p{L}\p{N}]/u.test(text))
   const glyphs = words.length ? words : all
   const fontName = mostCommon(glyphs, ({ source }) => source?.run.fontName) ?? ''
   const letters = glyphs
@@ -143,6 +143,7 @@ function splitAtFloats(block: TextBlock, page: AnalyzedPage): (TextBlock & { who
 function followsDirectly(above: Piece, below: Piece, fixed: readonly Box[], shapes: readonly Box[]): boolean {
   const setOf = ({ kind }: Block) => (kind === 'caption' || kind === 'footnote' ? kind : 'text')
   const isBelow = below.part.firstBaseline > above.part.lastBaseline + below.block.size * 0.5
+  if (above.block.entryEnd || below.block.entryEnd) return false // They belong to their page numbers.
   if (above.block.column !== below.block.column || setOf(above.block) !== setOf(below.block) || !isBelow)
     return false
   const around = boxAround([above.part, below.part])
@@ -192,14 +193,14 @@ function partOf(block: TextBlock, paragraph: Paragraph, frame: Box, obstacles: r
 }
 
 function alignmentOf(
-  { lines, column, size, marker, ...box }: TextBlock,
+  { lines, column, size, marker, entryEnd, ...box }: TextBlock,
   frame: Box,
   fromRight: boolean,
 ): Part['alignment'] {
   const agree = (values: number[]) => Math.max(...values) - Math.min(...values) < size * 0.35
   const [lefts, rights] = [lines.map(({ left }) => left), lines.map(({ right }) => right)]
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
-  if (marker.length && lines.length === 1) return 'start'
+  if (entryEnd || (marker.length && lines.length === 1)) return 'start'
   if (lines.length === 1) {
     const isCenteredIn = ({ left, right }: Box) => {
       const [before, difference] = [box.left - left, Math.abs(box.left - left - (right - box.right))]

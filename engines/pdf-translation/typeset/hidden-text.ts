@@ -34,7 +34,11 @@ export class HiddenText {
       const last = glyphs.at(-1)
       if (last?.font === font) last.operators = last.operators.replace(/> Tj$/, `${code}> Tj`)
       else
-        glyphs.push({ font, operators: `3 Tr ${writeNumbers([stretch, 0, 0, -size, x, 0])} Tm <${code}> Tj` })
+        glyphs.push({
+          font,
+          left: x,
+          operators: `3 Tr ${writeNumbers([stretch, 0, 0, -size, x, 0])} Tm <${code}> Tj`,
+        })
       x += widthEmOf(character) * stretch
     }
     return { width, glyphs, rules: '' }

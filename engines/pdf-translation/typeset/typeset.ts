@@ -1,5 +1,5 @@
 // Sets the translations: one size and line distance for each style, and smaller type only where a flow is really full.
-import { groupBy } from 'es-toolkit'
+import { groupBy, range, sumBy } from 'es-toolkit'
 import { widthOf } from '../../common/pages/box'
 import type { Flow, Look, Paragraph, Part } from '../model'
 import type { FontChoice } from './fonts'
@@ -12,6 +12,8 @@ import { type Word, WordMaker } from './words'
 
 /** No word is wider than this share of its column, except for a formula. */
 const MAX_WORD_SHARE = 0.9
+
+const MIN_LEADER_GAP_EM = 0.4
 
 export interface SetLine {
   part: Part
@@ -74,7 +76,8 @@ function linesOf(set: SetPart, words: readonly Word[], maker: WordMaker): SetLin
       alignment: part.alignment === 'justify' && end === words.length ? 'start' : part.alignment,
     }
   })
-  const [first] = lines
+  const [first, last] = [lines[0], lines.at(-1)]
+  if (last && lineEnds.at(-1) === words.length) lines.push(...leaderAfter(last))
   if (!marker || !first || start) return lines
   const content =
     typeof marker === 'string'
@@ -82,6 +85,24 @@ function linesOf(set: SetPart, words: readonly Word[], maker: WordMaker): SetLin
       : { cut: marker, width: marker.width }
   const word: Word = { ...content, blankWidth: 0, breakBefore: 'none', hang: 0 }
   return [{ ...first, words: [word], indent: part.markerIndent, alignment: 'start' }, ...lines]
+}
+
+/** Returns the row of dots from the end of an entry on. A short entry gets copies of it on the left. */
+function leaderAfter(line: SetLine): SetLine[] {
+  const { leader, look } = line.part.paragraph
+  const [first, last] = [leader?.dots.glyphs[0], leader?.dots.glyphs.at(-1)]
+  if (!leader || !first || !last || first === last) return []
+  const { dots, left } = leader
+  const width = sumBy(line.words, (word) => word.width + word.blankWidth) * line.scale
+  const from = line.part.left + line.indent + width + look.size * MIN_LEADER_GAP_EM
+  const rowWidth = ((last.left - first.left) * dots.glyphs.length) / (dots.glyphs.length - 1)
+  const copies = Math.max(1, Math.ceil((left - from) / rowWidth) + 1)
+  return range(copies).map((copy): SetLine => {
+    const start = left - copy * rowWidth
+    const cut = { ...dots, glyphs: dots.glyphs.filter((dot) => start + dot.left > from) }
+    const word: Word = { cut, width: dots.width, blankWidth: 0, breakBefore: 'none', hang: 0 }
+    return { ...line, scale: 1, words: [word], indent: start - line.part.left, alignment: 'start' }
+  })
 }
 
 function withHyphen(words: Word[], maker: WordMaker, size: number): Word[] {

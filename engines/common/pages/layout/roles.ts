@@ -70,7 +70,7 @@ function hasDrawnBullet({ lines, size }: Block, { shapes }: PageContent): boolea
 function roleOf(block: Block, bodySize: number): Block['kind'] {
   const text = rawTextOf(block)
   if (CAPTION.test(text)) return 'caption'
-  if (BULLET.test(text) || LEADER.test(text)) return 'listItem'
+  if (BULLET.test(text) || LEADER.test(text) || block.isPlainEntry) return 'listItem'
   if (isHeading(block, bodySize)) return 'heading'
   if (REFERENCE_LABEL.test(text) || (AUTHOR_AND_YEAR.test(text) && block.size < bodySize * 0.95))
     return 'reference'

@@ -134,6 +134,7 @@ function judgeBand(band: Box, segments: Segment[], bodySize: number): 'columns' 
   const sticksOut = !contains(grow(band, bodySize), boxAround(segments))
   if (sticksOut || segments.some(({ text }) => CAPTION.test(text))) return 'other'
   const lines = findLines(segments)
+  if (shareOf(lines, ({ text }) => LEADER.test(text)) > 0.3) return 'other'
   const split = lines.filter((line) => line.segments.length > 1)
   const columns = columnsOf(split.length > 3 ? split.slice(2) : split)
   const hasNarrowColumn = columns.some((column) => widthOf(column) < bodySize * MAX_NARROW_COLUMN_EM)

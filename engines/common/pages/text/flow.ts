@@ -1,14 +1,8 @@
 // Follows the running text from page to page: its references, and paragraphs that go on in the next column.
 import { widthOf } from '../box'
+import { entryEndOf } from '../layout/contents'
 import { haveSameSize, textStart } from '../layout/paragraphs'
-import {
-  BULLET,
-  ITEM_NUMBER,
-  LEADER,
-  REFERENCES_HEADING,
-  SENTENCE_END,
-  STARTS_LOWERCASE,
-} from '../layout/patterns'
+import { BULLET, ITEM_NUMBER, REFERENCES_HEADING, SENTENCE_END, STARTS_LOWERCASE } from '../layout/patterns'
 import { rawTextOf } from '../layout/roles'
 import { toSegment } from '../layout/segments'
 import type { Block, BlockKind, Line, Segment, Span, TextBlock } from '../model'
@@ -85,13 +79,13 @@ export class TextFlow {
   }
 
   /** The row of dots in a table of contents becomes one ellipsis. */
-  #spansOf(lines: Line[]): Span[] {
+  #spansOf(lines: Line[], entryEnd: TextBlock['entryEnd']): Span[] {
     const last = lines.at(-1) as Line
-    const leader = LEADER.exec(last.text)?.[0].replace(/\s/g, '') ?? ''
-    if (!leader || leader.length >= last.glyphs.length) return spansOfLines(lines, this.#vocabulary)
-    const entry = { ...last, glyphs: last.glyphs.slice(0, -leader.length) }
+    if (!entryEnd) return spansOfLines(lines, this.#vocabulary)
+    const { dots, number } = entryEnd
+    const entry = { ...last, glyphs: last.glyphs.slice(0, -dots.length - number.length) }
     const spans = spansOfLines([...lines.slice(0, -1), entry], this.#vocabulary)
-    return [...spans, { text: ` … ${leader.replace(/[.·…]/g, '')}`, style: 'plain' }]
+    return [...spans, { text: ` … ${number.map(({ text }) => text).join('')}`, style: 'plain' }]
   }
 
   #withText(block: Block): TextBlock {
@@ -101,8 +95,10 @@ export class TextFlow {
     const start = hasMarker ? first.glyphs.findIndex(({ left }) => left >= textStart(first)) : 0
     const text: Line =
       start > 0 ? { ...first, ...toSegment(first.glyphs.slice(start)), baseline: first.baseline } : first
-    const spans = this.#spansOf([text, ...others])
-    return { ...block, spans, marker: first.glyphs.slice(0, Math.max(0, start)) }
+    const lines = [text, ...others]
+    const entryEnd = entryEndOf(lines.at(-1) as Line, block.isPlainEntry)
+    const marker = first.glyphs.slice(0, Math.max(0, start))
+    return { ...block, spans: this.#spansOf(lines, entryEnd), marker, entryEnd }
   }
 }
 
