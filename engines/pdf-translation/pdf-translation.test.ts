@@ -166,6 +166,17 @@ describe('writing', () => {
     expect(changedArea(await pdfOf(''), monoPath).right).toBeLessThan(150)
   })
 
+  test('the number of a contents entry keeps its place, behind dots that begin where the new title ends', async () => {
+    const { translate, answered } = await startEngine(() => 'Wale')
+    const entry = textAt(100, 200, 'The whales of the north . . . . . . . . . . 12')
+    const { monoPath } = await translate(await pdfOf(entry), { targetLang: 'de' })
+    expect(answered).toEqual(['The whales of the north'])
+    const [title, dots] = squeezed(popplerText(monoPath)).split(/(?=\.)/)
+    expect([title, dots]).toEqual(['Wale', '.'])
+    expect(changedArea(await pdfOf(entry), monoPath).right).toBeLessThan(260)
+    expect(popplerText(monoPath)).toMatch(/(\. ?){15,}12/)
+  })
+
   test('a scan with an invisible layer is painted over', async () => {
     const printed = textAt(100, 200, sentence)
     const scan = await makeScan(join(scratchFolder(), 'scan.pdf'), await pdfOf(printed), printed)

@@ -33,6 +33,35 @@ test('an abstract beside a narrow column between rules is a paragraph', async ()
   expect(await blocksOf(content)).toContain(`paragraph: ${prose(6).join(' ')}`)
 })
 
+test('a table with a rule under each row is whole, also where a cell holds a paragraph', async () => {
+  let top = 200
+  const rows = [
+    ['Song', ['Meaning']],
+    ['short', ['hello']],
+    ['long', prose(6)],
+    ['none', ['goodbye']],
+  ] as const
+  const content = rows.map(([name, text]) => {
+    const row = textAt(76, top + 11, name) + textAt(190, top + 11, [...text])
+    top += text.length * LINE_PITCH_PT + 4
+    return row + ruleAt(72, 530, top)
+  })
+  expect(await blocksOf(ruleAt(72, 530, 200) + content.join(''))).toEqual([
+    expect.stringMatching(/^table: Song.*goodbye$/),
+  ])
+})
+
+test('entries of a table of contents stay apart, with dots and without', async () => {
+  const entries = ['1 The whales of the north', '2 Their songs', '3 What sailors heard']
+  const numbers = entries.map((_, at) => textAt(400, 200 + at * LINE_PITCH_PT, `${at + 5}`))
+  const dotted = textAt(72, 300, ['4 Ships . . . . . . . . 12', '5 Harbours . . . . . . 14'])
+  const blocks = await blocksOf(textAt(72, 200, entries) + numbers.join('') + dotted)
+  expect(blocks.map((block) => block.replace(/ \..*\./, ''))).toEqual([
+    ...entries.map((entry, at) => `listItem: ${entry} ${at + 5}`),
+    ...['listItem: 4 Ships 12', 'listItem: 5 Harbours 14'],
+  ])
+})
+
 test('a formula with its number on the left is no list item', async () => {
   const formula = textAt(72, 250, '(2)') + textAt(250, 250, 'a + b = g', 'Symbol')
   expect(await blocksOf(textAt(72, 200, prose(3)) + formula + textAt(72, 300, prose(3)))).toContain(

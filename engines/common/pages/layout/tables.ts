@@ -27,6 +27,14 @@ const MAX_CELL_WIDTH_EM = 20
 const MAX_CELL_PROSE_LINES = 4
 const MIN_UNRULED_ROWS = 3
 
+/** The room between two rules. */
+interface Band {
+  box: Box
+  segments: Segment[]
+  /** What is "open" may be part of a table, like a head that spans columns. */
+  content: 'columns' | 'open' | 'other'
+}
+
 /** A table lies between level rules of the same length, with text in columns between them. */
 export function findRuledTables(
   rules: readonly Box[],
@@ -109,27 +117,39 @@ function joinLevelRules(rules: readonly Box[]): Box[] {
 }
 
 function tablesInStack(rules: readonly Box[], segments: readonly Segment[], bodySize: number): Box[] {
+  const bands = rules.slice(1).map((rule, at): Band => {
+    const box = boxAround([rules[at] as Box, rule])
+    const inside = segments.filter((segment) => holdsCenterOf(box, segment))
+    return { box, segments: inside, content: judgeBand(box, inside, bodySize) }
+  })
+  joinLongRows(bands, bodySize)
   const tables: Box[] = []
-  let bands: Box[] = []
-  let hasColumns = false
-  const endTable = () => {
-    if (hasColumns) tables.push(boxAround(bands))
-    ;[bands, hasColumns] = [[], false]
+  let table: Band[] = []
+  for (const band of [...bands, undefined]) {
+    if (band && band.content !== 'other') {
+      table.push(band)
+      continue
+    }
+    if (table.some(({ content }) => content === 'columns'))
+      tables.push(boxAround(table.map(({ box }) => box)))
+    table = []
   }
-  for (const [at, rule] of rules.slice(1).entries()) {
-    const band = boxAround([rules[at] as Box, rule])
-    const inside = segments.filter((segment) => holdsCenterOf(band, segment))
-    const content = judgeBand(band, inside, bodySize)
-    if (content === 'other') endTable()
-    else bands.push(band)
-    hasColumns ||= content === 'columns'
-  }
-  endTable()
   return tables.filter((table) => findLines(segments.filter((one) => holdsCenterOf(table, one))).length > 1)
 }
 
-/** A band is the room between two rules. One that is "open" may be part of a table, like a head that spans columns. */
-function judgeBand(band: Box, segments: Segment[], bodySize: number): 'columns' | 'open' | 'other' {
+/** A cell may hold a whole paragraph. It belongs to the table if other rows have the same columns. */
+function joinLongRows(bands: Band[], bodySize: number) {
+  const startsOf = ({ segments }: Band) =>
+    coveredStretches(segments, bodySize * MAX_WORD_GAP_EM * 0.8).map(({ left }) => Math.round(left))
+  const rows = bands.filter(({ content }) => content === 'columns').map((band) => startsOf(band).join())
+  for (const band of bands) {
+    const starts = startsOf(band)
+    const isAlike = starts.length > 1 && rows.filter((row) => row === starts.join()).length > 1
+    if (band.content === 'other' && isAlike) band.content = 'columns'
+  }
+}
+
+function judgeBand(band: Box, segments: Segment[], bodySize: number): Band['content'] {
   if (!segments.length) return heightOf(band) < bodySize * 1.5 ? 'open' : 'other'
   const sticksOut = !contains(grow(band, bodySize), boxAround(segments))
   if (sticksOut || segments.some(({ text }) => CAPTION.test(text))) return 'other'
