@@ -193,7 +193,7 @@ function partOf(block: TextBlock, paragraph: Paragraph, frame: Box, obstacles: r
 }
 
 function alignmentOf(
-  { lines, column, size, marker, entryEnd, ...box }: TextBlock,
+  { kind, lines, column, size, marker, entryEnd, ...box }: TextBlock,
   frame: Box,
   fromRight: boolean,
 ): Part['alignment'] {
@@ -201,16 +201,19 @@ function alignmentOf(
   const [lefts, rights] = [lines.map(({ left }) => left), lines.map(({ right }) => right)]
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
   if (entryEnd || (marker.length && lines.length === 1)) return 'start'
+  const isHeading = kind === 'title' || kind === 'heading'
+  const isCenteredIn = ({ left, right }: Box) => {
+    const [before, difference] = [box.left - left, Math.abs(box.left - left - (right - box.right))]
+    const isWideHeading = isHeading && before > size * 0.5 && difference < size * 0.15
+    return isWideHeading || (before > size * 1.6 && difference < size)
+  }
+  const isCentered = isCenteredIn(column) || isCenteredIn(frame)
   if (lines.length === 1) {
-    const isCenteredIn = ({ left, right }: Box) => {
-      const [before, difference] = [box.left - left, Math.abs(box.left - left - (right - box.right))]
-      return before > size * 1.6 ? difference < size : before > size * 0.5 && difference < size * 0.15
-    }
-    if (isCenteredIn(column) || isCenteredIn(frame)) return 'center'
+    if (isCentered) return 'center'
     const isAtEnd = box.left - column.left > widthOf(column) * 0.4 && column.right - box.right < size * 0.35
     return !fromRight && isAtEnd ? 'end' : 'start'
   }
-  if (agree(lines.map(centerX)) && !agree(lefts)) return 'center'
+  if (agree(lines.map(centerX)) && (!agree(lefts) || (isCentered && lines.length < 4))) return 'center'
   if (lines.length > 2 && agree(ends) && !agree(starts.slice(1))) return 'end'
   const fullEnds =
     lines.length > 2 ? ends.slice(0, -1) : [ends[0] ?? 0, fromRight ? column.left : column.right]

@@ -1,5 +1,5 @@
 // Chooses the setting of each style, so that nearly all of a document looks the same.
-import { sumBy } from 'es-toolkit'
+import { groupBy, sumBy } from 'es-toolkit'
 import type { Flow, Paragraph } from '../model'
 import type { MeasuredText } from './measured-text'
 import { type Measures, type SetPart, setFlow } from './set-flow'
@@ -7,22 +7,60 @@ import { type Setting, settingsFor, styleOf } from './settings'
 
 /** So much of the text of one style must fit in the setting that all of it gets. */
 const FITTING_SHARE = 0.9
+const MAX_EVENED_STEPS = 4
+const MIN_NOTICEABLE_LINES = 3
+
+const lineCountOf = ({ parts }: Flow) => sumBy(parts, ({ lineCount }) => lineCount)
+
+interface SetFlow {
+  parts: SetPart[]
+  /** Of its setting. */
+  index: number
+}
 
 /** Returns the parts of each flow. Paragraphs go on from one flow to the next in their order. */
 export function setFlows(flows: readonly Flow[], measures: Measures): SetPart[][] {
   const settings = settingsFor(measures.script)
   const usual = usualSettings(flows, settings, measures)
+  const first = setEach(flows, settings, measures, (at) => usual.get(styleOf(flows[at] as Flow)) ?? 0)
+  const even = evenOutPages(
+    flows,
+    first.map(({ index }) => index),
+  )
+  return setEach(flows, settings, measures, (at) => even[at] ?? 0).map(({ parts }) => parts)
+}
+
+/** Sets each flow in the first setting, from its own start on, in which it fits. */
+function setEach(
+  flows: readonly Flow[],
+  settings: readonly Setting[],
+  measures: Measures,
+  startOf: (at: number) => number,
+): SetFlow[] {
   const progress = new Map<Paragraph, number>()
-  return flows.map((flow) => {
-    const first = usual.get(styleOf(flow)) ?? 0
-    for (const setting of settings.slice(first)) {
-      const parts = setFlow(flow, setting, progress, measures)
+  return flows.map((flow, at) => {
+    for (let index = startOf(at); index < settings.length; index++) {
+      const parts = setFlow(flow, settings[index] as Setting, progress, measures)
       if (!parts) continue
       follow(flow, parts, progress, measures)
-      return parts
+      return { parts, index }
     }
     throw new Error('A flow has no room for its text')
   })
+}
+
+/** Where some flows of a page are a little tighter than the others, all get their setting. Returns an index for each. */
+function evenOutPages(flows: readonly Flow[], indexes: readonly number[]): number[] {
+  const even = [...indexes]
+  const pages = groupBy([...flows.keys()], (at) => `${flows[at]?.pageIndex} ${styleOf(flows[at] as Flow)}`)
+  for (const group of Object.values(pages)) {
+    const loosest = Math.min(...group.map((at) => indexes[at] as number))
+    const similar = group.filter((at) => (indexes[at] as number) <= loosest + MAX_EVENED_STEPS)
+    const noticeable = similar.filter((at) => lineCountOf(flows[at] as Flow) >= MIN_NOTICEABLE_LINES)
+    const common = Math.max(loosest, ...noticeable.map((at) => indexes[at] as number))
+    for (const at of similar) even[at] = Math.max(common, indexes[at] as number)
+  }
+  return even
 }
 
 /** Returns the index of each style's setting: the first in which most of its text fits. */
@@ -33,7 +71,7 @@ function usualSettings(
 ): Map<number, number> {
   const usual = new Map<number, number>()
   const styles = flows.map(styleOf)
-  const lineCounts = flows.map(({ parts }) => sumBy(parts, ({ lineCount }) => lineCount))
+  const lineCounts = flows.map(lineCountOf)
   const totals = new Map<number, number>()
   for (const [at, style] of styles.entries())
     totals.set(style, (totals.get(style) ?? 0) + (lineCounts[at] ?? 0))
