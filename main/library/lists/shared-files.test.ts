@@ -90,6 +90,20 @@ test('of a note that was written on both sides the newer one stays, and the othe
   expect(stored(join(REPLACED_FOLDER, time, 'noteData.json'))).toEqual([note('n', 'Here', 2)])
 })
 
+test('a text that somebody else has written meanwhile is kept aside', async () => {
+  const text = (words: string) => ({ type: 'doc', text: words })
+  const save = (words: string) =>
+    ask('file.saveFileData', '/md/a/a.md', { fileName: 'content', contents: text(words) })
+  mkdirSync(join(place.library, 'md/a'), { recursive: true })
+  await save('Old')
+  await ask('file.readFileData', '/md/a/a.md', 'content')
+  writeFileSync(join(place.library, 'md/a/content.json'), JSON.stringify(text('There')))
+  await save('Here')
+  expect(stored('md/a/content.json')).toEqual(text('Here'))
+  const [time = ''] = readdirSync(join(place.library, REPLACED_FOLDER))
+  expect(stored(join(REPLACED_FOLDER, time, 'md/a/content.json'))).toEqual([text('There')])
+})
+
 test('a list that others write in the same instant, in the same length, is seen as changed', async () => {
   await ask('file.getNoteData')
   for (let round = 1; round < 30; round++) {

@@ -77,7 +77,8 @@ export async function saveShared(shared: SharedFile, content: unknown, options: 
     const known = knownFiles.get(file)
     requireKnownList(shared, known, stamp)
     if (!stamp) await requireLibraryFolder(shared.library)
-    if (known && stamp && known.stamp !== stamp) return mergeWithDisk(shared, known, content, options)
+    if (!known) return { content: jsonSlices(content, options.indent ?? 0), onWritten() {} }
+    if (stamp && known.stamp !== stamp) return mergeWithDisk(shared, known, content, options)
     return knownAfterwards(file, content, options)
   })
   await noteUse(shared)

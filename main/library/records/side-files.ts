@@ -20,6 +20,7 @@ import {
 } from '../../host'
 import {
   ensureFolderIn,
+  findWorkspaceFilePath,
   getLibraryPath,
   readSideFile,
   requireAbsolute,
@@ -106,12 +107,11 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
   }))
   // All are asked for at once: what is saved under the same name later must not be overtaken.
   const writes = files.map(({ path, contents }) => {
-    const list = relative(library, path)
-    if (isLibraryList(list)) {
-      const shared = { library, path: list }
-      return contents ? saveShared(shared, contents, { indent: isList ? 0 : 2 }) : removeShared(shared)
-    }
-    if (!contents) return removeFile(path)
+    const shared = { library, path: relative(library, path) }
+    const isShared = isSharedPart(shared.path)
+    if (!contents) return isShared ? removeShared(shared) : removeFile(path)
+    if (isShared && typeof contents !== 'string')
+      return saveShared(shared, contents, { indent: isList ? 0 : 2 })
     if (!isList) return writeJson(path, contents, 2)
     return typeof contents === 'string' ? replaceFile(path, contents) : writeJson(path, contents)
   })
@@ -119,6 +119,9 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
   // Removing succeeds where there is nothing, but what a missing library holds comes back with it.
   if (isDocument(target) && files.some(({ contents }) => !contents)) await requireLibraryFolder(library)
 }
+
+/** Lists of the library, and the texts that users write. */
+const isSharedPart = (path: string) => isLibraryList(path) || /(^|[\\/.])content\.json$/.test(path)
 
 async function readParts(
   target: string,
@@ -130,10 +133,17 @@ async function readParts(
   for (const name of [names].flat()) {
     const file = partName(name)
     parts[name] = isDocument(target)
-      ? await readSideFile(target, file, workspaceId)
+      ? await readDocumentPart(target, file, workspaceId)
       : await readRootPart(folderOf(target, library), file, library)
   }
   return parts
+}
+
+function readDocumentPart(document: string, file: string, workspaceId?: string): Promise<unknown> {
+  const read = () => readSideFile(document, file, workspaceId)
+  if (!isSharedPart(file) || !findWorkspaceFilePath(document, workspaceId)) return read()
+  const library = getLibraryPath(workspaceId)
+  return readShared({ library, path: relative(library, sideFile(document, file, workspaceId)) }, read)
 }
 
 function readRootPart(folder: string, file: string, library: string): Promise<unknown> {
