@@ -17,10 +17,11 @@ const KILLS = 4
 /** A frozen host shows what a kill at that moment would leave, without the cost of a new start. */
 const FREEZES_PER_KILL = 100
 const LONGEST_PAUSE_MS = 20
-/** Each change elsewhere makes the window load its lists anew. */
-const OTHERS_PAUSE_MS = 300
-/** Notes are saved every five seconds while one types, and this machine is busy. */
-const LONGEST_UNSAVED_MS = 12_000
+/** The other installation works at the pace of a person: what it stores makes the window load its lists anew. */
+const OTHERS_PAUSE_MS = 1500
+const TYPING_MS = 12_000
+/** Notes are saved every five seconds while one types; the machine may be busy. */
+const LONGEST_UNSAVED_MS = 9000
 
 type Stores = JSHandle<WindowStores>
 
@@ -65,17 +66,29 @@ test('every acknowledged change outlives the host, killed at random moments', as
     const stores = await storesOf(app.page)
     const { additions, changes } = changesOf(stores, ledger, source)
     await changeUntilKilled(app, ledger, [...additions, ...changes, await typingInto(app.page, ledger)])
-    const killTime = Date.now()
+    const typed = storedWords(app)
     const acknowledged = structuredClone(ledger) // The other installation goes on.
     app = await startApp({ userData: app.userData })
     await expectLedger(app, acknowledged)
-    const notes = JSON.stringify(app.readJson('Sivu.library/noteData.json'))
-    const lost = ledger.typed.filter(
-      ({ word, time }) => time < killTime - LONGEST_UNSAVED_MS && !notes.includes(word),
-    )
-    expect(lost, 'typed').toEqual([])
+    expect(storedWords(app)).toEqual(expect.arrayContaining(typed))
   }
 })
+
+test('of what is typed without a pause, a kill costs only the last seconds', async () => {
+  const ledger = new Ledger()
+  const app = await startApp()
+  const type = await typingInto(app.page, ledger)
+  const end = Date.now() + TYPING_MS + randomInt(5000)
+  while (Date.now() < end) await type()
+  app.host.kill('SIGKILL')
+  const stored = new Set(storedWords(app))
+  const lost = ledger.typed.filter(({ word }) => !stored.has(word))
+  expect(lost.filter(({ time }) => time < end - LONGEST_UNSAVED_MS)).toEqual([])
+  expect(stored.size).toBeGreaterThan(0)
+})
+
+const storedWords = (app: RunningApp): string[] =>
+  JSON.stringify(app.readJson('Sivu.library/noteData.json')).match(/word\d+\./g) ?? []
 
 /** Types without a pause. */
 async function typingInto(page: Page, ledger: Ledger) {

@@ -1,5 +1,13 @@
 // Drives go away, disks fill up and lists come damaged: none of it costs a document or a note.
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
@@ -68,6 +76,17 @@ test('a start that opens another workspace in place of a missing one says so', a
   writeFileSync(join(userData, 'SivuData/workspace/workspace.json'), JSON.stringify(workspaces))
   const { page } = await startApp({ userData })
   await page.getByText(`“${path}” isn't there, so “Other” was opened instead.`).waitFor()
+  await page.getByRole('article').filter({ hasText: 'geometry' }).waitFor()
+})
+
+test('a damaged list of workspaces gives way to the last good one, and the window says so', async () => {
+  const userData = createUserData()
+  const list = join(userData, 'SivuData/workspace/workspace.json')
+  copyFileSync(list, list.replace('.json', '.last-good.json'))
+  writeFileSync(list, 'null')
+  const { page } = await startApp({ userData })
+  await page.getByText('The list of workspaces was damaged').waitFor()
+  await page.getByText(/workspace\.json\.damaged-/).waitFor()
   await page.getByRole('article').filter({ hasText: 'geometry' }).waitFor()
 })
 

@@ -1,11 +1,15 @@
 // A sync merges into the stored lists while the window holds copies of them. The host therefore asks the window to save
 // and pause just before it writes; when it has done so, the lists are loaded anew and what was changed meanwhile is sent.
 // When another computer has written into the library, the lists are loaded anew as well.
+import { delay } from 'es-toolkit'
 import type { Notification } from '../../bridge/pushes'
 import type { HostChannel } from '../common/host'
 import type { LibraryPause } from '../common/types'
 import type { WorkspaceSession } from './session'
 import type { WorkspaceStore } from './stores'
+
+/** The other computer may store something all the time. */
+const RELOAD_PAUSE_MS = 1000
 
 /** Returns a function that removes the listener. */
 export function followLibraryPauses(
@@ -40,6 +44,7 @@ export function followLibraryPauses(
         const isShown = workspaces.curWorkspace?.path === changedLibrary
         changedLibrary = undefined
         if (isShown) await session.reload()
+        await delay(RELOAD_PAUSE_MS)
       }
     } finally {
       isReloading = false

@@ -270,6 +270,22 @@ test.each(['sync', 'import'])('what a %s brings is shown, and changes made meanw
   expect(library.shelf('A').files.map(({ name }) => name)).toEqual(['mine', 'a2', 'a3', 'fetched'])
 })
 
+test('what another computer stores in the library is shown, and changes made meanwhile last', async () => {
+  const { workspaceStore, dataStore } = stores
+  followLibraryPauses(fake.hostChannel, session, workspaceStore)
+  const { path } = workspaceStore.curWorkspace as WorkspaceRecord
+  const change = () => fake.push('renderer-message', { type: 'library:change', data: { path } })
+  library.addFiles('A', { fileId: 'theirs' })
+  change()
+  dataStore.updateFileData({ name: 'mine' }, 'a1')
+  await expect.poll(() => shown()).toContain('theirs')
+  await session.flush()
+  library.addFiles('A', { fileId: 'later' })
+  change()
+  await expect.poll(() => shown(), { timeout: 5000 }).toContain('later')
+  expect(library.shelf('A').files.map(({ name }) => name)).toEqual(['mine', 'a2', 'a3', 'theirs', 'later'])
+})
+
 test('a deleted tag leaves the documents, and takes no other with it', async () => {
   const { dataStore, tagStore } = stores
   tagStore.addTag(tag('red'))
