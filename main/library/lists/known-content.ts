@@ -1,5 +1,6 @@
 // JSON that is hardly ever needed again: the version of a file that the window has. Packed, a list of records takes a
 // small part of the memory of its objects.
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { deflateRaw, inflateRaw } from 'node:zlib'
 import { jsonSlices, parseJson } from '../../host'
@@ -10,22 +11,28 @@ export class KnownContent {
   /** Nobody may change the value any more. */
   constructor(private value: unknown) {}
 
-  /** Another thread packs. `stored` is the text of a file with this content, where there is one. */
-  async pack(stored?: Buffer) {
-    if (this.#packed) return
-    const packed: Buffer = await promisify(deflateRaw)(stored ?? this.#toText(), { level: 1 })
-    this.#packed = packed
-    this.value = undefined
-  }
-
   get isPacked() {
     return this.#packed !== undefined
   }
 
-  /** As it comes out of a file. */
-  async read(): Promise<unknown> {
-    return parseJson(this.#packed ? await promisify(inflateRaw)(this.#packed) : this.#toText())
+  /** Another thread packs. `stored` is the text of a file with this content, where there is one. */
+  async pack(stored?: Buffer) {
+    const packed: Buffer = await promisify(deflateRaw)(stored ?? (await this.#toText()), { level: 1 })
+    this.#packed = packed
+    this.value = undefined
   }
 
-  #toText = () => Buffer.from([...jsonSlices(this.value, 0)].join(''))
+  /** As it comes out of a file. */
+  async read(): Promise<unknown> {
+    return parseJson(this.#packed ? await promisify(inflateRaw)(this.#packed) : await this.#toText())
+  }
+
+  async #toText(): Promise<Buffer> {
+    const slices: Buffer[] = []
+    for (const slice of jsonSlices(this.value, 0)) {
+      slices.push(Buffer.from(slice))
+      await nextTurn() // A long list must not hold up the host.
+    }
+    return Buffer.concat(slices)
+  }
 }

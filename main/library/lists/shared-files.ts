@@ -8,6 +8,7 @@ import { Emitter } from '../../../base/emitter'
 import { CodedError } from '../../../base/errors/coded-error'
 import {
   appLogger,
+  forgetUsedLibrary,
   isStrictlyInside,
   jsonSlices,
   noteUsedLibrary,
@@ -87,6 +88,12 @@ export async function saveShared(shared: SharedFile, content: unknown, options: 
 export function removeShared({ library, path }: SharedFile): Promise<void> {
   knownFiles.delete(join(library, path))
   return removeFile(join(library, path))
+}
+
+/** For a library that was deleted, or whose folder is made anew: it may begin without lists. */
+export async function forgetLibrary(library: string) {
+  for (const file of knownFiles.keys()) if (isStrictlyInside(library, file)) knownFiles.delete(file)
+  await forgetUsedLibrary(library)
 }
 
 /** For changes by the host itself, of which the window hears from whoever makes them. */

@@ -105,6 +105,16 @@ test('deleting the last workspace brings the default one back', async () => {
   expect(existsSync(place.library)).toBe(true)
 })
 
+test('a library that is made anew in the place of a deleted one is empty, not missing', async () => {
+  const [current] = await getAll()
+  await save({ ...(current as WorkspaceRecord), isCurrent: true })
+  await ask('file.getData')
+  await ask('file.updateData', [])
+  await remove(stored()[0] as WorkspaceRecord)
+  expect(await ask('file.getData')).toEqual([])
+  await ask('file.updateData', [])
+})
+
 test('a library that lies in the deleted one stays', async () => {
   const inner = join(library('A'), 'deep/B.library')
   symlinkSync(place.root, join(place.sources, 'link'))

@@ -7,7 +7,6 @@ import {
   defaultLibraryPath,
   ensureFolder,
   entryOf,
-  forgetUsedLibrary,
   type Handlers,
   isStrictlyInside,
   pathExists,
@@ -15,6 +14,7 @@ import {
 } from '../../host'
 import { eraseLibrary } from '../disk/erase'
 import { readFileIndexIn, requireAbsolute } from '../disk/files'
+import { forgetLibrary } from '../lists/shared-files'
 import { dropLedgers } from '../sync/state-files'
 import { runLibraryJob } from './library-jobs'
 import {
@@ -48,8 +48,7 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
       const path = newLibraryPath(workspace)
       existWorkspace = workspaces.find((one) => one.path === path)
       if (existWorkspace) return workspaces
-      if (!(await pathExists(path))) await forgetUsedLibrary(path)
-      await ensureFolder(path)
+      await ensureLibraryFolder(path)
       const id = await findCarriedId(path, workspaces)
       workspaces.push({ ...workspace, path, workspaceId: id ?? workspaceId })
       return isCurrent ? withCurrent(workspaces, id ?? workspaceId) : workspaces
@@ -86,7 +85,7 @@ async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRec
     const otherLibraries = others.map(({ path }) => path)
     await runLibraryJob(deleted.path, 'deletion', () => eraseLibrary(deleted.path, otherLibraries))
     await dropLedgers(deleted.path)
-    await forgetUsedLibrary(deleted.path)
+    await forgetLibrary(deleted.path)
     return await updateWorkspaceList((list) => withoutWorkspace(list, workspace))
   } catch (error) {
     appLogger.error('Failed to delete a workspace:', error)
@@ -104,8 +103,13 @@ async function withoutWorkspace(workspaces: WorkspaceRecord[], workspace: Worksp
   if (rest.some((one) => one.isCurrent)) return rest
   const [next] = await withFolder(rest)
   if (next) return withCurrent(rest, next.workspaceId)
-  await ensureFolder(defaultLibraryPath())
+  await ensureLibraryFolder(defaultLibraryPath())
   const listed = rest.find(({ path }) => path === defaultLibraryPath())
   if (listed) return withCurrent(rest, listed.workspaceId)
   return [...rest, createDefaultWorkspace(defaultLibraryPath())]
+}
+
+async function ensureLibraryFolder(path: string) {
+  if (!(await pathExists(path))) await forgetLibrary(path)
+  await ensureFolder(path)
 }
