@@ -79,6 +79,8 @@ export interface PluginFile {
   path: string
   workspaceId?: string
   fileId?: string
+  /** The title, by which failures call it. */
+  name?: string
 }
 
 /** Further fields reach the plugin unread. */

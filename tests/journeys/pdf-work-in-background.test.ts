@@ -85,7 +85,7 @@ test('a conversion that fails says why, and the next one brings its text into si
   writeFileSync(path, 'no PDF')
   await convert()
   const notice = page.getByRole('alert').filter({ hasText: 'Markdown conversion failed' })
-  await notice.getByText('paper.pdf is damaged').waitFor(ENGINE_WAIT)
+  await notice.getByText('paper is damaged').waitFor(ENGINE_WAIT)
   writeFileSync(path, pdf)
   await convert()
   // Two pages and the annotations had left no room for the side panel.

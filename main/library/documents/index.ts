@@ -1,6 +1,7 @@
 export { docxRunText, docxStyleOf, namedHeadingLevel } from './docx-markdown'
 export { readChapters } from './epub-package'
-export { canLoadDocuments, loadDocuments } from './load-documents'
+export { canLoadDocuments, loadDocuments, readPages } from './load-documents'
 export type { LoadedDocument } from './loaded-document'
 export { isMissingPdfRuntimeError, type PdfFacts, readPdfFacts } from './pdf'
+export { textCache } from './text-cache'
 export { readEntry, withPackage, type ZipPackage } from './zip-package'

@@ -1,4 +1,4 @@
-import { dirname, resolve } from 'node:path'
+import { basename, dirname, resolve } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { PluginFile } from '../../../bridge/plugins'
@@ -27,6 +27,13 @@ export const nameMissingLibrary = <T>(
   { isExternal, dataDest }: FileLocation,
   work: Promise<T>,
 ): Promise<T> => (isExternal ? work : writtenInLibrary(dataDest, work))
+
+/** Documents of a library lie under ids, which say nothing to the user when a plugin names the file. */
+export function tellTitle({ isExternal, path }: FileLocation, title: unknown, error: unknown): unknown {
+  if (isExternal || !textOf(title) || !(error instanceof Error)) return error
+  error.message = error.message.replaceAll(basename(path), textOf(title))
+  return error
+}
 
 /** A path that lies elsewhere, or is empty, stays as it is. */
 export const relativeToLibrary = ({ dataDest }: FileLocation, path: string): string =>

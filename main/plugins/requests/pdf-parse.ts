@@ -14,6 +14,7 @@ import {
   nameMissingLibrary,
   relativeToLibrary,
   resolveFileLocation,
+  tellTitle,
 } from './file-location'
 import { callOperation } from './operations'
 import { findParseOutputs } from './parse-outputs'
@@ -58,7 +59,9 @@ async function parsePdf(
   const converting = callOperation(plugin, 'convert', options).then((reply) =>
     requireSuccess(reply, 'documentNotConverted'),
   )
-  const answer = await nameMissingLibrary(location, converting)
+  const answer = await nameMissingLibrary(location, converting).catch((error) => {
+    throw tellTitle(location, fileData.name, error)
+  })
 
   const found = await findParseOutputs(answer, outputDir)
   const stored = (path: string) => (location.isExternal ? path : relativeToLibrary(location, path))

@@ -100,6 +100,13 @@ test('a library document’s paths are relative, unless the request names an out
   })
 })
 
+test('a failure calls a document of the library by its title', async () => {
+  operations.translate = () => Promise.reject(new Error('462-5606.pdf is damaged'))
+  mkdirSync(join(defaultLibraryPath(), 'pdf'), { recursive: true })
+  const fileData = { path: '/pdf/462-5606.pdf', workspaceId: 'w', name: 'Whales' }
+  expect(await translateDocument({ fileData })).toMatchObject({ error: { message: 'Whales is damaged' } })
+})
+
 test.each([
   ['throws', () => Promise.reject(new Error('No quota')), 'No quota'],
   ['returns a failure', () => ({ success: false, error: { message: 'No quota' } }), 'No quota'],

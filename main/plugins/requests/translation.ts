@@ -16,7 +16,7 @@ import { stopChat } from '../chat'
 import { hostedProviderOf, hostedServiceCall, hostedServiceCancel } from '../hosted'
 import { callPluginInstances, loadConfiguredPlugin } from '../instances'
 import { requireSuccess } from '../instances/results'
-import { nameMissingLibrary, relativeToLibrary, resolveFileLocation } from './file-location'
+import { nameMissingLibrary, relativeToLibrary, resolveFileLocation, tellTitle } from './file-location'
 import { callOperation } from './operations'
 import { progressPusher, pushOrDrop } from './progress'
 import { fullError, shortError } from './replies'
@@ -117,6 +117,6 @@ async function translateDocument(
   } catch (error) {
     // A folder that was there before holds an earlier translation.
     if (isNewFolder) await rm(folder, { recursive: true, force: true, maxRetries: 3 })
-    return shortError(error, 'translationFailed')
+    return shortError(tellTitle(location, fileData.name, error), 'translationFailed')
   }
 }

@@ -4,7 +4,7 @@ import { CodedError } from '../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../base/values'
 import type { DocumentContext, RetrievalFile } from '../../../bridge/ai'
 import { appLogger, readTextFile } from '../../host'
-import { loadDocuments, requireAbsolute, resolveWorkspaceFilePath } from '../../library'
+import { readPages, requireAbsolute, resolveWorkspaceFilePath } from '../../library'
 import { loadChangingText } from './changing-text'
 import { findLibraryDocuments, type LibraryDocument } from './library-documents'
 import { type DocumentSource, loadSource } from './sources'
@@ -38,7 +38,7 @@ async function readText(file: RetrievalFile, filePath: string): Promise<string> 
   const [document] = await findLibraryDocuments([file])
   const stored = document && (await logged(file, filePath, () => readStoredText(document)))
   if (stored) return stored
-  const text = await logged(file, filePath, () => loadText(filePath))
+  const text = await logged(file, filePath, () => readPages(filePath))
   if (text.trim()) return text
   if (/\.(txt|md|json)$/i.test(filePath)) return await readTextFile(filePath).catch(() => '')
   // A scan has no text of its own, but may have been converted.
@@ -69,14 +69,6 @@ async function logged(
     })
     return ''
   }
-}
-
-async function loadText(filePath: string): Promise<string> {
-  const documents = await loadDocuments(filePath)
-  return documents
-    .map(({ pageContent }) => pageContent.trim())
-    .filter(Boolean)
-    .join('\n\n')
 }
 
 /** The beginning says what a text is about, the end what comes of it. */

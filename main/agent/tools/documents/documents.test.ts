@@ -1,10 +1,10 @@
 import { rmSync, symlinkSync } from 'node:fs'
 import { describe, expect, test, vi } from 'vitest'
 import { ownUserData } from '../../../host/testing/own-user-data'
+import { TextCache } from '../../../library/documents/text-cache'
 import { bookFiles, makeZip } from '../../../library/testing/fixtures'
 import { makePdf } from '../../../library/testing/pdf-fixture'
 import { libraryForEachTest, type ToolLibrary } from '../testing/tool-library'
-import { TextCache } from './text/text-cache'
 import { formatTranscriptTimestamp } from './text/transcript'
 
 ownUserData()

@@ -7,10 +7,10 @@ import {
   canLoadDocuments,
   copyFileWithProgress,
   readFrame,
+  readPages,
   sideFileIn,
   VIDEO_EXTENSIONS,
 } from '../../../library'
-import { readPages } from '../documents/text/document-text'
 import { extractTextFromJson } from '../documents/text/json-text'
 import { statOf } from '../paths'
 import { extensionOf } from './file-names'

@@ -1,15 +1,14 @@
 // The plain text of a document, from the best source that the library holds for it.
 import { readFile } from 'node:fs/promises'
-import { dirname, extname, isAbsolute } from 'node:path'
+import { dirname, isAbsolute } from 'node:path'
 import { isRecord, messageOf, textOf } from '../../../../../base/values'
 import { appLogger, inside, readTextFile } from '../../../../host'
-import { canLoadDocuments, loadDocuments, SPOKEN_TEXT_FILE, sideFileIn } from '../../../../library'
+import { canLoadDocuments, readPages, SPOKEN_TEXT_FILE, sideFileIn, textCache } from '../../../../library'
 import { contentListPieces, parsedMarkdownText } from '../../../../plugins'
 import { isFileIn } from '../../paths'
 import { type DocRef, resolveWorkspaceDocPath } from '../doc-ref'
 import { readEpubTextWithLoader, readExtractedEpubText } from './epub-text'
 import { extractTextFromJson, readJsonFile } from './json-text'
-import { textCache } from './text-cache'
 import { readMediaTranscriptText } from './transcript'
 
 interface Source {
@@ -27,7 +26,6 @@ const extractors = {
   contentPart: async (path: string) => extractTextFromJson(await readJsonFile(path)),
   plain: readTextFile,
   json: async (path: string) => extractTextFromJson(await readJsonFile(path)) || readTextFile(path),
-  pages: readPages,
   epub: readEpubTextWithLoader,
 }
 
@@ -42,11 +40,6 @@ export async function readDocumentText(file: DocRef, workspacePath: string): Pro
     if (text) return text
   }
   return ''
-}
-
-export async function readPages(path: string): Promise<string> {
-  const pages = await loadDocuments(path, extname(path).toLowerCase())
-  return joinBlocks(pages.map(({ pageContent }) => pageContent.trim()))
 }
 
 async function readParsedPdf(source: Source): Promise<string> {
@@ -98,10 +91,14 @@ async function readEpub(source: Source): Promise<string> {
   return (await extract('epub', path, source)) || readExtractedEpubText(dirname(path), workspacePath)
 }
 
-async function extract(form: keyof typeof extractors, path: string | undefined, { workspacePath }: Source) {
+async function extract(
+  form: keyof typeof extractors | 'pages',
+  path: string | undefined,
+  { workspacePath }: Source,
+) {
   if (!path || !(await isFileIn(workspacePath, path))) return ''
   try {
-    return await textCache.read(path, form, extractors[form])
+    return await (form === 'pages' ? readPages(path) : textCache.read(path, form, extractors[form]))
   } catch (error) {
     appLogger.warn('[agent] No text was read from a file', { path, form, message: messageOf(error) })
     return ''

@@ -1,4 +1,4 @@
-// Extracted texts stay in memory, because the agent reads a book in many calls and each needs all of its text.
+// Extracted texts stay in memory: the agent reads a book in many calls, and each question about it needs all of its text.
 import { stat } from 'node:fs/promises'
 import { sumBy } from 'es-toolkit'
 
