@@ -27,6 +27,8 @@ export interface WorkspaceRecord {
   icon: string
   describe: string
   isCurrent: boolean
+  /** The library was there already when the user added it: what its records say may be a stranger's. */
+  isAdded?: boolean
   webdavConfig?: Partial<WebdavConfig>
 }
 

@@ -332,6 +332,8 @@ export const requests = {
     [fileId: string, url: string],
     LibraryFileRecord | { success: false; error: string }
   >(),
+  /** The user has attached a file from outside the library to a question. */
+  'file.rememberAttachment': request<[path: string]>(),
   'file.saveTempFile': request<[bytes: Uint8Array, name?: string], VoiceAsset>(),
   'file.saveTTSVoiceAsset': reshaped<VoiceAsset, [data: Uint8Array, fileName?: string], [AssetData]>(
     (data, fileName) => [{ data, fileName }],

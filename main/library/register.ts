@@ -29,6 +29,7 @@ import { exportDocxRequests } from './export/export-docx'
 import { epubRequests } from './export/export-epub'
 import { exportFileRequests } from './export/export-file-dialog'
 import { exportZipRequests } from './export/export-zip'
+import { attachmentRequests } from './foreign/attached-files'
 import { coverRequests } from './import/cover'
 import { downloadRequests } from './import/downloads'
 import { importRequests } from './import/import'
@@ -54,6 +55,7 @@ export const libraryRequests: RequestGroup = (context) => ({
   ...trashRequests,
   ...sideFileRequests,
   ...conversationRequests,
+  ...attachmentRequests,
   ...importRequests(context),
   ...coverRequests,
   ...archiveRequests(context),

@@ -112,6 +112,7 @@ async function mergeWorkspaces(local: WorkspaceRecord[], restored: WorkspaceReco
         ...entry,
         isCurrent: same.isCurrent,
         ...(webdavConfig && { webdavConfig }),
+        ...(same.isAdded && { isAdded: true }),
       }
     else merged.push(entry)
   }

@@ -115,6 +115,10 @@ const isOutsideFile = ({ path, workspaceId }: OpenRecord): boolean =>
 export const isAttachedOutsideFile = (record: OpenRecord): boolean =>
   isOutsideFile(record) && Boolean(record.fileId) && ('fileName' in record || record.parsed === true)
 
+/** Attachments from outside the library stay only when they are this computer's own. */
+export const cleanConversations = (chats: unknown[], isOwn: IsOwn): unknown[] =>
+  mapRecords(chats, (chat) => cleanConversation(chat, isOwn))
+
 function cleanConversation(conversation: OpenRecord, isOwn: IsOwn): OpenRecord {
   const cleanFiles = (files: unknown) =>
     Array.isArray(files) ? mapRecords(files, (file) => withoutOutsidePath(file, isOwn)) : files

@@ -10,19 +10,23 @@ import {
   resolveWorkspaceFilePath,
   sideFile,
 } from '../disk/files'
+import { withOwnAttachments } from '../foreign/attached-files'
 import { readShared, saveShared } from '../lists/shared-files'
+import { currentLibrary } from '../workspaces/workspace-list'
 import { migrateLegacyChatList } from './chat-list-migration'
 import { readList, requireList, writeList } from './lists'
 
 const LIST = 'conversations.json'
 
 export const conversationRequests = {
-  'conversation.getGlobalConversations': () => readList(LIST),
+  'conversation.getGlobalConversations': async () =>
+    withOwnAttachments(await currentLibrary(), await readList<Conversation>(LIST)),
   'conversation.saveGlobalConversations': (list) => writeList(LIST, list),
   'conversation.getFileConversations': async (path, workspaceId) => {
     if (!findWorkspaceFilePath(path, workspaceId)) return []
     const read = () => readSideFile<Conversation[]>(path, LIST, workspaceId)
-    return (await readShared(sharedList(path, workspaceId), read)) ?? []
+    const chats = (await readShared(sharedList(path, workspaceId), read)) ?? []
+    return withOwnAttachments(getLibraryPath(workspaceId), chats)
   },
   'conversation.saveFileConversations': saveFileConversations,
   'conversation.migrateLegacyChatList': migrateLegacyChatList,

@@ -2,6 +2,7 @@
 import type { RequestAnswer, RequestName, SentArgs } from '../../../bridge/requests'
 import type { Handler, Handlers } from '../../host'
 import { fileRequests } from '../disk/file-requests'
+import { attachmentRequests } from '../foreign/attached-files'
 import { conversationRequests } from '../records/conversations'
 import { folderRequests } from '../records/folders'
 import { listRequests } from '../records/lists'
@@ -12,6 +13,7 @@ import { wikiRequests } from '../records/wikis'
 import { workspaceListRequests } from '../workspaces/workspaces'
 
 const handlers: Handlers = {
+  ...attachmentRequests,
   ...conversationRequests,
   ...fileRequests,
   ...folderRequests,

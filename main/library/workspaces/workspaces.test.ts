@@ -226,3 +226,23 @@ test('a folder on disk is renamed within the folder around it', async () => {
   await expect(rename(join(place.sources, 'b'), 'taken')).rejects.toThrow('exists already')
   expect(readdirSync(place.sources)).toEqual(['b', 'taken'])
 })
+
+test('the chats of an added library hand out only files that were attached on this computer', async () => {
+  writeWorkspaces({ A: library('A') })
+  const file = (path: string) => ({ fileId: path, fileName: 'x', path })
+  const chats = [
+    { chatId: 'c', chatMessages: [{ role: 'user', contextFiles: [file('/key'), file('/mine')] }] },
+  ]
+  mkdirSync(library('Given'))
+  for (const name of ['A', 'Given'])
+    writeFileSync(join(library(name), 'conversations.json'), JSON.stringify(chats))
+  await ask('file.rememberAttachment', '/mine')
+  expect(await ask('conversation.getGlobalConversations')).toEqual(chats)
+
+  await save(workspace('Given', place.root, true))
+  const { path: _, ...left } = { ...file('/key'), isOnOtherComputer: true }
+  expect(await ask('conversation.getGlobalConversations')).toMatchObject([
+    { chatMessages: [{ contextFiles: [left, file('/mine')] }] },
+  ])
+  expect(JSON.stringify(await ask('conversation.getGlobalConversations'))).not.toContain('"path":"/key"')
+})

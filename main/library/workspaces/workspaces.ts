@@ -1,4 +1,5 @@
 // Workspaces: each is a library folder on disk, and one of them is current.
+import { readdir } from 'node:fs/promises'
 import { countBy } from 'es-toolkit'
 import type { WorkspaceRecord } from '../../../bridge/records'
 import {
@@ -48,9 +49,10 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
       const path = newLibraryPath(workspace)
       existWorkspace = workspaces.find((one) => one.path === path)
       if (existWorkspace) return workspaces
+      const isAdded = (await readdir(path).catch(() => [])).length > 0
       await ensureLibraryFolder(path)
       const id = await findCarriedId(path, workspaces)
-      workspaces.push({ ...workspace, path, workspaceId: id ?? workspaceId })
+      workspaces.push({ ...workspace, path, workspaceId: id ?? workspaceId, ...(isAdded && { isAdded }) })
       return isCurrent ? withCurrent(workspaces, id ?? workspaceId) : workspaces
     }
     workspaces[position] = workspace

@@ -19,7 +19,10 @@ export async function attachOutsideFiles(
 ) {
   for (const file of files.filter((file) => isImage(file) || isSupportedFileType(file))) {
     try {
-      for (const found of await locate(file)) attach(found, session)
+      for (const found of await locate(file)) {
+        await host.file.rememberAttachment(found.path)
+        attach(found, session)
+      }
     } catch (error) {
       console.error('A file could not be attached:', error)
       toast.error(file.name, error)

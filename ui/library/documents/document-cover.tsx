@@ -31,6 +31,7 @@ export function coverAddress(
   workspaceStore: WorkspaceStore,
 ) {
   if (!coverUrl) return ''
-  if (isHttpUrl(coverUrl)) return classify === 'media' ? coverUrl : ''
+  const isAdded = workspaceStore.getWorkspaceFromId(workspaceId)?.isAdded
+  if (isHttpUrl(coverUrl)) return classify === 'media' && !isAdded ? coverUrl : ''
   return getLocalFileUrl(workspaceStore.getFullPath(workspaceId, coverUrl))
 }
