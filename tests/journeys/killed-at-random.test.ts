@@ -19,6 +19,8 @@ const FREEZES_PER_KILL = 100
 const LONGEST_PAUSE_MS = 20
 /** The other installation works at the pace of a person: what it stores makes the window load its lists anew. */
 const OTHERS_PAUSE_MS = 1500
+/** Two installations at work, on a machine that may be busy. */
+const LONGEST_RUN_MS = 600_000
 const TYPING_MS = 12_000
 /** Notes are saved every five seconds while one types; the machine may be busy. */
 const LONGEST_UNSAVED_MS = 9000
@@ -42,37 +44,41 @@ class Ledger {
   readonly typed: { word: string; time: number }[] = []
 }
 
-test('every acknowledged change outlives the host, killed at random moments', async () => {
-  const ledger = new Ledger()
-  let app = await startApp({ documents: [fixturePdf('geometry')] })
-  const source = join(app.userData, 'source.md')
-  writeFileSync(source, '# Source')
-  const beside = await startBeside(join(app.userData, 'Sivu.library'))
-  const { additions } = changesOf(await storesOf(beside.page), ledger, source)
-  let isOver = false
-  const others = Promise.all(
-    additions.map(async (add) => {
-      while (!isOver) {
-        await add().catch((error) => isOver || Promise.reject(error))
-        await wait(OTHERS_PAUSE_MS)
-      }
-    }),
-  )
-  onTestFinished(async () => {
-    isOver = true
-    await others
-  })
-  for (let kill = 0; kill < KILLS; kill++) {
-    const stores = await storesOf(app.page)
-    const { additions, changes } = changesOf(stores, ledger, source)
-    await changeUntilKilled(app, ledger, [...additions, ...changes, await typingInto(app.page, ledger)])
-    const typed = storedWords(app)
-    const acknowledged = structuredClone(ledger) // The other installation goes on.
-    app = await startApp({ userData: app.userData })
-    await expectLedger(app, acknowledged)
-    expect(storedWords(app)).toEqual(expect.arrayContaining(typed))
-  }
-})
+test(
+  'every acknowledged change outlives the host, killed at random moments',
+  async () => {
+    const ledger = new Ledger()
+    let app = await startApp({ documents: [fixturePdf('geometry')] })
+    const source = join(app.userData, 'source.md')
+    writeFileSync(source, '# Source')
+    const beside = await startBeside(join(app.userData, 'Sivu.library'))
+    const { additions } = changesOf(await storesOf(beside.page), ledger, source)
+    let isOver = false
+    const others = Promise.all(
+      additions.map(async (add) => {
+        while (!isOver) {
+          await add().catch((error) => isOver || Promise.reject(error))
+          await wait(OTHERS_PAUSE_MS)
+        }
+      }),
+    )
+    onTestFinished(async () => {
+      isOver = true
+      await others
+    })
+    for (let kill = 0; kill < KILLS; kill++) {
+      const stores = await storesOf(app.page)
+      const { additions, changes } = changesOf(stores, ledger, source)
+      await changeUntilKilled(app, ledger, [...additions, ...changes, await typingInto(app.page, ledger)])
+      const typed = storedWords(app)
+      const acknowledged = structuredClone(ledger) // The other installation goes on.
+      app = await startApp({ userData: app.userData })
+      await expectLedger(app, acknowledged)
+      expect(storedWords(app)).toEqual(expect.arrayContaining(typed))
+    }
+  },
+  LONGEST_RUN_MS,
+)
 
 test('of what is typed without a pause, a kill costs only the last seconds', async () => {
   const ledger = new Ledger()

@@ -1,10 +1,13 @@
 // Two workspaces side by side: nothing of one is ever seen or stored in the other.
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
 import { startApp } from '../app'
+import { chapterOf } from '../books/book-steps'
+import { makeBook } from '../books/make-book'
+import { writeLibrary } from '../pdf-library'
 
 const folder = mkdtempSync(join(tmpdir(), 'sivu-workspaces-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -61,4 +64,28 @@ test('a workspace is created, filled from a package of the other one, and delete
   await expect.poll(() => existsSync(library)).toBe(false)
   await page.getByTitle('SIVU AI', { exact: true }).waitFor() // The dialog also has a button of that name.
   expect(app.readJson('Sivu.library/file.json') as LibraryFileRecord[]).toHaveLength(1)
+})
+
+test('books of an added library open, and stay open when another workspace is removed', async () => {
+  const old = mkdtempSync(join(folder, 'old-'))
+  writeLibrary(old, [{ name: 'Lenses', epub: await makeBook({ chapters: ['<p>Glass bends light.</p>'] }) }])
+  renameSync(join(old, 'Sivu.library'), join(old, 'Old.library'))
+  const { page } = await startApp({ dialogs: [old] })
+  await page.getByRole('button', { name: 'SIVU AI', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Create Workspace', exact: true }).click()
+  await page.getByLabel('Please enter workspace name').fill('Old')
+  await page.getByRole('button', { name: 'Select Folder' }).click()
+  await page.getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('article').filter({ hasText: 'Lenses' }).click()
+  const text = chapterOf(page).getByText('Glass bends light.')
+  await text.waitFor()
+
+  await page.getByRole('button', { name: 'Old', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Manage', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'SIVU AI' }).click()
+  await page.getByRole('button', { name: 'Remove Workspace' }).click()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'SIVU AI' }).waitFor({ state: 'hidden' })
+  await page.keyboard.press('Escape')
+  expect(await text.isVisible()).toBe(true)
 })
