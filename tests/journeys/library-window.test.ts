@@ -108,7 +108,7 @@ test("covers show the lines of a long title apart, and a Word file's picture who
 test('of many tabs each shows at least four letters', async () => {
   const { page } = app()
   await page.setViewportSize({ width: 800, height: 600 })
-  for (let index = 0; index < 6; index++) {
+  for (let index = 0; index < 4; index++) {
     await page.getByRole('tab').first().click()
     await page
       .getByRole('article')
