@@ -1619,7 +1619,7 @@ export const enLocale = {
   sivu5154:
     'This chat came from a backup, a package or another computer. Attach the file again to ask about it.',
   sivu5155: 'The backup holds your keys and passwords: keep its folder private.',
-  sivu5156: '“{{archive}}” was imported in part. Left out:',
+  sivu5156: 'Not imported from “{{archive}}”:',
   sivu5157: '“{{name}}” has nothing to export yet.',
   sivu5200: 'Not from Sivu',
   sivu5201: 'Open {{address}}',

@@ -1583,7 +1583,7 @@ export const zhTwLocale: LocaleTable = {
   sivu5153: '已不再附加',
   sivu5154: '此對話來自備份、匯入套件或其他電腦。如需針對此檔案提問，請重新附加。',
   sivu5155: '備份中含有您的金鑰和密碼，請勿讓他人存取備份資料夾。',
-  sivu5156: '“{{archive}}”僅匯入了一部分，未匯入：',
+  sivu5156: '“{{archive}}”中未匯入的內容：',
   sivu5157: '“{{name}}”中還沒有可匯出的內容。',
   sivu5200: '非 Sivu 官方',
   sivu5201: '開啟 {{address}}',

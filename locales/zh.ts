@@ -1584,7 +1584,7 @@ export const zhLocale: LocaleTable = {
   sivu5153: '已不再附加',
   sivu5154: '此对话来自备份、导入包或其他电脑。如需就此文件提问，请重新附加。',
   sivu5155: '备份中含有您的密钥和密码，请勿让他人访问备份文件夹。',
-  sivu5156: '“{{archive}}”仅导入了一部分，未导入：',
+  sivu5156: '“{{archive}}”中未导入的内容：',
   sivu5157: '“{{name}}”中还没有可导出的内容。',
   sivu5200: '非 Sivu 官方',
   sivu5201: '打开 {{address}}',
