@@ -1611,6 +1611,7 @@ export const enLocale = {
   sivu5038: 'The search took too long.',
   sivu5039: 'The new version {{version}} could not start',
   sivu5040: 'Your present version is back. Sivu tells you when there is a later one.',
+  sivu5100: 'Copying…',
   sivu5150: 'Its old place can’t be used here. It stays out unless you choose a folder.',
   sivu5151:
     'The backup also brings accounts at servers that Sivu will send your texts or documents to: {{servers}}',

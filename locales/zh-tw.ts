@@ -1577,6 +1577,7 @@ export const zhTwLocale: LocaleTable = {
   sivu5038: '搜尋耗時過長。',
   sivu5039: '新版本 {{version}} 無法啟動',
   sivu5040: '已恢復目前版本。有更新的版本時，Sivu 會再次提示。',
+  sivu5100: '正在複製…',
   sivu5150: '原本的位置在此電腦上無法使用。若不選擇資料夾，則不會還原。',
   sivu5151: '備份中還有以下伺服器的帳號，Sivu 會向它們傳送您的文字或文件：{{servers}}',
   sivu5152: '資料庫',

@@ -99,7 +99,7 @@ export interface ReaderCallbacks {
   /** The place and the layout in the original, whichever file is shown. */
   onChangeViewState(state: ViewState): void
   onOpenLink(url: string): void
-  onCopyText(text: string): void
+  onCopyText(text: Promise<string>): void
   onToggleSidebar(open: boolean): void
   onChangeSidebarWidth(width: number): void
   onToggleAnnotationsView(open: boolean): void

@@ -116,10 +116,20 @@ test('pages between the ends that nobody has seen are read for the copy and for 
   pages.drag([1, 705], [49, 705], { toPage: 4 })
   expect(pages.layer.markSelection('highlight')?.text).toBe('one') // never what lies on the fourth page
   copy(pages)
-  await vi.waitFor(() => expect(pages.told.onCopyText).toHaveBeenCalledWith('one two four five'))
+  expect(await pages.told.onCopyText.mock.lastCall?.[0]).toBe('one two four five')
+  await pages.layer.selectionReading
   copy(pages)
   expect(copied(pages)).toBe('one two four five')
   expect(pages.layer.markSelection('highlight')?.text).toBe('one two')
+})
+
+test('a copy that has to wait is that of the text selected then', async () => {
+  const lines = [['one'], ['two'], ['three']].map((lines, index) => ({ lines, isUnread: index === 1 }))
+  const pages = start(lines)
+  pages.drag([1, 705], [49, 705], { toPage: 2 })
+  copy(pages)
+  pages.layer.setSelection([])
+  expect(await pages.told.onCopyText.mock.lastCall?.[0]).toBe('one two three')
 })
 
 test('beside its translation a text is selected alone', () => {

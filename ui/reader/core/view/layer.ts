@@ -22,7 +22,7 @@ import { Painters } from '../painter/painters'
 import type { FocusedObject, Scene } from '../painter/scene'
 import type { Gesture } from './gestures/gesture'
 import { Places } from './places'
-import { SelectedPages } from './selected-pages'
+import { type Ends, SelectedPages } from './selected-pages'
 import { joinTexts } from './selection'
 import type {
   AnnotationPopup,
@@ -59,6 +59,8 @@ export class Layer implements PageLayer {
   isReadOnly: boolean
   tool: ReaderTool
   selection: readonly SelectionRange[] = []
+  /** Also an end without selected text of its own, as behind the last letter of a page. */
+  selectionEnds?: Ends
   /** Until the pages between the ends of a selection have been read. */
   selectionReading?: Promise<void>
   /** Between a press and its release. */
@@ -239,6 +241,7 @@ export class Layer implements PageLayer {
 
   /** Its popup opens or closes. While text is being selected there is none: see `selectText`. */
   setSelection(ranges: readonly SelectionRange[]) {
+    this.selectionEnds = undefined
     this.selectText(ranges)
     this.openSelectionPopup()
   }
@@ -248,6 +251,7 @@ export class Layer implements PageLayer {
     this.selection = ranges
     if (!ranges.length) {
       this.selectedPages.forget()
+      this.selectionEnds = undefined
       this.host.pinPageData([])
     }
     if (ranges.length || !hadNone) this.render()
@@ -275,8 +279,13 @@ export class Layer implements PageLayer {
 
   /** Of all pages. It has to be waited for while some of them are still read. */
   get selectedText(): string | Promise<string> {
-    const join = () => joinTexts(this.selectedPages, this.selection)
-    return this.selectionReading?.then(join) ?? join()
+    const { selection, selectedPages } = this
+    if (!selection.length) return ''
+    const pageIndexes = selection.map(({ position }) => position.pageIndex)
+    const ends = this.selectionEnds ?? [Math.min(...pageIndexes), Math.max(...pageIndexes)]
+    return !this.selectionReading && selectedPages.isRead(ends)
+      ? joinTexts(selectedPages, selection)
+      : selectedPages.readText(selection, ends)
   }
 
   /** What marking the text would make: a page and the one after it at most, since an annotation has no more. */

@@ -1,9 +1,10 @@
 import type { SelectionRange } from '../../../../base/pdf/types'
-import { getWholePageRange, type SelectablePages } from './selection'
+import { edgesOf, getWholePageRange, joinTexts, type SelectablePages } from './selection'
 import { type PointPosition, pointPosition } from './shapes'
 import type { ViewHost } from './types'
 
-type Ends = readonly [anchorPage: number, headPage: number]
+/** By page index. */
+export type Ends = readonly [anchorPage: number, headPage: number]
 
 /**
  * The pages over which the present selection runs. Those between its ends may never have been near the screen, and the
@@ -63,6 +64,33 @@ export class SelectedPages implements SelectablePages {
       if (!(await this.host.ensurePageData(next))) this.#unreadable.add(next)
       else if (!ends?.includes(next)) this.getWholePage(next, false)
     }
+  }
+
+  /** Of all pages between the ends, also when something else has been selected meanwhile. */
+  async readText(selection: readonly SelectionRange[], ends: Ends): Promise<string> {
+    const known = new Map(selection.map((range) => [range.position.pageIndex, this.#withEdges(range)]))
+    const [first] = known.values()
+    const isolated = Boolean(first?.edges?.[0].isolated)
+    const ranges: SelectionRange[] = []
+    for (let pageIndex = Math.min(...ends); pageIndex <= Math.max(...ends); pageIndex += this.step) {
+      const isEnd = ends.includes(pageIndex) // An end without a range has no selected text.
+      const range =
+        known.get(pageIndex) ?? (isEnd ? undefined : await this.#readWholePage(pageIndex, isolated))
+      if (range) ranges.push(range)
+    }
+    return joinTexts(this, ranges)
+  }
+
+  #withEdges(range: SelectionRange): SelectionRange {
+    const [first, last] = edgesOf(this, range)
+    return first && last ? { ...range, edges: [first, last] } : range
+  }
+
+  async #readWholePage(pageIndex: number, isolated: boolean): Promise<SelectionRange | undefined> {
+    if (this.has(pageIndex) || this.#whole.has(pageIndex)) return this.getWholePage(pageIndex, isolated)
+    await this.host.application.whenPagesDrawn()
+    const page = await this.host.ensurePageData(pageIndex)
+    return page && getWholePageRange(new Map([[pageIndex, page]]), pageIndex, isolated)
   }
 
   #findUnread(from: number, to: number): number | undefined {

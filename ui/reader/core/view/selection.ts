@@ -134,7 +134,7 @@ export function applySelectionRangeIsolation(
 const isAhead = ({ anchorOffset, headOffset }: Offsets) => anchorOffset < headOffset
 
 /** The first and the last character. */
-function edgesOf(pages: SelectablePages, range: SelectionRange): readonly (PageChar | undefined)[] {
+export function edgesOf(pages: SelectablePages, range: SelectionRange): readonly (PageChar | undefined)[] {
   if (range.edges) return range.edges
   const chars = getCharsFromSelectionRanges(pages, [range])
   return [chars[0], chars.at(-1)]

@@ -175,7 +175,7 @@ export interface PDFViewCallbacks {
   onSetFindState(state: ViewFindState): void
   onOpenLink(url: string): void
   /** For text that was not there yet when it was to be copied. */
-  onCopyText(text: string): void
+  onCopyText(text: Promise<string>): void
   onOpenViewContextMenu(params: ViewMenuParams): void
   onOpenAnnotationContextMenu(params: AnnotationMenuParams): void
   onSetDataTransferAnnotations(

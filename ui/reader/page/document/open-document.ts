@@ -17,7 +17,7 @@ import { revealAnnotation, revealPage, revealPassage } from '../../modes/reveal'
 import { followTaskOutcomes } from '../../modes/task-outcomes'
 import { readPdfAnnotations } from '../../pdf-file/import-annotations'
 import { PageContent } from '../../text/page-content'
-import { copyText } from '../passages/copy'
+import { copyOnceRead } from '../passages/copy'
 import { copyPageContent } from '../passages/copy-page-content'
 import { closeAnnotations, openAnnotations } from './document-annotations'
 import { readDocument, readOnce, readPairs } from './document-data'
@@ -172,7 +172,7 @@ export class OpenDocument {
       onChangeViewState: (state) => storePlace(fileId, state),
       onOcr: ({ pageIndex }) => copyPageContent(pageContent, reader, pageIndex),
       onOpenLink: openOutsideLink,
-      onCopyText: copyText,
+      onCopyText: copyOnceRead,
       onConfirm: confirmDeletion,
       onRefusal: reportRefusal,
       getApplication: (application) => this.#listen(application),

@@ -2,6 +2,7 @@ import type { SelectionRange, TextMarkup } from '../../../../../base/pdf/types'
 import { getHighlightWithTextCursor, getUnderlineWithTextCursor } from '../input/cursors'
 import { setTextLayerSelection } from '../input/text-layer-selection'
 import type { Layer } from '../layer'
+import type { Ends } from '../selected-pages'
 import {
   getLineSelectionRanges,
   getModifiedSelectionRanges,
@@ -25,6 +26,7 @@ export class SelectText implements Gesture {
   #unit: 'letters' | 'words' | 'lines' = 'letters'
   #selected?: Selected
   #isMarking = false
+  #isReading = false
 
   constructor(
     private readonly layer: Layer,
@@ -59,8 +61,9 @@ export class SelectText implements Gesture {
     const head = layer.selectedPages.onSideOf(anchorPage, at)
     layer.host.pinPageData([anchorPage, head.pageIndex])
     layer.selectText(this.#rangesTo(head))
-    this.#selected = { ranges: layer.selection, head, ends: [anchorPage, head.pageIndex] }
-    if (!layer.selectionReading && !layer.selectedPages.isRead(this.#selected.ends)) this.#readPages()
+    layer.selectionEnds = [anchorPage, head.pageIndex]
+    this.#selected = { ranges: layer.selection, head, ends: layer.selectionEnds }
+    if (!this.#isReading && !layer.selectedPages.isRead(this.#selected.ends)) this.#readPages()
   }
 
   /** Pages between the ends may never have been near the screen. */
@@ -68,14 +71,17 @@ export class SelectText implements Gesture {
     const { layer } = this
     const getEnds = () =>
       this.#isMarking || layer.selection === this.#selected?.ranges ? this.#selected?.ends : undefined
-    layer.selectionReading = layer.selectedPages.read(getEnds).then(() => {
-      layer.selectionReading = undefined
+    this.#isReading = true
+    const reading = layer.selectedPages.read(getEnds).then(() => {
+      this.#isReading = false
+      if (layer.selectionReading === reading) layer.selectionReading = undefined
       const { head, ranges } = this.#selected as Selected
       if (layer.selection !== ranges) return
       layer.selectText(this.#rangesTo(head))
       this.#selected = { ...(this.#selected as Selected), ranges: layer.selection }
       if (!layer.gesture && !this.markup) layer.openSelectionPopup()
     })
+    layer.selectionReading = reading
   }
 
   #rangesTo(at: PointPosition): SelectionRange[] {
@@ -113,5 +119,5 @@ export class SelectText implements Gesture {
 interface Selected {
   ranges: readonly SelectionRange[]
   head: PointPosition
-  ends: [anchorPage: number, headPage: number]
+  ends: Ends
 }

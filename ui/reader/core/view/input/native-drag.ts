@@ -44,9 +44,8 @@ export class NativeDrag {
       return
     }
     if (!cargo.isMultiple || layer.selectedIds.length === 1) this.#setPicture(event.dataTransfer, cargo)
-    const { selectedText } = layer
-    const isWhole = cargo.isSelection && typeof selectedText === 'string'
-    const annotation = isWhole ? { ...cargo.annotation, text: selectedText } : cargo.annotation
+    const text = cargo.isSelection && layer.selectedText
+    const annotation = typeof text === 'string' ? { ...cargo.annotation, text } : cargo.annotation
     layer.host.options.onSetDataTransferAnnotations(event.dataTransfer, annotation)
   }
 
@@ -88,6 +87,6 @@ export class NativeDrag {
     const { onSetDataTransferAnnotations, onCopyText } = this.layer.host.options
     const text = this.layer.selectedText
     if (typeof text === 'string') onSetDataTransferAnnotations(clipboard, { ...annotation, text }, true)
-    else text.then(onCopyText)
+    else onCopyText(text)
   }
 }
