@@ -2,16 +2,19 @@
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { patchPackages } from './patches.mjs'
 import { fingerprint, isStamped, root, stamp } from './project.mjs'
 
 const lockFile = join(root, 'package-lock.json')
+const patchesFile = join(root, 'scripts/patches.mjs')
 const installedFile = join(root, 'node_modules/.package-lock.json') // npm's own note of what it has installed
 
 export function installPackages() {
-  const mark = () => fingerprint([lockFile, installedFile])
+  const mark = () => fingerprint([lockFile, installedFile, patchesFile])
   if (isStamped('packages', mark())) return
   // npm would warn that the window's PDF engine wants a newer Node.js, although it only ever runs in the browser.
   if (!isInstalled()) execSync('npm ci --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' })
+  patchPackages()
   stamp('packages', mark())
 }
 

@@ -5,6 +5,7 @@
 // ends of the text items, and the order that right-to-left text is put into. Each replacement must fit exactly once, so
 // that another version of the engine stops the build instead of giving wrong places.
 import { join } from 'node:path'
+import { lettersFromFont, replaceOnce } from '../../../scripts/patches.mjs'
 
 const replacements = [
   // Text within form objects is reported as well.
@@ -72,11 +73,10 @@ const imports = [
 const pathOf = (file) => JSON.stringify(join(import.meta.dirname, file))
 
 export function patchWorker(source) {
-  let patched = imports.map(([names, file]) => `import { ${names} } from ${pathOf(file)}\n`).join('') + source
-  for (const [old, changed] of replacements) {
-    const places = patched.split(old).length - 1
-    if (places !== 1) throw new Error(`The engine's worker has ${places} places instead of 1 for: ${old}`)
-    patched = patched.replace(old, () => changed)
-  }
-  return patched
+  const importLines = imports.map(([names, file]) => `import { ${names} } from ${pathOf(file)}\n`)
+  return replaceOnce(
+    importLines.join('') + source,
+    [...replacements, ...lettersFromFont],
+    "The engine's worker",
+  )
 }

@@ -1,6 +1,8 @@
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { decodePDFRawStream, PDFDict, PDFDocument, PDFName, PDFRawStream } from '@cantoo/pdf-lib'
 import { afterEach, expect, test, vi } from 'vitest'
+import { samplePath } from '../../../tests/samples'
 import { Thread } from '../disk/thread'
 import { temporaryLibrary } from '../testing/fixtures'
 import { ENDLESS_TABLE_PDF, makePdf } from '../testing/pdf-fixture'
@@ -34,3 +36,29 @@ test.each([
   await expect(stuck).rejects.toThrow(message)
   expect(await waiting).toMatchObject({ pagesCount: 2 })
 })
+
+test('letters that the table of a font leaves out are read by their names in the font', async () => {
+  const path = join(place.sources, 'ligatures.pdf')
+  writeFileSync(path, await withoutListedLigatures(samplePath('r-doc-pdf', 'R-intro.pdf'), 8))
+  const { pages } = await new PdfEngine({ timeoutMs: TIMEOUT_MS, memoryBytes: 2 ** 31 }).read(path, {
+    withText: true,
+  })
+  const text = JSON.stringify(pages)
+  expect(text).toContain('first')
+  expect(text).not.toMatch(/[^\w]rst\b/)
+})
+
+/** One page, whose fonts list all letters but "ff", "fi", "fl" and their like, as many programs write them. */
+async function withoutListedLigatures(path: string, pageIndex: number): Promise<Uint8Array> {
+  const pdf = await PDFDocument.create()
+  const [page] = await pdf.copyPages(await PDFDocument.load(readFileSync(path)), [pageIndex])
+  if (page) pdf.addPage(page)
+  for (const [, font] of pdf.context.enumerateIndirectObjects()) {
+    const table = font instanceof PDFDict && font.lookup(PDFName.of('ToUnicode'))
+    if (!(font instanceof PDFDict) || !(table instanceof PDFRawStream)) continue
+    const lines = Buffer.from(decodePDFRawStream(table).decode()).toString('latin1')
+    const fewer = lines.replace(/^<\w+> <0066\w{4,}>\n/gm, '')
+    font.set(PDFName.of('ToUnicode'), pdf.context.register(pdf.context.stream(fewer)))
+  }
+  return pdf.save()
+}

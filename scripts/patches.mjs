@@ -1,0 +1,41 @@
+// Mends what is wrong in packages, until a version of theirs brings it.
+import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { root } from './project.mjs'
+
+/**
+ * The PDF engine trusts a font's table of characters even if it lists only some of them, as many programs write it, and
+ * loses the others, mostly "fi" and "fl". The font's own encoding then knows them.
+ */
+export const lettersFromFont = [
+  [
+    '  if (properties.hasIncludedToUnicodeMap) {\n    return;\n  }\n  if (builtInEncoding === properties.defaultEncoding) {',
+    '  if (builtInEncoding === properties.defaultEncoding) {',
+  ],
+  [
+    '  for (const charCode in builtInEncoding) {\n',
+    '  for (const charCode in builtInEncoding) {\n    if (properties.hasIncludedToUnicodeMap && properties.toUnicode.has(+charCode)) continue;\n',
+  ],
+]
+
+const patches = [['node_modules/pdfjs-host/legacy/build/pdf.worker.mjs', lettersFromFont]]
+
+/** Packages that are patched already stay as they are. */
+export function patchPackages() {
+  for (const [file, replacements] of patches) {
+    const path = join(root, file)
+    const source = readFileSync(path, 'utf8')
+    if (replacements.every(([, changed]) => source.includes(changed))) continue
+    writeFileSync(`${path}.tmp`, replaceOnce(source, replacements, file))
+    renameSync(`${path}.tmp`, path)
+  }
+}
+
+/** Each place must be there exactly once, so that another version of the package stops the build instead of going wrong. */
+export function replaceOnce(source, replacements, name) {
+  return replacements.reduce((patched, [old, changed]) => {
+    const places = patched.split(old).length - 1
+    if (places !== 1) throw new Error(`${name} has ${places} places instead of 1 for: ${old}`)
+    return patched.replace(old, () => changed)
+  }, source)
+}
