@@ -1,5 +1,5 @@
 // Hosts that work on one file, perhaps on two computers, take turns: each reads, changes and writes it in one step.
-import { readFile, rm, stat, unlink, utimes, writeFile } from 'node:fs/promises'
+import { readFile, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import { ifMissing } from './file-stamp'
@@ -21,7 +21,7 @@ export async function withFileLock<T>(path: string, work: () => Promise<T>): Pro
     return await work()
   } finally {
     clearInterval(heartbeat)
-    await unlink(lock).catch(ifMissing)
+    await rm(lock, { force: true, maxRetries: 3 }) // Virus scanners hold new files open.
   }
 }
 

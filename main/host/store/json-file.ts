@@ -145,10 +145,10 @@ async function write(path: string, content: Content, onWritten?: (stamp: string)
   await syncFolder(dirname(path))
 }
 
-/** Of the system, all files that are written within some milliseconds get the same time. */
+/** The system gives all files that are written within some milliseconds the same time. */
 async function setUniqueTime(file: FileHandle) {
   const seconds = (performance.timeOrigin + performance.now()) / 1000
-  await file.utimes(seconds, seconds)
+  await file.utimes(seconds, seconds).catch(() => {}) // Some network drives refuse, and equal times are rare.
 }
 
 /** Like `readJson`, without waiting: for whoever stands in the queue already. For `keep` see `parseList`. */
