@@ -8,7 +8,8 @@ import type { Flow, Paragraph, Part } from './model'
 import type { PageRewrite } from './rewrite/page-rewrite'
 import { findFlows, lookOf } from './typeset/flows'
 
-const ADDRESS = /\S+@\S+|(?:https?:|www\.)\S+/g
+/** Addresses, and what has digits in it: dates, numbers of articles and prices. */
+const NEEDS_NO_TRANSLATION = /\S+@\S+|(?:https?:|www\.)\S+|[\x21-\x7e]*\d[\x21-\x7e]*/g
 
 export const sourceTextOf = ({ spans }: Paragraph) => textOfSpans(spans).trim()
 
@@ -16,7 +17,7 @@ export const sourceTextOf = ({ spans }: Paragraph) => textOfSpans(spans).trim()
 export const toTranslate = (blocks: readonly TextBlock[]) =>
   blocks.filter(({ kind, spans, continues }) => {
     const words = spans.filter(({ style }) => style !== 'formula' && style !== 'code')
-    const hasWords = /\p{L}{2}|\p{Lo}/u.test(textOfSpans(words).replace(ADDRESS, ''))
+    const hasWords = /\p{L}{2}|\p{Lo}/u.test(textOfSpans(words).replace(NEEDS_NO_TRANSLATION, ''))
     return (hasWords || continues) && PROSE_KINDS.some((prose) => prose === kind)
   })
 

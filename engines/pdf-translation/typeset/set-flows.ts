@@ -3,12 +3,13 @@ import { groupBy, sumBy } from 'es-toolkit'
 import type { Flow, Paragraph } from '../model'
 import type { MeasuredText } from './measured-text'
 import { type Measures, type SetPart, setFlow } from './set-flow'
-import { type Setting, settingsFor, styleOf } from './settings'
+import { isUsualSetting, type Setting, settingsFor, styleOf } from './settings'
 
 /** So much of the text of one style must fit in the setting that all of it gets. */
 const FITTING_SHARE = 0.9
 const MAX_EVENED_STEPS = 4
-const MIN_NOTICEABLE_LINES = 3
+/** So little of a page may be tighter than the rest. */
+const MAX_TIGHTER_SHARE = 0.12
 
 const lineCountOf = ({ parts }: Flow) => sumBy(parts, ({ lineCount }) => lineCount)
 
@@ -26,6 +27,7 @@ export function setFlows(flows: readonly Flow[], measures: Measures): SetPart[][
   const even = evenOutPages(
     flows,
     first.map(({ index }) => index),
+    settings.findLastIndex(isUsualSetting),
   )
   return setEach(flows, settings, measures, (at) => even[at] ?? 0).map(({ parts }) => parts)
 }
@@ -49,16 +51,20 @@ function setEach(
   })
 }
 
-/** Where some flows of a page are a little tighter than the others, all get their setting. Returns an index for each. */
-function evenOutPages(flows: readonly Flow[], indexes: readonly number[]): number[] {
+/** Where much of a page is a little tighter than the rest, all of it gets that setting. Returns an index for each flow. */
+function evenOutPages(flows: readonly Flow[], indexes: readonly number[], lastUsual: number): number[] {
   const even = [...indexes]
+  const indexOf = (at: number) => indexes[at] as number
+  const linesOf = (group: readonly number[]) => sumBy(group, (at) => lineCountOf(flows[at] as Flow))
   const pages = groupBy([...flows.keys()], (at) => `${flows[at]?.pageIndex} ${styleOf(flows[at] as Flow)}`)
   for (const group of Object.values(pages)) {
-    const loosest = Math.min(...group.map((at) => indexes[at] as number))
-    const similar = group.filter((at) => (indexes[at] as number) <= loosest + MAX_EVENED_STEPS)
-    const noticeable = similar.filter((at) => lineCountOf(flows[at] as Flow) >= MIN_NOTICEABLE_LINES)
-    const common = Math.max(loosest, ...noticeable.map((at) => indexes[at] as number))
-    for (const at of similar) even[at] = Math.max(common, indexes[at] as number)
+    const loosest = Math.min(...group.map(indexOf))
+    const tightest = Math.max(loosest, Math.min(loosest + MAX_EVENED_STEPS, lastUsual))
+    const similar = group.filter((at) => indexOf(at) <= tightest)
+    const isTightEnough = (index: number) =>
+      linesOf(similar.filter((at) => indexOf(at) > index)) <= linesOf(similar) * MAX_TIGHTER_SHARE
+    const common = Math.min(...similar.map(indexOf).filter(isTightEnough))
+    for (const at of similar) even[at] = Math.max(common, indexOf(at))
   }
   return even
 }

@@ -34,6 +34,9 @@ export function settingsFor({ maxLeading, maxScale }: Script): Setting[] {
   return settings
 }
 
+/** Smaller type is for single flows, never for the sake of evenness. */
+export const isUsualSetting = ({ scale }: Setting) => scale >= USUAL_MIN_SCALE
+
 /** Headings stay as large as they are until the text around them is much smaller. */
 export const scaleOf = ({ isHeading }: Look, { scale }: Setting) =>
   isHeading ? Math.min(1, scale / USUAL_MIN_SCALE) : scale

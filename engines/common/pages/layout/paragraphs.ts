@@ -6,6 +6,7 @@ import { isRightToLeft, isUnspaced, toCharacters } from '../text/characters'
 import {
   BULLET,
   CAPTION,
+  EMAIL_LINE,
   ITEM_NUMBER,
   LEADER,
   REFERENCE_LABEL,
@@ -70,6 +71,11 @@ export function continuesParagraph(
   const isAlike = haveSameSize(previous, line, measures.isScan ? (readsOn ? 0.4 : 0.15) : undefined)
   if (!isAlike && !isCode(line) && !isCode(previous)) return false
   if (LEADER.test(previous.text) || (BULLET.test(line.text) && !(readsOn && /^[–—-]/.test(line.text))))
+    return false
+  if (
+    EMAIL_LINE.test(line.text) !== EMAIL_LINE.test(previous.text) &&
+    measures.area.right - previous.right > size
+  )
     return false
   if (paragraph.every(isBold) !== isBold(line) && changesWeight(paragraph, line, measures.area)) return false
 
