@@ -3,10 +3,11 @@ import { type LookupAddress, lookup } from 'node:dns'
 import { lookup as lookUp } from 'node:dns/promises'
 import { BlockList, isIP, type LookupFunction } from 'node:net'
 
+/** Without 198.18.0.0/15: proxies on the user's own computer give these addresses to names of the public web. */
 const NOT_PUBLIC = new BlockList()
 for (const network of [
   ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12'],
-  ...['192.0.0.0/24', '192.168.0.0/16', '198.18.0.0/15', '224.0.0.0/3'],
+  ...['192.0.0.0/24', '192.168.0.0/16', '224.0.0.0/3'],
   ...['::/127', 'fc00::/7', 'fe80::/10', 'ff00::/8'],
 ]) {
   const [start = '', bits] = network.split('/')
