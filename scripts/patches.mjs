@@ -13,8 +13,10 @@ export const lettersFromFont = [
     '  if (builtInEncoding === properties.defaultEncoding) {',
   ],
   [
-    '  for (const charCode in builtInEncoding) {\n',
-    '  for (const charCode in builtInEncoding) {\n    if (properties.hasIncludedToUnicodeMap && properties.toUnicode.has(+charCode)) continue;\n',
+    '  for (const charCode in builtInEncoding) {\n    if (properties.hasEncoding) {',
+    `  for (const charCode in builtInEncoding) {
+    if (properties.hasIncludedToUnicodeMap && properties.toUnicode.has(+charCode)) continue;
+    if (properties.hasEncoding) {`,
   ],
 ]
 
