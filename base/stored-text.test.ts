@@ -2,6 +2,10 @@ import { expect, test } from 'vitest'
 import { storedText } from './stored-text'
 
 const text = (words: string) => ({ type: 'text', text: words })
+const link = (words: string) => ({
+  ...text(words),
+  marks: [{ type: 'link', attrs: { href: 'https://a.example' } }],
+})
 
 test.each([
   [
@@ -21,6 +25,11 @@ test.each([
     'One\nTwo',
   ],
   ['a line break', { type: 'paragraph', content: [text('a'), { type: 'hardBreak' }, text('b')] }, 'a\nb'],
+  [
+    'a link in two pieces',
+    { type: 'paragraph', content: [text('See '), link('the '), link('site'), text('.')] },
+    'See the site (https://a.example).',
+  ],
   ['blocks of a converted page', [text('One'), text('Two')], 'One\nTwo'],
   [
     'a transcript',

@@ -23,7 +23,24 @@ export const isTextblock = (node: Record<string, unknown>): node is { content: u
   typeof node.type === 'string' && Array.isArray(node.content) && node.content.some(isTextNode)
 
 export const textOfTextblock = ({ content }: { content: unknown[] }): string =>
-  content.map(inlineText).join('').trim()
+  content
+    .map((node, index) => {
+      const address = addressOf(node)
+      // Whoever is asked about a text should know where its links lead.
+      const isEnd = address && address !== addressOf(content[index + 1])
+      const text = inlineText(node)
+      return isEnd && !text.includes(address) ? `${text} (${address})` : text
+    })
+    .join('')
+    .trim()
+
+/** Of a link to the web, which may consist of several pieces. */
+function addressOf(node: unknown): string | undefined {
+  const marks = isRecord(node) && Array.isArray(node.marks) ? node.marks.filter(isRecord) : []
+  const { attrs } = marks.find(({ type }) => type === 'link') ?? {}
+  const address = isRecord(attrs) ? attrs.href : undefined
+  return typeof address === 'string' && /^https?:/.test(address) ? address : undefined
+}
 
 const isTextNode = (node: unknown): node is { text: string } =>
   isRecord(node) && node.type === 'text' && typeof node.text === 'string'

@@ -110,3 +110,65 @@ test('a Markdown file keeps its last edit, and leaves with its picture, alone an
   expect(existsSync(join(unpacked, 'Work', decodeURIComponent(picture)))).toBe(true)
   expect(readFileSync(join(library, storedPath), 'utf8')).toBe(SOURCE)
 })
+
+const README = `<!-- lint off -->
+Sample
+======
+
+A paragraph that is wrapped in the file,
+with a [link][home] and \`code\`.
+
+* one
+    1. nested
+* two
+
+[home]: https://a.example
+`
+
+test('a file leaves as it was written but for what was edited, and other encodings and long files can be read', async () => {
+  const folder = newFolder()
+  const [source, exported, edited, chinese, long] = [
+    ...['Sample.md', 'exported.zip', 'edited.zip', 'Chinese.txt', 'Long.json'],
+  ].map((name) => join(folder, name)) as [string, string, string, string, string]
+  writeFileSync(source, README)
+  writeFileSync(chinese, execFileSync('iconv', ['-f', 'utf-8', '-t', 'gb18030'], { input: '你好，世界。' }))
+  writeFileSync(
+    long,
+    JSON.stringify(
+      Array.from({ length: 20_000 }, (_, id) => ({ id, name: `n${id}` })),
+      null,
+      2,
+    ),
+  )
+  const { page } = await startApp({ documents: [fixturePdf('geometry')], dialogs: [exported, edited] })
+  const open = async (path: string) => {
+    await page.getByRole('link', { name: 'Home' }).click()
+    await dropFiles(page.getByRole('article').first(), [path])
+  }
+  const save = async (zip: string) => {
+    await page.keyboard.press('Control+s')
+    await expect.poll(() => existsSync(zip)).toBe(true)
+    await page.getByText('Exported', { exact: true }).first().waitFor()
+    return execFileSync('unzip', ['-p', zip], { encoding: 'utf8' })
+  }
+  await open(source)
+  await editor(page)
+    .getByRole('listitem')
+    .filter({ hasText: /^nested$/ })
+    .waitFor()
+  expect(await save(exported)).toBe(README)
+  await editor(page).getByText('two', { exact: true }).click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' and more')
+  expect(await save(edited)).toBe(
+    README.replace('* one\n    1. nested\n* two', '- one\n  1. nested\n- two and more'),
+  )
+
+  await open(chinese)
+  await editor(page).getByText('你好，世界。').waitFor()
+  await open(long)
+  await editor(page).getByText('"n0"').click()
+  await page.keyboard.press('Home')
+  await page.keyboard.type('typed')
+  await editor(page).getByText('typed').waitFor()
+})
