@@ -71,6 +71,11 @@ test('a passage leads back to its place, and pictures come from nowhere unasked'
   await passage.waitFor({ state: 'hidden' })
   await page.getByRole('button', { name: '—— geometry' }).first().click()
   await passage.waitFor()
+
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await page.getByRole('button', { name: 'New Note' }).click()
+  await text(page).getByText('So it begins').waitFor({ state: 'hidden' })
+  expect((await service.log()).filter(({ url }) => url.includes('leak'))).toEqual([])
 })
 
 test('links from other programs make a note, add to it from the clipboard, and replace it only when allowed', async () => {

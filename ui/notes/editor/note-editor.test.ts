@@ -160,6 +160,13 @@ test.each([
   expect('ran' in window).toBe(false)
 })
 
+test('a picture from elsewhere is not fetched while the editor is being made', () => {
+  const src = 'https://a.example/b.png'
+  const inline = { type: 'paragraph', content: [{ type: 'inlineImage', attrs: { src } }] }
+  edit(title('T'), { type: 'image', attrs: { src } }, inline)
+  expect(editor.view.dom.innerHTML).not.toContain('a.example')
+})
+
 test('what follows a pasted picture does not take its place', () => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)

@@ -1,7 +1,7 @@
 // The editor with its menus, for notes and for text files.
 import { Typography } from '@mantine/core'
 import { type Editor, EditorContent } from '@tiptap/react'
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { getLocalFileUrl } from '../../common/addresses'
 import { cn } from '../../common/class-names'
 import { type Stores, useStores } from '../../common/inject'
@@ -39,12 +39,11 @@ export function TextEditor({ openText, failureText, className, onEditor }: TextE
     // Another editor may show the same note next, and shall have all of it.
     editor?.on('blur', () => text.save().catch(() => {}))
     if (text.takesFocus) editor?.commands.focus()
-    const stopFollowing = editor && text.onOutsideChange((...versions) => takeInChanges(editor, ...versions))
-    return () => {
-      stopFollowing?.()
-      dispose()
-    }
-  }, [editor, text, dispose])
+    return editor && text.onOutsideChange((...versions) => takeInChanges(editor, ...versions))
+  }, [editor, text])
+  // Before its content leaves the page: else the library draws that once more without components, and the browser fetches
+  // the pictures from elsewhere that are in it.
+  useLayoutEffect(() => dispose, [dispose])
   const t = useText()
   // biome-ignore lint/correctness/useExhaustiveDependencies: in another language its name and its hints read otherwise
   useEffect(() => editor?.setOptions(), [editor, t])

@@ -206,7 +206,7 @@ export const InlineImage = Node.create({
   addAttributes: () => ({ src: { default: null }, alt: { default: null }, title: { default: null } }),
   parseHTML: () => [{ tag: 'img[data-type="inline-image"]', priority: 60 }],
   renderHTML: ({ HTMLAttributes }) => ['img', { ...HTMLAttributes, 'data-type': 'inline-image' }],
-  addNodeView: () => ReactNodeViewRenderer(ReferredPicture, { as: 'span' }),
+  addNodeView: () => ReactNodeViewRenderer(ReferredPicture),
 })
 
 function ReferredPicture({ node, selected }: ReactNodeViewProps) {

@@ -20,7 +20,7 @@ export function CodeBlockView({ node, editor, getPos, updateAttributes }: ReactN
         node={node}
         isEditable={editor.isEditable}
         onChooseLanguage={(language) => updateAttributes({ language })}
-        hidesActions={!isReached}
+        isReached={isReached}
       />
       <pre ref={place} spellCheck={false}>
         <NodeViewContent<'code'> as="code" style={{ whiteSpace: 'pre' }} />

@@ -15,15 +15,16 @@ export interface CodeHeadProps {
   node: Node
   isEditable: boolean
   onChooseLanguage(language: string): void
-  /** A note may hold hundreds of blocks, whose buttons would take longer to draw than all its text. */
-  hidesActions?: boolean
+  /** False for a block that nobody has pointed at: a text may hold hundreds, whose controls take longer than its words. */
+  isReached?: boolean
 }
 
 /** The language of a block of code, and what can be done with it. */
-export function CodeHead({ node, isEditable, onChooseLanguage, hidesActions }: CodeHeadProps) {
+export function CodeHead({ node, isEditable, onChooseLanguage, isReached = true }: CodeHeadProps) {
   const t = useText()
   const language = (node.attrs.language as string | null) || PLAIN
-  const languages = CODE_LANGUAGES.includes(language) ? CODE_LANGUAGES : [language, ...CODE_LANGUAGES]
+  const others = isReached ? CODE_LANGUAGES : []
+  const languages = others.includes(language) ? others : [language, ...others]
   return (
     <div className={css.head} contentEditable={false}>
       <select
@@ -36,7 +37,7 @@ export function CodeHead({ node, isEditable, onChooseLanguage, hidesActions }: C
           <option key={name}>{name}</option>
         ))}
       </select>
-      {!hidesActions && <CodeActions code={node.textContent} language={language} />}
+      {isReached && <CodeActions code={node.textContent} language={language} />}
     </div>
   )
 }
