@@ -73,8 +73,9 @@ test('a passage leads back to its place, and pictures come from nowhere unasked'
   await passage.waitFor()
 
   await page.getByRole('link', { name: 'Notes' }).click()
-  await page.getByRole('button', { name: 'New Note' }).click()
-  await text(page).getByText('So it begins').waitFor({ state: 'hidden' })
+  await page.getByRole('navigation', { name: 'Notes' }).getByRole('button').first().click()
+  const hasBlankNote = async () => (await text(page).allInnerTexts()).some((note) => !note.trim())
+  await expect.poll(hasBlankNote).toBe(true)
   expect((await service.log()).filter(({ url }) => url.includes('leak'))).toEqual([])
 })
 

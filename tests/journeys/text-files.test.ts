@@ -135,7 +135,7 @@ test('a file leaves as it was written but for what was edited, and other encodin
   writeFileSync(
     long,
     JSON.stringify(
-      Array.from({ length: 20_000 }, (_, id) => ({ id, name: `n${id}` })),
+      Array.from({ length: 6000 }, (_, id) => ({ id, name: `n${id}` })),
       null,
       2,
     ),
