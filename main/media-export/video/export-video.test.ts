@@ -156,6 +156,7 @@ test('a film that cannot be read fails with the reason, and replaces nothing', a
   expect(answer).toEqual({
     ...{ success: false, renderMode: 'ffmpeg' },
     error: expect.stringMatching(/Invalid data found/),
+    reason: expect.objectContaining({ code: 'recordingDamaged' }),
   })
   expect(readFileSync(at('earlier.mp4'), 'utf8')).toBe('earlier')
 })
