@@ -63,7 +63,7 @@ const unevenShare = (values: readonly number[], usual: number, tolerance: number
 function bodyOf(glyphs: Glyph[]): { size: number; lines: Segment[] } {
   const prose = findSegments(glyphs.filter(({ direction }) => direction === 'upright')).filter(isProse)
   const letters = prose.flatMap((segment) => segment.glyphs)
-  const size = mostCommon(letters, (glyph) => roundTo(glyph.size, 0.05)) ?? 0
+  const size = mostCommon(letters, (glyph) => roundTo(glyph.size, 0.01)) ?? 0
   return { size, lines: prose.filter((line) => Math.abs(line.size / size - 1) < BODY_TOLERANCE) }
 }
 
