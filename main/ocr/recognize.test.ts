@@ -42,6 +42,17 @@ test('reads a tall picture, which several readers share, from top to bottom', as
   })
 })
 
+test('finds every line of small print on a large page', async () => {
+  const canvas = createCanvas(2480, 3508) // A4 as a scanner sees it, with 300 points an inch
+  const context = canvas.getContext('2d')
+  context.font = '33px serif'
+  const lines = Array.from({ length: 62 }, (_, n) => `Line ${n + 100}`)
+  for (const [n, line] of lines.entries()) context.fillText(line, 250, 250 + 38 * n)
+  expect(await recognizeImageText(canvas.toDataURL())).toMatchObject({
+    textBoxes: lines.map((text, index) => ({ index, text })),
+  })
+})
+
 test('what cannot be read gives no text, a line in the log, and leaves no file behind', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const damaged = `data:image/png;base64,${btoa('no picture')}`

@@ -9,6 +9,7 @@ import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import type { Canvas } from '@napi-rs/canvas'
+import { median } from 'es-toolkit'
 import ort from 'onnxruntime-node'
 import { DetectionService, Image } from 'paddleocr'
 import { type Box, distance, inReadingOrder, isVertical } from '../../base/reading-order'
@@ -20,6 +21,10 @@ const { createCanvas, loadImage } = await import('@napi-rs/canvas')
 const MARGIN = 32 // pixels around the picture: text that touches its edge would not be found
 const LEAST_CONFIDENCE = 0.5 // below it, patterns and dirt are taken for letters
 const DETECTION_SIZE = 960 // pixels
+const MAX_DETECTION_SIZE = 2400 // pixels; the time grows with their square
+// Pixels that a line takes up in the picture which the detection model gets. The model misses whole lines of small print.
+const SMALL_PRINT = 18
+const GOOD_LINE_HEIGHT = 28
 const LINE_HEIGHT = 48 // pixels
 const MAX_CORES = Math.min(Math.ceil(availableParallelism() / 2), 4) // the rest is for the window
 const HEIGHT_WORTH_A_READER = 500 // pixels; some eight lines
@@ -72,22 +77,43 @@ async function readPicture(path: string) {
   return canvas
 }
 
+/** Looks at a small copy of the picture first, and at a larger one only where that shows small print. */
 async function findLines(picture: Canvas) {
-  const scale = Math.min(1, DETECTION_SIZE / Math.max(picture.width, picture.height))
+  const model = await ort.InferenceSession.create(join(options.models, options.det), {
+    intraOpNumThreads: MAX_CORES,
+  })
+  const service = new DetectionService(ort, model, { channelOrder: 'bgr', maxSideLength: MAX_DETECTION_SIZE })
+  const findAtSize = async (size: number) => {
+    const scale = Math.min(1, size / Math.max(picture.width, picture.height))
+    const boxes = await service.run(pixelsOf(scaleDown(picture, scale)))
+    return {
+      scale,
+      lines: boxes.map(({ points }) => points?.map(({ x, y }) => ({ x: x / scale, y: y / scale })) as Box),
+    }
+  }
+  const { scale, lines } = await findAtSize(DETECTION_SIZE)
+  const height = scale * median(lines.map(heightOf))
+  if (scale === 1 || lines.length === 0 || height >= SMALL_PRINT) return lines
+  const size = Math.min(MAX_DETECTION_SIZE, (DETECTION_SIZE * GOOD_LINE_HEIGHT) / height)
+  return (await findAtSize(size)).lines
+}
+
+function scaleDown(picture: Canvas, scale: number) {
   const small = createCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale))
   const context = small.getContext('2d')
   context.imageSmoothingQuality = 'high'
   context.drawImage(picture, 0, 0, small.width, small.height)
-  const model = await ort.InferenceSession.create(join(options.models, options.det), {
-    intraOpNumThreads: MAX_CORES,
-  })
-  const boxes = await new DetectionService(ort, model, { channelOrder: 'bgr' }).run(pixelsOf(small))
-  return boxes.map(({ points }) => points?.map(({ x, y }) => ({ x: x / scale, y: y / scale })) as Box)
+  return small
 }
 
 function pixelsOf(canvas: Canvas) {
   const { width, height, data } = canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height)
   return new Image(width, height, 4, new Uint8Array(data.buffer))
+}
+
+/** The lines may be vertical. */
+function heightOf([topLeft, topRight, , bottomLeft]: Box) {
+  return Math.min(distance(topLeft, topRight), distance(topLeft, bottomLeft))
 }
 
 /** Upright, and as high as the model wants it. */
