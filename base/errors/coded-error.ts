@@ -83,11 +83,15 @@ const MAX_DEPTH = 10 // an error's causes may run in a circle
 /** Finds the reason in an error or its causes, wherever it was thrown, and in a reply that says `success: false`. */
 export function reasonOf(failure: unknown, depth = 0): ErrorReason | undefined {
   if (!isRecord(failure) || depth > MAX_DEPTH) return undefined
-  const { reason, code, cause, error } = failure
+  return ownReasonOf(failure, depth) ?? reasonOf(failure.cause ?? failure.error, depth + 1)
+}
+
+/** Without its causes. */
+function ownReasonOf(failure: unknown, depth = 0): ErrorReason | undefined {
+  if (!isRecord(failure)) return undefined
   if (isReason(failure)) return toReason(failure)
-  if (isReason(reason)) return toReason(reason)
-  const describeSystemError = SYSTEM_REASONS.get(code)
-  return describeSystemError?.(failure, depth) ?? reasonOf(cause ?? error, depth + 1)
+  if (isReason(failure.reason)) return toReason(failure.reason)
+  return SYSTEM_REASONS.get(failure.code)?.(failure, depth)
 }
 
 const isReason = (value: unknown): value is ErrorReason =>
@@ -132,11 +136,12 @@ export function restoreError(sent: unknown, fallback?: PlainErrorCode): Error {
  */
 export function toRequestFailure(error: unknown, fallback: PlainErrorCode): Error {
   const message = wordsOf(error)
-  const reason = reasonOf(error)
+  const reason = ownReasonOf(error)
   if (reason)
     return Object.assign(restoreError({ message: normalize(message, fallback), reason }), { cause: error })
   const { words, isReason } = shortenRequestError(message)
-  if (words && !isReason) return new Error(words, { cause: error })
+  // Without the cause: a plugin's own sentence says more than the reason that it was given.
+  if (words && !isReason) return new Error(words)
   return new CodedError(fallback, {}, { detail: words, cause: error })
 }
 
