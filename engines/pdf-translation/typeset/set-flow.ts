@@ -50,7 +50,9 @@ export function setFlow(
   const drafts: DraftPart[] = []
   const place = (parts: readonly DraftPart[], wantedEnd: number) => {
     const last = parts.at(-1) as DraftPart
-    const foot = flow.foot - last.part.paragraph.look.size * last.scale * DESCENT_EM
+    const foot = setting.isLast
+      ? Infinity
+      : flow.foot - last.part.paragraph.look.size * last.scale * DESCENT_EM
     const items = parts.map(({ item }) => item)
     return stack(items, { top, wantedEnd: Math.min(wantedEnd, foot), foot: foot + 0.5 })
   }
@@ -59,15 +61,15 @@ export function setFlow(
     const start = progress.get(part.paragraph) ?? 0
     if (start === text.length && start) continue // An earlier part has taken it all.
     const draft = draftOf(part, flow.parts[at - 1], start, setting, measures)
-    const lineEnds = breakLines(text, part, start, draft.scale)
+    const lineEnds = breakLines(text, part, start, draft.scale, setting.isLast)
     if (!lineEnds) return undefined
     if (part.laterLineCount) {
       const before = place([...drafts, draft], part.lastBaseline)?.at(-1)?.firstBaseline
       const room = before === undefined ? -1 : part.lastBaseline - before
       const count = linesHere(part, lineEnds.length, Math.floor(room / draft.pitch + 0.25) + 1)
-      if (count === undefined) return undefined
-      lineEnds.length = count
-      if (!count) continue
+      if (count === undefined && !setting.isLast) return undefined
+      lineEnds.length = count ?? lineEnds.length
+      if (!lineEnds.length) continue
     }
     drafts.push({
       ...draft,
@@ -112,16 +114,22 @@ function draftOf(
   return { part, scale: scaleOf(look, setting), pitch, start, lineEnds: [], item }
 }
 
-/** Returns undefined when a word is wider than its line. */
-function breakLines(text: MeasuredText, part: Part, start: number, scale: number): number[] | undefined {
+/** Returns undefined when a word is wider than its line, unless it may stick out. */
+function breakLines(
+  text: MeasuredText,
+  part: Part,
+  start: number,
+  scale: number,
+  mayStickOut = false,
+): number[] | undefined {
   const ends: number[] = []
   const isJustified = part.alignment === 'justify'
   for (let next = start; next < text.length; ) {
     const indent = next ? part.otherIndent : part.firstIndent
     const end = text.endOfLine(next, Math.max(1, widthOf(part) - indent) / scale, isJustified)
-    if (end === next) return undefined
-    ends.push(end)
-    next = end
+    if (end === next && !mayStickOut) return undefined
+    next = Math.max(end, next + 1)
+    ends.push(next)
   }
   return ends
 }

@@ -93,6 +93,13 @@ describe('a column', () => {
   })
 })
 
+test('a word that is far too wide is set all the same', () => {
+  const column = setColumn([{ lines: 1, words: 0 }])
+  const { paragraph } = column.flow.parts[0] as Part
+  column.texts.set(paragraph, new MeasuredText([word, { ...word, width: 5000 }, word], 3))
+  expect(set([column])[0]?.[0]?.lineEnds.at(-1)).toBe(3)
+})
+
 test('a paragraph fills its column and goes on in the next one, whole', () => {
   const [first, second] = [setColumn([{ lines: 5, words: 60 }]), setColumn([{ lines: 7, words: 1 }])]
   const [start, end] = [first.flow.parts[0] as Part, second.flow.parts[0] as Part]

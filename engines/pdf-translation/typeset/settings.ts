@@ -9,6 +9,8 @@ export interface Setting {
   scale: number
   /** Of the source's line distance, beyond what the smaller type takes. */
   leading: number
+  /** Takes every text, even one that then sticks out: a document must not fail for a single flow. */
+  isLast?: boolean
 }
 
 const LEADING_STEP = 0.03
@@ -31,6 +33,7 @@ export function settingsFor({ maxLeading, maxScale }: Script): Setting[] {
     settings.push({ scale, leading: 1 - (1 - scale) * 0.3 })
   for (let scale = USUAL_MIN_SCALE; scale > MIN_SCALE; scale *= FAST_SCALE_FACTOR)
     settings.push({ scale, leading: MIN_LEADING })
+  settings.push({ scale: MIN_SCALE, leading: MIN_LEADING, isLast: true })
   return settings
 }
 
