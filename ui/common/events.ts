@@ -10,7 +10,10 @@ import type { RichTextDocument } from './rich-text-types'
 import type { TaskStatusChange } from './task-types'
 import type { DownloadProgress, LibraryFileRecord, OpenRecord, SyncProgressEvent } from './types'
 
-/** Take the names from here, never spell one. The odd spellings are those of the host's pushes and of older windows. */
+/**
+ * Constants for names with odd spellings, which are those of the host's pushes and of older windows. A name can be spelled
+ * out as well: the bus knows only those that are listed in `Payloads`.
+ */
 export const customEvents = {
   CancelTranscript: 'cancel:transcript',
   RendererMessage: 'renderer:message',
