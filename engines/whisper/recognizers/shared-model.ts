@@ -1,6 +1,7 @@
 // The whisper.cpp process with the model that was used last. Loading a model takes seconds and gigabytes, so recordings
 // that are transcribed at once share it piece by piece, and the next one finds it loaded.
 import { setImmediate } from 'node:timers/promises'
+import { promiseWithSignal } from '../../../base/timeout'
 import { startChild } from '../../common/child/start-child'
 import { CancelledError } from '../../common/errors'
 import type { Job } from '../../common/jobs'
@@ -15,22 +16,23 @@ const KEEP_LOADED_MS = 60_000
 const MIN_PROBABILITY = 0.5
 const DETECTED_LANGUAGE = /auto-detected language: (\w+) \(p = ([\d.]+)\)/
 
-export interface HeardPiece {
+export interface RecognizedPiece {
   segments: TimedText[]
   /** Only when the language was to be detected and is fairly certain. */
   language?: string
 }
 
-let present: SharedModel | undefined
+let current: SharedModel | undefined
 
-/** The model is the job's until the job ends. */
+/** The process keeps running until the job ends, and for a while after that. */
 export async function shareModel(job: Job, addon: Addon, path: string): Promise<SharedModel> {
-  if (present?.path !== path || present.hasEnded) {
-    present?.replace()
-    present = new SharedModel(job, addon, path)
+  job.signal.throwIfAborted() // The event by which the job releases the model would never come.
+  if (current?.path !== path || current.hasEnded) {
+    current?.replace()
+    current = new SharedModel(job, addon, path)
   }
-  const model = present
-  model.lendTo(job)
+  const model = current
+  model.acquire(job)
   await model.loaded
   return model
 }
@@ -62,32 +64,29 @@ class SharedModel {
     return this.#end.signal.aborted
   }
 
-  lendTo(job: Job) {
+  acquire(job: Job) {
     clearTimeout(this.#timer)
     this.#jobs.add(job)
-    job.signal.addEventListener('abort', () => this.#takeBack(job), { once: true })
+    job.signal.addEventListener('abort', () => this.#release(job), { once: true })
   }
 
-  /** Another model takes its place. */
+  /** Ends the process as soon as no job uses it, since another model takes its place. */
   replace() {
     this.#isReplaced = true
     if (!this.#jobs.size) this.#end.abort()
   }
 
-  recognize({ signal }: Job, samples: Uint8Array, language: string): Promise<HeardPiece> {
+  recognize({ signal }: Job, samples: Uint8Array, language: string): Promise<RecognizedPiece> {
     const piece = this.#lastPiece.then(() => {
       signal.throwIfAborted()
       return this.#recognize(samples, language)
     })
     this.#lastPiece = piece.catch(() => {})
     // A running piece can't be stopped while others use the process, so a cancelled job doesn't wait for it.
-    const cancelled = new Promise<never>((_, reject) => {
-      signal.addEventListener('abort', () => reject(signal.reason), { once: true })
-    })
-    return Promise.race([piece, cancelled])
+    return promiseWithSignal(piece, signal)
   }
 
-  async #recognize(samples: Uint8Array, language: string): Promise<HeardPiece> {
+  async #recognize(samples: Uint8Array, language: string): Promise<RecognizedPiece> {
     this.#log = ''
     try {
       const segments = await this.#child.call('recognize', samples, language)
@@ -101,7 +100,7 @@ class SharedModel {
     }
   }
 
-  #takeBack(job: Job) {
+  #release(job: Job) {
     this.#jobs.delete(job)
     if (this.#jobs.size) return
     const isCancelled = job.signal.reason instanceof CancelledError

@@ -43,9 +43,13 @@ export async function startWhisperCpp(job: Job, modelPath: string, language?: st
     unit: 'phrase',
     maxPieceMs: SHORT_PIECE_MS,
     async recognize(samples) {
-      const heard = await model.recognize(job, samples, language ?? recognizer.detectedLanguage ?? 'auto')
-      recognizer.detectedLanguage ??= heard.language
-      return heard.segments.filter(({ text }) => !text.includes('[BLANK_AUDIO]'))
+      const { segments, language: detected } = await model.recognize(
+        job,
+        samples,
+        language ?? recognizer.detectedLanguage ?? 'auto',
+      )
+      recognizer.detectedLanguage ??= detected
+      return segments.filter(({ text }) => !text.includes('[BLANK_AUDIO]'))
     },
   }
   return recognizer
