@@ -8,11 +8,17 @@ export async function copyText(text: string) {
   toast({ description: storeMessage('sivu3', '复制成功'), variant: 'success' })
 }
 
-const PATIENCE_MS = 500
+const NOTICE_DELAY_MS = 500
 
-/** Text of pages that are still being read. What is pasted before the second notice would be the old text. */
+/**
+ * Copies the text of pages that are still being read. A notice tells that it takes a while, since a paste before the end
+ * would bring the old content of the clipboard.
+ */
 export async function copyOnceRead(text: Promise<string>) {
-  const notice = setTimeout(() => toast({ description: storeMessage('sivu5100', '正在复制…') }), PATIENCE_MS)
+  const notice = setTimeout(
+    () => toast({ description: storeMessage('sivu5100', '正在复制…') }),
+    NOTICE_DELAY_MS,
+  )
   try {
     await copyText(await text)
   } finally {
