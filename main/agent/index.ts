@@ -1,4 +1,4 @@
-// Chats with AI services: directly, or through the agent with its tools and skills.
+// Chats with AI services, either directly or through the agent with its tools and skills.
 import type { RequestGroup } from '../host'
 import { chatRequests } from './chat/chat'
 import { serviceRequests } from './services/services'

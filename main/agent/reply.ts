@@ -3,7 +3,7 @@ import { isRecord } from '../../base/values'
 import { UNUSABLE_ANSWER } from '../../bridge/ai'
 import type { IpcResult } from '../../bridge/records'
 
-/** The answer of every request to agents: a failure is one, too. */
+/** Requests to the agent never reject: a failure is returned as a result with `success: false`. */
 export async function reply<T>(fallback: string, work: () => Promise<T>): Promise<IpcResult<T>> {
   try {
     return { success: true, data: await work() }

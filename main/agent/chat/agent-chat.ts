@@ -1,4 +1,4 @@
-// A question to the agent. A chat keeps its session for as long as the host runs.
+// Answers a question with the agent. A chat keeps its agent session for as long as the host runs.
 import { textOf } from '../../../base/values'
 import type { ChatScene, StreamChatRequest, StreamChatResult } from '../../../bridge/ai'
 import { getWorkspaceLibraryPath } from '../../host'
@@ -80,7 +80,8 @@ async function runTurn({ window, request, signalId, signal }: RunningChat) {
         ...typedPlaces,
       })
     } finally {
-      if (outputFormat) closeSession(signalId, sessionId) // The agent has kept nothing that could be resumed.
+      // The agent keeps no record of a structured answer, so the session can't be resumed.
+      if (outputFormat) closeSession(signalId, sessionId)
     }
   }
 

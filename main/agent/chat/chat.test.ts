@@ -19,7 +19,7 @@ let requests: ReturnType<typeof chatRequests>
 
 beforeAll(async () => {
   service = await startChatService()
-  // Services on this machine are reached without it.
+  // Services on this machine must be reached without the proxy.
   await storeSetting('proxy', {
     type: 'custom',
     proxy: [{ type: 'http', hostname: 'none.invalid', port: 1, active: true }],

@@ -1,4 +1,4 @@
-// A question of the window, from the request to the reply.
+// The chat requests of the window: asking a question, regrouping a transcript and cancelling either.
 import { askWithPauses } from '../../../base/rate-limit'
 import { textOf } from '../../../base/values'
 import type { ChatMode, ChatScene, StreamChatResult } from '../../../bridge/ai'
@@ -15,7 +15,7 @@ export const chatRequests = ({ window }: GroupContext) => {
     service: new RunningRequests(),
     agent: new RunningRequests(),
   }
-  // An answer that no page waits for any more would still be paid.
+  // The user would still pay for an answer that no page receives any more.
   for (const event of ['domReady', 'crashed', 'closed'] as const) {
     window.on(event, () => {
       running.service.stopAll()
@@ -48,7 +48,8 @@ export const chatRequests = ({ window }: GroupContext) => {
       reply('Failed to cancel chat', async () => {
         const signalId = textOf(chat?.signalId)
         if (!signalId) throw new Error('signalId is required')
-        const isSearchStopped = runningEmbeddings.stop(signalId) // which comes before a question of either mode
+        // In both modes the search for passages runs before the question is sent.
+        const isSearchStopped = runningEmbeddings.stop(signalId)
         const isAnswerStopped =
           (chat.mode !== 'agent' && running.service.stop(signalId)) ||
           (chat.mode !== 'service' && running.agent.stop(signalId))
@@ -76,7 +77,8 @@ async function answerWithService({
     const ask = async () => {
       for await (const piece of streamServiceChat(runtime, request, signal)) answer.add(piece)
     }
-    // Somebody waits for the answer to a question, but a book is translated in the background.
+    // Only a translation, which runs in the background, can wait for a rate limit. A user who asks a question needs
+    // the error at once.
     await (scene === 'translation' ? askWithPauses(ask, signal) : ask())
     answer.flush()
     return result()

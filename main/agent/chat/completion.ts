@@ -1,11 +1,11 @@
-// What a service is sent of a chat.
+// Composes the messages that are sent to a service for a chat.
 import { textOf } from '../../../base/values'
 import type { ChatContentPart, ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
 import { readSetting } from '../../host'
 import { buildContextBlock, injectContext } from './context'
 import { messageText, systemRules } from './system-rules'
 
-const DEFAULT_CONTEXT_CHARS = 30_000 // characters
+const DEFAULT_CONTEXT_CHARS = 30_000
 const MIN_CONTEXT_CHARS = 1000
 
 export interface Completion {
@@ -15,7 +15,7 @@ export interface Completion {
   stream: true
 }
 
-/** The rules and the user's preset, then the conversation with the documents at its last question. */
+/** Returns the system rules and the user's preset, then the conversation, whose last question carries the documents. */
 export function composeMessages(request: StreamChatRequest): ChatRequestMessage[] {
   const conversation = (Array.isArray(request.messages) ? request.messages : [])
     .filter((message) => typeof message?.content === 'string' || Array.isArray(message?.content))
@@ -46,7 +46,10 @@ function contextOf({
   return buildContextBlock(contextPayload, Math.max(MIN_CONTEXT_CHARS, length))
 }
 
-/** The same without what some models refuse: a temperature, empty messages, two messages of one role in a row. */
+/**
+ * Some models refuse a temperature, empty messages, or two messages of one role in a row. This returns the request
+ * without them.
+ */
 export function toCompatibleForm({ temperature, ...completion }: Completion): Completion {
   const messages: ChatRequestMessage[] = []
   for (const message of completion.messages.filter(({ content }) => content.length > 0)) {

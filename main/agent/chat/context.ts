@@ -1,9 +1,9 @@
-// The documents and passages behind a question, as text in front of the model.
+// Formats the documents and passages that belong to a question as text for the model.
 import { cutText } from '../../../base/cut-text'
 import { textOf } from '../../../base/values'
 import type { ChatRequestMessage, ContextPayload } from '../../../bridge/ai'
 
-/** "" when the payload says nothing. Sections that come later are the first to be cut. */
+/** Returns "" for an empty payload. A block that is too long loses its last sections first. */
 export function buildContextBlock(payload: ContextPayload | undefined, maxLength = 30_000): string {
   if (!payload) return ''
   const block = [
@@ -28,7 +28,7 @@ const SECTION_FIELDS = new Set([
   'textContexts',
 ])
 
-/** What a feature adds of its own, such as the answers that are to be graded. */
+/** A feature may add fields of its own, such as the answers that the model has to grade. */
 const otherFields = (payload: ContextPayload): string =>
   Object.entries(payload)
     .filter(([name, value]) => !SECTION_FIELDS.has(name) && value !== undefined && value !== null)

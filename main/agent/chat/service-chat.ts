@@ -1,4 +1,4 @@
-// A question straight to a service, and its answer as it is being written.
+// Sends a question directly to a service and streams the answer.
 import type { Response } from 'node-fetch'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { StreamChatRequest } from '../../../bridge/ai'

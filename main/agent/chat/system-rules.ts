@@ -1,4 +1,4 @@
-// What every model is told about its answer, judged by the user's last words.
+// The system rules for an answer's form and language, chosen by the user's last message.
 import { isMindMapRequest } from '../../../base/request-words'
 import { textOf } from '../../../base/values'
 import type { ChatRequestMessage } from '../../../bridge/ai'
@@ -17,7 +17,7 @@ const MIND_MAP_RULE = `Mind map output requirement:
 5. Inside the diagram, use only Markdown headings and bullet lists; do not output prose paragraphs.
 6. Keep the map renderer-friendly and concise.`
 
-/** `interfaceLanguage` tells the two ways of writing Chinese apart. */
+/** `interfaceLanguage` decides between simplified and traditional Chinese. */
 export function systemRules(question: string, interfaceLanguage?: string): string {
   const language = detectReplyLanguage(question)
   const chinese = interfaceLanguage === 'zh_tw' ? 'Traditional Chinese' : 'Simplified Chinese'
@@ -30,7 +30,10 @@ export function systemRules(question: string, interfaceLanguage?: string): strin
     .join('\n')
 }
 
-/** A few Latin names in a Chinese question don't make it English. Japanese, told by its kana, gets no rule. */
+/**
+ * A few Latin names in a Chinese question don't make it English. Japanese, which is recognised by its kana, gets no
+ * rule.
+ */
 export function detectReplyLanguage(text: string): 'zh-Hans' | 'en' | undefined {
   if ((text.match(/[\u3041-\u309F\u30A1-\u30FA]/g)?.length ?? 0) >= 2) return undefined
   const characters = text.match(/[\u3400-\u9FFF]/g)?.length ?? 0

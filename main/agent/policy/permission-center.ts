@@ -16,7 +16,10 @@ export interface PermissionResponse {
   message?: string
 }
 
-/** Holds tool calls that wait for the user's approval. No window offers that, so the policy never asks for it. */
+/**
+ * Holds tool calls that wait for the user's approval. No window can ask the user yet, so the policy never requests an
+ * approval.
+ */
 export class PermissionCenter extends Emitter<{ request: PermissionRequest }> {
   readonly #pending = new Map<string, { sessionId: string; settle(response: PermissionResponse): void }>()
 

@@ -2,13 +2,13 @@
 import { isRecord, textOf } from '../../../base/values'
 import { findPathEscape, type PathScope } from '../tools'
 
-/** The tools of the SDK that the agent keeps under the restriction. */
+/** The SDK's own tools that a restricted agent may still use. */
 export const BUILT_IN_TOOLS = ['Agent', 'Skill', 'TodoWrite']
 
 const DOCUMENT_TOOL_PREFIX = 'mcp__sivu_docs__'
 const PLUGIN_TOOL_PREFIX = 'mcp__sivu_plugins__'
 
-/** Their input is prose, which may well mention a command. */
+/** The input of these tools is prose, in which the name of a command is harmless. */
 const PROSE_TOOLS = ['todowrite', 'agent', 'structuredoutput']
 
 const WRITING_TOOLS = ['write', 'edit', 'notebookedit']
@@ -28,7 +28,7 @@ const dangerousCommandPatterns = [
 ]
 
 export interface PolicyConfig {
-  /** Empty for no restriction. */
+  /** An empty list means no restriction. */
   allowedTools: string[]
   blockedTools: string[]
   requireHighRiskConfirmation: boolean
@@ -38,7 +38,7 @@ export interface PolicyInput {
   toolName: string
   input: unknown
   scope: PathScope
-  /** The skills that were given to the agent. The SDK has more of its own. */
+  /** The skills that we gave to the agent. The SDK also brings skills of its own, which are not allowed. */
   skillNames: string[]
   enforceReadOnlyDocToolsOnly: boolean
 }

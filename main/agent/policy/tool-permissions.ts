@@ -15,7 +15,7 @@ const DEFAULT_CONFIG: PolicyConfig = {
 export type PermissionAnswer =
   { behavior: 'allow'; updatedInput: Record<string, unknown> } | { behavior: 'deny'; message: string }
 
-/** The turn that wants to call a tool. */
+/** Describes the turn that wants to call a tool. */
 export interface ToolCaller {
   sessionId: string
   permissionMode?: string

@@ -21,7 +21,7 @@ syncBuiltinESMExports()
 
 process.on('exit', killChildren)
 new Socket({ fd: HOST_PIPE_FD, readable: true, writable: false })
-  .on('error', () => {}) // "close" follows.
+  .on('error', () => {}) // A "close" event follows every error.
   .on('close', () => {
     killChildren()
     process.kill(process.pid, 'SIGTERM') // The agent then stores its session, so that the chat can go on.
@@ -35,7 +35,7 @@ function killChildren() {
     try {
       if (child.pid) process.kill(-child.pid, 'SIGKILL')
     } catch {
-      child.kill('SIGKILL') // It leads no group.
+      child.kill('SIGKILL') // The child leads no process group, so only the child itself can be killed.
     }
   }
 }

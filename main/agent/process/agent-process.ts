@@ -11,7 +11,7 @@ const KILL_DELAY_MS = 1200
  * leave the agent's commands running; the guard inside the process ends both when its pipe closes.
  */
 export class AgentProcess {
-  /** Resolves when no process is left. */
+  /** Resolves when the process has exited. */
   ended: Promise<void> = Promise.resolve()
   #child: ChildProcess | undefined
   #isDisposed = false

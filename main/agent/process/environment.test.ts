@@ -11,9 +11,14 @@ const provider = {
 
 test("the host's accounts and proxies don't reach the agent, and a service without a key needs no login", () => {
   const inherited = {
-    ...{ ANTHROPIC_API_KEY: 'secret', ANTHROPIC_CUSTOM_HEADERS: 'secret', CLAUDECODE: 'secret' },
-    ...{ SIVU_API_KEY: 'secret', https_proxy: 'secret', no_proxy: 'secret' },
-    ...{ CLAUDE_AGENT_SDK_CLIENT_APP: 'own/2', LANG: 'fi' },
+    ANTHROPIC_API_KEY: 'secret',
+    ANTHROPIC_CUSTOM_HEADERS: 'secret',
+    CLAUDECODE: 'secret',
+    SIVU_API_KEY: 'secret',
+    https_proxy: 'secret',
+    no_proxy: 'secret',
+    CLAUDE_AGENT_SDK_CLIENT_APP: 'own/2',
+    LANG: 'fi',
   }
   const env = buildAgentEnv({ provider, nodeExecutable: 'node', httpProxyUrl: 'http://proxy:1/', inherited })
   expect(Object.values(env)).not.toContain('secret')

@@ -1,5 +1,6 @@
-// The environment of the agent's process. Left to its defaults, it reads files that a prompt names, obeys settings
-// that it finds, and sends the key to its maker.
+// The environment variables of the agent's process. By default the agent reads files that a prompt names, obeys
+// settings
+// that it finds, and sends the API key to the SDK's maker.
 import { delimiter, dirname, isAbsolute } from 'node:path'
 import { mapValues } from 'es-toolkit'
 import { isLoopback } from '../../host'
@@ -24,15 +25,17 @@ const TOKEN_OF_KEYLESS_SERVICES = 'none'
 const RESTRICTIONS = {
   CLAUDE_AGENT_SDK_DISABLE_BUILTIN_AGENTS: '1',
   CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
-  // "@path" in any text, a quoted passage too, would send that file. This also hides the list of skills.
+  // With attachments, "@path" in any text, even in a quoted passage, would send that file. The switch also hides the
+  // list of skills.
   CLAUDE_CODE_DISABLE_ATTACHMENTS: '1',
   CLAUDE_CODE_DISABLE_CLAUDE_MDS: '1',
   CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1',
-  // An unstreamed repeat of a cut answer would be paid and never shown.
+  // After a broken stream the SDK would request the answer again without streaming: it would be paid for and never
+  // shown.
   CLAUDE_CODE_DISABLE_NONSTREAMING_FALLBACK: '1',
-  // The default of ten retries hides a wrong key for minutes.
+  // With the default of ten retries a wrong key would be reported only after minutes.
   CLAUDE_CODE_MAX_RETRIES: '2',
-  // The default cuts the largest page of a document down to 2 KB.
+  // With the default limit, the largest page of a document would be cut down to 2 KB.
   MAX_MCP_OUTPUT_TOKENS: '150000',
 }
 
@@ -57,7 +60,7 @@ function searchPathVariables(nodeExecutable: string, inherited: Environment): En
   return process.platform === 'win32' ? { PATH, Path: PATH } : { PATH }
 }
 
-/** In both spellings, since an inherited lower-case variable would win. */
+/** Sets the proxy variables in both spellings, because an inherited lower-case variable would take precedence. */
 function proxyVariables(
   { provider, httpProxyUrl: url }: AgentEnvSources,
   inherited: Environment,
@@ -83,7 +86,7 @@ function serviceVariables({ apiBaseUrl, apiKey, model }: AgentProvider): Environ
     ANTHROPIC_API_KEY: '',
     ANTHROPIC_AUTH_TOKEN: apiKey || TOKEN_OF_KEYLESS_SERVICES,
     ...(apiKey && { ANTHROPIC_CUSTOM_HEADERS: `x-api-key: ${apiKey}` }),
-    // Subagents, skills and summaries would ask for models that the user did not choose.
+    // Without these variables, subagents, skills and summaries would request models that the user did not choose.
     ANTHROPIC_MODEL: model,
     CLAUDE_CODE_SUBAGENT_MODEL: model,
     ANTHROPIC_DEFAULT_HAIKU_MODEL: model,

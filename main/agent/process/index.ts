@@ -1,4 +1,4 @@
-// What it takes to start the agent: its SDK, a runtime and an environment.
+// Prepares what is needed to start the agent: its SDK, a runtime and an environment.
 import { once } from 'es-toolkit'
 import { HttpsProxyAgent } from 'https-proxy-agent'
 import { appLogger, resolveProxyAgent } from '../../host'
@@ -12,7 +12,7 @@ export type { AgentSdk } from './sdk'
 
 export type AgentLaunch = Awaited<ReturnType<typeof prepareLaunch>>
 
-/** Python is looked for only when the agent has a shell to run it in. */
+/** The search for Python is skipped when the agent has no shell to run it in. */
 export async function prepareLaunch(provider: AgentProvider, hasShell: boolean) {
   const [{ sdk, nodeExecutable, claudeCliPath }, python, proxyAgent] = await Promise.all([
     loadRuntime(),

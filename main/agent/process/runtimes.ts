@@ -1,4 +1,4 @@
-// Finds the Node.js that runs the agent, and the Python that it is told about.
+// Finds the Node.js that runs the agent, and the Python whose path the agent gets in its environment.
 import { existsSync } from 'node:fs'
 import { bundledNodePath, runProcess } from '../../host'
 
@@ -35,7 +35,10 @@ const PYTHON_COMMANDS: Partial<Record<NodeJS.Platform, [string, ...string[]][]>>
 
 let knownPython: PythonRuntimeInfo | undefined
 
-/** Prefers 3.10 or later. One that was found is remembered; a missing one may be installed meanwhile. */
+/**
+ * Prefers Python 3.10 or later. Only a found runtime is cached, because the user may install a missing one at any
+ * time.
+ */
 export async function findPythonRuntime(): Promise<PythonRuntimeInfo | undefined> {
   knownPython ??= await probePython()
   return knownPython
@@ -57,7 +60,9 @@ function isRecentPython(version: string): boolean {
   return major > 3 || (major === 3 && minor >= 10)
 }
 
-/** The first line that the command prints; undefined when it is missing, fails or takes too long. */
+/**
+ * Returns the first line that the command prints, or undefined when the command is missing, fails or takes too long.
+ */
 export async function probeCommandVersion(command: string, args: string[]): Promise<string | undefined> {
   const signal = AbortSignal.timeout(PROBE_TIMEOUT_MS)
   const result = await runProcess(command, args, { signal }).catch(() => undefined)

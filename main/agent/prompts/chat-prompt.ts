@@ -1,4 +1,4 @@
-// What the agent is sent of a chat: the rules that the question calls for, the question, and its context.
+// Composes the agent's prompt for a chat: the rules that the question calls for, the question, and its context.
 import { cutText, shorten } from '../../../base/cut-text'
 import { isMindMapRequest } from '../../../base/request-words'
 import { isRecord, textOf } from '../../../base/values'
@@ -20,7 +20,7 @@ const ASKS_FOR_FILE =
 
 interface AgentChatPrompt {
   prompt: string
-  /** The question's images and then the prompt; only when it has images. */
+  /** The question's images followed by the prompt. Absent when the question has no images. */
   promptContent?: PromptBlock[]
   systemPrompt?: string
 }
@@ -54,7 +54,7 @@ export function buildAgentChatPrompt(request: StreamChatRequest, hasSdkSession: 
   }
 }
 
-/** The messages before the question, for an agent that has no record of them. */
+/** Returns the messages before the question as text, for an agent that has no record of the conversation. */
 function buildLegacyHistoryContext(messages: ChatRequestMessage[]): string {
   const entries = messages
     .slice(0, -1)

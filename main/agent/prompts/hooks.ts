@@ -1,4 +1,4 @@
-// Working rules that reach the agent beside the prompt, and each subagent at its start.
+// Hooks that add the working rules to every prompt, and to the start of every subagent.
 import type { HookCallbackMatcher } from '@anthropic-ai/claude-agent-sdk'
 
 const WORKING_RULES = [

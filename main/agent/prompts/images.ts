@@ -9,7 +9,7 @@ interface ImageBlock {
 
 export type PromptBlock = ImageBlock | { type: 'text'; text: string }
 
-/** Web addresses and other types of image are left out. */
+/** Images behind a web address, and image types that the agent can't take, are left out. */
 export const imagePromptParts = (content: ChatRequestMessage['content']): ImageBlock[] =>
   Array.isArray(content)
     ? content.flatMap((part) => (part?.type === 'image_url' && dataUrlToImagePart(part.image_url?.url)) || [])

@@ -1,4 +1,4 @@
-// Guesses from keywords what a prompt asks for, and which skills and subagents suit that.
+// Guesses from keywords what a prompt asks for, and which skills and subagents suit it.
 import { compact, uniq } from 'es-toolkit'
 import { MIND_MAP_WORDS } from '../../../base/request-words'
 import type { AgentSkill } from '../../../bridge/skills'
@@ -14,7 +14,7 @@ const SUBAGENT_NAMES = [
 
 export type SubagentName = (typeof SUBAGENT_NAMES)[number]
 
-/** Only prompts are "general", and only skills declare "planner" or "storage". */
+/** "general" is only given to prompts; "planner" and "storage" are only declared by skills. */
 export type Intent =
   'mindmap' | 'summary' | 'media' | 'citation' | 'search' | 'qa' | 'general' | 'planner' | 'storage'
 
@@ -43,7 +43,7 @@ const SKILL_TEXT_PATTERNS: IntentPatterns = [
   ['citation', /citation|evidence|verify|validate/i],
 ]
 
-/** The first that matches the slug counts. */
+/** The first pattern that matches the slug of a declared intent decides. */
 const DECLARED_INTENT_PATTERNS: IntentPatterns = [
   ['mindmap', /mindmap|^map$/],
   ['summary', /summary/],
@@ -72,7 +72,7 @@ const skillRoutingRules: { pattern: RegExp; intents: Intent[]; subagent: Subagen
   { pattern: /\b(citation|evidence)\b/i, intents: ['citation'], subagent: 'citation-checker' },
 ]
 
-/** For a skill that prefers no subagent; the first of its intents in this order counts. */
+/** The subagent for a skill that declares none. The first entry that is among the skill's intents decides. */
 const SUBAGENT_BY_INTENT: [Intent, SubagentName][] = [
   ['mindmap', 'mindmap-writer'],
   ['summary', 'summary-writer'],
@@ -82,7 +82,7 @@ const SUBAGENT_BY_INTENT: [Intent, SubagentName][] = [
   ['search', 'doc-reader'],
 ]
 
-/** The skills that a prompt needs besides those of its own intent. */
+/** A prompt also gets the skills of these intents, besides those of its own. */
 const SUPPORTING_INTENTS: Partial<Record<Intent, Intent[]>> = {
   general: ['qa', 'search'],
   qa: ['search'],

@@ -1,4 +1,4 @@
-// The fixed texts of the agent's prompts.
+// The fixed texts in the agent's prompts.
 
 const numbered = (heading: string, rules: string[]) =>
   [heading, ...rules.map((rule, index) => `${index + 1}. ${rule}`)].join('\n')
@@ -72,7 +72,7 @@ export const MIND_MAP_RULE = numbered('Mind map output requirement (mandatory):'
 
 const OUTPUT_FORMAT = 'Output format requirement (mandatory):'
 
-/** Each with the fields that it speaks of. The first rule whose fields a schema has counts. */
+/** Rules for known schemas. The first entry whose fields all occur in a schema is used. */
 export const OUTPUT_FORMAT_RULES: [fields: string[], rule: string][] = [
   [
     ['intro', 'mindmapMarkdown', 'citations'],
@@ -114,7 +114,7 @@ export const OUTPUT_FORMAT_RULES: [fields: string[], rule: string][] = [
   ],
 ]
 
-/** Most schemas explain themselves. */
+/** This rule is enough for most schemas, since their field names explain themselves. */
 export const DEFAULT_OUTPUT_FORMAT_RULE = numbered(OUTPUT_FORMAT, [
   'Return the result only through the StructuredOutput tool, in exactly the given schema.',
 ])

@@ -3,7 +3,12 @@ import type { AgentSkill, SkillRouting } from '../../../bridge/skills'
 import { buildSubagentDefinitions } from './subagents'
 
 const skill = (name: string, routing?: SkillRouting): AgentSkill => ({
-  ...{ id: name, name, description: '', content: '', path: '', source: 'user' },
+  id: name,
+  name,
+  description: '',
+  content: '',
+  path: '',
+  source: 'user',
   routing,
 })
 

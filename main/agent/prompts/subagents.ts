@@ -1,4 +1,4 @@
-// The specialists that the agent can hand work to, each with the skills that suit the question.
+// The subagents to which the agent can delegate work, each with the skills that suit the question.
 import type { AgentDefinition } from '@anthropic-ai/claude-agent-sdk'
 import { mapValues, uniq } from 'es-toolkit'
 import type { AgentSkill } from '../../../bridge/skills'

@@ -10,7 +10,9 @@ export const withPromptTemplate = (template = ''): string =>
     ? [agentSystemPrompt, TEMPLATE_INTRODUCTION, template.trim()].join('\n\n')
     : agentSystemPrompt
 
-/** The agent's own list of skills is among the attachments, which are switched off. */
+/**
+ * Lists the skills in the system prompt: the SDK would list them in an attachment, and attachments are switched off.
+ */
 export function withSkillList(systemPrompt: string | undefined, skills: AgentSkill[]): string | undefined {
   if (skills.length === 0) return systemPrompt
   const lines = skills.map(({ name, description }) => `- ${name}: ${collapseSpace(description)}`)

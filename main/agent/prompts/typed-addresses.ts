@@ -1,16 +1,19 @@
-// The agent opens no web address but those that the user types.
+// Finds the web addresses that the user has typed. The agent may open no others.
 import { uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { typedTextsOf } from './typed-texts'
 
-/** With or without "https://", up to a blank, a quotation mark or a Chinese sign. */
+/** Matches an address with or without "https://", up to a blank, a quotation mark or Chinese punctuation. */
 const ADDRESS =
   /(?:https?:\/\/|(?<![\w@/.-])(?=[\w-]+(?:\.[\w-]+)*\.[a-z]{2,}(?![\w@])))[^\s"'`“”‘’<>|，。；：！？、（）「」『』《》]+/giu
 
-/** An address may end at any of these: a sentence goes on behind it, or the model leaves out the rest of the query. */
+/**
+ * An address may end at any of these places: the sentence may continue behind it, and the model may leave out the
+ * query.
+ */
 const POSSIBLE_END = /(?=[.,;:!?)\]}*_]+$)|[?&#]|(?<=[!-~])(?=\p{Script=Han}|[\u3040-\u30ff])/gu
 
-/** Every way to read the addresses in the chat's questions. */
+/** Returns every possible reading of the addresses in the chat's questions. */
 export const typedAddressesOf = (request: StreamChatRequest): string[] =>
   uniq(
     typedTextsOf(request)

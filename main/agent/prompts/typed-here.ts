@@ -1,4 +1,5 @@
-// Which questions of a chat the user has typed on this computer. The stored chat can't tell: it may come from a stranger.
+// Remembers which questions the user has typed on this computer. The stored chat is no proof: a stranger may have
+// written it.
 import { createHash } from 'node:crypto'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { readJson, resolveUserDataPath, updateJson } from '../../host'
@@ -8,16 +9,16 @@ import { typedPathsOf } from './typed-paths'
 
 const MAX_QUESTIONS = 5000
 
-const filePath = () => resolveUserDataPath('typed-questions.json') // No backup holds it.
+const filePath = () => resolveUserDataPath('typed-questions.json') // Backups leave this file out.
 
-/** The paths and addresses that the user has given to the agent in this chat. */
+/** Returns the paths and addresses that the user has typed in this chat. */
 export async function findTypedPlaces(request: StreamChatRequest) {
   const placesIn = (messages: StreamChatRequest['messages']) => {
     const part = { ...request, messages }
     return { typedPaths: typedPathsOf(part), typedAddresses: typedAddressesOf(part) }
   }
   const questions = request.messages.filter((message) => message?.role === 'user')
-  // Most questions name no place, and needn't be remembered.
+  // Only questions that name a path or an address need to be remembered.
   const naming = questions.filter((question) =>
     Object.values(placesIn([question])).some(({ length }) => length),
   )
@@ -33,7 +34,8 @@ export async function findTypedPlaces(request: StreamChatRequest) {
 }
 
 const readDigests = async (): Promise<string[]> => {
-  const stored = await readJson<unknown>(filePath(), []).catch(() => []) // A damaged file has been put aside.
+  // readJson has moved a damaged file out of the way.
+  const stored = await readJson<unknown>(filePath(), []).catch(() => [])
   return Array.isArray(stored) ? stored : []
 }
 

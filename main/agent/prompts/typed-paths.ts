@@ -1,4 +1,4 @@
-// A path that the user types is the only way in which the agent may reach beyond the workspace.
+// Finds the paths that the user has typed. Outside the workspace, the agent may use no others.
 import { isAbsolute, parse, resolve } from 'node:path'
 import { uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
@@ -6,17 +6,20 @@ import { typedTextsOf } from './typed-texts'
 
 const WEB_ADDRESS = /[a-z]{2,}:\/\/[!-~]*/gi
 
-/** From a root to the end of the line or a quotation mark. The slashes of "and/or" and "../a" begin no path. */
+/** Matches from a root to the end of the line or a quotation mark. The slashes in "and/or" and "../a" begin no path. */
 const PATH_START =
   /(?<=^|[\s"'`“‘(<@:=：，。；、（「]|(?<![/\\]\S*)\p{Script=Han})(?=((?:\/(?![/\s])|[A-Za-z]:[\\/])[^\n"`“”<>|]*))/gu
 
-/** A path may hold blanks and Chinese, and Chinese text follows it without a blank, so it may end at any of these. */
+/**
+ * A path may end at any of these places: it can contain blanks and Chinese, and Chinese text can follow it without a
+ * blank.
+ */
 const POSSIBLE_END =
   /(?:(?<![./])\.+|[,;:!?')\]])*(?:\s|$)|[，。；：！？、）」』’]|(?<=[A-Za-z\d])(?=\p{Script=Han})/gu
 
 const MAX_ENDS_PER_PATH = 8
 
-/** Every way to read the absolute paths in the chat's questions. */
+/** Returns every possible reading of the absolute paths in the chat's questions. */
 export function typedPathsOf(request: StreamChatRequest): string[] {
   const starts = typedTextsOf(request).flatMap((text) => [
     ...text.replace(WEB_ADDRESS, '\n').matchAll(PATH_START),

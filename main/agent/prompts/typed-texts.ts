@@ -1,7 +1,10 @@
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { messageText } from '../chat/system-rules'
 
-/** The questions of the chat, which name what the agent may reach. A prompt that the program wrote or filled is none. */
+/**
+ * Returns the questions that the user typed. A prompt that the program wrote or filled doesn't count, because the
+ * paths and addresses in these texts become accessible to the agent.
+ */
 export function typedTextsOf(request: StreamChatRequest): string[] {
   if (request.outputFormat || request.contextAlreadyInjected || request.scene === 'translation') return []
   return request.messages

@@ -5,7 +5,12 @@ import type { AssistantMessage, MessageEvent } from './types'
 
 function record(sdkMessages: unknown[]) {
   const message: AssistantMessage = {
-    ...{ id: '', role: 'assistant', content: '', reasoning: '', createdAt: '', isStreaming: true },
+    id: '',
+    role: 'assistant',
+    content: '',
+    reasoning: '',
+    createdAt: '',
+    isStreaming: true,
     toolCalls: [],
   }
   const events: MessageEvent[] = []

@@ -17,7 +17,9 @@ function playInOrder(...steps: Step[]) {
 async function segment(texts: string[], more: Partial<TranscriptSegmentRequest> = {}) {
   const rawPayload = { transcription: texts.map((text, start) => ({ start, end: start + 1, text })) }
   const reply = await agent.requests['agent.segmentTranscript']({
-    ...{ serviceId: 'stand-in', signalId: agent.signalId, rawPayload },
+    serviceId: 'stand-in',
+    signalId: agent.signalId,
+    rawPayload,
     ...more,
   })
   if (!reply.success) throw new Error(reply.error.message)
@@ -47,7 +49,9 @@ test('lines are streamed, then replaced by the structured ones, and no session i
   )
   const result = await segment(['open', 'it', `now ${script}`], { maxCharsPerLine: 12.6 })
   expect(result).toEqual({
-    ...{ success: true, signalId: agent.signalId, source: 'raw' },
+    success: true,
+    signalId: agent.signalId,
+    source: 'raw',
     transcriptItems: [
       { timestamps: { from: '00:00:00,000', to: '00:00:01,000' }, text: 'Open' },
       { timestamps: { from: '00:00:01,000', to: '00:00:03,000' }, text: 'it now.' },

@@ -10,8 +10,12 @@ import {
 import { extractTranscriptUnits, isSegmentBoundary, type TranscriptUnit } from './units'
 
 const unit = (index: number, text = `word${index}`, startMs = index * 1000): TranscriptUnit => ({
-  ...{ index, text, startMs, endMs: startMs + 900 },
-  ...{ start: `${index}`, end: `${index + 1}` },
+  index,
+  text,
+  startMs,
+  endMs: startMs + 900,
+  start: `${index}`,
+  end: `${index + 1}`,
 })
 const unitsFrom = (first: number, last: number, text?: string) =>
   Array.from({ length: last - first + 1 }, (_, position) => unit(first + position, text)) as SegmentBatch

@@ -41,7 +41,10 @@ const modelsOfOllama = async () => {
 
 const ask = (modelId: string, serviceId = 'ollama') =>
   chatRequests({ platform: new FakePlatform(), window: newWindow() })['agent.streamChat']({
-    ...{ serviceId, modelId, mode: 'service', messages: [{ role: 'user', content: 'Why?' }] },
+    serviceId,
+    modelId,
+    mode: 'service',
+    messages: [{ role: 'user', content: 'Why?' }],
   })
 
 test('Ollama is asked for its models each time, and answers without a key', async () => {

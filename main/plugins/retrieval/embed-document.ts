@@ -121,7 +121,13 @@ async function toPassages(
       const metadata = {
         ...piece.metadata,
         loc: { ...(piece.metadata.loc as OpenRecord | undefined), lines },
-        ...{ fileId, workspaceId, source, sourceType, fileName, chunkIndex, digest },
+        fileId,
+        workspaceId,
+        source,
+        sourceType,
+        fileName,
+        chunkIndex,
+        digest,
       }
       passages.push({ text, metadata })
       if (passages.length % PASSAGES_AT_ONCE === 0) await nextTurn()

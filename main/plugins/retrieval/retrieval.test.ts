@@ -86,7 +86,11 @@ test('edited texts, saved pages and transcripts are searched as they are now', a
     writeFileSync(join(library, folder, name), JSON.stringify(content))
   }
   const file = (classify: string, name: string) => ({
-    ...{ fileId: classify, name, path: `/${classify}/1/${name}`, workspaceId: 'w', classify },
+    fileId: classify,
+    name,
+    path: `/${classify}/1/${name}`,
+    workspaceId: 'w',
+    classify,
   })
   const files = [file('md', 'a.md'), file('link', 'page.mhtml'), file('media', 'a.mp4')]
   part('md/1', 'a.md', 'The whale of the file.')

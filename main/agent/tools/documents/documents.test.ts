@@ -191,7 +191,9 @@ describe('transcripts', () => {
       { from: 3, content: 'world' },
     ])
     expect(await read()).toMatchObject({
-      ...{ scope: 'user_media_transcripts', transcriptSource: 'transcriptInfo', segmentCount: 2 },
+      scope: 'user_media_transcripts',
+      transcriptSource: 'transcriptInfo',
+      segmentCount: 2,
       text: '[00:00:01.000 --> 00:00:02.500] Hello\n[00:00:03.000 --> ?] world',
     })
     expect([(await read({ includeTimestamps: false })).text, await textOf('talk')]).toEqual(

@@ -35,7 +35,9 @@ test('text before the first heading is a section, and an empty heading gets a nu
     paragraph('', 'Heading2'),
   ]
   expect(extractDocxSections(xml.join('') + paragraph('a') + paragraph('b', 'Heading10'))).toEqual({
-    ...{ sectionCount: 3, headingCount: 2, headingLevels: { 1: 1, 2: 1 } },
+    sectionCount: 3,
+    headingCount: 2,
+    headingLevels: { 1: 1, 2: 1 },
     sections: [
       { title: 'Document Start', level: null, paragraphCount: 1, preview: 'Intro & more' },
       { title: 'One', level: 1, paragraphCount: 0, preview: '' },
@@ -48,7 +50,8 @@ test('tables are padded, escaped and limited', () => {
   const tables = extractDocxTables(table(['a|b', 'c'], ['1', '2', '3'], [], ['x']).repeat(12))
   expect(tables).toHaveLength(10)
   expect(tables[0]).toMatchObject({
-    ...{ rowCount: 3, columnCount: 3 },
+    rowCount: 3,
+    columnCount: 3,
     markdown: '| a\\|b | c |  |\n| --- | --- | --- |\n| 1 | 2 | 3 |\n| x |  |  |',
   })
 })
@@ -65,7 +68,9 @@ test('without the programs a preview names them and makes nothing', async () => 
   const docx = library.add('/document/report/report.docx')
   vi.stubEnv('PATH', library.root)
   expect(await preview()).toMatchObject({
-    ...{ success: false, pdfPath: '', imagePaths: [] },
+    success: false,
+    pdfPath: '',
+    imagePaths: [],
     missingDependencies: ['LibreOffice soffice', 'poppler pdftoppm'],
   })
   expect(readdirSync(dirname(docx))).toEqual(['report.docx'])
@@ -97,7 +102,8 @@ test("LibreOffice's own file is inspected and rendered without the picture that 
     layout: { tableCount: 1, imageCount: 0, sectionBreakCount: 1, headers: ['Orchard report'], footers: [] },
   })
   expect(await library.call('doc.extract_tables', { fileId: 'report', maxRowsPerTable: 1 })).toMatchObject({
-    ...{ total: 1, returned: 1 },
+    total: 1,
+    returned: 1,
     tables: [{ rows: [['Fruit', 'Tons']] }],
   })
 

@@ -60,7 +60,10 @@ describe('calling', () => {
         funcName: 'hello',
         result: { who: 'you', loud: true },
       },
-      ...{ skippedAutoImport: false, autoImported: null, workspaceFile: null, workspaceAssociation: null },
+      skippedAutoImport: false,
+      autoImported: null,
+      workspaceFile: null,
+      workspaceAssociation: null,
     })
   })
 
