@@ -11,7 +11,7 @@ const SITE_URL = 'https://arxiv.org'
 
 const MIN_REQUEST_GAP_MS = 3000
 const TIMEOUT_MS = 30_000
-const MAX_WAIT_MS = 60 * 60 * 1000 // A longer one comes from a wrong clock.
+const MAX_WAIT_MS = 60 * 60 * 1000 // A longer wait comes from a wrong clock.
 /** Stored, so that the wait also holds after a reload or a restart. */
 const NOT_BEFORE_KEY = 'arxiv-next-request'
 
@@ -25,7 +25,10 @@ export class ArxivApi {
 
   constructor(private readonly channel: HostChannel) {}
 
-  /** Waits until it may ask, and never retries. `onPause` tells how long when arXiv has asked for that, and when it ends. */
+  /**
+   * Sends one request when arXiv allows the next one, and never retries. `onPause` gets the time until which arXiv has
+   * asked for a pause, and undefined once the request goes out.
+   */
   fetchPage(query: Query, page: number, { signal, onPause }: FetchOptions): Promise<ArxivPaper[]> {
     const papers = this.#lastRequest.then(async () => {
       const url = `${(await this.#ownUrl()) || API_URL}/api/query?${queryString(query, page)}`
@@ -64,7 +67,8 @@ async function request(url: string, signal: AbortSignal): Promise<ArxivPaper[]> 
     throw new ArxivError(() => storeMessage('sivu2730', '无法连接 arXiv，请检查网络后重试。'), { cause })
   } finally {
     clearTimeout(timer)
-    holdRequests(retryAfterMs) // From the end, since nobody knows when the request has arrived.
+    // The wait counts from the end of the request, since nobody knows when it has arrived at arXiv.
+    holdRequests(retryAfterMs)
   }
 }
 
@@ -73,11 +77,11 @@ function holdRequests(ms: number) {
   localStorage.setItem(NOT_BEFORE_KEY, String(Date.now() + waitMs))
 }
 
-/** The header holds seconds or a date. */
+/** The Retry-After header holds seconds or a date. */
 const parseRetryAfter = (header: string): number =>
   /^\d+$/.test(header) ? Number(header) * 1000 : Date.parse(header) - Date.now() || 0
 
-/** Stands on the page until the next search, so its text follows the language. */
+/** The message stays on the page until the next search, so its text follows the interface language. */
 class ArxivError extends Error {
   constructor(
     private readonly describe: () => string,

@@ -1,7 +1,7 @@
 // Reads the Atom feed with which arXiv answers a query.
 import { type ArxivPaper, joinLines, NOT_DOWNLOADED } from './paper'
 
-/** Returns undefined for a text that is no feed. Throws arXiv's reason when the feed tells of a bad query. */
+/** Returns undefined for a text that is no feed. Throws arXiv's own message when the feed reports a bad query. */
 export function parseFeed(xml: string): ArxivPaper[] | undefined {
   const feed = new DOMParser().parseFromString(xml, 'text/xml')
   if (feed.documentElement.localName !== 'feed' || feed.querySelector('parsererror')) return undefined
@@ -32,7 +32,7 @@ function toPaper(entry: Element): ArxivPaper {
   }
 }
 
-/** By the whole name, so that elements with the prefix "arxiv:" don't count. */
+/** Compares the whole name, so that elements with the prefix "arxiv:" don't count. */
 const elementsIn = (parent: Element, name: string) => [...parent.getElementsByTagName(name)]
 
 const textIn = (parent: Element, name: string) => elementsIn(parent, name)[0]?.textContent ?? ''

@@ -1,4 +1,4 @@
-// What is asked of arXiv, and the papers that have come so far.
+// The current arXiv query, and the papers loaded for it so far.
 import { uniqBy } from 'es-toolkit'
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { toError } from '../../base/values'
@@ -14,7 +14,7 @@ const MAX_LOADED_PAPERS = 100
 export class ArxivFeed {
   /** Without one, all of arXiv is searched. */
   group: ArxivGroup | undefined = ArxivCategories[0]
-  /** As the controls show it; it may not have been asked yet. */
+  /** The query in the controls, which may not have been sent yet. */
   query: Query = { category: this.group?.subCats[0]?.value, search: '', searchType: 'all' }
   papers: ArxivPaper[] = []
   /** The query that `papers` answer. */
@@ -53,7 +53,7 @@ export class ArxivFeed {
     return this.chooseCategory(group?.subCats[0]?.value)
   }
 
-  /** Takes the place of a request that is under way. All of arXiv is only asked for a term. */
+  /** Replaces a running request. All of arXiv is requested only with a search term. */
   async chooseCategory(category: string | undefined) {
     this.query = { ...this.query, category }
     if (!category && !this.query.search.trim()) return this.cancel()
@@ -94,7 +94,7 @@ export class ArxivFeed {
     }
   }
 
-  /** The listing moves on between two requests, so a page may repeat papers of the one before. */
+  /** arXiv's listing moves on between two requests, so a page may repeat papers of the one before. */
   #place(query: Query, page: number, papers: ArxivPaper[]) {
     this.papers = uniqBy([...(page ? this.papers : []), ...papers], ({ arxivId }) => arxivId)
     this.loadedQuery = query

@@ -3,11 +3,11 @@ import { z } from 'zod/mini'
 const text = z.catch(z.string(), '')
 const texts = z.catch(z.array(z.string()), [])
 
-/** Stored favourites may come from another computer or a backup. */
+/** Favourites are checked when they are read, since they may come from another computer or a backup. */
 const paperSchema = z.object({
   /** With its version, like "2401.01234v2". */
   arxivId: text,
-  /** It has the feed's line breaks, as the summary has. */
+  /** The title keeps the feed's line breaks, and so does the summary. */
   title: text,
   authors: texts,
   summary: text,
@@ -27,7 +27,7 @@ export type DownloadState = Pick<ArxivPaper, 'downloadStatus' | 'progress'>
 
 export const NOT_DOWNLOADED: DownloadState = { downloadStatus: 'pending', progress: 0 }
 
-/** A download ends with the application, so a favourite is never stored or read as running. */
+/** Downloads end with the application, so a favourite is never stored or read as downloading. */
 export function asFavourite(record: unknown): ArxivPaper {
   const paper = paperSchema.parse(record)
   return { ...paper, ...(paper.downloadStatus === 'downloading' && NOT_DOWNLOADED), isFavorate: true }

@@ -20,7 +20,7 @@ export function queryString({ category, search, searchType }: Query, page: numbe
     .filter(Boolean)
   const ids = searchType === 'id_list' ? pieces : []
   const terms = ids.length ? [] : pieces.map((piece) => `${searchType}:${piece}`)
-  // An id names its paper in whatever category it lies.
+  // An id names its paper in any category.
   if (category && !ids.length) terms.unshift(`cat:${category}`)
   return [
     ...(terms.length ? [`search_query=${terms.join('+AND+')}`] : []),

@@ -4,8 +4,8 @@ import { type ArxivPaper, NOT_DOWNLOADED } from './paper'
 const PAPER_COUNT = 10
 
 /**
- * The first table that a window draws takes twice as long as later ones. So these are drawn out of sight while arXiv is
- * asked, and its papers come into the same table.
+ * Sample rows that are drawn out of sight while the first request to arXiv runs. The first table in a window takes
+ * twice as long to draw as later ones, and the real papers are then shown in the same table.
  */
 export const samplePapers: ArxivPaper[] = range(PAPER_COUNT).map((index) => ({
   arxivId: `sample-${index}`,

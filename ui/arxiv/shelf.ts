@@ -1,4 +1,4 @@
-// What the current workspace has of papers: its favourites, and the downloads into it.
+// The favourite papers of the current workspace, and the downloads into it.
 import { autorun, makeAutoObservable, observable, runInAction } from 'mobx'
 import { customEvents, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
@@ -21,9 +21,9 @@ export class PaperShelf {
   readonly #host: Sivu
   readonly #stores: LibraryStores
   readonly #api: ArxivApi
-  /** By `arxivId` alone, since the host runs one download of a paper at a time, whichever workspace asks. */
+  /** Running downloads by `arxivId` alone, since the host runs one download of a paper at a time for all workspaces. */
   readonly #running = observable.map<string, Download>({}, { deep: false })
-  /** How downloads have ended, by `stateKey`. */
+  /** The results of ended downloads, by `stateKey`. */
   readonly #ended = observable.map<string, DownloadState>({}, { deep: false })
   /** Finished downloads that become favourites as soon as their workspace is the current one. */
   readonly #toStar = observable.set<Download>([], { deep: false })
@@ -71,7 +71,8 @@ export class PaperShelf {
   async toggleFavourite(paper: ArxivPaper) {
     const favourite = asFavourite({ ...paper, ...this.downloadState(paper) })
     if (favourite.downloadStatus === 'downloaded') {
-      this.#ended.set(stateKey(this.workspaceId, paper.arxivId), DOWNLOADED) // It outlasts the star.
+      // The paper stays marked as downloaded after its star is removed.
+      this.#ended.set(stateKey(this.workspaceId, paper.arxivId), DOWNLOADED)
     }
     await this.#stores.dataStore.updateArxivPaper(favourite, paper.isFavorate)
   }

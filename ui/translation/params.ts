@@ -1,4 +1,4 @@
-// What the panels hand to the readers that show them.
+// The parameters that the panels hand to the readers that show them.
 import type { LibraryFileRecord } from '../common/types'
 
 export type ReadingMode = 'original' | 'translated' | 'bilingual'

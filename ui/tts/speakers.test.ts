@@ -10,13 +10,22 @@ const plugin = (
   manifest: Partial<PluginManifest> = {},
   installed = true,
 ): PluginServiceOption => ({
-  ...{ id, label: id, installed, isOnline: !installed },
+  id,
+  label: id,
+  installed,
+  isOnline: !installed,
   manifest: { pluginId: id, version: '1', voices: voices('ann', 'bob'), ...manifest },
 })
 const voices = (...names: string[]) => names.map((value) => ({ value, label: value }))
 const mine: VoiceCloneAsset = {
-  ...{ id: 'm', name: 'Mine', fileName: 'm.wav', filePath: '/m.wav', refText: 'Hello' },
-  ...{ sourceType: 'recorded', createdAt: '', updatedAt: '' },
+  id: 'm',
+  name: 'Mine',
+  fileName: 'm.wav',
+  filePath: '/m.wav',
+  refText: 'Hello',
+  sourceType: 'recorded',
+  createdAt: '',
+  updatedAt: '',
 }
 const plugins = [
   plugin('Cloning', { needModel: true, cloneVoice: true }),
@@ -40,7 +49,9 @@ test('at the first start every speaker gets a voice of a plugin that works at on
 
 test('a recording belongs to its custom voice, as it is now', () => {
   expect(resolve({ pluginId: 'Cloning', voice: 'sivu_m' })).toMatchObject({
-    ...{ voiceLabel: 'Mine', refAudioPath: '/m.wav', refText: 'Hello' },
+    voiceLabel: 'Mine',
+    refAudioPath: '/m.wav',
+    refText: 'Hello',
   })
   expect(resolve({ pluginId: 'Cloning', voice: 'bob' })).toMatchObject({ refAudioPath: '', refText: '' })
   expect(resolve({ pluginId: 'Cloning', voice: 'sivu_deleted' }).voice).toBe('sivu_m')

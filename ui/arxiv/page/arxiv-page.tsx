@@ -37,7 +37,8 @@ export const ArxivPage = observer(function ArxivPage() {
     () => (isFavouritesOnly ? favourites : filterByTitle(feed.papers.map(shelf.withFavourite), filter)),
     [isFavouritesOnly, favourites, feed.papers, shelf, filter],
   )
-  const selected = papers.length ? ticked : [] // Without rows there is no table that could tell.
+  // Without rows no table is mounted that could report a changed selection.
+  const selected = papers.length ? ticked : []
   const isPreparing = useIdleTime() && feed.isLoading && !isFavouritesOnly && papers.length === 0
   const loadMore = !isFavouritesOnly && feed.mayLoadMore ? feed.loadMore : undefined
 
@@ -85,7 +86,7 @@ export const ArxivPage = observer(function ArxivPage() {
       )}
       <div ref={body} className={css.body} data-mode={mode} data-has-more={Boolean(loadMore) || undefined}>
         {papers.length === 0 && <NoPapers feed={isFavouritesOnly ? undefined : feed} mode={mode} />}
-        {/* It stays while the cards are shown, since it holds the selection. */}
+        {/* The table stays mounted while the cards are shown, since it holds the selection. */}
         {(papers.length > 0 || isPreparing) && (
           <DataTable
             ref={table}
@@ -121,7 +122,7 @@ function useIdleTime(): boolean {
   return hasCome
 }
 
-/** Both live as long as the page, so nothing is asked of arXiv before it is opened. */
+/** The feed and the shelf live as long as the page, so arXiv gets no request before the page is opened. */
 function useArxiv() {
   const stores = useStores()
   const [arxiv] = useState(() => {

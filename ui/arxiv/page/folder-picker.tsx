@@ -10,7 +10,7 @@ const MAX_HEIGHT_PX = 300
 export interface PickerPlace {
   left: number
   top: number
-  /** Set when it stands above its anchor: the distance from the window's lower edge. */
+  /** Set when the menu opens above its anchor: the distance from the window's lower edge. */
   bottom?: number
 }
 

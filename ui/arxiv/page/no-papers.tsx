@@ -9,14 +9,17 @@ import css from './arxiv-page.module.css'
 import cards from './paper-cards.module.css'
 import type { View } from './view-bar'
 
-const PLACEHOLDER_ROWS = 11 // with the head
+const PLACEHOLDER_ROWS = 11 // including the table head
 const PLACEHOLDER_COLUMNS = 4
 const PLACEHOLDER_CARDS = 6
 
-/** In the place of an empty list. Favourites don't depend on arXiv, so they come without a `feed`. */
+/**
+ * Shown in place of an empty list: placeholders, a failure or a hint. Favourites don't depend on arXiv, so they pass no
+ * `feed`.
+ */
 export const NoPapers = observer(function NoPapers({ feed, mode }: { feed?: ArxivFeed; mode: View['mode'] }) {
   const t = useText()
-  if (feed?.pausedUntil) return null // The page says so above.
+  if (feed?.pausedUntil) return null // The page shows the pause above the list.
   if (feed?.isLoading) {
     return (
       <div className={css.placeholders}>{mode === 'list' ? <PlaceholderRows /> : <PlaceholderCards />}</div>

@@ -73,7 +73,10 @@ export const PaperActions = observer(function PaperActions({ paper, tools, tabIn
   )
 })
 
-/** Every paper shows two, and that many of the kit's buttons with their tooltips would cost more than all the rest. */
+/**
+ * A plain button with a title: every paper has two, and the kit's buttons with tooltips would take longer to draw than
+ * the rest of the list.
+ */
 const PaperButton = ({ label, className, ...props }: ComponentProps<'button'> & { label: string }) => (
   <button
     type="button"

@@ -7,7 +7,7 @@ import css from './arxiv-page.module.css'
 
 export interface View {
   mode: 'list' | 'card'
-  /** A part of the title. */
+  /** The text that shown titles contain. */
   filter: string
   isFavouritesOnly: boolean
 }
@@ -17,7 +17,7 @@ export const initialView: View = { mode: 'list', filter: '', isFavouritesOnly: f
 interface ViewBarProps {
   view: View
   onChange(changes: Partial<View>): void
-  /** At its left end. */
+  /** Shown at the left end of the bar. */
   children: ReactNode
 }
 
@@ -35,7 +35,7 @@ export function ViewBar({ view, onChange, children }: ViewBarProps) {
             w={200}
             placeholder={t('sivu885', '请输入搜索词')}
             value={filter}
-            {...(!filter && { rightSection: null })} // The button beside it has the sign.
+            {...(!filter && { rightSection: null })} // The button beside the field already shows the search icon.
             onChange={(text) => onChange({ filter: text })}
           />
         </search>

@@ -9,8 +9,14 @@ import { Article, getArticleTranslateText } from './article'
 import { cutArticle } from './article-pieces'
 
 const params = {
-  ...{ translateId: 'de-x', signalId: 'signal', pluginId: 'x', serviceId: 'x', modelId: 'm', lang: 'de' },
-  ...{ providerType: 'service', useServiceRuntime: true },
+  translateId: 'de-x',
+  signalId: 'signal',
+  pluginId: 'x',
+  serviceId: 'x',
+  modelId: 'm',
+  lang: 'de',
+  providerType: 'service',
+  useServiceRuntime: true,
 } as TranslateStartParams
 
 const shortTalk = [cue(1, 'Hello,\n world'), cue(2, '你好'), cue(3, '世界')]

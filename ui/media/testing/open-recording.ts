@@ -39,7 +39,14 @@ export async function openRecording(
   const session = await store.hydrateFile(FILE_ID)
   if (!session) throw new Error('The recording has no session')
   return {
-    ...{ store, session, tasks, library, host, asked, workspaceSession, ...stores },
+    store,
+    session,
+    tasks,
+    library,
+    host,
+    asked,
+    workspaceSession,
+    ...stores,
     stored: (name: string) => library.parts.get(`home${PATH}:${name}`),
   }
 }

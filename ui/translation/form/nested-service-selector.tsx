@@ -25,7 +25,7 @@ export interface ServiceModel {
 }
 
 interface NestedServiceSelectorProps {
-  /** Heads the menu. */
+  /** The title at the top of the menu. */
   title: string
   placeholder: string
   label?: string
@@ -74,7 +74,7 @@ export function NestedServiceSelector(props: NestedServiceSelectorProps) {
   )
 }
 
-/** Stands beside the selector and leads to the settings of what is chosen. */
+/** A button beside the selector that opens the settings of the chosen service. */
 export const ConfigureButton = (props: { label: string; onClick(): void }) => (
   <IconButton variant="default" size={32} {...props}>
     <Settings size={16} />

@@ -13,7 +13,7 @@ export interface StoredTranslation extends Omit<TranslateKey, 'unit'> {
   path?: TranslatedFileEntry['path']
 }
 
-/** `providerIds` as `parseTranslateKey` takes them. */
+/** `providerIds` are those that `parseTranslateKey` takes. */
 export function listStoredTranslations(
   contents: ReadonlyMap<string, unknown> | undefined,
   providerIds?: readonly string[],

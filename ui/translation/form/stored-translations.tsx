@@ -1,4 +1,4 @@
-// The translations that a document already has, at the foot of a panel.
+// The list of a document's existing translations, at the foot of a panel.
 import { Menu, UnstyledButton } from '@mantine/core'
 import { ChevronDown, ChevronUp, Download, History, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'

@@ -1,4 +1,4 @@
-// The glossary as text, one term a line, and as entries.
+// Parses and writes a glossary text, which has one term a line.
 import { isRecord, textOf } from '../../../base/values'
 
 export interface GlossaryEntry {
@@ -7,7 +7,7 @@ export interface GlossaryEntry {
   note: string
 }
 
-/** Takes a glossary text, or a list of lines and records. A repeated pair keeps its first place and its last note. */
+/** Parses a glossary text, or a list of lines and records. A repeated pair keeps its first place and its last note. */
 export function normalizeGlossaryEntries(input: unknown): GlossaryEntry[] {
   const items: unknown = typeof input === 'string' ? input.split('\n') : input
   if (!Array.isArray(items)) return []
@@ -19,7 +19,7 @@ export function normalizeGlossaryEntries(input: unknown): GlossaryEntry[] {
   return [...entries.values()]
 }
 
-/** Rewrites the text's lines; notes and lines that hold no entry are dropped. */
+/** Adds entries to a glossary text and rewrites all of its lines. Notes and lines that hold no entry are dropped. */
 export const mergeGlossaryText = (text: string, entries: GlossaryEntry[]): string =>
   glossaryEntriesToText([...normalizeGlossaryEntries(text), ...entries])
 

@@ -25,7 +25,7 @@ export interface ExtractionChoice {
   sourceLang: string
 }
 
-/** Adds the terms to the draft. Every outcome is shown in a notice; it never rejects. */
+/** Adds the terms to the draft. Every outcome is shown in a notice, so the function never rejects. */
 export async function extractPdfGlossary(
   host: Host,
   { fileId, name, path, workspaceId = '', classify }: PanelDocument,

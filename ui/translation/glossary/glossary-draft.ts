@@ -1,4 +1,4 @@
-// The glossary of one document as a panel edits it, and its saving.
+// Edits and saves the glossary of one document for a panel.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { isRecord } from '../../../base/values'
 import type { PanelState } from '../../../bridge/records'
@@ -15,7 +15,7 @@ export interface GlossaryStorage {
   save(state: PanelState): Promise<unknown>
 }
 
-/** What the translation in use was started with. */
+/** The glossary settings with which the current translation was started. */
 export interface GlossaryParams {
   glossary?: string
   useGlossary?: boolean
@@ -23,7 +23,7 @@ export interface GlossaryParams {
 
 export class GlossaryDraft {
   stored: Partial<Glossary> = {}
-  /** They win over a stored glossary that arrives later. */
+  /** The user's edits, which win over a stored glossary that is loaded later. */
   edits: Partial<Glossary> = {}
   isExtracting = false
   isLoaded: boolean
@@ -33,7 +33,7 @@ export class GlossaryDraft {
   readonly #saving = new DelayedSave(() => this.#save(), SAVE_DELAY_MS)
   #loading: Promise<void> | undefined
 
-  /** Without a storage nothing is read or saved. */
+  /** Without a storage the draft is neither loaded nor saved. */
   constructor(storage: GlossaryStorage | undefined, params: GlossaryParams) {
     this.#storage = storage
     this.#params = params
@@ -46,7 +46,10 @@ export class GlossaryDraft {
     })
   }
 
-  /** The stored text goes before that of the parameters: it also holds what was typed since their start. */
+  /**
+   * The stored text wins over that of the parameters, since it also holds what was typed after the translation was
+   * started.
+   */
   get text(): string {
     return this.edits.glossaryDraft ?? (this.stored.glossaryDraft || this.#params.glossary || '')
   }
@@ -55,13 +58,13 @@ export class GlossaryDraft {
     return this.edits.enabled ?? this.#params.useGlossary ?? this.stored.enabled ?? true
   }
 
-  /** The fields of a request to a source that does or does not honour a glossary. */
+  /** Returns the glossary fields of a request. They are empty for a source that doesn't support a glossary. */
   toParams(isSupported: boolean): Required<GlossaryParams> {
     const useGlossary = isSupported && this.isEnabled
     return { useGlossary, glossary: useGlossary ? this.text.trim() : '' }
   }
 
-  /** Reads once. Never rejects. */
+  /** Loads the stored glossary once. Never rejects. */
   load(): Promise<void> {
     this.#loading ??= this.#read()
     return this.#loading

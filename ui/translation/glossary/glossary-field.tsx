@@ -7,7 +7,7 @@ import type { GlossaryDraft } from './glossary-draft'
 
 interface GlossaryFieldProps {
   draft: GlossaryDraft
-  /** Whether the chosen source honours a glossary. */
+  /** Whether the chosen source supports a glossary. */
   isSupported: boolean
   /** Shown under the text while the glossary is on. */
   children?: ReactNode

@@ -11,7 +11,7 @@ const LEGACY_PDF_GLOSSARY_KEY_PREFIX = 'pdf-translate:glossary:'
 
 type StorageOf = (fileId: string, path: string, workspaceId: string | undefined) => GlossaryStorage
 
-/** The two panels keep separate glossaries. */
+/** The text panel and the PDF panel store separate glossaries. */
 const storages = {
   text: (_fileId, path, workspaceId) => ({
     read: () => host.file.getTranslatePanelState(path, workspaceId),
@@ -25,7 +25,7 @@ const storages = {
   }),
 } satisfies Record<string, StorageOf>
 
-/** Drafts whose panel closed while terms were being extracted. A panel that opens again goes on with them. */
+/** Drafts whose panel closed while terms were being extracted. The panel uses the same draft when it opens again. */
 const extractingDrafts = new Map<string, GlossaryDraft>()
 
 export function useGlossary(
@@ -54,8 +54,8 @@ export function useGlossary(
 }
 
 /**
- * Whether the glossary's switch has been read, on which the height of a form depends. It stays true for the next draft:
- * a form that is in use doesn't go away again. For components inside `observer`.
+ * Whether the glossary's switch has been loaded, on which the height of a form depends. The result stays true when the
+ * draft changes, so that a form in use doesn't disappear. For components inside `observer`.
  */
 export function useIsGlossaryLoaded({ isLoaded }: GlossaryDraft): boolean {
   const [wasLoaded, setWasLoaded] = useState(isLoaded)

@@ -5,7 +5,7 @@ import { Page, PageCode } from '../../kit'
 
 const list = new PageCode(async () => (await import('./translate-history')).TranslateHistory)
 
-/** The list draws Markdown, whose code is large, so it loads when it is first shown. Each document gets a new list. */
+/** Loads the list when it is first shown, since its Markdown renderer is large. Each document gets a new list. */
 export function TranslateHistoryPane({ file }: { file?: LibraryFileRecord }) {
   const { ref, inViewport } = useInViewport()
   const [isNeeded, setNeeded] = useState(false)

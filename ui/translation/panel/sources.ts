@@ -1,4 +1,4 @@
-// The plugins and AI services that can translate texts, and which of them is chosen.
+// Lists the plugins and AI services that can translate texts, and resolves which of them is chosen.
 import type { PluginManifest } from '../../../bridge/plugins'
 import { type AgentService, pickPreferredServiceModel } from '../../common/ai-services'
 import type { SettingsRecord } from '../../common/types'
@@ -46,8 +46,9 @@ export function listPluginSources(
 }
 
 /**
- * The user's pick, or the source of the last translation, as far as it can be used: what was meant for one never goes to
- * another. The first one for somebody who has chosen none.
+ * Returns the user's choice, or else the source of the last translation. If that source is no longer available, nothing
+ * is returned: a text meant for one service must not go to another. Without any earlier choice the first source is
+ * used.
  */
 export function resolveSource(
   { plugins, services }: Sources,
@@ -69,7 +70,7 @@ export function resolveSource(
   return service() ?? plugin(plugins[0]?.id)
 }
 
-// In the menu an id begins with its kind, since a plugin and a service may have the same one.
+// A plugin and a service may have the same id, so the ids in the menu begin with their kind.
 
 export const toMenuEntries = ({ plugins, services }: Sources): NestedServiceEntry[] =>
   [

@@ -1,5 +1,5 @@
-// Starts the translation of a book, document, web page or transcript, and lists those that it has. The reader that
-// shows the panel does the translating and the storing.
+// Starts the translation of a book, document, web page or transcript, and lists its stored translations. The reader
+// that shows the panel translates and stores the text.
 import { Button, Progress, Switch } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
@@ -34,14 +34,14 @@ export interface TranslatePanelProps<Value> {
   translateContents?: ReadonlyMap<string, Value>
   /** The translation that the reader shows. */
   translateParams?: Partial<TranslateStartParams & TranslateViewParams>
-  /** The number of units, where each is stored under a key of its own. */
+  /** The number of translated units, for documents that store each unit under a key of its own. */
   totalPages?: number
   /** Hides the history. */
   onlyTranslate?: boolean
   from?: 'md' | 'link' | 'transcript' | 'subtitles'
   startTranslate(params: TranslateStartParams): void
   switchView?(mode: ReadingMode, params: TranslateViewParams): void
-  /** Without it the rows offer no export. */
+  /** Without this callback the rows offer no export. */
   exportFile?(translateId: string, mode?: ExportMode): void
   deleteTranslateContents?(deletion: TranslateDeletion<Map<string, Value>>): void
 }
@@ -105,7 +105,7 @@ export const TranslatePanel = observer(<Value,>(props: TranslatePanelProps<Value
           {progress === 100 ? t('sivu750', '重新翻译') : t('sivu321', '翻译')}
         </Button>
       </div>
-      {/* Keys are grouped by the known ids, so the list waits for them. */}
+      {/* Keys are grouped by the ids of the known services, so the list waits for them. */}
       {!props.onlyTranslate && choice.allServices && (
         <PanelHistory
           entries={entries}

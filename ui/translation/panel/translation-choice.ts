@@ -1,4 +1,4 @@
-// The choice of source and languages for translating texts, in the panel and in the quick-translate window.
+// The choice of source and languages for translating texts, shared by the panel and the quick-translate window.
 import { useState } from 'react'
 import { type AgentService, filterServicesByModelType } from '../../common/ai-services'
 import { generatepid } from '../../common/ids'
@@ -13,7 +13,7 @@ import { listPluginSources, resolveSource, type SourceChoice, type Sources } fro
 
 export interface TranslationChoice {
   sources: Sources
-  /** Usable or not. Undefined until the host has answered, and so is `source`. */
+  /** All services, usable or not. Undefined until the host has answered, and so is `source`. */
   allServices: AgentService[] | undefined
   source: SourceChoice | undefined
   languages: LanguageChoice
@@ -21,7 +21,7 @@ export interface TranslationChoice {
   setLanguages(languages: LanguageChoice): void
 }
 
-/** For components inside `observer`. */
+/** The choice, for components inside `observer`. */
 export function useTranslationChoice(
   pluginStore: Pick<PluginStore, 'mainConfig' | 'isDisabled'>,
   { settings }: Pick<SettingStore, 'settings'>,

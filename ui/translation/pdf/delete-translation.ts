@@ -2,7 +2,7 @@ import type { DocumentPlace } from '../../../bridge/records'
 import type { Sivu } from '../../common/host'
 import type { TranslatesStore } from '../../library'
 
-/** Removes the entry first and then the folder, so that no entry ever names files that are gone. */
+/** Deletes a PDF translation: first its entry and then its folder, so that no entry ever names missing files. */
 export async function deletePdfTranslation(
   host: Pick<Sivu, 'file'>,
   translatesStore: Pick<TranslatesStore, 'change'>,

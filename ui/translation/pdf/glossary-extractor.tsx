@@ -26,7 +26,7 @@ interface GlossaryExtractorProps {
   disabled: boolean
 }
 
-/** The service that picks a document's terms, and the button that asks it. */
+/** Chooses the service that extracts a document's terms, and starts the extraction. */
 export const GlossaryExtractor = observer(
   ({ file, draft, languages, allServices, disabled }: GlossaryExtractorProps) => {
     const t = useText()

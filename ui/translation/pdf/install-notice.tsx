@@ -8,7 +8,7 @@ import { PDF_TRANSLATE_PLUGIN_ID } from './pdf-params'
 
 export const showPdfPluginSettings = () => showPluginSettings(PDF_TRANSLATE_PLUGIN_ID)
 
-/** Stands in place of the form while the PDF translation plugin is not installed. */
+/** Shown in place of the form while the PDF translation plugin is not installed. */
 export const InstallNotice = observer(() => {
   const t = useText()
   const { pluginStore, settingStore } = useStores()

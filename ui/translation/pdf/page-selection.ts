@@ -1,8 +1,8 @@
-// Reads a choice of pages such as "2,4-6,8--1", in which "--1" is the last page.
+// Parses a choice of pages such as "2,4-6,8--1", in which "--1" is the last page.
 import { range } from 'es-toolkit'
 import type { PdfParseTaskConfig } from './pdf-params'
 
-/** Returns distinct page numbers in ascending order. What names no page is ignored. */
+/** Returns distinct page numbers in ascending order. Parts that name no page are ignored. */
 export function parsePageSelection(text: string, pageCount: number): number[] {
   const spans = text.split(',').map((part) => spanOf(part.trim(), pageCount))
   return range(1, pageCount + 1).filter((page) =>

@@ -1,15 +1,15 @@
-// What the panels of a PDF hand to the reader or the batch dialog that shows them.
+// The parameters that the panels of a PDF hand to the reader or the batch dialog that shows them.
 
 export const PDF_TRANSLATE_PLUGIN_ID = 'PDF2ZH'
 
-/** Becomes the `config` of a translate task. */
+/** The `config` of a translate task. */
 export type PdfTranslateParams = {
   provider: string
   /** Null for the plugin's default model. */
   model: string | null
   targetLang: string
   sourceLang: string
-  /** As typed; empty for all pages. */
+  /** The page range as the user typed it; empty for all pages. */
   pageRange: string
   prompt: string
   glossary: string
@@ -33,7 +33,7 @@ export interface PdfTranslateViewParams {
   isAbsPath: boolean | undefined
 }
 
-/** Becomes the `config` of a toMd task. */
+/** The `config` of a toMd task. */
 export type PdfParseTaskConfig = {
   pluginId: string
   isOcr: boolean

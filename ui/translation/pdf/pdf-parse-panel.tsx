@@ -1,4 +1,4 @@
-// Sets up the conversion of PDFs to Markdown.
+// The form for converting PDFs to Markdown.
 import { Button, Checkbox, Group, Radio, TextInput } from '@mantine/core'
 import { range } from 'es-toolkit'
 import { observer } from 'mobx-react-lite'
@@ -23,13 +23,13 @@ const RANGE_RULES: TextPair[] = [
 ]
 
 export interface MineruPanelProps {
-  /** Without it there is no choice of pages, and all are converted. */
+  /** Without a page count the form offers no choice of pages, and all are converted. */
   pagesCount?: number
   startParse(config: PdfParseTaskConfig): void
   submitLabel?: string
   submitClassName?: string
   extraSubmitDisabled?: boolean
-  /** Leaves out the padding, for a dialog that has its own. */
+  /** Whether the panel has no padding, for a dialog that has its own. */
   isFlush?: boolean
 }
 

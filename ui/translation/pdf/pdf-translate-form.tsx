@@ -33,7 +33,7 @@ import { resolvePdfService, storedPdfSettings } from './plugin-services'
 export interface PdfTranslateFormProps {
   curFile?: PanelDocument
   translateContents?: ReadonlyMap<string, unknown>
-  /** Of the translation that was started or is shown. */
+  /** The parameters of the translation that was started or is shown. */
   translateParams?: Partial<Omit<PdfTranslateParams, 'isPlugin'> & PdfTranslateViewParams>
   startTranslate?(params: PdfTranslateParams): void
   submitLabel?: string
@@ -42,9 +42,9 @@ export interface PdfTranslateFormProps {
 }
 
 interface PdfTranslateConfigSectionProps extends PdfTranslateFormProps {
-  /** Those that can translate. */
+  /** The services that can translate. */
   services: NestedServiceEntry[]
-  /** Those that can extract terms. */
+  /** The services that can extract terms. */
   allServices: AgentService[] | undefined
   glossary: GlossaryDraft
 }

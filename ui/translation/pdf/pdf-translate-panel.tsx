@@ -1,4 +1,4 @@
-// Sets up the translation of a whole PDF, and lists those that the document has.
+// The panel for translating a whole PDF, with the list of its stored translations.
 import { Button } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { cn } from '../../common/class-names'
@@ -22,7 +22,7 @@ import { usePdfTranslateServices } from './plugin-services'
 export interface PdfTranslatePanelProps extends PdfTranslateFormProps {
   /** Hides the history. */
   onlyTranslate?: boolean
-  /** Leaves out the padding, for a dialog that has its own. */
+  /** Whether the panel has no padding, for a dialog that has its own. */
   isFlush?: boolean
   switchView?(mode: 'original' | 'translated', params?: PdfTranslateViewParams): void
   exportFile?(translateId: string, mode: ExportMode): void
@@ -64,7 +64,7 @@ export const PdfTranslatePanel = observer((props: PdfTranslatePanelProps) => {
 
   const formClass = cn(css.form, !props.isFlush && css.padded)
   const notice = services ? <NoServiceNotice /> : <InstallNotice />
-  // The history waits too: a notice in the place of the form would move it away from under the pointer.
+  // The history waits too, since a notice that replaces the form would move it away from under the pointer.
   if (isInstalled && !(services && isGlossaryLoaded))
     return (
       <div className={formClass}>
@@ -75,7 +75,12 @@ export const PdfTranslatePanel = observer((props: PdfTranslatePanelProps) => {
     <>
       <div className={formClass}>
         {services?.length ? (
-          <PdfTranslateConfigSection {...props} {...{ services, allServices, glossary }} />
+          <PdfTranslateConfigSection
+            {...props}
+            services={services}
+            allServices={allServices}
+            glossary={glossary}
+          />
         ) : (
           notice
         )}

@@ -1,4 +1,4 @@
-// The translation services that the PDF translation plugin offers.
+// Lists the translation services that the PDF translation plugin offers.
 import { uniq } from 'es-toolkit'
 import { useEffect, useState } from 'react'
 import { isRecord, textOf } from '../../../base/values'
@@ -13,7 +13,7 @@ const PDF_TRANSLATE_DEFAULT_SERVICES = [
   { name: 'Bing', provider: 'bing' },
 ]
 
-/** For providers that list no models. */
+/** The models offered for providers that list none. */
 const PDF_TRANSLATE_COMMON_MODELS = new Map([
   ['openai', ['gpt-4o', 'gpt-4o-mini', 'gpt-4-turbo']],
   ['zhipu', ['glm-4-plus', 'glm-4-0520', 'glm-4']],
@@ -39,8 +39,9 @@ export function storedPdfSettings({ pluginConfig }: Pick<PluginStore, 'pluginCon
 }
 
 /**
- * Undefined while the plugin is being asked, or is not installed. Its answer counts even when it is empty; only without
- * one do its stored settings stand in. It is asked again when its manifest or `agentServices` is another object.
+ * Returns undefined while the plugin's answer is pending, or when it is not installed. An empty answer counts too; only
+ * when the plugin fails to answer are its stored settings used. The plugin is asked again when its manifest or
+ * `agentServices` changes.
  */
 export function usePdfTranslateServices(
   pluginStore: Pick<PluginStore, 'mainConfig' | 'pluginConfig'>,
@@ -82,8 +83,9 @@ export function normalizePdfTranslateServiceList({
 }
 
 /**
- * What was chosen for documents, as far as it is offered: they never go to another service. Without a choice, the service
- * that was last used elsewhere, or the first one. A service without models has the model "".
+ * Returns the service that was chosen for documents, or nothing if it is no longer offered: documents must not go to
+ * another service. Without a choice, returns the service that was last used elsewhere, or the first one. A service
+ * without models has the model "".
  */
 export function resolvePdfService(
   services: NestedServiceEntry[],

@@ -1,4 +1,4 @@
-// The entry of the quick-translate window. The host tells every window which colours are in use, so the theme follows.
+// The entry of the quick-translate window. The host sends the current colours to every window, so the theme follows.
 import { createRoot } from 'react-dom/client'
 import { KitProvider } from '../../kit'
 import { QuickPage } from './quick-page'

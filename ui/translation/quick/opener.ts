@@ -8,7 +8,7 @@ import { host, hostChannel } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { navigateToReader, tabsStore } from '../../navigation'
 
-/** Opens the window beside the control that was pressed, or hands it the text when it is open. */
+/** Opens the quick-translate window beside the pressed control, or sends the text to it when it is already open. */
 export function showTranslateWindow(control: unknown, content: TextToTranslate) {
   const box = control instanceof Element ? control.getBoundingClientRect() : undefined
   const { availLeft = 0, availTop = 0 } = screen as { availLeft?: number; availTop?: number }
@@ -21,7 +21,10 @@ export function showTranslateWindow(control: unknown, content: TextToTranslate) 
   })
 }
 
-/** Opens the window for the readers' selections, keeps it up to date, and follows its history back to a passage. */
+/**
+ * Opens the quick-translate window for selections in readers, notifies it of changed sources and of the open file, and
+ * opens the passages of its history in their reader.
+ */
 export function useTranslateWindow() {
   const { dataStore, pluginStore } = useStores()
 

@@ -113,7 +113,7 @@ const Result = observer(({ quick, canTranslate }: { quick: QuickWindow; canTrans
   )
 })
 
-/** Translates what was submitted as soon as there is a source, and again when the user chooses another one. */
+/** Translates the submitted text as soon as a source is known, and again when the user chooses another one. */
 function useQuickChoice(quick: QuickWindow): TranslationChoice {
   const { pluginStore, settingStore, translation, submitted, arePluginsLoaded } = quick
   const choice = useTranslationChoice(pluginStore, settingStore)

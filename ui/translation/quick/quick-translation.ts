@@ -1,4 +1,4 @@
-// The one translation that the quick-translate window shows.
+// Runs the one translation that the quick-translate window shows.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { readPartialTranslation } from '../../../base/translation/reply'
 import { isRecord } from '../../../base/values'
@@ -30,7 +30,7 @@ export class QuickTranslation {
     makeObservable(this, { result: observableRef })
   }
 
-  /** Stops the translation before it. Never rejects. */
+  /** Starts a translation after stopping the previous one. Never rejects. */
   async start(content: TextToTranslate, params: TranslateStartParams) {
     this.cancel()
     this.#controller = new AbortController()
@@ -74,7 +74,7 @@ export class QuickTranslation {
   }
 }
 
-/** Only passages of a document have a history. */
+/** Texts that don't come from a document have no history. */
 async function addToHistory(
   { text, curFile, translateAnnotation: annotation }: TextToTranslate,
   target: string,
@@ -97,7 +97,10 @@ async function addToHistory(
   }
 }
 
-/** The printed page number where it is a number, else the page's place in the file; 0 in a book without pages. */
+/**
+ * Returns the printed page number if it is a number, or else the page's position in the file; 0 in a book without
+ * pages.
+ */
 function pageOf({ pageLabel, position }: OpenRecord): number {
   if (Number(pageLabel) > 0) return Number(pageLabel)
   return isRecord(position) && typeof position.pageIndex === 'number' ? position.pageIndex + 1 : 0

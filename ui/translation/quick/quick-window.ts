@@ -10,7 +10,9 @@ import { PluginStore, PushRouter } from '../../plugins'
 import { PluginTranslateService } from '../service/translate-service'
 import { QuickTranslation } from './quick-translation'
 
-/** A press on "Translate" in the main window takes the focus first and sends its text a moment later. */
+/**
+ * When the user presses "Translate" in the main window, this window loses the focus a moment before it gets the text.
+ */
 const CLOSE_AFTER_BLUR_MS = 300
 
 export class QuickWindow {
@@ -18,12 +20,12 @@ export class QuickWindow {
   readonly pluginStore = new PluginStore(host, hostChannel, this.settingStore)
   readonly translation = new QuickTranslation(new PluginTranslateService(host, this.pluginStore))
 
-  /** What the text field holds. */
+  /** The text in the input field. */
   draft = ''
-  /** What shall be translated; a new object for each request. */
+  /** The text to translate; a new object for each request. */
   submitted: TextToTranslate = { text: '' }
   isPinned = true
-  /** Until the plugins are known, the last source may seem to be gone. */
+  /** The last source may seem to be missing until the plugins are loaded. */
   arePluginsLoaded = false
 
   #received: TextToTranslate = { text: '' }
@@ -38,10 +40,10 @@ export class QuickWindow {
     })
   }
 
-  /** Resolves when the page can be drawn in the user's language. Its listeners end with the page. */
+  /** Resolves when the page can be drawn in the user's language. The listeners end with the page. */
   async start() {
     new PushRouter(host, this.pluginStore, () => false)
-    host.handleTranslateWindow((_event, message) => this.#hear(message))
+    host.handleTranslateWindow((_event, message) => this.#handleMessage(message))
     eventBus.on(customEvents.showSetting, (data) =>
       hostChannel.send('from-translate-window', { type: 'show-setting', data }),
     )
@@ -59,7 +61,7 @@ export class QuickWindow {
     this.#set({ draft })
   }
 
-  /** A text that the user has changed is no longer the document's passage. */
+  /** A text that the user has edited no longer counts as the document's passage. */
   submit() {
     const text = this.draft.trim()
     this.#set({ submitted: text === this.#received.text.trim() ? { ...this.#received, text } : { text } })
@@ -76,7 +78,7 @@ export class QuickWindow {
     hostChannel.send('hide-translate-window')
   }
 
-  #hear({ type, data }: PushMessage) {
+  #handleMessage({ type, data }: PushMessage) {
     switch (type) {
       case 'init-translate-text':
         clearTimeout(this.#closeTimer)

@@ -16,7 +16,7 @@ interface ReadingModeTabsProps {
   className?: string
 }
 
-/** Floats at the top of the nearest positioned ancestor. */
+/** Tabs that float at the top of the nearest positioned ancestor. */
 export function ReadingModeTabsComponent({ currentMode, onModeChange, className }: ReadingModeTabsProps) {
   const t = useText()
   return (

@@ -1,4 +1,5 @@
-// A reader's toolbar control for a long job: a button that opens its panel, and a gauge in its place while it runs.
+// A reader's toolbar control for a long job: a button that opens its panel, and a progress ring in its place while the
+// job runs.
 import { Button, Popover } from '@mantine/core'
 import { useWindowEvent } from '@mantine/hooks'
 import { CircleStop, Languages, type LucideIcon } from 'lucide-react'
@@ -12,7 +13,7 @@ import css from './run.module.css'
 import type { TranslationRun } from './translation-run'
 
 const PANEL_WIDTH_PX = 400
-/** Below a bar in the middle of the window a high panel has no room, so it moves up over the bar. */
+/** A high panel has no room below a bar in the middle of the window, so it may cover the bar. */
 const middlewares = { flip: false, shift: { crossAxis: true, padding: 8 } }
 
 interface PanelButtonProps {
@@ -21,7 +22,7 @@ interface PanelButtonProps {
   disabled?: boolean
   /** Shows the label as well, where the bar has room. */
   withLabel?: boolean
-  /** Stands alone in an empty place, as the way to begin. */
+  /** Whether this is the main button of an otherwise empty place. */
   isMain?: boolean
   /** The panel. It is mounted only while it is open. */
   children(close: () => void): ReactNode
@@ -33,11 +34,12 @@ export function PanelButton({ label, icon: Icon, disabled, withLabel, isMain, ch
   const close = () => setOpen(false)
   useBusEvent(customEvents.showSetting, close)
   useBusEvent(customEvents.activeTab, close)
-  useBusEvent(customEvents.cancelSelected, close) // A press into a reader's frame is no click outside for the popover.
+  // A click inside a reader's frame doesn't reach the popover as a click outside it.
+  useBusEvent(customEvents.cancelSelected, close)
   const closeOnEscape = ({ key, currentTarget, nativeEvent }: KeyboardEvent) => {
     if (key === 'Escape' && !nativeEvent.isComposing && !hasOpenDropdown(currentTarget)) close()
   }
-  // A button that goes with its press takes the focus along, and the panel would not hear the key.
+  // If the pressed button is removed, the focus goes to the body, and the panel gets no key events.
   useWindowEvent('keydown', ({ key }) => {
     if (isOpen && key === 'Escape' && document.activeElement === document.body) close()
   })

@@ -1,4 +1,4 @@
-// One request for the translations of a list of texts.
+// Requests the translations of a list of texts.
 import { restoreError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
 import { customEvents, eventBus } from '../../common/events'
@@ -7,12 +7,15 @@ import type { TranslateStartParams } from '../params'
 import { incompleteReplyError, TranslationCancelledError } from '../service/failures'
 import type { PluginTranslateService } from '../service/translate-service'
 
-/** Gets a translation as soon as it is known. A plugin may report the same index again with more text. */
+/** Called with a translation as soon as it is known. A plugin may report the same index again with more text. */
 export type ItemListener = (index: number, text: string) => void
 
 export type TranslatingService = Pick<PluginTranslateService, 'getPluginTranslate' | 'stop'>
 
-/** Gives both paths of the service one form: a text for each input, or an error with the text to show. */
+/**
+ * Translates with a plugin or an AI service and returns a text for each input. Throws an error whose message can be
+ * shown.
+ */
 export async function translateTexts(
   service: TranslatingService,
   params: TranslateStartParams,

@@ -1,4 +1,4 @@
-// The translation that runs for one document: its stop mark, its progress, and the notice when it fails.
+// Runs one translation at a time for a document, with its cancellation, its progress and the notice when it fails.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
@@ -18,7 +18,7 @@ export interface TranslationJob {
 }
 
 export class TranslationRun {
-  /** Those of the translation that is running. */
+  /** The parameters of the running translation. */
   params: TranslateStartParams | undefined = undefined
   /** From 0 to 100. */
   progress = 0
@@ -36,8 +36,8 @@ export class TranslationRun {
   }
 
   /**
-   * Stops the translation before it and runs `work`, which translates the document's units and stores them. Whatever
-   * `work` throws is shown in one notice, unless the run was stopped. Never rejects. Until it ends, the user is asked
+   * Stops the previous translation and runs `work`, which translates the document's units and stores them. An error
+   * from `work` is shown in one notice, unless the run was stopped. Never rejects. While it runs, the user is asked
    * before another workspace is opened.
    */
   async start(

@@ -1,8 +1,8 @@
-// Why a translation ended without a result, in the user's language.
+// The errors with which a translation ends, with texts in the user's language.
 import { readServiceRefusal } from '../../../base/translation/refusal'
 import { storeMessage } from '../../common/texts'
 
-/** The translation was stopped. No other failure counts as a cancellation, whatever its text says. */
+/** Thrown when a translation was stopped. No other failure counts as a cancellation, whatever its text says. */
 export class TranslationCancelledError extends Error {
   constructor() {
     super(storeMessage('sivu1372', '翻译已取消'))

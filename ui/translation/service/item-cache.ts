@@ -12,7 +12,7 @@ export interface ItemCache {
 }
 
 interface StoredItem {
-  /** Hashed, since a scope holds the whole glossary. */
+  /** The scope is hashed, since it holds the whole glossary. */
   scope: string
   text: string
   translation: string
@@ -22,10 +22,10 @@ interface StoredItem {
 const DATABASE = 'translation-cache'
 const STORE = 'items'
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
-/** The thousands of a book at once would block the window. */
+/** Deleting the thousands of items of a book at once would block the window. */
 const DELETES_PER_TASK = 100
 
-/** Lies in the window's own storage: outside every library, and shared with the quick-translate window. */
+/** Stores items in the window's own storage: outside every library, and shared with the quick-translate window. */
 export class StoredItemCache implements ItemCache {
   #database: Promise<IDBDatabase> | undefined
   /** Operations start in the order of the calls, although each first waits for its hash. */
@@ -61,7 +61,7 @@ export class StoredItemCache implements ItemCache {
     })
   }
 
-  /** Returns false after a failure: a full disk must not end a translation. */
+  /** Returns false after a failure, since a full disk must not end a translation. */
   async #transact(scope: string, work: (store: IDBObjectStore, hash: string) => void): Promise<boolean> {
     const starting = this.#started.then(async () => {
       this.#database ??= openDatabase()

@@ -1,4 +1,4 @@
-// One list of texts on its way through an AI service, batch by batch.
+// Translates one list of texts with an AI service, batch by batch.
 
 import { sumBy } from 'es-toolkit'
 import { reasonOf } from '../../../base/errors/coded-error'
@@ -68,7 +68,7 @@ export class ServiceTranslation {
     this.#cacheScope = JSON.stringify([this.#serviceId, this.#modelId, this.#instructions])
   }
 
-  /** Returns one text for each input, empty for a blank one. Throws an error with the text to show. */
+  /** Returns one text for each input, empty for a blank one. Throws an error whose message can be shown. */
   async run(): Promise<string[]> {
     if (!this.#serviceId || !this.#modelId) throw new Error(storeMessage('sivu1386', '请选择翻译服务与模型'))
     const { inputs = [], maxCharsPerBatch } = this.call.request
@@ -95,12 +95,14 @@ export class ServiceTranslation {
       batchIndex++
       this.#emitProgress({ percentage: Math.floor((batchIndex / batchCount) * 100) })
     }
-    this.#throwIfStopped() // The caller drops a result that comes after its stop, so the cache must keep it.
+    this.#throwIfStopped() // If the call was stopped, the caller drops the result, so the cache must keep the items.
     void this.cache.remove(this.#cacheScope, texts)
     return texts.map((_, index) => this.#finished.get(index) ?? '')
   }
 
-  /** Models cut long replies and skip items. The rest is asked for again as long as each reply brings something new. */
+  /**
+   * Requests missing items again as long as each reply brings new ones, since models cut long replies and skip items.
+   */
   async #translateBatch(batch: Item[], place: BatchPlace) {
     let missing = batch
     while (missing.length) {

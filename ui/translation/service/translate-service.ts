@@ -6,7 +6,7 @@ import { type ItemCache, StoredItemCache } from './item-cache'
 import { type ServiceCall, ServiceTranslation } from './service-translation'
 import type { PluginTranslateRequest, PluginTranslateResult, TranslateCallOptions } from './types'
 
-/** Streams only when the caller asks for it. */
+/** This plugin streams only when the caller asks for it. */
 const UNSTREAMED_PLUGIN_ID = 'DeepLAI'
 
 interface PluginFields {
@@ -23,7 +23,7 @@ export class PluginTranslateService {
   ) {}
 
   /**
-   * A plugin's failure is returned; a service's is thrown, with the text to show. After `stop` both throw a
+   * Returns a plugin's failure, but throws a service's, with a message that can be shown. After `stop` both throw a
    * `TranslationCancelledError`. Readers use `TranslationRun`, which hides the difference.
    */
   async getPluginTranslate(

@@ -1,7 +1,7 @@
-// What the translation service takes and returns.
+// The parameters and results of the translation service.
 import type { PluginTranslateReply } from '../../../bridge/plugins'
 
-/** The names under which callers give the source language, in the order in which they are read. */
+/** The names under which callers pass the source language. The first one that is set counts. */
 export interface SourceLanguageFields {
   sourceLanguage?: string
   sourceLang?: string
@@ -12,7 +12,7 @@ export interface SourceLanguageFields {
 export interface PluginTranslateRequest extends SourceLanguageFields {
   inputs?: readonly (string | { text: string })[]
   targetLanguage?: string
-  /** Stands in for `targetLanguage`. */
+  /** Used when `targetLanguage` is missing. */
   lang?: string
   serviceId?: string
   modelId?: string
@@ -20,7 +20,7 @@ export interface PluginTranslateRequest extends SourceLanguageFields {
   prompt?: string
   glossary?: string
   useGlossary?: boolean
-  /** Names the call in `stop` and in progress events. */
+  /** Identifies the call in `stop` and in progress events. */
   signalId?: string
   useServiceRuntime?: boolean
   providerType?: 'plugin' | 'service'
@@ -30,7 +30,7 @@ export interface PluginTranslateRequest extends SourceLanguageFields {
   config?: { maxTokens?: number | null }
 }
 
-/** Comes back in progress events, which are emitted only with a `fileId`. */
+/** Included in progress events, which are emitted only with a `fileId`. */
 export interface TranslateCallOptions {
   fileId?: string
   signalId?: string

@@ -1,4 +1,4 @@
-// The translation service over a host in memory whose replies a test writes.
+// The translation service over a host in memory, with replies that a test defines.
 import { toSentError } from '../../../base/errors/coded-error'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { eventBus } from '../../common/events'

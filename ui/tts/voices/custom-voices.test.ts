@@ -5,8 +5,14 @@ import { fakeHost } from '../../dev/fake-host'
 import { CustomVoices } from './custom-voices'
 
 const voice = (id: string, updatedAt = '2026-01-01T00:00:00.000Z') => ({
-  ...{ id, name: id, fileName: `${id}.wav`, filePath: `/voices/${id}.wav`, refText: '' },
-  ...{ sourceType: 'recorded' as const, createdAt: updatedAt, updatedAt },
+  id,
+  name: id,
+  fileName: `${id}.wav`,
+  filePath: `/voices/${id}.wav`,
+  refText: '',
+  sourceType: 'recorded' as const,
+  createdAt: updatedAt,
+  updatedAt,
 })
 
 /** The two places in which voices are stored. */

@@ -19,7 +19,11 @@ function analysisPages(content: Content, more: { planItems?: [] } = {}) {
   const wiki = wikiOf(content)
   const { knowledgeNodes, evidenceItems, practiceItems } = wiki
   const pages = buildLearningDiagnosisAnalysisPages({
-    ...{ wiki, knowledgeNodes, evidenceItems, practiceItems, compiledAt: 5 },
+    wiki,
+    knowledgeNodes,
+    evidenceItems,
+    practiceItems,
+    compiledAt: 5,
     ...more,
   })
   return new Map(pages.map((page) => [page.pageKind, page]))
@@ -158,7 +162,11 @@ test('every kind of page can be written from a full and from an empty wiki', () 
     const { knowledgeNodes, evidenceItems, practiceItems } = wiki
     const planItems = learningDiagnosisPageBlueprints.map((page) => ({ ...page, enabled: true, reasons: [] }))
     const pages = buildLearningDiagnosisAnalysisPages({
-      ...{ wiki, knowledgeNodes, evidenceItems, practiceItems, compiledAt: 5 },
+      wiki,
+      knowledgeNodes,
+      evidenceItems,
+      practiceItems,
+      compiledAt: 5,
       planItems,
     })
     expect(pages).toHaveLength(16)

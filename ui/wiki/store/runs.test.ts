@@ -205,7 +205,8 @@ async function openPractice() {
   const answer = (id: string | undefined, text: string) => store.answers.type('w', id ?? '', text)
   const review = (...indexes: number[]) =>
     store.reviewPracticePack('w', {
-      ...{ ...model, pageId: 'w-practice_pack' },
+      ...model,
+      pageId: 'w-practice_pack',
       answers: indexes.map((index) => {
         const item = onDisk().practiceItems[index]
         return { practiceId: item?.practiceId ?? '', answer: item ? store.answers.textOf(item) : '' }

@@ -103,7 +103,9 @@ test('work that a crash has cut off is shown as failed, without making the wiki 
   await session.flush()
   const [source] = onDisk().sources
   const cutOff = {
-    ...{ ...onDisk(), updatedAt: 7, sources: [{ ...source, status: 'indexing' }] },
+    ...onDisk(),
+    updatedAt: 7,
+    sources: [{ ...source, status: 'indexing' }],
     generationRequests: [{ requestId: 'r', status: 'running', createdAt: 5 }],
     lastRun: { runType: 'diagnosis', status: 'completed' },
   }

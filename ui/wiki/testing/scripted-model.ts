@@ -40,7 +40,10 @@ export class ScriptedModel {
 }
 
 const toHit = ({ fileId }: { fileId: string }): RetrievalHit => ({
-  ...{ fileId, fileName: fileId, text: `A passage of ${fileId}`, similarity: 0.8 },
+  fileId,
+  fileName: fileId,
+  text: `A passage of ${fileId}`,
+  similarity: 0.8,
 })
 
 function questionOf({ outputFormat }: StreamChatRequest): LearningQuestion {
@@ -57,7 +60,12 @@ const usualReply = (request: StreamChatRequest): Reply =>
 export const replyWith = (result: Partial<StreamChatResult>): Reply => ({
   success: true,
   data: {
-    ...{ success: true, text: '', message: '', signalId: '', mode: 'agent', scene: 'global_chat' },
+    success: true,
+    text: '',
+    message: '',
+    signalId: '',
+    mode: 'agent',
+    scene: 'global_chat',
     ...result,
   },
 })

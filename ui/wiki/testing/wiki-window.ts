@@ -22,7 +22,11 @@ export async function openWikis(stored: object[] = [], answers: Answers = {}) {
   await session.enter()
   return {
     ...libraryStores,
-    ...{ library, host, session, store, asked },
+    library,
+    host,
+    session,
+    store,
+    asked,
     files: () => libraryStores.dataStore.originFileData,
     /** As it lies on the disk. */
     onDisk: (wikiId = 'w', workspaceId = 'A') =>
@@ -41,7 +45,9 @@ async function switchTo(library: FakeLibrary, session: WorkspaceSession, workspa
 export const embedded = (vectorCount: number, skippedFiles: object[] = []) => ({
   success: true as const,
   data: {
-    ...{ message: '', vectorCount, skippedFiles: skippedFiles as Record<string, unknown>[] },
+    message: '',
+    vectorCount,
+    skippedFiles: skippedFiles as Record<string, unknown>[],
     embedding: { serviceId: '', modelId: '', modelKey: '' },
   },
 })

@@ -22,7 +22,9 @@ const [one, two, joined] = [cue(1, 'one'), cue(2, 'two'), cue(1, 'one two')]
 const translates = [['de-x', [{ text: 'eins' }, { text: 'zwei' }]]]
 const raw = { transcription: [] }
 const parts = {
-  ...{ transcriptInfo: [one, two], 'transcriptInfo.raw': raw, translates },
+  transcriptInfo: [one, two],
+  'transcriptInfo.raw': raw,
+  translates,
   mediaSubtitleState: { subtitleMode: 'bilingual', translateId: 'de-x' },
 }
 const service = { ...fakeService, supportsAgent: true }

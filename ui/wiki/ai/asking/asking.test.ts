@@ -25,8 +25,11 @@ test('the model gets closed objects with all properties required', () => {
   const node = {
     type: 'object',
     properties: {
-      ...{ name: { type: 'string' }, score: { type: 'number' }, type: { type: 'string', enum: ['a', 'b'] } },
-      ...{ isCorrect: { type: 'boolean' }, tags: { type: 'array', items: { type: 'string' } } },
+      name: { type: 'string' },
+      score: { type: 'number' },
+      type: { type: 'string', enum: ['a', 'b'] },
+      isCorrect: { type: 'boolean' },
+      tags: { type: 'array', items: { type: 'string' } },
     },
     required: ['name', 'score', 'type', 'isCorrect', 'tags'],
     additionalProperties: false,
@@ -91,7 +94,11 @@ test('passages are told apart by file, place and beginning, and become citations
   )
   expect(hits).toHaveLength(2)
   expect(buildCitations(hits)[1]).toMatchObject({
-    ...{ fileName: 'f', locator: 'page 2', note: '[2]', similarity: 0.9, chunkCount: 1 },
+    fileName: 'f',
+    locator: 'page 2',
+    note: '[2]',
+    similarity: 0.9,
+    chunkCount: 1,
   })
 })
 

@@ -5,7 +5,9 @@ import { fakeHost } from '../../../dev/fake-host'
 import { TranscriptStates } from './transcript-states'
 
 const file = (fileId: string, classify: LibraryFileRecord['classify'] = 'media', path = `/${fileId}`) => ({
-  ...{ fileId, classify, path },
+  fileId,
+  classify,
+  path,
   name: fileId,
 })
 
