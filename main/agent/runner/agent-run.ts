@@ -16,7 +16,7 @@ import type { AgentEvent, AgentSession, AssistantMessage, MessageEvent } from '.
 /** A shorter key is a placeholder such as "x", and replacing that everywhere would ruin the session's record. */
 const MIN_SECRET_CHARS = 12
 
-/** One turn of a session: the process of the agent, and the assistant message that it writes. */
+/** Runs one turn of a session: the agent's process, and the assistant message that it writes. */
 export class AgentRun {
   readonly #controller = new AbortController()
   readonly #recorder: AnswerRecorder
@@ -71,7 +71,8 @@ export class AgentRun {
         model: setup.request.provider.model,
         reason: messageOf(error),
       })
-      await this.#attempt(setup, { type: 'disabled' }) // Left unset, the SDK would ask for adaptive thinking again.
+      // If `thinking` were left out, the SDK would request adaptive thinking again.
+      await this.#attempt(setup, { type: 'disabled' })
     }
   }
 
@@ -90,7 +91,7 @@ export class AgentRun {
     }
   }
 
-  /** Reads on after the result, until the process has stored its session and ended. */
+  /** Reads the stream to its end, also after the result, because the process stores its session before it exits. */
   async #consumeStream(stream: AsyncIterable<unknown>) {
     let failure: Error | undefined
     try {
@@ -103,7 +104,7 @@ export class AgentRun {
         }
       }
     } catch (error) {
-      // After a failed result the SDK throws the same failure in its own words.
+      // After a failed result the SDK throws the same failure again, worded differently.
       failure ??= new Error(messageOf(error).replace(/^Claude Code process/, "The agent's process"))
     }
     if (failure) throw failure

@@ -23,11 +23,17 @@ interface SessionState {
   session: AgentSession
   temporaryOutputs: Set<string>
   run?: AgentRun
-  /** A stopped process is still storing the conversation that the next one resumes. */
+  /**
+   * A stopped process still stores the conversation, so the next turn has to wait for it before it resumes the
+   * session.
+   */
   processesEnded: Promise<unknown>
 }
 
-/** Keeps the agent's sessions in memory and runs their turns: one at a time in a session, sessions side by side. */
+/**
+ * Keeps the agent's sessions in memory and runs their turns: one at a time in each session, several sessions in
+ * parallel.
+ */
 export class AgentRunner extends Emitter<{ event: AgentEvent }> {
   readonly #sessions = new Map<string, SessionState>()
   readonly #permissions = new ToolPermissions()
@@ -47,7 +53,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
       workspace: resolve(textOf(start.workspace) || getWorkspaceLibraryPath()),
       createdAt: now,
       updatedAt: now,
-      // The id comes with synced chats and lands on a command line.
+      // The id may come from a synced chat and is passed on a command line, so it must be a plain GUID.
       sdkSessionId: z.guid().safeParse(textOf(start.sdkSessionId)).data,
       messages: [],
     }
@@ -72,7 +78,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     return true
   }
 
-  /** Interrupts the session's running turn first. Throws an error named "AbortError" when interrupted itself. */
+  /** Interrupts the session's running turn first. Throws an error named "AbortError" when this turn is interrupted. */
   async sendMessage(request: AgentSendRequest) {
     const { sessionId, signal } = request
     const state = this.#sessions.get(sessionId)
@@ -109,7 +115,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     return true
   }
 
-  /** Resolves when no process of the agent is left. */
+  /** Resolves when all processes of the agent have exited. */
   async dispose() {
     const states = [...this.#sessions.values()]
     for (const { session } of states) this.deleteSession(session.id)
@@ -124,7 +130,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     const { session, temporaryOutputs } = state
     const { window, signalId = '', typedPaths = [], typedAddresses = [], permissionMode } = request
     const workspacePath = session.workspace
-    // The SDK would report this as a missing executable.
+    // The SDK would report a missing working folder as a missing executable.
     if (!existsSync(workspacePath)) throw new CodedError('libraryMissing', { path: workspacePath })
     const isRestricted = shouldEnforceReadOnlyDocToolsOnly()
     const [skills, launch] = await Promise.all([

@@ -11,7 +11,7 @@ const DELTA_EVENT = { content: 'message:delta', reasoning: 'message:thinking' } 
 /** Writes what the agent reports into the assistant message of a turn, and announces each change. */
 export class AnswerRecorder {
   readonly #tasks = new TaskList((tasks) => this.emit({ type: 'message:tasks', tasks }))
-  /** Once a field has come as a stream, whole messages only repeat it. */
+  /** Fields that have been streamed. Whole messages only repeat their text, so it is skipped there. */
   readonly #streamedFields = new Set<TextField>()
   /** Fields whose next piece continues the current paragraph. */
   readonly #openFields = new Set<TextField>()
@@ -69,7 +69,7 @@ export class AnswerRecorder {
     }
   }
 
-  /** Also for the tools of subagents, whose calls are not reported. */
+  /** The address is shown for the tools of subagents too, although their calls are not reported. */
   showAddress(address: string, status: AgentTaskState['status']) {
     this.#tasks.updateAddress(address, status)
   }
@@ -90,7 +90,10 @@ export class AnswerRecorder {
     this.#append('reasoning', summary)
   }
 
-  /** Joined as they are, the texts of two messages would break a heading or a fence that begins the second. */
+  /**
+   * Without a blank line between two messages, a heading or a code fence at the start of the second would not be
+   * recognised.
+   */
   #append(field: TextField, piece: string) {
     const text = this.message[field]
     const needsBreak = !this.#openFields.has(field) && text.trim() !== '' && !text.endsWith('\n\n')

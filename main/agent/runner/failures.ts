@@ -1,4 +1,4 @@
-// Why a turn failed. The SDK words its errors for a terminal; the window gets them as normal mode reports them.
+// Turns the SDK's errors, which are worded for a terminal, into the errors that service mode reports.
 import { CodedError, reasonOf } from '../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../base/values'
 import { UNUSABLE_ANSWER } from '../../../bridge/ai'
@@ -6,7 +6,10 @@ import { refusalOf } from '../../plugins'
 
 export const abortError = () => Object.assign(new Error('Generation aborted'), { name: 'AbortError' })
 
-/** In an unusable answer the model did say something. The others are failures of the service or of the agent. */
+/**
+ * The code `UNUSABLE_ANSWER` marks failures in which the model did answer. All others are failures of the service or
+ * the agent.
+ */
 export function errorOfFailedResult(result: Record<string, unknown>): Error {
   const error = toError(result)
   const reason = reasonOf(error)?.code
@@ -28,7 +31,8 @@ function toError(result: Record<string, unknown>): Error {
   if (/exceeded the \d+ output token maximum/.test(text)) return new CodedError('answerTooLong', {})
   const words = text.replace(/^.*?API Error: /s, '').replace(/ · check \S+$/, '')
   const answer = words.replace(/^\d{3} /, '')
-  // Every address that speaks only the OpenAI format answers so. The SDK's own words send the user to a command line.
+  // Services that only support the OpenAI format answer with 404. The SDK's own message would send the user to a
+  // command line.
   if (status === 404) {
     const message = `Provider request failed (404): ${/\B--model\b/.test(text) ? '' : answer}`
     return new CodedError('agentFormatMissing', {}, { message })
@@ -41,7 +45,7 @@ function toError(result: Record<string, unknown>): Error {
   return words ? new Error(words) : new CodedError('agentEnded', {})
 }
 
-/** Commands of the SDK's own program, such as "/login", which Sivu doesn't have. */
+/** Matches advice to use a command of the SDK's own program, such as "/login", which Sivu doesn't have. */
 const COMMAND = /(?:run|use|try) `?\/[a-z]/i
 
 const THINKING = /thinking|reasoning|effort/i

@@ -1,4 +1,4 @@
-// Runs the turns of the agent, and ties them to the keys by which windows know them.
+// Runs the turns of the agent, and maps them to the `signalId` by which a window refers to them.
 import { onShutdown } from '../../host'
 import { AgentRunner } from './agent-runner'
 

@@ -1,4 +1,4 @@
-// What the SDK is told for one attempt of a turn.
+// Builds the options that the SDK gets for one attempt of a turn.
 import type { HookCallbackMatcher, Options, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { messageOf } from '../../../base/values'
 import type { AgentSkill } from '../../../bridge/skills'
@@ -16,13 +16,13 @@ const DEFAULT_MAX_TURNS = 40
 
 const ABORTED: PermissionAnswer = { behavior: 'deny', message: 'Tool permission request aborted.' }
 
-/** What stays the same when a turn is attempted a second time. */
+/** The part of a turn that stays the same when it is attempted a second time. */
 export interface TurnSetup {
   request: AgentSendRequest
   launch: AgentLaunch
   skills: AgentSkill[]
   toolContext: ToolContext
-  /** Whether the agent is kept to our own tools. */
+  /** A restricted agent gets our own tools only, not the SDK's. */
   isRestricted: boolean
   resume?: string
   evaluateToolPermission(toolName: string, input: Record<string, unknown>): Promise<PermissionAnswer>
@@ -36,8 +36,9 @@ export function buildQueryOptions(setup: TurnSetup): Options {
     env: launch.env,
     executable: 'node',
     pathToClaudeCodeExecutable: launch.claudeCliPath,
-    // A workspace is filled by sync and import, so no settings, servers or hook commands may come from it or a skill.
-    // "user" is our own folder, and the skills are found only with it.
+    // Sync and import write to workspaces, so no settings, servers or hook commands may be loaded from one or from a
+    // skill.
+    // The source "user" stands for our own folder; without it the SDK would not find the skills.
     settingSources: ['user'],
     settings: { disableAllHooks: true, disableSkillShellExecution: true },
     strictMcpConfig: true,
@@ -83,7 +84,10 @@ const policyHook = (setup: TurnSetup): HookCallbackMatcher => ({
   ],
 })
 
-/** No decision outlives its turn. A failure refuses the call, since the agent would ignore a hook that throws. */
+/**
+ * A decision that comes after the turn has ended is replaced by a refusal. A failure denies the call, because the
+ * agent ignores a hook that throws.
+ */
 async function decide(
   setup: TurnSetup,
   toolName: string,
@@ -98,7 +102,10 @@ async function decide(
   return isAborted() ? ABORTED : answer
 }
 
-/** Otherwise the whole context is sent once more, only for a closing remark. */
+/**
+ * Ends the turn at the structured output. The SDK would otherwise send the whole context again, only for a closing
+ * remark.
+ */
 const endAtStructuredOutput: HookCallbackMatcher = {
   matcher: 'StructuredOutput',
   hooks: [async () => ({ continue: false })],

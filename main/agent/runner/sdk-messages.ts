@@ -1,4 +1,4 @@
-// Reduces the messages of the SDK to the few events that a turn needs. A malformed message gives no event.
+// Reduces the messages of the SDK to the few events that a turn needs. Malformed messages are ignored.
 import { isRecord } from '../../../base/values'
 import { errorOfFailedResult } from './failures'
 import type { TokenUsage } from './types'
@@ -34,7 +34,7 @@ function parseByType(message: Fields): ParsedSdkEvent[] {
     case 'stream_event':
       return parseStreamEvent(fieldsOf(message.event))
     case 'assistant':
-      // A service's error comes dressed as an answer. The failed result that follows repeats it.
+      // The SDK reports a service's error as an answer, and repeats it in the failed result that follows.
       return message.error ? [] : blocksOf(message).flatMap(parseAssistantBlock)
     case 'user':
       return blocksOf(message).flatMap(parseToolResult)
@@ -140,7 +140,7 @@ function blocksOf({ message }: Fields): Fields[] {
 
 const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 
-/** Untrimmed, since a piece of text may be a single blank. */
+/** The text is not trimmed, because a streamed piece may be a single blank. */
 const stringOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 
 const numberOf = (value: unknown) => (typeof value === 'number' ? value : undefined)

@@ -3,7 +3,10 @@ import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { agentHomeFolder } from '../home'
 
-/** Some services repeat the key that they refuse, and the agent writes their words into its record of the session. */
+/**
+ * Some services repeat a refused API key in their error message, which the agent then stores in its record of the
+ * session.
+ */
 export async function removeKeyFromRecords(sdkSessionId: string, key: string) {
   const folder = join(agentHomeFolder(), 'projects')
   const names = existsSync(folder) ? await readdir(folder, { recursive: true }) : []

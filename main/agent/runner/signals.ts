@@ -1,14 +1,17 @@
-// A window names a chat or a job by its `signalId`. A bound session can be continued and cancelled under that name.
+// A window refers to a chat or a job by its `signalId`, which is bound to a session while that can be continued.
 
 const sessionIdBySignal = new Map<string, string>()
 
-/** Jobs whose text and reasoning are not for the user to read. Their task lists are still pushed. */
+/**
+ * Signals whose text and reasoning are not pushed to the window, because the user shouldn't read them. Their task
+ * lists are pushed.
+ */
 export const quietSignals = new Set<string>()
 
 export const bindSignalSession = (signalId: string, sessionId: string) =>
   void sessionIdBySignal.set(signalId, sessionId)
 
-/** A newer request may have bound the signal to another session, which then stays bound. */
+/** Leaves the signal alone when a newer request has bound it to another session. */
 export function unbindSignalSession(signalId: string, sessionId: string) {
   if (sessionIdBySignal.get(signalId) === sessionId) sessionIdBySignal.delete(signalId)
 }

@@ -4,7 +4,7 @@ import type { AgentTaskState } from '../../../bridge/ai'
 
 const TASK_STATUS = { pending: 'pending', in_progress: 'running', completed: 'completed' } as const
 
-/** The fields under which the tool's input or result may hold the list, the newest first. */
+/** The fields that may hold the to-do list in the tool's input or result, the most recent state first. */
 const LIST_FIELDS = ['todos', 'newTodos', 'oldTodos', 'result', 'content', 'data']
 
 export interface TodoItem {
@@ -13,14 +13,14 @@ export interface TodoItem {
   activeForm?: string
 }
 
-/** The agent's to-do items, its subagents, and the web addresses that it opens during one turn. */
+/** Collects the agent's to-do items, its subagents, and the web addresses that it opens during one turn. */
 export class TaskList {
   #todos: AgentTaskState[] = []
   readonly #subagents = new Map<string, AgentTaskState>()
   readonly #addresses = new Map<string, AgentTaskState>()
   #lastSnapshot = ''
 
-  /** `onChange` gets the whole list, and only when it differs from the last one. */
+  /** `onChange` gets the whole list, and is only called when the list has changed. */
   constructor(private readonly onChange: (tasks: AgentTaskState[]) => void) {}
 
   syncTodoTasks(payload: unknown) {
@@ -36,7 +36,7 @@ export class TaskList {
     this.#emitTaskSnapshot()
   }
 
-  /** A task keeps the first name that it was given. */
+  /** Later updates don't change the name of a task. */
   updateSubagentTask(
     taskId: string,
     update: { name?: string; summary: string; status: AgentTaskState['status'] },

@@ -1,13 +1,13 @@
-// Offers our tools to the agent, as servers inside the host's process.
+// Offers our tools to the agent through MCP servers inside the host's process.
 import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk'
 import { messageOf } from '../../../base/values'
 import type { AgentSdk } from '../process'
 import { type AgentTool, documentTools, pluginTools, type ToolContext } from '../tools'
 
-/** Without this the agent gets only the first 2 KB of a reply above 50,000 characters. */
+/** By default the agent gets only the first 2 KB of a reply that is longer than 50,000 characters. */
 const TOOL_META = { 'anthropic/maxResultSizeChars': 500_000 }
 
-/** A server that can't be created is left out. */
+/** Leaves out a server that can't be created, so that the agent can still use the others. */
 export function createToolServers(sdk: AgentSdk, context: ToolContext): Record<string, McpServerConfig> {
   const servers: Record<string, McpServerConfig> = {}
   for (const [name, tools] of Object.entries({ sivu_docs: documentTools, sivu_plugins: pluginTools })) {
@@ -30,7 +30,7 @@ export function createToolServers(sdk: AgentSdk, context: ToolContext): Record<s
   return servers
 }
 
-/** A failure is an ordinary reply, which the model can act on. */
+/** Returns a failure as an ordinary reply, so that the model can react to it. */
 async function callTool(tool: AgentTool, input: Record<string, unknown>, context: ToolContext) {
   try {
     context.signal.throwIfAborted()

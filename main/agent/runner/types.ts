@@ -7,7 +7,7 @@ import type { AgentProvider } from '../services/services'
 export interface AgentSession {
   id: string
   title: string
-  /** The agent's working folder, and the library of its tools. */
+  /** The agent's working folder, which is also the library that its tools work on. */
   workspace: string
   createdAt: string
   updatedAt: string
@@ -64,16 +64,16 @@ export interface AgentSendRequest {
   signalId?: string
   /** Interrupts the turn. */
   signal?: AbortSignal
-  /** Learns of the files that tools make. */
+  /** The window that is notified of files that tools create. */
   window: AppWindow
   prompt: string
   /** Sent instead of `prompt` when it has entries. */
   promptContent?: PromptBlock[]
-  /** Paths outside the workspace that tools may use. A prompt that the program wrote names none. */
+  /** Paths outside the workspace that the user typed, and that tools may therefore use. */
   typedPaths?: readonly string[]
   /** Web addresses that tools may open. */
   typedAddresses?: readonly string[]
-  /** Replaces the session's. */
+  /** Replaces the session's workspace. */
   workspace?: string
   permissionMode?: 'default' | 'bypassPermissions'
   provider: AgentProvider
@@ -85,7 +85,7 @@ export interface AgentSendRequest {
   isTemporary?: true
 }
 
-/** What happens to the assistant message of a turn. */
+/** The changes to the assistant message of a turn. */
 export type MessageEvent =
   | { type: 'message:delta' | 'message:thinking'; delta: string }
   | { type: 'message:tool-call'; toolCall: AgentToolCall }

@@ -1,18 +1,18 @@
-// A long transcript is regrouped in batches that fit into one request.
+// Splits a long transcript into batches that each fit into one request.
 import { countChars, isSegmentBoundary, type TranscriptUnit } from './units'
 
 export const MAX_UNITS_PER_BATCH = 80
 export const MAX_CHARS_PER_BATCH = 1400
 
-/** A cut that moved further back would leave batches too small to be worth a request. */
+/** A cut is not moved back further than this, since smaller batches aren't worth a request. */
 const MIN_UNITS_PER_BATCH = 9
 const MIN_UNITS_TO_MOVE_CUT = 13
 const MAX_UNITS_MOVED_BACK = 18
 
-/** Consecutive units, never none. */
+/** One or more consecutive units. */
 export type SegmentBatch = [TranscriptUnit, ...TranscriptUnit[]]
 
-/** Cuts after sentences and before long pauses where it can. */
+/** Cuts after sentences and before long pauses where possible. */
 export function planSegmentBatches(units: readonly TranscriptUnit[]): SegmentBatch[] {
   const batches: SegmentBatch[] = []
   let start = 0
@@ -41,7 +41,10 @@ function endOfBatch(units: readonly TranscriptUnit[], start: number): number {
   return end
 }
 
-/** Reads the batches that a model proposes, one "[first-last]" a line. Undefined unless they cover all units in order. */
+/**
+ * Parses the batches that a model proposes, one "[first-last]" a line. Returns undefined unless they cover all units
+ * in order.
+ */
 export function parseWindowPlan(
   answer: string,
   units: readonly TranscriptUnit[],

@@ -1,4 +1,4 @@
-// Models answer in several forms and count units in several ways. Whatever they say, the groups that are read from it
+// Parses the models' answers, which come in several forms and count units in several ways. The resulting groups always
 // cover every unit of the batch once and in order.
 
 import { collapseSpace } from '../../../base/cut-text'
@@ -8,18 +8,18 @@ import { isRecord, textOf } from '../../../base/values'
 import type { SegmentBatch } from './batches'
 import { countChars, joinUnitTexts } from './units'
 
-/** One subtitle line, and the units that it covers, both ends included. */
+/** One subtitle line, and the units that it covers, including both ends. */
 export interface SubtitleGroup {
   startIndex: number
   endIndex: number
-  /** Empty: the text of its units. */
+  /** An empty text stands for the text of the units. */
   text: string
 }
 
 const BULLET = /^(?:[-*•]\s*|\d+[.)]\s*)/
 const LINE = /^[[【(（]?\s*(\d+)\s*(?:[-–—~～至]|to)\s*(\d+)\s*[\]】)）]?\s*[:：\-.、]?\s*(\S.*)$/i
 
-/** Reads lines such as "[0-3] Open the settings". */
+/** Parses lines such as "[0-3] Open the settings". */
 export function parseSubtitleLines(answer: string, batch: SegmentBatch): SubtitleGroup[] | undefined {
   const groups = answer.split('\n').flatMap((line) => {
     const [, start, end, text = ''] = LINE.exec(line.trim().replace(BULLET, '')) ?? []
@@ -28,7 +28,7 @@ export function parseSubtitleLines(answer: string, batch: SegmentBatch): Subtitl
   return normalizeSubtitleGroups(groups, batch)
 }
 
-/** Reads a list, alone or in a record, that may stand between sentences. */
+/** Parses a JSON list, alone or inside an object. The answer may contain prose around it. */
 export function parseJsonSubtitleGroups(answer: string, batch: SegmentBatch): SubtitleGroup[] | undefined {
   const candidates = [/^\s*\[.*$/s, /\[.*\]/s, /\{.*\}/s].flatMap((part) => part.exec(answer)?.[0] ?? [])
   for (const candidate of candidates) {
@@ -106,7 +106,7 @@ function normalizeSubtitleGroups(groups: SubtitleGroup[], batch: SegmentBatch): 
   }))
 }
 
-/** Some models count the units of a batch from 0 or from 1, whatever their numbers are. */
+/** Some models ignore the numbers of the units and count those of each batch from 0 or from 1. */
 function toAbsolute(groups: SubtitleGroup[], first: number, last: number): SubtitleGroup[] {
   const sorted = groups
     .map(({ startIndex, endIndex, text }) => ({

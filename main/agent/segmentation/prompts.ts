@@ -1,4 +1,4 @@
-// What the model is told in each pass. All three get the same list of units.
+// The prompts of the three passes. All of them contain the same list of units.
 import { MAX_CHARS_PER_BATCH, MAX_UNITS_PER_BATCH, type SegmentBatch } from './batches'
 import type { TranscriptUnit } from './units'
 
@@ -57,7 +57,7 @@ export const buildWindowPlanPrompt = (units: readonly TranscriptUnit[]): Segment
   ].join('\n'),
 })
 
-/** Asks for the lines as plain text, which the user can read while it comes. */
+/** Asks for the lines as plain text, which the user can read while it is streamed. */
 export const buildRefinePrompt = (batch: SegmentBatch, maxCharsPerLine: number): SegmentationPrompt => ({
   system: [
     'You refine raw ASR subtitle units into readable subtitle sentences.',
@@ -110,7 +110,7 @@ export const buildRefinePrompt = (batch: SegmentBatch, maxCharsPerLine: number):
   ].join('\n'),
 })
 
-/** Asks for the same lines once more, in a form that needs no guessing. */
+/** Asks for the same lines again as structured output, which can be parsed reliably. */
 export const buildStructuredSegmentPrompt = (
   batch: SegmentBatch,
   maxCharsPerLine: number,

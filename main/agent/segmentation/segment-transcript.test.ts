@@ -8,7 +8,7 @@ import { withRealAgent } from '../testing/real-agent'
 
 const agent = withRealAgent()
 
-/** Every request to the model begins a conversation of its own, so all of them ask for the script's first step. */
+/** Every request to the model starts a new conversation, so all of them ask for the script's first step. */
 function playInOrder(...steps: Step[]) {
   let request = 0
   return agent.service.play(() => steps[request++] ?? { text: 'Nothing more is expected.' })

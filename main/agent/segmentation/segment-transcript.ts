@@ -1,4 +1,4 @@
-// Has a model regroup a transcript into readable subtitle lines.
+// Regroups a transcript into readable subtitle lines with the help of a model.
 import { CodedError } from '../../../base/errors/coded-error'
 import { normalizeMaxCharsPerLine } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
@@ -24,7 +24,7 @@ import { buildRefinePrompt, buildStructuredSegmentPrompt, buildWindowPlanPrompt 
 import { type AgentTextTaskOptions, runAgentTextTask } from './text-task'
 import { countChars, extractTranscriptUnits, type TranscriptUnit } from './units'
 
-// Longer transcripts are read once as a whole, to find good places to cut them.
+// For longer transcripts the model first reads the whole text, to find good places to cut it.
 const MAX_UNPLANNED_UNITS = 120
 const MAX_UNPLANNED_CHARS = 2200
 
@@ -59,7 +59,8 @@ async function segmentAll({ window, request, signalId, signal }: SegmentationRun
   const maxCharsPerLine = normalizeMaxCharsPerLine(request.maxCharsPerLine)
   const task: Task = { window, signalId, signal, provider, workspace }
 
-  quietSignals.add(signalId) // Each batch pushes its own text; of the rest the user sees only the tasks.
+  // The batches push their text themselves, so `AgentPushes` should only push the tasks.
+  quietSignals.add(signalId)
   const pushes = new AgentPushes(window, signalId, SCENE)
   try {
     const transcriptItems: TranscriptItem[] = []
@@ -85,7 +86,7 @@ async function planBatches(task: Task, units: TranscriptUnit[]): Promise<Segment
     return parseWindowPlan(text, units) ?? planSegmentBatches(units)
   } catch (error) {
     task.signal.throwIfAborted()
-    // A small model can't take a long transcript at once, but its batches.
+    // A small model may fail on the whole transcript and still handle its batches.
     console.warn('[transcript][ai-segmentation-plan-fallback]', { message: messageOf(error) })
     return planSegmentBatches(units)
   }
@@ -111,7 +112,7 @@ async function segmentBatch(task: Task, batch: SegmentBatch, prefix: string, max
   }
 }
 
-/** Returns nothing when the structured answer can't be used: the streamed one is good enough. */
+/** Returns undefined when the structured answer can't be used. The streamed answer is then good enough. */
 async function structureBatch(
   task: Task,
   batch: SegmentBatch,

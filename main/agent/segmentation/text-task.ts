@@ -17,7 +17,7 @@ export interface AgentTextTaskOptions {
   onDelta?(delta: string): void
 }
 
-/** Has the agent answer one prompt, in a session that ends with the answer. */
+/** Sends the agent a single prompt, in a session that is deleted after the answer. */
 export async function runAgentTextTask({ prompt, onDelta, ...options }: AgentTextTaskOptions) {
   const { signalId, workspace } = options
   const session = agentRunner.createSession({ title: 'Sivu Transcript Segmentation', workspace })

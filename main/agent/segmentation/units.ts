@@ -1,16 +1,16 @@
-// The smallest pieces of a transcript that a model regroups into subtitle lines. Their times stay as recognised.
+// The units of a transcript that a model regroups into subtitle lines. The model never changes their times.
 import { collapseSpace } from '../../../base/cut-text'
 import { joinTranscriptParagraphText } from '../../../base/subtitles/paragraphs'
 import { timeToSeconds, toTimestamp } from '../../../base/subtitles/times'
 import { isRecord, textOf } from '../../../base/values'
 
 export interface TranscriptUnit {
-  /** The position in the source list. Numbers of entries that could not be read are missing. */
+  /** The position in the source list. Entries that could not be parsed leave gaps in the numbering. */
   index: number
   text: string
   startMs: number
   endMs: number
-  /** As "01:02:03,456". */
+  /** Formatted as "01:02:03,456". */
   start: string
   end: string
 }
@@ -18,14 +18,14 @@ export interface TranscriptUnit {
 const SEGMENT_LISTS = ['rawTranscription', 'transcription', 'segmentedTranscription', 'segments']
 const WRAPPERS = ['data', 'result', 'payload']
 
-/** Prefers what the plugin first wrote, since its segments are shorter than the cues made of them. */
+/** Prefers the plugin's raw result, because its segments are shorter than the cues that were made of them. */
 export function extractTranscriptUnits(rawPayload: unknown, transcriptItems: unknown) {
   const rawUnits = toUnits(findSegments(rawPayload))
   if (rawUnits.length) return { units: rawUnits, source: 'raw' as const }
   return { units: toUnits(transcriptItems), source: 'transcript' as const }
 }
 
-/** Whether a batch of units may end here: after a sentence or before a long pause. */
+/** A batch of units may end after a sentence or before a long pause. */
 export function isSegmentBoundary(unit: TranscriptUnit, next: TranscriptUnit | undefined): boolean {
   return !next || next.startMs - unit.endMs >= LONG_PAUSE_MS || SENTENCE_END.test(unit.text)
 }
@@ -76,7 +76,7 @@ function toUnit(entry: unknown, index: number): TranscriptUnit | undefined {
   }
 }
 
-/** A bare number counts in milliseconds or seconds; a clock time says by itself what it means. */
+/** `isInMs` gives the unit of a bare number. It has no effect on a clock time such as "01:02:03". */
 function parseTimeToMs(value: unknown, isInMs = false): number | undefined {
   const text = textOf(value)
   if (!text) return undefined

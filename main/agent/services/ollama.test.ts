@@ -4,7 +4,7 @@ import { ownUserData } from '../../host/testing/own-user-data'
 import { serve } from '../../library/testing/fixtures'
 import { detectOllama } from './ollama'
 
-// Whoever runs these tests may have a real Ollama at the default address.
+// A real Ollama may be running at the default address while the tests run.
 vi.mock('../../plugins/services/default-services', async (original) => ({
   ...(await original<object>()),
   OLLAMA_URL: 'http://127.0.0.1:9',
@@ -16,7 +16,8 @@ test.each([
   ['{}', false],
   ['<!doctype html><title>Sign in</title>', false],
 ])('a server that answers %s counts as Ollama: %s', async (body, isOllama) => {
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal) // The machine may be busy.
+  // On a busy machine the real timeout could pass.
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal)
   const sdkBaseURL = await serve((_request, response) => response.end(body))
   const found = await detectOllama({ sdkBaseURL } as StoredAgentService)
   expect(found).toEqual(isOllama ? { address: sdkBaseURL, models: [] } : undefined)

@@ -1,25 +1,28 @@
-// Ollama runs on the user's machine, or on one nearby, and says itself which models it has.
+// Finds a running Ollama, on the user's machine or in the local network, and asks it for its models.
 import { isRecord, textOf } from '../../../base/values'
 import type { AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'
 import { fetchService, isLoopback, OLLAMA_URL } from '../../plugins'
 
 export interface RunningOllama {
-  /** Not always the address that the user has entered. */
+  /** The address that answered, which may differ from the one that the user has entered. */
   address: string
   models: AgentServiceModel[]
 }
 
-/** A machine that is off says nothing at all. One that is on answers at once, and is slow only when it wakes up. */
+/** A machine that is switched off never answers. One that is on answers at once, unless it has to wake up. */
 const TIMEOUT_MS = 1000
 const TIMEOUT_AFTER_SILENCE_MS = 200
-/** Loopback refuses at once where nothing listens, so silence there means that a model keeps the machine busy. */
+/**
+ * The loopback address refuses a connection at once when nothing listens, so silence means that a model keeps the
+ * machine busy.
+ */
 const LOOPBACK_TIMEOUT_FACTOR = 3
 
 /** The addresses whose last request timed out. */
 const timedOut = new Set<string>()
 
-/** Undefined when none runs. */
+/** Returns undefined when no Ollama answers. */
 export async function detectOllama({ sdkBaseURL }: StoredAgentService): Promise<RunningOllama | undefined> {
   const addresses = [sdkBaseURL || OLLAMA_URL, OLLAMA_URL, OLLAMA_URL.replace('127.0.0.1', 'localhost')]
   for (const address of new Set(addresses)) {
@@ -36,7 +39,7 @@ function timeoutFor(address: string): number {
   return isLoopback(address) ? LOOPBACK_TIMEOUT_FACTOR * timeoutMs : timeoutMs
 }
 
-/** Undefined when there is no answer, or one that Ollama would not give. */
+/** Returns undefined when there is no answer, or when it doesn't come from an Ollama. */
 async function ask(url: string, signal: AbortSignal): Promise<OpenRecord | undefined> {
   if (signal.aborted) return undefined
   try {

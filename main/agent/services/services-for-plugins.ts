@@ -1,4 +1,4 @@
-// The user's AI services as plugins reach them: address, key and proxy are added here, and no key gets out.
+// Gives plugins access to the user's AI services. Address, key and proxy are added here, so that no plugin sees a key.
 import { CodedError } from '../../../base/errors/coded-error'
 import type { AiServices } from '../../../base/plugin/host-tools'
 import type { AgentService } from '../../../bridge/ai'
@@ -31,7 +31,8 @@ export const aiServices: AiServices = {
     if (!service || !isConfigured(service)) {
       throw new CodedError('serviceUnavailable', { name: service?.name ?? serviceId, serviceId })
     }
-    if (!path.startsWith('/')) throw new Error('The path must begin with "/"') // Else it could name another host.
+    // Without the slash, the path could change the host.
+    if (!path.startsWith('/')) throw new Error('The path must begin with "/"')
     const { apiKey, sdkBaseURL } = service
     const url = serviceEndpoint(sdkBaseURL.replace(/\/chat\/completions\/*$/, ''), path)
     const headers = { ...init.headers, ...(apiKey && { Authorization: `Bearer ${apiKey}` }) }
@@ -39,7 +40,7 @@ export const aiServices: AiServices = {
       const { method, body, signal } = init
       const response = await fetchService(url, { method, body, signal, headers })
       const content = Buffer.from(await response.arrayBuffer())
-      // Some services repeat the key that they refuse.
+      // Some services repeat a refused API key in their error message.
       const shown = response.ok || !apiKey ? content : String(content).replaceAll(apiKey, '***')
       return new Response(content.length ? shown : null, {
         status: response.status,

@@ -9,7 +9,7 @@ import { createService, listServices, updateService } from '../../plugins'
 import { chatRequests } from '../chat/chat'
 import { listAgentServices, serviceRequests } from './services'
 
-/** Where Ollama is looked for by itself. Whoever runs these tests may have a real one. */
+/** Replaces the default address of Ollama, where a real one may be running. */
 const local = vi.hoisted(() => ({ address: 'http://127.0.0.1:9' }))
 vi.mock('../../plugins/services/default-services', async (original) => ({
   ...(await original<object>()),
@@ -84,15 +84,16 @@ test('an Ollama that needs a moment is waited for, a silent one keeps nobody wai
   expect(await modelsOfOllama()).toContain('whale:7b')
 
   const silent = await start({ waitMs: 60_000 })
-  // An address of this machine that could be any other's: at home one waits longer.
+  // 0.0.0.0 also leads to this machine, but doesn't count as loopback, which would get a longer timeout.
   await updateService('ollama', { sdkBaseURL: silent.url.replace('127.0.0.1', '0.0.0.0') })
-  const limits = vi.spyOn(AbortSignal, 'timeout') // to measure the time itself would fail on a busy machine
+  const limits = vi.spyOn(AbortSignal, 'timeout') // Measured times would vary on a busy machine.
   for (const limit of [1000, 200]) {
     expect(await modelsOfOllama()).toBe('Ollama service is not running')
     expect(limits.mock.calls[0]).toEqual([limit])
     limits.mockClear()
   }
-  expect((await listServices()).find(({ id }) => id === 'ollama')?.models).toHaveLength(2) // for when it is back
+  // The stored models are kept for when Ollama runs again.
+  expect((await listServices()).find(({ id }) => id === 'ollama')?.models).toHaveLength(2)
 
   await createService({
     name: 'Other',

@@ -1,4 +1,4 @@
-// The services as chats see them: with the models that Ollama has at this moment.
+// Lists the AI services for chats, with the models that Ollama has at this moment, and chooses the one that answers.
 import { CodedError } from '../../../base/errors/coded-error'
 import type { AgentService, AgentServiceModel } from '../../../bridge/ai'
 import { appLogger, type Handlers } from '../../host'
@@ -35,7 +35,7 @@ function requireId(serviceId: unknown): string {
 
 export const listAgentServices = async (): Promise<AgentService[]> => (await askOllama()).services
 
-/** All services, and where the Ollama answers that runs. */
+/** Returns all services, and the address of the running Ollama if there is one. */
 async function askOllama(): Promise<{ services: AgentService[]; address?: string }> {
   const services = await listServices()
   const ollama = services.find(({ id }) => id === OLLAMA)
@@ -59,7 +59,7 @@ const asStopped = (ollama: AgentService): AgentService => ({
 
 async function withModels(ollama: AgentService, models: AgentServiceModel[]): Promise<AgentService> {
   if (!isSameModelList(ollama.models, models)) {
-    // The next listing tries again; this one is right all the same.
+    // A failure to save is only logged: this list is correct anyway, and the next one saves again.
     await updateService(OLLAMA, { models }).catch((error) =>
       appLogger.error('Failed to save agent services:', error),
     )
@@ -92,7 +92,7 @@ export interface AgentProvider {
   apiKey: string
 }
 
-/** What a mode asks of a service. The messages of failures are for the user. */
+/** What a service needs to be usable in a mode. `whenNone` is shown to the user. */
 interface ModeRule {
   support: 'supportsProvider' | 'supportsAgent'
   modelsOf(service: AgentService): AgentServiceModel[]
@@ -111,11 +111,11 @@ const AGENT_MODE: ModeRule = {
   whenNone: 'No available AI service. Please configure API key and chat model first.',
 }
 
-/** Who answers a question in service mode. */
+/** Chooses the service and the model that answer a question in service mode. */
 export const resolveServiceRuntime = (serviceId = '', modelId = ''): Promise<ServiceRuntime> =>
   resolveRuntime(SERVICE_MODE, serviceId.trim(), modelId.trim())
 
-/** Who answers a question in agent mode. */
+/** Chooses the service and the model that answer a question in agent mode. */
 export async function resolveAgentProvider(serviceId = '', modelId = ''): Promise<AgentProvider> {
   const { service, modelId: model } = await resolveRuntime(AGENT_MODE, serviceId.trim(), modelId.trim())
   const { id, name, agentBaseURL, apiKey } = service
@@ -123,7 +123,7 @@ export async function resolveAgentProvider(serviceId = '', modelId = ''): Promis
 }
 
 async function resolveRuntime(rule: ModeRule, serviceId: string, modelId: string): Promise<ServiceRuntime> {
-  // A question to another service must not wait for an Ollama that is silent.
+  // A question to another service must not wait for an Ollama that doesn't answer.
   const { services, address } = serviceId === OLLAMA ? await askOllama() : { services: await listServices() }
   const service = chooseService(rule, services, serviceId)
   const models = rule.modelsOf(service)

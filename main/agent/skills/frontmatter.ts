@@ -1,4 +1,4 @@
-// The block of keys at the head of a SKILL.md. It only looks like YAML: skills in the wild have unquoted colons and
+// Parses the front matter of a SKILL.md. It only looks like YAML: published skills contain unquoted colons and
 // the like, which a YAML parser would reject.
 import { compact } from 'es-toolkit'
 

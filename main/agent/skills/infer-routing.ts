@@ -66,7 +66,7 @@ export function inferSkillRouting(name: string, description: string, content: st
   return combine([...matching(SLUG_RULES, toRouteSlug(name)), ...matching(TEXT_RULES, text)])
 }
 
-/** `text` is everything that a plugin says about itself. */
+/** `text` joins all texts in which the plugin describes itself. */
 export function inferPluginSkillRouting(text: string) {
   const routes = matching(PLUGIN_RULES, text)
   if (routes.includes(PDF_ROUTE) && /summary|summari/i.test(text)) routes.push(SUMMARY_ROUTE)

@@ -20,7 +20,7 @@ export async function listSkills(): Promise<AgentSkill[]> {
   return uniqBy((await Promise.all(scans)).flat(), (skill) => skill.path)
 }
 
-/** The agent reaches plugins through its tools, so it gets no skill that was made from one. */
+/** The agent uses plugins through its tools, so it gets no skills that were made from a plugin. */
 export async function shouldExposeSkillToAgent({ source, name, path }: AgentSkill): Promise<boolean> {
   if (source === 'app') return !/^plugin[-_]/i.test(name)
   if (source !== 'user') return true
@@ -64,7 +64,7 @@ async function readSkill(path: string, source: SkillSource): Promise<AgentSkill 
   }
 }
 
-/** Returns nothing for a file that is missing, unreadable, too large or a link. */
+/** Returns undefined for a file that is missing, unreadable, too large or a link. */
 export async function readSkillFile(folder: string): Promise<string | undefined> {
   const path = join(folder, SKILL_FILE_NAME)
   const stats = await lstat(path).catch(() => undefined)

@@ -10,7 +10,7 @@ const storedMarker = z.object({ source: z.literal('user'), mode: z.string().trim
 export type SkillOrigin =
   { mode: 'import' | 'create' | 'generate-from-plugin' } | { mode: 'install-from-plugin'; pluginId: string }
 
-/** Returns nothing when the marker is missing, damaged or not that of a user's skill. */
+/** Returns undefined when the marker is missing, damaged or not that of a user's skill. */
 export const readSkillMarker = (folder: string) =>
   readFile(join(folder, MARKER_FILE_NAME), 'utf8')
     .then((text) => storedMarker.parse(JSON.parse(text)))

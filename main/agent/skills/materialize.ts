@@ -22,8 +22,9 @@ import { SKILL_FILE_NAME } from './skill-file'
 import { listSkillEntries, type SkillEntry, sanitizeFolderName, skillFolderQueue } from './skill-folder'
 
 const MANIFEST_FILE_NAME = '.sivu-managed-skills.json'
-const MAX_SLUG_CHARS = 80 // With the digest, this fits the 255 bytes of a file name in any script.
-const TIME_TOLERANCE_MS = 1 // `utimes` drops the finer digits.
+// Together with the digest, such a name fits the 255 bytes of a file name in any script.
+const MAX_SLUG_CHARS = 80
+const TIME_TOLERANCE_MS = 1 // `utimes` drops fractions of a millisecond.
 const MANUAL_ONLY_KEY = 'disable-model-invocation'
 
 const manifestSchema = z.object({ folders: z.array(z.string()) })
@@ -52,7 +53,7 @@ async function updateCopies(skills: AgentSkill[]) {
   await removeStaleCopies(target, skills, previous).catch((error) =>
     appLogger.warn('[agent][skills] cleanup stale materialized skills failed', { error }),
   )
-  // Every copy is waited for, also after a failure: the next job in the queue must not meet one under way.
+  // All copies must have ended before the next job in the queue starts, even when one of them has failed.
   const results = await Promise.allSettled(
     copied.map((skill) => mirror(skill, join(target, copyNameOf(skill)))),
   )
@@ -71,7 +72,7 @@ const toSkillSlug = (name: string) =>
 const copyNameOf = ({ name, path }: AgentSkill) =>
   `${toSkillSlug(name)}-${createHash('sha1').update(path).digest('hex').slice(0, 8)}`
 
-/** A missing or damaged manifest lists nothing. */
+/** A missing or damaged manifest counts as an empty list. */
 const readManifest = (path: string): Promise<string[]> =>
   readFile(path, 'utf8')
     .then((text) => manifestSchema.parse(JSON.parse(text)).folders)
@@ -93,7 +94,7 @@ async function mirror(skill: AgentSkill, copy: string) {
   for (const [name, { stats }] of present) {
     if (wanted.get(name)?.stats.isFile() === stats.isFile()) continue
     present.delete(name)
-    // What lies in a removed folder is gone with it.
+    // Entries inside a removed folder are gone already.
     await removeInside(copy, name)
   }
   for (const [name, entry] of wanted) {

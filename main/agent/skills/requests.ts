@@ -18,7 +18,7 @@ export const skillRequests = ({ platform }: Pick<GroupContext, 'platform'>) =>
       reply('Failed to list agent skills', async () => {
         const skills = await listSkills()
         console.log('[agent][skills:list]', { root: builtInSkillsRoot(), count: skills.length })
-        // The window can load files only from registered folders, and a root may lie anywhere.
+        // The window can only load files from registered folders, and a skills folder may lie anywhere.
         for (const { previewImagePath, path } of skills) if (previewImagePath) platform.files.allow(path)
         return skills
       }),

@@ -25,7 +25,7 @@ export const parseSkillFile = (text: string, folderName: string): SkillText => (
   content: stripFrontmatter(text),
 })
 
-/** Returns nothing unless the front matter has a name and a description. */
+/** Returns undefined unless the front matter has a name and a description. */
 export function parseSkillFrontmatter(text: string): SkillMetadata | undefined {
   const entries = readFrontmatter(text)
   const name = entries.get('name')?.text
@@ -61,11 +61,11 @@ export function fallbackSkillMetadata(text: string, fallbackName: string): Skill
   }
 }
 
-/** The declared routing, with what it leaves open guessed from the text. */
+/** Returns the declared routing. Missing fields are guessed from the text. */
 export const completeRouting = ({ name, description, content, routing }: SkillText) =>
   mergeSkillRouting(routing, inferSkillRouting(name, description, content))
 
-/** Adds the routing lines that a foreign skill lacks. */
+/** Adds the routing lines that skills from elsewhere don't have. */
 export function normalizeSkillMarkdown(text: string, folderName: string): string {
   const skill = parseSkillFile(text, folderName)
   const routing = completeRouting(skill)
@@ -104,7 +104,7 @@ function routingEntries({ intents, preferredSubagents, fileTypes, priority = Num
   return entries
 }
 
-/** A line break in a value would begin another key. */
+/** Line breaks are removed, because the text behind one could be read as another key. */
 const formatEntry = ([key, value]: Entry) => `${key}: ${value.replace(/[\r\n\u2028\u2029]\s*/g, ' ')}`
 
 const defaultBody = (name: string) => `# ${name}

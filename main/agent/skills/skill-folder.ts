@@ -5,11 +5,14 @@ import { join } from 'node:path'
 import { JobLimit } from '../../../base/job-limit'
 import { isStrictlyInside } from '../../host'
 
-/** Installing, deleting and materialising take turns, so none of them sees half of another's work. */
+/**
+ * Installing, deleting and materialising skills run one after the other, so that none of them sees a half-written
+ * folder.
+ */
 export const skillFolderQueue = new JobLimit(1)
 
 export interface SkillEntry {
-  /** Relative to the skill's folder. */
+  /** The path relative to the skill's folder. */
   name: string
   realPath: string
   stats: Stats

@@ -23,7 +23,7 @@ export interface NewSkill {
   overwrite: boolean
   /** A folder to copy. */
   sourcePath?: string
-  /** Returns the text of SKILL.md, given the copied one. */
+  /** Returns the new text of SKILL.md. `copied` is the text in the copied folder, if there is one. */
   skillText?(copied: string): string
 }
 
@@ -34,7 +34,10 @@ export async function installSkill(request: InstallSkillRequest): Promise<string
   return addUserSkill({ ...skill, overwrite: request.overwrite === true })
 }
 
-/** The skill is put together beside its place and then renamed, so a failure leaves nothing. Returns its folder. */
+/**
+ * Writes the skill to a temporary folder and then renames it, so that a failure leaves nothing behind. Returns the
+ * skill's folder.
+ */
 export const addUserSkill = (skill: NewSkill): Promise<string> =>
   skillFolderQueue.run(async () => {
     const root = userSkillsRoot()
@@ -45,7 +48,8 @@ export const addUserSkill = (skill: NewSkill): Promise<string> =>
 
     const workFolder = await mkdtemp(join(root, '.install-'))
     try {
-      const draft = join(workFolder, 'new') // One level down, where no listing takes it for a skill.
+      // The draft lies one level deeper, where the loader doesn't take it for a skill.
+      const draft = join(workFolder, 'new')
       await ensureFolder(draft)
       if (exists) await copySkillFolder(target, draft)
       await fillDraft(draft, skill)
@@ -105,10 +109,11 @@ async function fillDraft(draft: string, { sourcePath, skillText, origin }: NewSk
   const skillFile = join(draft, SKILL_FILE_NAME)
   if (sourcePath) {
     const copiedFiles = await copySkillFolder(sourcePath, draft)
-    if (!copiedFiles.includes(SKILL_FILE_NAME)) throw new CodedError('skillFileMissing', {}) // It is a link that leads outside.
+    // The copy leaves out a SKILL.md that is a link out of the folder.
+    if (!copiedFiles.includes(SKILL_FILE_NAME)) throw new CodedError('skillFileMissing', {})
   }
   if (skillText) await writeFile(skillFile, skillText(sourcePath ? await readFile(skillFile, 'utf8') : ''))
-  // The loader would not list it, and an unlisted skill cannot be deleted.
+  // The loader doesn't list a skill whose file is too large, and an unlisted skill can't be deleted.
   if ((await stat(skillFile)).size > MAX_SKILL_FILE_BYTES) throw new CodedError('skillFileTooLarge', {})
   await writeSkillMarker(draft, origin)
 }

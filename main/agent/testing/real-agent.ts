@@ -1,4 +1,4 @@
-// The real SDK and its real process behind the chat requests, with a scripted service and no window.
+// Runs chat requests with the real SDK and its real process, but with a scripted service and a fake window.
 import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
@@ -19,9 +19,9 @@ class RealAgent {
   service!: AgentServiceStandIn
   window!: FakeWindow
   requests!: ReturnType<typeof chatRequests>
-  /** Each test has a chat of its own. */
+  /** Every test gets a new chat. */
   signalId = ''
-  /** The first line of every request to another host than the service. None of them is passed on. */
+  /** The first lines of all requests to hosts other than the service. The requests are not forwarded. */
   readonly proxied: string[] = []
 
   async ask(question: string, more: Partial<StreamChatRequest> = {}): Promise<StreamChatResult> {

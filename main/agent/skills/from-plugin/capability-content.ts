@@ -1,4 +1,4 @@
-// The instructions for a plugin that declares its operations.
+// Writes the skill's instructions for a plugin that declares its operations.
 import { compact } from 'es-toolkit'
 import { firstText, textOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'

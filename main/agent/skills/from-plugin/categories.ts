@@ -1,7 +1,8 @@
-// The instructions for a plugin that declares no operations, by the kinds of work that its manifest hints at.
+// Writes the skill's instructions for a plugin that declares no operations, by the kinds of work that its manifest
+// suggests.
 import type { SkillPluginInfo } from '../../../../bridge/skills'
 
-/** The texts are in lower case. */
+/** All texts are in lower case. */
 interface PluginTraits {
   id: string
   category: string

@@ -1,4 +1,4 @@
-// Turns an installed plugin into skills: those that it ships, else one written from what it says about itself.
+// Turns an installed plugin into skills: those that it ships, or else one that is generated from its manifest.
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { textOf } from '../../../../base/values'
@@ -46,7 +46,8 @@ async function listPluginSkillFolders(pluginId: string) {
   const plugin = await findInstalledPlugin(pluginId)
   if (!plugin) return []
   const parent = join(plugin.pluginDir, 'skills')
-  const entries = await readdir(parent, { withFileTypes: true }).catch(() => []) // Most plugins ship none.
+  // Most plugins ship no skills.
+  const entries = await readdir(parent, { withFileTypes: true }).catch(() => [])
   const folders = []
   for (const entry of entries.filter((entry) => entry.isDirectory())) {
     const folderName = sanitizeFolderName(entry.name)

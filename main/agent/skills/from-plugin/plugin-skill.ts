@@ -1,4 +1,5 @@
-// The skill for a plugin that ships none: from its declared operations, else from the kinds of work that it does.
+// Generates the skill for a plugin that ships none, from its declared operations or else from the kinds of work that
+// it does.
 import { compact } from 'es-toolkit'
 import type { SkillPluginInfo } from '../../../../bridge/skills'
 import type { PluginCapabilityProfile } from '../../tools'
