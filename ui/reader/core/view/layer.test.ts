@@ -123,6 +123,16 @@ test('pages between the ends that nobody has seen are read for the copy and for 
   expect(pages.layer.markSelection('highlight')?.text).toBe('one two')
 })
 
+test('a mark that has to wait keeps the colour of its tool', async () => {
+  const pages = start([{ lines: ['one'] }, { lines: ['two'], isUnread: true }, { lines: ['three'] }])
+  pages.setTool('underline')
+  const { color } = pages.layer.tool
+  pages.drag([1, 705], [49, 705], { toPage: 2 })
+  pages.setTool('pointer')
+  await vi.waitFor(() => expect(pages.told.onAddAnnotation).toHaveBeenCalledOnce())
+  expect(pages.told.onAddAnnotation.mock.lastCall?.[0]).toMatchObject({ text: 'one two', color })
+})
+
 test('a copy that has to wait is that of the text selected then', async () => {
   const lines = [['one'], ['two'], ['three']].map((lines, index) => ({ lines, isUnread: index === 1 }))
   const pages = start(lines)

@@ -102,15 +102,16 @@ export class SelectText implements Gesture {
       setTimeout(() => setTextLayerSelection(layer.host.window, layer.selection))
       return
     }
+    const { color } = layer.tool // Another tool may have been chosen by the time the pages are read.
     this.#isMarking = true
-    if (layer.selectionReading) layer.selectionReading.then(() => this.#mark(markup))
-    else this.#mark(markup)
+    if (layer.selectionReading) layer.selectionReading.then(() => this.#mark(markup, color))
+    else this.#mark(markup, color)
   }
 
-  #mark(markup: TextMarkup) {
+  #mark(markup: TextMarkup, color?: string) {
     const { layer } = this
     const { ranges, head } = this.#selected as Selected
-    const annotation = layer.markSelection(markup, layer.tool.color, this.#rangesTo(head))
+    const annotation = layer.markSelection(markup, color, this.#rangesTo(head))
     if (layer.selection === ranges) layer.selectText([])
     if (annotation) layer.host.options.onAddAnnotation(annotation, false)
   }
