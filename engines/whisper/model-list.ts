@@ -13,7 +13,7 @@ export interface ListedModel {
   /** In bytes; 0 for a model that isn't a file of ours. */
   size: number
   supportLangs: string
-  /** It comes with its program, and is the last resort. */
+  /** The model is part of its program. It is chosen only when there is no other. */
   isBuiltin?: true
   /** Empty for a model that can't be downloaded. */
   downloadLink: string

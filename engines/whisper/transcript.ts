@@ -27,7 +27,7 @@ type Request = z.infer<typeof requestSchema>
 export interface Transcript {
   transcription: Segment[]
   generatedFiles: string[]
-  /** The detected one. */
+  /** The detected language. Undefined when the request names one, or none is certain. */
   language?: string
 }
 

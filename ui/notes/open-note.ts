@@ -189,7 +189,7 @@ export class OpenNote {
     this.#show(stored ?? createBlankNoteData(), false)
   }
 
-  /** Into the open editor, whose caret and focus stay. */
+  /** Applies what somebody else has stored to the open editor, whose caret and focus stay. */
   #takeIn(stored: NoteData): boolean {
     const [before, after] = [this.note.content, stored.content] as RichTextDocument[]
     if (!before || !after || !this.#outsideChanges.handOver(before, after)) return false

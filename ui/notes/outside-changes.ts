@@ -12,7 +12,7 @@ export class OutsideChanges {
     }
   }
 
-  /** Returns false when no editor is there that can hold it: then a new one has to show it. */
+  /** Returns false when there is no open editor or its schema refuses the text, which then needs a new editor. */
   handOver(before: RichTextDocument, after: RichTextDocument): boolean {
     try {
       this.#listener?.(before, after)

@@ -19,7 +19,7 @@ interface ReaderKind {
   tool: Tool
   /** How much of its colour its icon and the colours to choose from show. */
   iconOpacity: number
-  /** It also comes in black. */
+  /** The colours to choose from include black. */
   isWritten: boolean
   /** Its tool adds one annotation and gives way to the pointer. */
   isAddedOnce: boolean
@@ -28,7 +28,7 @@ interface ReaderKind {
   draw(sheet: Sheet, position: AnnotationPosition, color: string, text?: string): void
   /** On its page it is a field for typing, and is drawn only in pictures of the page. */
   isTextBox: boolean
-  /** It is a frame itself, in whose place that of a selection is drawn. */
+  /** It is drawn as a frame. While it is selected, the frame of the selection is drawn instead. */
   isFrame: boolean
   /** How it is drawn follows from the letters of its page, which come later than the page. */
   needsLetters: boolean

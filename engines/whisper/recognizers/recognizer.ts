@@ -12,7 +12,7 @@ export interface Recognizer {
   unit: 'word' | 'phrase'
   /** It is read anew before each piece. */
   maxPieceMs: number
-  /** Once the recogniser is sure of it. */
+  /** Undefined until the recogniser is fairly certain of it. */
   detectedLanguage?: string
   /** The times count from the start of the piece. */
   recognize(samples: Buffer<ArrayBuffer>): Promise<TimedText[]>

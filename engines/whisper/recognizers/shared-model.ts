@@ -12,7 +12,7 @@ import { PIECE_END } from './piece-end'
 /** Long enough to choose the next recording. */
 const KEEP_LOADED_MS = 60_000
 
-/** Below this the detection is a guess, as for music, and the next piece may tell more. */
+/** A less probable language is a guess, as for music, and is detected again in the next piece. */
 const MIN_PROBABILITY = 0.5
 const DETECTED_LANGUAGE = /auto-detected language: (\w+) \(p = ([\d.]+)\)/
 

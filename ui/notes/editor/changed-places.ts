@@ -1,6 +1,6 @@
 import type { Transaction } from '@tiptap/pm/state'
 
-/** Where the document is another one after the transaction. */
+/** Returns the ranges of the new document that the transaction has changed. */
 export function changedPlaces({ mapping }: Transaction): { from: number; to: number }[] {
   const places: { from: number; to: number }[] = []
   for (const [index, map] of mapping.maps.entries()) {

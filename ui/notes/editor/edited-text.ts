@@ -20,7 +20,7 @@ export interface EditedText {
   change(text: ChangedText): void
   /** Stores at once what waits for it. */
   save(): Promise<void>
-  /** For as long as the editor is there: it takes in what others change in the text. Returns its disposer. */
+  /** The listener gets what others change in the text. Returns its disposer. */
   onOutsideChange(listener: OutsideChangeListener): () => void
   findQuote?(id: string): NoteQuote | undefined
 }

@@ -7,7 +7,7 @@ import { withoutEmptyTexts } from './stored-text'
 
 interface Difference {
   start: number
-  /** Of what was there before. */
+  /** The end of the replaced part in the older text. */
   oldEnd: number
   newEnd: number
 }

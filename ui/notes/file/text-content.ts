@@ -38,7 +38,7 @@ export async function readTextContent(
   return { document, isStored: false }
 }
 
-/** What the file itself holds. Undefined when it is missing. */
+/** Returns the text of the file itself, or undefined when the file is missing. */
 export async function readOwnText(
   host: Pick<Sivu, 'file'>,
   { path, workspaceId }: LibraryFileRecord,

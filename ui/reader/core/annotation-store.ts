@@ -63,7 +63,9 @@ export class AnnotationStore {
     }
   }
 
-  /** Those that belong to the shown file. Kinds of other versions only stay in the list. */
+  /**
+   * Returns the annotations of the shown file. Those whose kind only another version knows stay in the list, undrawn.
+   */
   visible(shown: ShownFile): AnnotationRecord[] {
     return this.list.filter(({ type, translateId, dualView }) => {
       if (!toAnnotationType(type)) return false

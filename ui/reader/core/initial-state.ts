@@ -26,7 +26,6 @@ export const createTools = (): ReaderTools =>
     { deep: false },
   )
 
-/** With which the Reader starts. */
 export interface InitialOptions {
   curFile: LibraryFileRecord
   primaryViewState?: ViewState

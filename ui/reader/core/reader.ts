@@ -65,7 +65,7 @@ export interface ReaderFocus {
 /** What the Reader does with what one view reports. */
 export interface ViewReports {
   callbacks: PDFViewCallbacks
-  /** To be called before the view goes: its last reports may still wait. */
+  /** Must be called before the view is disposed, since its last reports are debounced. */
   stop(): void
 }
 

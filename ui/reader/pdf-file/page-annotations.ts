@@ -75,7 +75,7 @@ type Writer = (
   look: Look,
 ) => void | Promise<void>
 
-/** Null for what has no rectangles. */
+/** Ink has paths instead of rectangles, and is written before this table is asked. */
 const writers: Record<Exclude<AnnotationType, TextMarkup>, Writer | null> = {
   note: addTextNoteAnnotation,
   text: addFreeTextAnnotation,

@@ -5,7 +5,7 @@ import type { RichTextNode } from '../document'
 /** An HTML element with Markdown in it, which the parser knows only as two tags with something between them. */
 export interface HtmlElement {
   type: 'element'
-  /** All that stands before the content. */
+  /** The markup before the content. */
   opening: Html
   children: MarkdownNode[]
   closing: Html
@@ -32,7 +32,7 @@ export interface MarkdownWriter {
   /** `Block` is what the content becomes by its own entries in the table. */
   blocks<Block extends Nodes = BlockContent>(content: RichTextNode['content']): Block[]
   inline(content: RichTextNode['content']): PhrasingContent[]
-  /** For places that have one line, as cells of tables. */
+  /** Joins lines with blanks, for headings and other places that can't hold a line break. */
   oneLine(content: RichTextNode['content']): PhrasingContent[]
 }
 
@@ -40,14 +40,14 @@ export interface NodeConversion {
   /** It stands in a line of text. */
   isInline?: boolean
   toMarkdown(node: RichTextNode, write: MarkdownWriter): Nodes[]
-  /** Empty for what Markdown doesn't know: it is read again as what it was written as. */
+  /** Empty for nodes that Markdown doesn't know, which come back as the node that their Markdown stands for. */
   fromMarkdown: Readers<RichTextNode>
 }
 
 export type Attributes = Record<string, unknown>
 
 export interface MarkConversion {
-  /** Signs have no meaning in its text, so it is the innermost mark. */
+  /** Markdown inside its text is not parsed, so it must be the innermost mark. */
   isLiteral?: boolean
   toMarkdown(children: PhrasingContent[], attrs: Attributes): PhrasingContent[]
   /** The attributes of the mark that all text in the node gets. */

@@ -91,7 +91,7 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
     merged += source.slice(start, end)
     last = index
   }
-  /** What has no block stays behind the one that it follows. */
+  /** Takes over comments and link definitions, which have no block, behind the block that they follow. */
   const takeOverHidden = (end: number) => {
     for (; next < end; next++) if (!own[next]?.block) takeOver(next)
   }
@@ -121,7 +121,7 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
   return merged + (last === own.length - 1 ? source.slice(own[last]?.end ?? 0) : lastLineEnding(source))
 }
 
-/** What would be the start of a block at the beginning of a line. */
+/** A word that would start a block if it stood at the beginning of a line. */
 const BLOCK_START = /^(?:[-+*=#>|:~`]|\d+[.)])/
 
 /** Lines are as long as those of the paragraph that the text replaces, so that those before the change stay the same. */

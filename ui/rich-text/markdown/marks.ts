@@ -56,7 +56,7 @@ export const markConversions: Record<MarkType, MarkConversion> = {
   },
 }
 
-/** Only the first that a text has is written. */
+/** A text with several of these styles is written with the first one only. */
 const STYLES = [
   ['color', 'color'],
   ['fontSize', 'font-size'],

@@ -78,7 +78,7 @@ export function createExpression(
 }
 
 const BLANKS = ' *'
-/** Two in a row could share the same blanks in many ways, and all would be tried: of dotted lines it took minutes. */
+/** Two of these in a row match the same blanks in many ways, and a search for a dotted line took minutes to try all. */
 const REPEATED_BLANKS = /(?: [*+]){2,}/g
 
 function toPattern(

@@ -79,7 +79,7 @@ function headingsOf({ state }: Editor) {
   return found
 }
 
-/** Of those that the outline lists. */
+/** Returns the elements of the headings that the outline lists. */
 function headingElements({ state, view }: Editor): HTMLElement[] {
   const elements: HTMLElement[] = []
   state.doc.forEach((node, start) => {
@@ -106,7 +106,7 @@ function goTo(editor: Editor, index: number) {
 
 const REACHED_PX = 40 // Below the upper edge, where a heading lies after a jump to it.
 
-/** The last heading that has been reached while scrolling. */
+/** Returns the index of the last heading above the reading position, or -1. */
 function useCurrentHeading(editor: Editor): number {
   const [current, setCurrent] = useState(-1)
   useEffect(() => {

@@ -75,7 +75,9 @@ function isLineSelected(state: EditorState, line: Line, index: number): boolean 
   return isWhole && (line === 'row' ? top <= index && index < bottom : left <= index && index < right)
 }
 
-/** Without merged cells, where there are others: to select one would select all lines that it covers. */
+/**
+ * Leaves out merged cells where the line has others, since selecting a merged cell selects all lines that it covers.
+ */
 function cellsOfLine(map: TableMap, line: Line, index: number): { first: number; last: number } {
   const length = line === 'row' ? map.width : map.height
   const cells = Array.from(
@@ -91,7 +93,7 @@ function cellsOfLine(map: TableMap, line: Line, index: number): { first: number;
 }
 
 interface Share {
-  /** Of the cell, before and behind the handle. */
+  /** The shares of the cell that lie before and behind the handle. */
   start: number
   end: number
 }

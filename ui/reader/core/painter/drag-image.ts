@@ -52,11 +52,11 @@ interface DragSheet {
   context: CanvasRenderingContext2D
   painter: PagePainter
   annotation: AnnotationRecord | NewAnnotation
-  /** Of the page, in the pixels of the view. */
+  /** The part of the page that the picture shows, in the pixels of the view. */
   area: Rect
 }
 
-/** Null for an empty picture. */
+/** A kind that has null here gets an empty picture. */
 const contents: Record<AnnotationType, ((sheet: DragSheet) => void) | null> = {
   highlight: (sheet) => drawLines(sheet, 0.5),
   underline: (sheet) => drawLines(sheet, 1),

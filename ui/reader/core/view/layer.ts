@@ -59,9 +59,11 @@ export class Layer implements PageLayer {
   isReadOnly: boolean
   tool: ReaderTool
   selection: readonly SelectionRange[] = []
-  /** Also an end without selected text of its own, as behind the last letter of a page. */
+  /**
+   * The pages where the selection begins and ends, even if nothing is selected on them, as behind a page's last letter.
+   */
   selectionEnds?: Ends
-  /** Until the pages between the ends of a selection have been read. */
+  /** Resolves when the pages between the ends of the selection have been read. Undefined when nothing is being read. */
   selectionReading?: Promise<void>
   /** Between a press and its release. */
   gesture: Gesture | null = null
@@ -277,7 +279,7 @@ export class Layer implements PageLayer {
     return hasRoom || !lastLine ? rect : places.clientRect(lastLine, end.position.pageIndex)
   }
 
-  /** Of all pages. It has to be waited for while some of them are still read. */
+  /** The text of all selected pages: a promise while some of them are still being read. */
   get selectedText(): string | Promise<string> {
     const { selection, selectedPages } = this
     if (!selection.length) return ''

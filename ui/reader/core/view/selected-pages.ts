@@ -54,7 +54,7 @@ export class SelectedPages implements SelectablePages {
     return this.#findUnread(anchorPage, headPage) === undefined
   }
 
-  /** Reads the pages between the ends, wherever those are by now. It stops when there are none any more. */
+  /** Reads the pages between the ends, which may move meanwhile. Stops when `getEnds` returns undefined. */
   async read(getEnds: () => Ends | undefined) {
     while (true) {
       const ends = getEnds()
@@ -66,7 +66,7 @@ export class SelectedPages implements SelectablePages {
     }
   }
 
-  /** Of all pages between the ends, also when something else has been selected meanwhile. */
+  /** Returns the text of all pages between the ends, even if something else has been selected meanwhile. */
   async readText(selection: readonly SelectionRange[], ends: Ends): Promise<string> {
     const known = new Map(selection.map((range) => [range.position.pageIndex, this.#withEdges(range)]))
     const [first] = known.values()

@@ -41,7 +41,7 @@ interface PageSelection {
 export interface SelectablePages extends Pick<PagesData, 'get' | 'has'> {
   /** 2 where every other page belongs to another text. */
   readonly step?: number
-  /** As `getWholePageRange`, also for pages whose characters have been given up. */
+  /** Does the same as `getWholePageRange`, but also for pages whose characters have been evicted. */
   getWholePage?(pageIndex: number, isolated: boolean): SelectionRange | undefined
 }
 
@@ -79,7 +79,7 @@ export function getSelectionRanges(
   return applySelectionRangeIsolation(pages, markEnds(withoutEmptyEnds(ranges, reverse), reverse))
 }
 
-/** Undefined for a page that has no such text, or has not been read. */
+/** Returns undefined for a page that has no such text or has not been read. */
 export function getWholePageRange(
   pages: SelectablePages,
   pageIndex: number,
@@ -133,7 +133,7 @@ export function applySelectionRangeIsolation(
 
 const isAhead = ({ anchorOffset, headOffset }: Offsets) => anchorOffset < headOffset
 
-/** The first and the last character. */
+/** Returns the first and the last character of the range. */
 export function edgesOf(pages: SelectablePages, range: SelectionRange): readonly (PageChar | undefined)[] {
   if (range.edges) return range.edges
   const chars = getCharsFromSelectionRanges(pages, [range])

@@ -163,7 +163,7 @@ export interface PDFViewCallbacks {
   onFocus(): void
   /** Undefined in a read-only reader. */
   onAddAnnotation(annotation: NewAnnotation, select?: boolean): AnnotationRecord | undefined
-  /** What somebody else has made can be looked at, but not moved, reshaped or typed into. */
+  /** Returns false for annotations of other authors, which can't be moved, reshaped or typed into. */
   mayEdit(annotation: AnnotationRecord): boolean
   onUpdateAnnotations(changes: AnnotationChange[]): void
   onDeleteAnnotations(ids: string[]): void
@@ -174,7 +174,7 @@ export interface PDFViewCallbacks {
   onSetOverlayPopup(popup?: OverlayPopup | null): void
   onSetFindState(state: ViewFindState): void
   onOpenLink(url: string): void
-  /** For text that was not there yet when it was to be copied. */
+  /** Called when the user copies text of pages that are still being read. */
   onCopyText(text: Promise<string>): void
   onOpenViewContextMenu(params: ViewMenuParams): void
   onOpenAnnotationContextMenu(params: AnnotationMenuParams): void

@@ -39,7 +39,7 @@ export function placePopup(rect: ClientRect, popup: Size, container: Size, gap =
   return { ...place, x: within(place.x) }
 }
 
-/** What has been scrolled away entirely takes its popup along. */
+/** Returns the rectangle unchanged when none of it is in sight, so that its popup is out of sight too. */
 function partInSight([left, top, right, bottom]: ClientRect, { height }: Size): ClientRect {
   if (bottom <= 0 || top >= height) return [left, top, right, bottom]
   return [left, Math.max(top, 0), right, Math.min(bottom, height)]

@@ -39,7 +39,7 @@ export function SelectionPopup(props: SelectionPopupProps) {
     storeToolColor(type, color)
     onAddAnnotation({ ...params.annotation, type, color })
   }
-  /** At once, unless some of the selected pages are still being read. */
+  /** Calls `take` at once, unless some of the selected pages are still being read. */
   const handOn = (mode: SelectionMode, take: (passage: NewAnnotation) => void) => {
     const takeText = (text = params.annotation.text) => {
       onChangeTextSelectionAnnotationMode?.(mode)

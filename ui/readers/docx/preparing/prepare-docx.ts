@@ -7,12 +7,12 @@ import { StandIns } from './stand-ins'
 
 const MAIN_PART = 'word/document.xml'
 const PARTS = /^word\/(?:document|footnotes|endnotes|header\d*|footer\d*)\.xml$/
-/** Most parts have none of it, and parsing a long document takes a moment. */
+/** Parts without any of these are not parsed, since that takes a moment for a long document. */
 const NEEDS_CHANGES = /<\w*:?(?:oMath|lastRenderedPageBreak|graphicData)\b/
 
 const EMU_PER_PIXEL = 9525
 
-/** What can't be drawn, by the end of its namespace. */
+/** The drawings that the renderer leaves out, by the end of their namespace. */
 const MISSING: [kind: RegExp, text: TextPair][] = [
   [/\/chart(ex)?$/, ['sivu5422', '此图表无法在这里显示']],
   [/\/diagram$/, ['sivu5423', '此图示无法在这里显示']],

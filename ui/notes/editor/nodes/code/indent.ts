@@ -24,7 +24,7 @@ export function indentKeys(editor: Editor) {
   }
 }
 
-/** What the code's own lines begin with, or two blanks. */
+/** Returns the indent that the code itself uses, or two blanks. */
 const indentOf = (code: string) => /^(?:\t| {2,8})(?=\S)/m.exec(code)?.[0] ?? '  '
 
 function indent(tr: Transaction) {
@@ -43,7 +43,7 @@ function outdent(tr: Transaction) {
   }
 }
 
-/** Of the selected lines, the last one first: a change moves only what lies behind it. */
+/** Returns where the selected lines start, the last one first, because a change moves all positions behind it. */
 function lineStarts({ selection: { $from, $to } }: Transaction): number[] {
   const code = $from.parent.textContent
   const starts: number[] = []

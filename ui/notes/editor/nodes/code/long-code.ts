@@ -27,7 +27,7 @@ export class LongCode implements NodeView {
   readonly #head: ReactRenderer
   readonly #code: CodeEditor
   #node: Node
-  /** While one of the two editors takes over a change of the other. */
+  /** True while one of the two editors applies a change of the other, which must not be sent back. */
   #isFollowing = false
 
   constructor({ node, editor, getPos }: NodeViewRendererProps, className: string) {
@@ -140,7 +140,7 @@ export class LongCode implements NodeView {
   }
 }
 
-/** Only what differs, so that the caret and the place in sight stay. */
+/** Returns only the part that differs, so that the caret and the scroll position stay. */
 function changesTo(node: Node, { state }: CodeEditor) {
   const [before, after] = [state.doc.toString(), node.textContent]
   let start = 0

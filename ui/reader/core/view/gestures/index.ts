@@ -48,7 +48,7 @@ export function gestureAt(layer: Layer, at: PointPosition, event: MouseEvent): P
   )
 }
 
-/** What each tool does where there is nothing but paper. */
+/** The gesture that a press begins where it meets neither selected text nor an annotation. */
 const toolGestures: Record<ToolType, (layer: Layer) => Gesture> = {
   pointer: (layer) => new SelectText(layer),
   hand: () => idle,

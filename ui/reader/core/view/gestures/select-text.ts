@@ -66,7 +66,7 @@ export class SelectText implements Gesture {
     if (!this.#isReading && !layer.selectedPages.isRead(this.#selected.ends)) this.#readPages()
   }
 
-  /** Pages between the ends may never have been near the screen. */
+  /** Reads the pages between the ends that have never been near the screen, and then selects their text too. */
   #readPages() {
     const { layer } = this
     const getEnds = () =>

@@ -6,7 +6,7 @@ const KEPT_PAGES = 40
 /** Characters and links of the pages that were needed last. */
 export class PageDataStore {
   readonly pages = new Map<number, PageData>()
-  /** These stay, however many others are needed after them. */
+  /** The pages that are never evicted. */
   pinned: readonly number[] = []
   readonly #linked = new WeakSet<PageData>()
   readonly #reading = new Map<number, Promise<PageData | undefined>>()

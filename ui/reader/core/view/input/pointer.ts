@@ -12,7 +12,7 @@ const HOVER_INTERVAL_MS = 50
 /** By then most drags have begun, for which the popup would only flicker. */
 const HELD_MS = 100
 
-/** More than any system allows between the halves of a double click. */
+/** No system lets the two presses of a double click be further apart than this. */
 const DOUBLE_CLICK_REACH_PX = 10
 
 /** Presses on the pages, until their release, and what lies under the pointer meanwhile. */
@@ -21,7 +21,7 @@ export class PointerInput {
   readonly #autoScroll: AutoScroll
   readonly #drag: NativeDrag
   readonly #end = new AbortController()
-  /** On the screen: popups lie in another document. */
+  /** In screen coordinates, since popups lie in another document than the pages. */
   #lastPress?: Point
   /** Pens and fingers send the events of a mouse too. */
   #isPressed = false
