@@ -17,6 +17,7 @@ export class KnownContent {
 
   /** Another thread packs. `stored` is the text of a file with this content, where there is one. */
   async pack(stored?: Buffer) {
+    if (this.isPacked) return // A second call may have waited for the disk while the first one packed.
     const packed: Buffer = await promisify(deflateRaw)(stored ?? (await this.#toText()), { level: 1 })
     this.#packed = packed
     this.value = undefined

@@ -76,8 +76,10 @@ function keysInOrder(before: Records, ours: Records, theirs: Records): string[] 
   const insertions = new Map<string | undefined, string[]>()
   let neighbour: string | undefined
   for (const id of following.keys()) {
+    const inserted = insertions.get(neighbour)
     if (leading.has(id)) neighbour = id
-    else insertions.set(neighbour, [...(insertions.get(neighbour) ?? []), id])
+    else if (inserted) inserted.push(id)
+    else insertions.set(neighbour, [id])
   }
   return [undefined, ...leading.keys()].flatMap((id) => [
     ...(id === undefined ? [] : [id]),

@@ -211,6 +211,8 @@ function requireKnownList({ library, path }: SharedFile, known: KnownFile | unde
   if (known?.stamp && !stamp && isLibraryList(path)) throw new CodedError('libraryMissing', { path: library })
 }
 
-const noteUse = async ({ library, path }: SharedFile) => {
-  if (isLibraryList(path)) await noteUsedLibrary(library)
+/** A full disk must not keep the user from reading his lists. */
+async function noteUse({ library, path }: SharedFile) {
+  if (!isLibraryList(path)) return
+  await noteUsedLibrary(library).catch((error) => appLogger.warn('A library was not noted as used:', error))
 }
