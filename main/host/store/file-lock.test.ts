@@ -26,6 +26,11 @@ test.each([
   expect(existsSync(lockPath(path))).toBe(false)
 })
 
+test('files whose long names begin alike have locks of their own', () => {
+  const name = 'a'.repeat(60)
+  expect(lockPath(`${name}.content.json`)).not.toBe(lockPath(`${name}.conversations.json`))
+})
+
 test('a host that gives signs of life is waited for', async () => {
   const path = createPath()
   const lock = lockPath(path)

@@ -1,5 +1,5 @@
 // A file comes into its place whole or not at all: it is made beside that place and then renamed into it.
-import { randomBytes } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { open, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
@@ -16,8 +16,12 @@ export async function placeFile(path: string, make: (beside: string) => Promise<
   }
 }
 
-/** The same for all hosts that work on the file. Backups and syncs leave it out as they do files in the making. */
-export const lockPath = (path: string) => pathBeside(path, '0'.repeat(12))
+/**
+ * The same for all hosts that work on the file, and another for each file, however long their common beginning is. Backups
+ * and syncs leave it out as they do files in the making.
+ */
+export const lockPath = (path: string) =>
+  pathBeside(path, createHash('sha256').update(basename(path)).digest('hex').slice(0, 12))
 
 /** The leading dot keeps leftovers of a crash out of listings and of what is synced. */
 const pathBeside = (path: string, id: string) =>
