@@ -1,6 +1,7 @@
 // Installed updates lie in the user's data, each a whole copy of the project. The start script asks here before it
 // loads anything else, so only what Node.js brings along may be imported.
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readdir, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isNewerVersion } from '../../../base/versions'
 import { resolveUserDataPath } from '../paths'
@@ -39,14 +40,12 @@ export const hasFailed = (version: string): boolean =>
 /** An installation takes minutes, so an older folder without its mark was left by a computer that lost its power. */
 const MAX_INSTALLATION_MS = 24 * 3600 * 1000
 
-export function removeAbandonedVersions() {
-  for (const name of existsSync(versionsFolder()) ? readdirSync(versionsFolder()) : []) {
-    const folder = versionFolder(name)
-    const isAbandoned =
-      isVersion(name) &&
-      !existsSync(join(folder, READY_MARK)) &&
-      Date.now() - statSync(folder).mtimeMs > MAX_INSTALLATION_MS
-    if (isAbandoned) rmSync(folder, { recursive: true, force: true })
+export async function removeAbandonedVersions(): Promise<void> {
+  const names = existsSync(versionsFolder()) ? await readdir(versionsFolder()) : []
+  for (const folder of names.filter(isVersion).map(versionFolder)) {
+    if (existsSync(join(folder, READY_MARK))) continue
+    const { mtimeMs } = await stat(folder)
+    if (Date.now() - mtimeMs > MAX_INSTALLATION_MS) await rm(folder, { recursive: true, force: true })
   }
 }
 

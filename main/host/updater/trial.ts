@@ -10,6 +10,8 @@ import { resolveUserDataPath } from '../paths'
 export const HANDED_OVER_LINE = 'Sivu is running already'
 
 const LOOK_AGAIN_MS = 500
+/** After that, another process may have got the id of one that was killed. */
+const MAX_TRIAL_MS = 3600 * 1000
 
 /** Holds the id of the process that tries the version. */
 const markPath = () => resolveUserDataPath('versions/.trial')
@@ -25,10 +27,19 @@ export async function waitForTrial() {
 
 function isTrialRunning(): boolean {
   const mark = statSync(markPath(), { throwIfNoEntry: false })
-  const bootTimeMs = Date.now() - uptime() * 1000
-  if (!mark || mark.mtimeMs < bootTimeMs) return false // The power went off during a trial.
-  const pid = Number(readFileSync(markPath(), 'utf8'))
-  return pid !== process.ppid && isAlive(pid) // The new version itself is a child of that process.
+  // The power may have gone off during a trial.
+  if (!mark || Date.now() - mark.mtimeMs > Math.min(MAX_TRIAL_MS, uptime() * 1000)) return false
+  const pid = readTrialPid()
+  return pid !== undefined && pid !== process.ppid && isAlive(pid) // The new version is a child of that process.
+}
+
+/** Undefined when the trial has just ended. */
+function readTrialPid(): number | undefined {
+  try {
+    return Number(readFileSync(markPath(), 'utf8')) || undefined
+  } catch {
+    return undefined
+  }
 }
 
 function isAlive(pid: number): boolean {

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { messageOf } from '../../../base/values'
 import { isNewerVersion } from '../../../base/versions'
+import { appLogger } from '../diagnostics/logger'
 import { application } from '../diagnostics/system'
 import { onShutdown, requestRelaunch } from '../lifecycle/shutdown'
 import { releaseApiUrl } from '../network/endpoints'
@@ -20,7 +21,9 @@ export const setupAutoUpdater: RequestGroup = ({ window }) => {
     quitInto: (folder) => requestRelaunch([hostProgramPath('try-version'), folder]),
   })
   onShutdown(() => updater.cancelDownload())
-  setTimeout(removeAbandonedVersions, CLEAN_UP_DELAY_MS).unref()
+  setTimeout(() => {
+    removeAbandonedVersions().catch((error) => appLogger.warn('Old installations were not removed:', error))
+  }, CLEAN_UP_DELAY_MS).unref()
   const failureAs = (message: string) => (error: unknown) => ({ message, error: messageOf(error) })
 
   return {
