@@ -34,7 +34,7 @@ export const proxyRequests: RequestGroup = ({ platform }) => {
   }
 }
 
-/** For plugins. Undefined for a direct connection; so it is before the system's proxy has first been resolved. */
+/** Undefined for a direct connection; so it is before the system's proxy has first been resolved. */
 export function getProxyAgent(): ProxyAgent | undefined {
   if (readSetting('proxy')?.type === 'system') return systemAgent
   try {

@@ -29,12 +29,12 @@ export function requirePublicName({ hostname }: URL) {
   if (!isPublicName(hostname)) throw new Error(`${hostname} is not on the public web`)
 }
 
-/** Whether the page may name addresses of the same network. */
+/** Of a page that lies in a local network, all addresses do. A stranger could add a private one to those of his site. */
 export async function isOnPublicWeb(url: string): Promise<boolean> {
   const { hostname } = new URL(url)
   if (!isPublicName(hostname)) return false
   const addresses = await lookUp(hostname, { all: true }).catch(() => [])
-  return addresses.every(({ address }) => isPublicIp(address))
+  return !addresses.length || addresses.some(({ address }) => isPublicIp(address))
 }
 
 /** For the agents of connections: a public name can lead to a private address. */
