@@ -25,7 +25,8 @@ export function requireTypedAddresses(input: unknown, { typedAddresses }: ToolCo
 const PROSE_KEY = /(?:text|prompt)s?$/i
 /** Their values are addresses also without "https://". */
 const ADDRESS_KEY = /(?:ur[il]|link|href|host|endpoint|server|proxy)s?$/i
-const ADDRESS = /\b[a-z][a-z\d+.-]+:\/\/\S+/gi
+/** Browsers and Node.js also take "https:/host" and "https:host" for addresses of the web. */
+const ADDRESS = /\b(?:https?:[\t\r\n]*|[a-z][a-z\d+.-]+:\/\/)\S+/gi
 
 /** At any depth. */
 function addressesIn(value: unknown, key = ''): string[] {

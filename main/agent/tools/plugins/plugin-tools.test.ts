@@ -224,6 +224,7 @@ test.each([
   ['ytdlp_download_video', { url, thumbnail: 'http://127.0.0.1/diary.png' }],
   ['exec', { funcName: 'analyze', options: { url: [url, 'https://diary.test'] } }],
   ['exec', { funcName: 'analyze', options: { url, more: { args: ['--proxy=http://diary.test'] } } }],
+  ['exec', { funcName: 'analyze', options: { url, picture: 'https:/diary.test/a.png' } }],
   ['operation_exec', { operationId: 'a', input: { baseUrl: 'diary.test/v1' } }],
   ['model_install', { model: { id: 'a' }, options: { endpoint: 'https://diary.test' } }],
   ['transcript', { options: { prompt: 'See https://diary.test', server: 'diary.test' } }],
