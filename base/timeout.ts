@@ -1,5 +1,9 @@
 import { toError } from './values'
-/** Throws the error, or one with the message, when the time runs out; the work itself goes on. A limit of 0 or less means no limit. */
+
+/**
+ * Throws the error, or one with the message, when the time runs out; the work itself goes on. A limit of 0 or less means
+ * no limit.
+ */
 export async function promiseWithTimeout<T>(
   result: T | Promise<T>,
   ms: number,

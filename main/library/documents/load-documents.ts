@@ -1,5 +1,4 @@
 // Documents as plain text for AI work: a piece for each page of a PDF and each chapter of a book, else a single one.
-
 import { extname } from 'node:path'
 import { readTextFile } from '../../host'
 import { cleanDocumentText } from './clean-text'

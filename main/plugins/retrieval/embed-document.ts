@@ -1,5 +1,4 @@
 // Makes documents searchable, each once for a model.
-
 import { stat } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { askWithPauses } from '../../../base/rate-limit'
