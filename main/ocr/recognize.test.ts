@@ -53,6 +53,25 @@ test('finds every line of small print on a large page', async () => {
   })
 })
 
+test('keeps the words of a coarse scan apart', async () => {
+  const lines = [
+    'Debian is made by people in many roles, and',
+    'one of them is to look after a package or two.',
+    'Whoever wants to help can do so in a few hours',
+  ]
+  const canvas = createCanvas(400, 120)
+  const context = canvas.getContext('2d')
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.fillStyle = 'black'
+  context.font = '13px serif'
+  for (const [n, line] of lines.entries()) context.fillText(line, 30, 30 + 25 * n)
+  const jpeg = canvas.toBuffer('image/jpeg', 40).toString('base64')
+  expect(await recognizeImageText(`data:image/jpeg;base64,${jpeg}`)).toMatchObject({
+    textBoxes: lines.map((text, index) => ({ index, text })),
+  })
+})
+
 test('what cannot be read gives no text, a line in the log, and leaves no file behind', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const damaged = `data:image/png;base64,${btoa('no picture')}`
