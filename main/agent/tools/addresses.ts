@@ -21,14 +21,14 @@ export function requireTypedAddresses(input: unknown, { typedAddresses }: ToolCo
   throw /^file:/i.test(other) ? new PathEscapeError(other) : new UntypedAddressError(other)
 }
 
-/** Plugins speak or translate these, and open nothing that they mention. */
+/** Plugins only speak or translate the texts under these keys, so addresses in them are never opened. */
 const PROSE_KEY = /(?:text|prompt)s?$/i
-/** Their values are addresses also without "https://". */
+/** Values under these keys count as addresses even without "https://". */
 const ADDRESS_KEY = /(?:ur[il]|link|href|host|endpoint|server|proxy)s?$/i
 /** Browsers and Node.js also take "https:/host" and "https:host" for addresses of the web. */
 const ADDRESS = /\b(?:https?:[\t\r\n]*|[a-z][a-z\d+.-]+:\/\/)\S+/gi
 
-/** At any depth. */
+/** Returns the addresses in a value, at any depth. */
 function addressesIn(value: unknown, key = ''): string[] {
   if (Array.isArray(value)) return value.flatMap((item) => addressesIn(item, key))
   if (isRecord(value)) return Object.entries(value).flatMap(([name, item]) => addressesIn(item, name))
@@ -36,7 +36,7 @@ function addressesIn(value: unknown, key = ''): string[] {
   return ADDRESS_KEY.test(key) ? [value.trim()] : (value.match(ADDRESS) ?? [])
 }
 
-/** The user may leave out "https://", and what follows "#" is never sent. */
+/** Two addresses count as equal when only one has "https://", or when they differ behind "#", which is never sent. */
 function comparable(address: string): string {
   const full = /^https?:\/\//i.test(address) ? address : `https://${address}`
   if (!URL.canParse(full)) return address

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../base/values'
 
-/** Turns whatever the work throws into the tools' failure reply. `fallback` stands in for an error without a message. */
+/** Turns an error into the tools' failure reply. `fallback` is the message for an error that has none. */
 export async function withFailureReply(fallback: string, work: () => Promise<object>): Promise<object> {
   try {
     return await work()

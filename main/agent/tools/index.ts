@@ -1,4 +1,4 @@
-// The tools that the agent is offered, in the order in which it sees them.
+// The agent's tools, in the order in which it sees them.
 import { docRead, mediaReadTranscript } from './documents/read-tools'
 import { docList, docSearch } from './documents/search-tools'
 import { docExtractTables, docInspect, docRenderPreview } from './docx/docx-tools'
@@ -19,7 +19,7 @@ export {
 export { findInstalledPlugin } from './plugins/installed'
 export type { AgentTool, ToolContext } from './tool'
 
-/** The server `sivu_docs`. */
+/** The tools of the server `sivu_docs`. */
 export const documentTools: AgentTool[] = [
   docCreate,
   docList,
@@ -33,7 +33,7 @@ export const documentTools: AgentTool[] = [
   docStore,
 ]
 
-/** The server `sivu_plugins`. */
+/** The tools of the server `sivu_plugins`. */
 export const pluginTools: AgentTool[] = [
   pluginCapability,
   pluginExec,

@@ -1,4 +1,4 @@
-// Parts of the tools' input schemas.
+// Shared parts of the tools' input schemas.
 import { z } from 'zod'
 
 export const optionalText = z.string().optional()

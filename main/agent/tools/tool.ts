@@ -1,8 +1,8 @@
-// What a tool of the agent is. The runner adapts these to the SDK, so handlers know nothing of it.
+// Defines a tool of the agent. The runner adapts the tools to the SDK, so their handlers don't depend on it.
 import type { z } from 'zod'
 import type { AppWindow } from '../../platform'
 
-/** What a handler knows about the turn that calls it. */
+/** Describes the turn that calls a handler. */
 export interface ToolContext {
   /** The absolute folder of the workspace's library. */
   workspacePath: string
@@ -10,20 +10,23 @@ export interface ToolContext {
   signalId: string
   /** Aborts when the turn is stopped or has ended. */
   signal: AbortSignal
-  /** Receives the pushes. */
+  /** The window that receives the notifications. */
   window: AppWindow
   /** Absolute paths that the user typed in the questions of this chat, as typed: links are not resolved. */
   typedPaths: readonly string[]
   /** Web addresses that the user typed in the questions of this chat, in every way to read them. */
   typedAddresses: readonly string[]
-  /** What tools made in the temporary folder. Handlers add to it, and it lasts as long as the session. */
+  /**
+   * The files that tools have created in the temporary folder. Handlers add to this set, which lasts as long as the
+   * session.
+   */
   temporaryOutputs: Set<string>
   /** Shows the user a web address that a tool opens, and what becomes of it. */
   showAddress(address: string, status: 'running' | 'completed' | 'error'): void
 }
 
 export interface AgentTool<Shape extends z.ZodRawShape = z.ZodRawShape> {
-  /** With dots, such as "doc.read". The model sees underscores. */
+  /** The name contains dots, such as "doc.read". The model sees underscores instead. */
   name: string
   description: string
   /** The SDK checks the input against it before `run` is called. */

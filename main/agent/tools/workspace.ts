@@ -1,4 +1,4 @@
-// The library in which the tools of a turn work.
+// Describes the library that the tools of a turn work on.
 import { resolve } from 'node:path'
 import { listWorkspaces } from '../../library'
 import type { ToolContext } from './tool'

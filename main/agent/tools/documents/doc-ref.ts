@@ -1,4 +1,4 @@
-// The documents of a workspace as the tools show and find them.
+// Lists and finds the documents of a workspace for the tools.
 import { basename, isAbsolute, parse, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
 import type { LibraryFileRecord } from '../../../../bridge/records'
@@ -11,7 +11,7 @@ export interface DocRef {
   name: string
   classify: string
   ext: string
-  /** Library-relative, with a leading separator. */
+  /** The path relative to the library, with a leading separator. */
   path: string
   workspaceId?: string
   cTime: number
@@ -28,7 +28,7 @@ const supportedDocClassify = new Set(['pdf', 'document', 'epub', 'md', 'text', '
 
 const documentsOfIndex = new WeakMap<FileIndex, readonly DocRef[]>()
 
-/** Those of a class that has text. A list that cannot be read shows none. */
+/** Returns the documents whose class can contain text. When the library's list can't be read, there are none. */
 export async function loadWorkspaceDocs(workspacePath: string): Promise<readonly DocRef[]> {
   const index = await readFileIndexIn(workspacePath).catch((error): FileIndex => {
     appLogger.warn('[agent] The list of documents was not read:', error)
@@ -53,7 +53,10 @@ export const toDocRef = (record: LibraryFileRecord): DocRef => ({
   parseData: record.parseData,
 })
 
-/** By id, else by a whole name, else by a part of one. Models also pass a name as the id, and a path as the name. */
+/**
+ * Finds a document by its id, then by its whole name, then by a part of its name. Models also pass a name as the id,
+ * and a path as the name.
+ */
 export function findWorkspaceDoc(documents: readonly DocRef[], { fileId, fileName }: DocQuery) {
   const byId = documents.find((document) => document.fileId === fileId)
   if (byId) return byId
@@ -68,13 +71,15 @@ export function findWorkspaceDoc(documents: readonly DocRef[], { fileId, fileNam
   return find((key, hint) => key === hint) ?? find((key, hint) => key.includes(hint))
 }
 
-/** The absolute path of a record's file, which may be missing. Undefined when the record leads out of the workspace. */
+/**
+ * Returns the absolute path of a record's file, which may not exist, or undefined when it lies outside the workspace.
+ */
 export async function resolveWorkspaceDocPath(record: { path: string }, workspacePath: string) {
   const path = toWorkspacePath(record.path, workspacePath)
   return path && (await reallyLiesIn(workspacePath, path)) ? path : undefined
 }
 
-/** Older records hold absolute paths. */
+/** Accepts absolute paths too, because older records contain them. */
 export function toWorkspacePath(stored: string, workspacePath: string): string | undefined {
   const path = stored.trim()
   return isAbsolute(path) && isStrictlyInside(workspacePath, path)

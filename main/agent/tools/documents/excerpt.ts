@@ -1,6 +1,6 @@
 import { collapseSpace, cutText } from '../../../../base/cut-text'
 
-/** A line of about `length` characters around the first match, or from the beginning when there is none. */
+/** Returns a line of about `length` characters around the first match, or from the beginning when nothing matches. */
 export function buildExcerpt(fullText: string, query: string, length: number): string {
   const text = collapseSpace(fullText)
   const match = query ? text.toLowerCase().indexOf(collapseSpace(query).toLowerCase()) : -1

@@ -1,4 +1,4 @@
-// What the tools that work on one document have in common: its two inputs, and the refusals.
+// Shared by the tools that work on one document: the inputs that name it, and the replies when it isn't found.
 import type { z } from 'zod'
 import { textOf } from '../../../../base/values'
 import { optionalText } from '../inputs'
@@ -32,7 +32,7 @@ export async function replyForDocument(
   return file ? { scope, file, ...(await use(file)) } : { scope, error: notFound, ...query }
 }
 
-/** All of them when no class is given. */
+/** Returns all documents when no class is given. */
 export function ofClass(documents: readonly DocRef[], classify: string | undefined): readonly DocRef[] {
   const wanted = textOf(classify).toLowerCase()
   return wanted ? documents.filter((document) => document.classify === wanted) : documents

@@ -1,4 +1,4 @@
-// The tools that look into Word documents.
+// The tools that read Word documents.
 import { docxRunText, readEntry, withPackage, type ZipPackage } from '../../../library'
 import { type DocRef, resolveWorkspaceDocPath } from '../documents/doc-ref'
 import { type LookupInput, lookupInput, replyForDocument } from '../documents/lookup'
@@ -81,7 +81,7 @@ export const docRenderPreview = defineTool({
     }),
 })
 
-/** `use` gets no path when the file is missing or lies outside the workspace. */
+/** `use` is called without a path when the file is missing or lies outside the workspace. */
 const replyForDocx = (
   tool: string,
   input: LookupInput,

@@ -1,4 +1,4 @@
-// A Word document as a PDF and page images, kept in a folder beside it.
+// Renders a Word document as a PDF and page images, which are stored in a folder beside it.
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -11,7 +11,7 @@ import { libreOffice, pdftoppm, runLimited } from './programs'
 
 const CONVERSION_TIMEOUT_MS = 120_000
 
-/** Left to itself, LibreOffice draws any picture that a document links to, from this computer or from the web. */
+/** By default LibreOffice loads every picture that a document links to, from this computer or from the web. */
 const PROFILE_SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
 <oor:items xmlns:oor="http://openoffice.org/2001/registry">
   <item oor:path="/org.openoffice.Office.Common/Security/Scripting">
@@ -19,7 +19,10 @@ const PROFILE_SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
   </item>
 </oor:items>`
 
-/** Otherwise the content decides the format, and other formats have more ways to link to files. */
+/**
+ * Without this filter LibreOffice detects the format from the content, and other formats have more ways to link to
+ * files.
+ */
 const WORD_ONLY = '--infilter=MS Word 2007 XML'
 
 export interface PreviewOptions {
@@ -30,14 +33,14 @@ export interface PreviewOptions {
 
 export interface DocxPreviewArtifacts {
   previewDir: string
-  /** Absent when there is no PDF. */
+  /** Absent when no PDF could be made. */
   pdfPath?: string
   imagePaths: string[]
-  /** The programs that were needed and not found. */
+  /** The programs that are needed but not installed. */
   missing: string[]
 }
 
-/** The files of one document's preview. */
+/** Names the files of one document's preview. */
 class PreviewFiles {
   readonly folder: string
   readonly pdf: string
@@ -83,13 +86,13 @@ export async function renderDocxPreviewArtifacts(
   await ensureFolder(files.folder)
   if (forceRebuild || !(await isFileIn(workspacePath, files.pdf)))
     await convert(converter, docx, files, signal)
-  // LibreOffice exits with 0 also when it could not read the file.
+  // LibreOffice also exits with 0 when it could not read the file.
   if (!(await isFileIn(workspacePath, files.pdf))) return nothing
   const imagePaths = renderer ? await renderPages(renderer, files, maxPages, signal) : []
   return { ...nothing, pdfPath: files.pdf, imagePaths }
 }
 
-/** With a profile of its own: otherwise a LibreOffice that the user has open would take the job over. */
+/** Uses a temporary profile, because a LibreOffice that the user has open would otherwise take over the job. */
 async function convert(command: string, docx: string, files: PreviewFiles, signal: AbortSignal) {
   await files.removeImages()
   await rm(files.pdf, { force: true })
@@ -108,7 +111,7 @@ async function convert(command: string, docx: string, files: PreviewFiles, signa
     await writeFile(join(profile, 'user/registrymodifications.xcu'), PROFILE_SETTINGS)
     await runLimited(command, [...args, '--outdir', files.folder, docx], CONVERSION_TIMEOUT_MS, signal)
   } catch (error) {
-    await rm(files.pdf, { force: true }) // The next call would reuse half a file.
+    await rm(files.pdf, { force: true }) // The next call would reuse the incomplete file.
     throw error
   } finally {
     await rm(profile, { recursive: true, force: true, maxRetries: 3 })

@@ -1,4 +1,4 @@
-// LibreOffice and Poppler, which are both optional.
+// Finds and runs LibreOffice and Poppler. The user may have neither of them.
 import { readProcessOutput } from '../../../host'
 
 const PROBE_TIMEOUT_MS = 5000
@@ -6,14 +6,14 @@ const PROBE_TIMEOUT_MS = 5000
 class OptionalProgram {
   #found: string | undefined
 
-  /** `label` is what the agent is told when the program is missing. */
+  /** `label` names the program in the reply to the agent when it is missing. */
   constructor(
     readonly label: string,
     private readonly candidates: string[],
     private readonly versionFlag: string,
   ) {}
 
-  /** Returns the command. Only a find is remembered, because the user may install the program at any time. */
+  /** Returns the command. Only a successful search is cached, because the user may install the program at any time. */
   async find(signal: AbortSignal): Promise<string | undefined> {
     for (const candidate of this.candidates) {
       if (this.#found) break

@@ -1,4 +1,5 @@
-// Sections, tables and counts of a Word document. Its XML is searched, not parsed: it can be very long.
+// Reads the sections, tables and counts of a Word document. Its XML can be very long, so it is searched instead of
+// parsed.
 import { collapseSpace, cutText } from '../../../../base/cut-text'
 import { docxRunText, docxStyleOf, namedHeadingLevel } from '../../../library'
 
@@ -15,7 +16,7 @@ export interface TableLimits {
 
 interface Section {
   title: string
-  /** Null for the text before the first heading. */
+  /** The text before the first heading has no level. */
   level: number | null
   paragraphs: string[]
 }
@@ -66,7 +67,7 @@ export function extractDocxTables(xml: string, limits: TableLimits = {}) {
   })
 }
 
-/** Nested ones count too. */
+/** Nested elements are counted too. */
 export const countElements = (xml: string, name: string): number => xml.match(startTag(name))?.length ?? 0
 
 export function countPageBreaks(xml: string): number {
@@ -76,7 +77,7 @@ export function countPageBreaks(xml: string): number {
 
 export const shortText = (text: string, maxChars: number): string => cutText(collapseSpace(text), maxChars)
 
-/** Matches the whole name only: "w:tbl" also begins `w:tblPr`, `w:tblW` and others. */
+/** Only matches whole names, because "w:tbl" is also the beginning of `w:tblPr`, `w:tblW` and others. */
 const startTag = (name: string) => new RegExp(`<${name}(?=[\\s/>])[^<>]*>`, 'gi')
 
 /** Returns the content from each start tag to the next closing tag, so a nested element ends the one around it. */

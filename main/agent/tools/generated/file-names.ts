@@ -1,21 +1,28 @@
-// Names for the files that tools make.
+// Chooses names for the files that tools create.
 import { basename, extname, join, parse } from 'node:path'
 import { pathExists } from '../../../host'
 
 const MAX_NUMBERED_COPIES = 9999
 
-/** The last component of the wish, which gets the extension when it has none. Without a wish, `base` stands in. */
-export function normalizeTargetFileName(wish: string | undefined, base: string, extension: string): string {
-  const name = basename(wish?.trim() ?? '')
+/**
+ * Returns the last component of `requestedName`, or `base` when there is none. A name without an extension gets the
+ * given one.
+ */
+export function normalizeTargetFileName(
+  requestedName: string | undefined,
+  base: string,
+  extension: string,
+): string {
+  const name = basename(requestedName?.trim() ?? '')
   return extname(name) ? name : (name || base || 'output') + extension
 }
 
-/** In lower case, with its dot. A file without one counts as text. */
+/** Returns the extension in lower case with its dot. A file without one counts as text. */
 export const extensionOf = (path: string): string => extname(path).toLowerCase() || '.txt'
 
-/** The name under which a copy of `source` is stored. */
-export const targetNameFor = (source: string, wish: string | undefined): string =>
-  normalizeTargetFileName(wish, parse(source).name, extensionOf(source))
+/** Returns the name under which a copy of `source` is stored. */
+export const targetNameFor = (source: string, requestedName: string | undefined): string =>
+  normalizeTargetFileName(requestedName, parse(source).name, extensionOf(source))
 
 /** Returns the path itself when it is free, else the first free one of "name-1.ext", "name-2.ext" and so on. */
 export async function ensureUniqueFilePath(

@@ -1,4 +1,4 @@
-// The three ways in which a file becomes a document: it is copied in, written anew, or listed where it lies.
+// Turns a file into a document of the library: by copying it, by writing it, or by listing it where it lies.
 import { chmod, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, extname, join, relative, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
@@ -19,9 +19,9 @@ import { extensionOf, normalizeTargetFileName, targetNameFor } from './file-name
 import { type GeneratedFileResult, listDocument } from './record'
 
 export interface GeneratedFile {
-  /** Absolute. */
+  /** An absolute path. */
   sourcePath: string
-  /** Only the record's name: the stored file keeps the source's extension. */
+  /** The name in the record. The stored file keeps the source's extension. */
   fileName?: string
   folderId?: string
   coverSourcePath?: string
@@ -62,7 +62,7 @@ export async function createGeneratedFileInWorkspace(request: NewFile, context: 
   return { ...result, contentMode: base64 ? 'base64' : 'text' }
 }
 
-/** Returns null for what is no file inside the workspace, and for the library's own files. */
+/** Returns null when the path is not a file inside the workspace, or belongs to the library itself. */
 export async function registerGeneratedWorkspaceFile(
   request: GeneratedFile,
   context: ToolContext,
@@ -80,12 +80,15 @@ export async function registerGeneratedWorkspaceFile(
   return listDocument({ ...request, fileId, sourcePath: path, targetPath: path, fileName, existing }, context)
 }
 
-/** Outside the root, side files have the same names for every document. One in the trash still owns its own. */
+/**
+ * Outside the library's root, the side files of all documents have the same names, so two documents can't share a
+ * folder. That includes a document in the trash, whose side files are still there.
+ */
 async function isShared(folder: string, library: string, context: ToolContext): Promise<boolean> {
   return folder !== library && ((await isFolderInUse(folder, context)) || pathExists(join(folder, METADATA)))
 }
 
-/** Nothing of the folder stays when `fill` fails. */
+/** Deletes the new folder again when `fill` fails. */
 async function inNewFolder(
   extension: string,
   { workspacePath }: ToolContext,

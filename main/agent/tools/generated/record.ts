@@ -1,4 +1,4 @@
-// Enters a file that lies in the library into its list of documents, and tells the window.
+// Adds a file in the library to its list of documents, and notifies the window.
 import { stat } from 'node:fs/promises'
 import { dirname, parse } from 'node:path'
 import { isRecord, messageOf, textOf } from '../../../../base/values'
@@ -24,7 +24,7 @@ export interface GeneratedFileResult {
   sourcePath: string
   targetPath: string
   file: LibraryFileRecord
-  /** Empty when there is no cover. */
+  /** Empty when the document has no cover. */
   coverUrl: string
   cache: ContentCacheResult
   storageMode?: 'in-place'
@@ -35,11 +35,11 @@ export interface NewDocument {
   sourcePath: string
   /** Where the file lies in the library. */
   targetPath: string
-  /** The record gets this name without its extension. */
+  /** The record stores this name without the extension. */
   fileName: string
   folderId?: string
   coverSourcePath?: string
-  /** The record that the file has already. */
+  /** The file's record, if it is already listed. */
   existing?: LibraryFileRecord
 }
 
@@ -79,7 +79,7 @@ export async function listDocument(
   return { ...placement, file, coverUrl: file.coverUrl ?? '', cache }
 }
 
-/** A document in a folder that doesn't exist would show nowhere. */
+/** A document whose folder doesn't exist would be invisible in the library, so an unknown folder is dropped. */
 async function knownFolderId(library: string, given: string | undefined): Promise<string | undefined> {
   const id = textOf(given)
   const folders = id ? await readLibraryList<FolderRecord>(library, 'folder.json') : []
@@ -102,6 +102,6 @@ async function describeFile(library: string, path: string, existing: LibraryFile
   }
 }
 
-/** The editor keeps the user's changes in the same side file as the cache. */
+/** The editor stores the user's changes in the same side file as the text cache. */
 const isEdited = (record: LibraryFileRecord | undefined) =>
   isRecord(record?.parseData) && record.parseData.storageType === 'rich-text-file'

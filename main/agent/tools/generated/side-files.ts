@@ -1,4 +1,4 @@
-// What is stored beside a new document: its cover, and its text for the reading tools.
+// Stores files beside a new document: its cover, and its text for the reading tools.
 import { extname } from 'node:path'
 import { parseJsonOrUndefined } from '../../../../base/extract-json'
 import { messageOf } from '../../../../base/values'
@@ -23,7 +23,9 @@ export interface ContentCacheResult {
 
 export const NO_CONTENT_CACHE: ContentCacheResult = { generated: false, contentChars: 0 }
 
-/** Returns the cover's path: a copy of the given picture, else a frame of the video. Throws when the copy fails. */
+/**
+ * Stores a copy of the given picture, or else a frame of the video, and returns its path. Throws when the copy fails.
+ */
 export async function writeCover(
   library: string,
   path: string,

@@ -13,12 +13,14 @@ import type { ToolContext } from '../tool'
 
 export interface TranscriptAssociation {
   fileId: string
-  /** Library-relative. */
+  /** The path relative to the library. */
   filePath: string
   sidecarPaths: string[]
 }
 
-/** Returns null when the result has no segments or the input, an absolute path, is no document. */
+/**
+ * Returns null when the result has no segments, or when the input, an absolute path, isn't a document of the library.
+ */
 export async function persistTranscriptForWorkspaceInput(
   inputFile: unknown,
   result: unknown,
@@ -34,7 +36,8 @@ export async function persistTranscriptForWorkspaceInput(
 
   const partPath = (name: string) => sideFileIn(library, inputFile, `${name}.json`)
   const transcript = partPath('transcriptInfo')
-  const stored = await readJson<unknown>(transcript, null).catch(() => null) // a damaged one is put aside by that
+  // `readJson` has moved a damaged file out of the way.
+  const stored = await readJson<unknown>(transcript, null).catch(() => null)
   const isUnchanged = isEqual(normalizeTranscriptList(stored), normalizeTranscriptList(segments))
   await writeJson(transcript, segments, 2)
   if (!isUnchanged) await Promise.all(CUE_PARTS.map((name) => emptyPart(partPath(name))))
@@ -49,12 +52,12 @@ export async function persistTranscriptForWorkspaceInput(
   return { fileId: record.fileId, filePath: record.path, sidecarPaths }
 }
 
-/** Not deleted: a sync brings deleted files back. */
+/** Empties the file instead of deleting it, because a sync would restore a deleted one. */
 async function emptyPart(path: string): Promise<void> {
   if (await pathExists(path)) await writeJson(path, [])
 }
 
-/** The result, and what plugins wrap in it. */
+/** Returns the result and the objects nested in it, because plugins wrap their results differently. */
 const layersOf = (result: unknown): unknown[] =>
   isRecord(result) ? [result, ...[result.result, result.data, result.payload].flatMap(layersOf)] : [result]
 

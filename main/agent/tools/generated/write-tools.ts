@@ -1,4 +1,4 @@
-// The tools that put files into the library, or copy them to a folder.
+// The tools that add files to the library, or copy them to a folder.
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { z } from 'zod'
@@ -73,7 +73,10 @@ export const docStore = defineTool({
     }),
 })
 
-/** Undefined when nothing is there. The rule comes first, so that no reply tells which files exist elsewhere. */
+/**
+ * Returns undefined when the file doesn't exist. The path rule is applied first, so that no reply reveals which files
+ * exist elsewhere.
+ */
 async function resolveSourceFilePath(value: string, context: ToolContext): Promise<string | undefined> {
   if (!value.trim()) return undefined
   const path = await readablePath(value, context)

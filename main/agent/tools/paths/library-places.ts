@@ -1,4 +1,4 @@
-// The places in a library that belong to its lists and documents, and that no tool may write to.
+// Knows the places in a library that belong to its lists and documents. No tool may write there.
 import { normalize, posix, relative } from 'node:path'
 import {
   type FileIndex,
@@ -14,17 +14,17 @@ const ROOT = '.'
 const listKeys = new Set(Object.keys(libraryLists).map(placeKey))
 const sideFileKeys = sideFileNames.map(placeKey)
 
-/** All by `placeKey`. */
+/** All sets contain the keys that `placeKey` returns. */
 interface Places {
   documents: Set<string>
-  /** Those in which a document lies directly. */
+  /** The folders that directly contain a document. */
   folders: Set<string>
-  /** Those that were made for one document, with all its translations and parse results. */
+  /** The folders that were made for a single document. They also contain its translations and parse results. */
   documentFolders: Set<string>
 }
 
 export class LibraryPlaces {
-  /** Throws when the library's list cannot be read: nothing is known to be free then. */
+  /** Throws when the library's list can't be read, because then no place is known to be free. */
   static async read(library: string): Promise<LibraryPlaces> {
     return new LibraryPlaces(await realPathOf(library), placesOf(await readFileIndexIn(library)))
   }
@@ -37,7 +37,10 @@ export class LibraryPlaces {
   /** Takes the library-relative path of a record. */
   isListed = (recordPath: string): boolean => this.places.documents.has(placeKey(recordPath))
 
-  /** Whether this is a list, a document or a side file. What lies below such a name would make a folder of it. */
+  /**
+   * Returns true for a list, a document or a side file, and for any path below one, since writing there would turn it
+   * into a folder.
+   */
   async isReserved(path: string): Promise<boolean> {
     const key = await this.#keyOf(path)
     const isTaken = (place: string) =>
@@ -46,7 +49,10 @@ export class LibraryPlaces {
     return this.#liesInDocumentFolder(key) && Boolean((await statOf(path))?.isFile())
   }
 
-  /** Whether a file of any name in this folder might replace a list, a document or what is kept beside one. */
+  /**
+   * Returns true when a new file in this folder could replace a list, a document or a side file, depending on its
+   * name.
+   */
   async isInUse(folder: string): Promise<boolean> {
     const key = await this.#keyOf(folder)
     return key === ROOT || this.places.folders.has(key) || this.#liesInDocumentFolder(key)

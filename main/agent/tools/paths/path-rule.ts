@@ -10,7 +10,7 @@ import { isAtOrInside, reallyLiesIn, realPathOf, statOf } from './real-path'
 
 export type PathScope = Pick<ToolContext, 'workspacePath' | 'typedPaths' | 'temporaryOutputs'>
 
-/** Shells and some programs expand these to places that the rule would not see. */
+/** Shells and some programs expand such a path to a place that the rule has not checked. */
 const EXPANDED_PATH = /^(~[^\s./\\]*([/\\]|$)|file:[/\\])/i
 
 export class PathEscapeError extends Error {
@@ -19,7 +19,7 @@ export class PathEscapeError extends Error {
   }
 }
 
-/** Returns the absolute path, whether anything is there or not. */
+/** Returns the absolute path of a file or folder that may be read. It doesn't have to exist. */
 export async function readablePath(value: string, scope: PathScope): Promise<string> {
   const path = await toAbsolute(value, scope)
   const isSkill = () => reallyLiesIn(agentSkillsFolder(), path)
@@ -34,7 +34,7 @@ export async function writablePath(value: string, scope: PathScope): Promise<str
   return path
 }
 
-/** For a value that a plugin or a tool joins to a folder. */
+/** Checks a value that a plugin or a tool will join to a folder, and that must not lead out of it. */
 export function requirePlainName(value: string): string {
   if (!isPlainName(value) || value.includes('\\')) throw new PathEscapeError(value)
   return value
@@ -49,7 +49,10 @@ export async function isFolderInUse(folder: string, scope: PathScope): Promise<b
   return (await (await placesAround(folder, scope))?.isInUse(folder)) ?? false
 }
 
-/** A folder that the user typed may hold the library of another workspace. */
+/**
+ * Returns the places of the library that contains the path. A folder that the user typed may lie in another
+ * workspace.
+ */
 async function placesAround(path: string, { workspacePath }: PathScope): Promise<LibraryPlaces | undefined> {
   for (const library of [workspacePath, ...(await listWorkspaces()).map((workspace) => workspace.path)]) {
     if (await reallyLiesIn(library, path)) return LibraryPlaces.read(library)

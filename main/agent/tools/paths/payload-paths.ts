@@ -1,10 +1,10 @@
-// Applies the path rule to free-form input, in which only the keys tell what is a path.
+// Applies the path rule to free-form input, in which only the keys show which values are paths.
 import { isRecord } from '../../../../base/values'
 import { PathEscapeError, type PathScope, readablePath, writablePath } from './path-rule'
 
 export type PathAccess = 'read' | 'write'
 
-/** In lower case and without separators: `file_path` and `filePath` are one key. */
+/** The keys are in lower case and without separators, so that `file_path` and `filePath` are the same. */
 const PATH_KEYS = new Set([
   ...['path', 'file', 'filepath', 'target', 'destination', 'cwd', 'dir', 'directory', 'output'],
   ...['sourcepath', 'targetdir', 'inputfile', 'inputfiles', 'outputpath', 'outputdir', 'thumbnail'],
@@ -13,13 +13,13 @@ const PATH_KEYS = new Set([
 /** Plugins name their own options, such as `modelPath` or `cache_dir`. */
 const PATH_KEY_ENDING = /([a-z](Path|Dir|File|Folder)|[_-](path|dir|file|folder))s?$/
 const WRITTEN_KEY = /^(out|target|dest|save|export)|(dir|directory|folder)s?$|^cwd$/
-/** Also used for a language or a format: `target: "en"`, `output: "json"`. */
+/** These keys may also hold a language or a format, as in `target: "en"` or `output: "json"`. */
 const AMBIGUOUS_KEYS = new Set(['target', 'output'])
 const BARE_WORD = /^[\w-]+$/
 const WEB_ADDRESS = /^https?:\/\//i
 const PARENT_STEP = /[/\\]\.\.([/\\]|$)/
 
-/** Maps a path to the one that is used in its place. */
+/** Returns the path that replaces the given one. */
 export type PathResolver = (value: string, access: PathAccess) => Promise<string>
 
 export const ruleOf =
@@ -41,7 +41,10 @@ export async function resolvePayloadPaths(
   return Object.fromEntries(entries)
 }
 
-/** For the SDK's own tools, whose input is only judged. Returns the refusal of the first path that the rule forbids. */
+/**
+ * Checks the input of the SDK's own tools without changing it. Returns the message for the first path that the rule
+ * forbids.
+ */
 export async function findPathEscape(
   input: unknown,
   access: PathAccess,
@@ -68,7 +71,7 @@ async function resolveValue(key: string, value: unknown, resolver: PathResolver)
   if (!text || (AMBIGUOUS_KEYS.has(plainKey) && BARE_WORD.test(text))) return text
   const access = WRITTEN_KEY.test(plainKey) ? 'write' : 'read'
   if (!WEB_ADDRESS.test(text)) return resolver(value, access)
-  // A plugin that expects a file takes the address for a relative path.
+  // A plugin that expects a file would treat a web address as a relative path.
   if (access === 'write' || PARENT_STEP.test(text)) throw new PathEscapeError(value)
   return text
 }

@@ -1,4 +1,4 @@
-// Where a path really leads. Libraries are synced and imported, so any entry in one may be a link to elsewhere.
+// Resolves the links in a path. Libraries are synced and imported, so any entry in one may be a link to elsewhere.
 import { lstat, realpath, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isStrictlyInside } from '../../../host'
@@ -20,14 +20,14 @@ export async function realPathOf(path: string): Promise<string> {
 export const isAtOrInside = (folder: string, path: string): boolean =>
   resolve(folder) === resolve(path) || isStrictlyInside(folder, path)
 
-/** False also for a path that cannot be resolved, such as a loop of links. */
+/** Returns false for a path that can't be resolved, such as a loop of links. */
 export const reallyLiesIn = (folder: string, path: string): Promise<boolean> =>
   Promise.all([realPathOf(folder), realPathOf(path)]).then(
     ([realFolder, realPath]) => isAtOrInside(realFolder, realPath),
     () => false,
   )
 
-/** Undefined when nothing is there. */
+/** Returns undefined when the path doesn't exist. */
 export const statOf = (path: string) => stat(path).catch(() => undefined)
 
 export const isFileIn = async (folder: string, path: string): Promise<boolean> =>

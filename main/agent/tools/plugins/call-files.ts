@@ -1,4 +1,4 @@
-// Decides where one plugin call reads and writes. Nothing is made on the disk before every path has passed the rule.
+// Decides where a plugin call reads and writes. Nothing is created on disk before every path has passed the rule.
 import { lstat, mkdir, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
@@ -20,13 +20,13 @@ import {
 } from '../paths'
 import type { ToolContext } from '../tool'
 
-/** The default names that running calls have taken, whose files may not be there yet. */
+/** Default paths that running calls have reserved. Their files may not exist yet. */
 const claimedPaths = new Set<string>()
 
 export class CallFiles {
   readonly #claimed: string[] = []
   readonly #foldersToMake: string[] = []
-  /** Those that the call itself has thought up. They are removed if they stay empty. */
+  /** Folders whose names this call has chosen. They are removed if they stay empty. */
   readonly #newFolders: string[] = []
 
   constructor(private readonly context: ToolContext) {}
@@ -43,13 +43,13 @@ export class CallFiles {
     })
   }
 
-  /** Undefined when nothing is there. */
+  /** Returns the path of an existing input, or undefined. */
   async findInput(value: string): Promise<string | undefined> {
     const path = await readablePath(value, this.context)
     return value.trim() && (await pathExists(path)) ? path : undefined
   }
 
-  /** Undefined when the value is blank. Throws when it names nothing. */
+  /** Returns undefined for a blank value. Throws when the path doesn't exist. */
   async optionalInput(key: string, value: string | undefined): Promise<string | undefined> {
     if (!value?.trim()) return undefined
     const path = await this.findInput(value)
@@ -57,7 +57,10 @@ export class CallFiles {
     return path
   }
 
-  /** What outputs are named after. A document's file is named by its id, so its name in the list comes first. */
+  /**
+   * Returns the name that outputs are derived from. The file of a document is named by its id, so the name in the
+   * library's list is preferred.
+   */
   async nameOf(input: string): Promise<string> {
     const { workspacePath } = this.context
     const documents = await loadWorkspaceDocs(workspacePath)
@@ -73,7 +76,7 @@ export class CallFiles {
     return path
   }
 
-  /** Always a new folder, because every conversion writes the same file names. */
+  /** Returns a new folder for every conversion, because all of them write the same file names. */
   async parseFolder(given: unknown, checkedPayload: OpenRecord): Promise<string> {
     const folder = await writablePath(textOf(given), this.context)
     if (!(await pathExists(folder))) return this.#newFolder(folder)
@@ -81,13 +84,13 @@ export class CallFiles {
     return this.#newFolder(join(folder, `${name ?? 'document'}-parsed`))
   }
 
-  /** The name under which a conversion is listed. By its file's name, every one would be called "full". */
+  /** Returns the name under which a conversion is listed. The file itself is always called "full". */
   async parsedFileName(checkedPayload: OpenRecord): Promise<string | undefined> {
     const name = await this.#nameOfParseInput(checkedPayload)
     return name && `${name}.md`
   }
 
-  /** Only an absolute path leads out of the temporary folder. */
+  /** Returns a folder inside the temporary folder, unless an absolute path is given. */
   async downloadFolder(given: unknown, id: string): Promise<string> {
     const value = textOf(given)
     const folder = isAbsolute(value)
@@ -97,14 +100,14 @@ export class CallFiles {
     return folder
   }
 
-  /** Call it last before the plugin. */
+  /** Call this directly before the plugin, when all paths have been checked. */
   async makeFolders(): Promise<void> {
     this.context.signal.throwIfAborted()
     await requireLibraryFolder(this.context.workspacePath)
     for (const folder of this.#foldersToMake) await mkdir(folder, { recursive: true })
   }
 
-  /** Lets later calls of the session use these results of a plugin, where they lie in the temporary folder. */
+  /** Allows later calls of the session to use those of the plugin's results that lie in the temporary folder. */
   async noteOutputs(...paths: (string | undefined)[]): Promise<void> {
     for (const path of paths) {
       if (path && (await isFileIn(getAppPaths().temp.path, path))) this.context.temporaryOutputs.add(path)
@@ -112,7 +115,8 @@ export class CallFiles {
   }
 
   async dispose(): Promise<void> {
-    for (const folder of this.#newFolders) await rmdir(folder).catch(() => {}) // It holds results, or was never made.
+    // `rmdir` fails when the folder contains results or was never created.
+    for (const folder of this.#newFolders) await rmdir(folder).catch(() => {})
     for (const path of this.#claimed) claimedPaths.delete(path)
   }
 
@@ -129,19 +133,20 @@ export class CallFiles {
     return folder
   }
 
-  async #newFolder(wished: string): Promise<string> {
-    const folder = await this.#claim(wished)
+  async #newFolder(preferredPath: string): Promise<string> {
+    const folder = await this.#claim(preferredPath)
     this.#foldersToMake.push(folder)
     this.#newFolders.push(folder)
     return folder
   }
 
-  async #claim(wished: string): Promise<string> {
-    const path = await ensureUniqueFilePath(wished, async (candidate) => {
+  async #claim(preferredPath: string): Promise<string> {
+    const path = await ensureUniqueFilePath(preferredPath, async (candidate) => {
       const exists = await lstat(candidate).then(Boolean, () => false)
       if (exists || (await isReservedPath(candidate, this.context)) || claimedPaths.has(candidate))
         return true
-      claimedPaths.add(candidate) // At once: another call may be looking at the same name.
+      // Reserves the name without a pause in between, because another call may be checking the same one.
+      claimedPaths.add(candidate)
       return false
     })
     this.#claimed.push(path)

@@ -1,11 +1,11 @@
-// What a freely named plugin call does, guessed from its names. That decides where its outputs go.
+// Guesses from its names what a plugin call does, which decides where its outputs go.
 import { normalizePluginValue } from './installed'
 import { isDownloader } from './video-info'
 
 export interface CallNames {
   pluginId: string
   funcName: string
-  /** Present for an operation that the plugin has declared. */
+  /** Only set for an operation that the plugin has declared. */
   operationId?: string
 }
 

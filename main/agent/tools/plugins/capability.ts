@@ -1,4 +1,4 @@
-// The file in which a plugin declares operations for the agent. Authors spell its members in several ways.
+// Reads the file in which a plugin declares operations for the agent. Authors spell its members in several ways.
 import { resolve } from 'node:path'
 import { isRecord, textOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
@@ -11,7 +11,7 @@ export interface CapabilityOperation {
   id: string
   funcName: string
   description?: string
-  /** Whether the call gets the proxy agent. */
+  /** If set, the call gets the proxy agent. */
   needAgent?: boolean
   defaultOptions?: OpenRecord
   inputSchema?: OpenRecord
@@ -28,7 +28,7 @@ export interface PluginCapabilityProfile {
   raw: OpenRecord
 }
 
-/** From the first file that declares a valid operation. */
+/** Returns the profile from the first file that declares a valid operation. */
 export async function readPluginCapabilityProfile(
   pluginId: string,
 ): Promise<PluginCapabilityProfile | undefined> {
@@ -37,7 +37,7 @@ export async function readPluginCapabilityProfile(
   const named = [plugin.agentCapabilityFile, plugin.capabilityFile, plugin.skillCapabilityFile].map(textOf)
   for (const name of new Set([...named.filter(Boolean), ...DEFAULT_FILE_NAMES])) {
     const sourcePath = resolve(plugin.pluginDir, name)
-    const raw = await readJsonFile(sourcePath).catch(() => undefined) // Missing or damaged: the next one is tried.
+    const raw = await readJsonFile(sourcePath).catch(() => undefined) // A missing or damaged file is skipped.
     const profile = isRecord(raw) && toProfile(plugin.pluginId, sourcePath, raw)
     if (profile && profile.operations.length > 0) return profile
   }

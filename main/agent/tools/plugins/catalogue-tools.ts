@@ -1,4 +1,4 @@
-// The tools that tell which plugins there are and what they offer.
+// The tools that list the installed plugins and what they offer.
 import { z } from 'zod'
 import type { InstalledPlugin } from '../../../../base/plugin/manifest'
 import { optionalFlag, optionalInteger, optionalText, requireText } from '../inputs'

@@ -1,4 +1,4 @@
-// What the model may tell the downloader, which reads whatever address it gets and joins names to its folder.
+// Checks what the model passes to the downloader, which opens any address that it gets and joins names to its folder.
 import { isAbsolute } from 'node:path'
 import { toSentError } from '../../../../base/errors/coded-error'
 import { textOf } from '../../../../base/values'
@@ -13,17 +13,23 @@ export function requireWebAddress(value: unknown): string {
   return url
 }
 
-/** Undefined when none is given. */
+/** Returns undefined when no name is given. */
 export function optionalPlainName(value: unknown): string | undefined {
   const name = textOf(value)
   return name ? requirePlainName(name) : undefined
 }
 
-/** Under the chat's own id the window makes no task of the progress. That id may come from a synced chat. */
+/**
+ * By default a download gets the chat's id, for which the window shows no task. A synced chat may have an id that
+ * isn't a plain name.
+ */
 export const downloadIdOf = (given: unknown, { signalId }: ToolContext): string =>
   optionalPlainName(given) ?? (isPlainName(signalId) ? signalId.trim() : createUuid())
 
-/** The window makes a task of the progress of a download under another id, and can't know by itself when it fails. */
+/**
+ * Notifies the window when a download ends. The window shows a task for its progress, but can't detect a failure by
+ * itself.
+ */
 export async function reportingEnd<T>(
   signalId: string,
   { window }: ToolContext,
@@ -39,5 +45,5 @@ export async function reportingEnd<T>(
   }
 }
 
-/** The user has named a folder, so the download stays there and doesn't become a document. */
+/** An absolute folder was named by the user, so the download stays there and isn't imported into the library. */
 export const isExplicitAbsoluteOutputDir = (value: unknown): boolean => isAbsolute(textOf(value))

@@ -96,7 +96,7 @@ async function execute(names: CallNames, given: OpenRecord, files: CallFiles, co
   }
 }
 
-/** For each of its functions, not only for those that count as downloads. */
+/** Checks the options of every call to the downloader, not only of those that count as downloads. */
 function checkDownloaderOptions({ url, filename, uuid }: OpenRecord) {
   if (url !== undefined) requireWebAddress(url)
   optionalPlainName(filename)
@@ -104,7 +104,7 @@ function checkDownloaderOptions({ url, filename, uuid }: OpenRecord) {
 }
 
 async function prepareOptions(kinds: CallKinds, given: OpenRecord, files: CallFiles, context: ToolContext) {
-  // Downloads and conversions have rules of their own for their folder.
+  // The output folder of a download or a conversion is chosen below.
   const { outputDir, ...others } = given
   const options = await files.checked(kinds.download || kinds.parse ? others : given)
   if (kinds.download) {

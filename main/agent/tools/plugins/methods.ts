@@ -8,7 +8,7 @@ export interface MethodResult {
   result: unknown
 }
 
-/** Returns the first call that succeeds, and otherwise throws why each one failed. */
+/** Returns the result of the first call that succeeds. When all fail, the error lists all reasons. */
 export async function callPluginMethod(
   pluginId: string,
   names: string[],

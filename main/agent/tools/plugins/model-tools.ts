@@ -38,7 +38,7 @@ export const pluginModelInstall = definePluginTool({
   async run({ modelId, modelValue, modelName, ...input }, files) {
     const pluginId = requireText(input.pluginId, 'pluginId')
     const extra = await files.checked(input.options ?? {})
-    // A listed model is the plugin's own record, and may name a place outside the workspace.
+    // A model from the plugin's own list isn't checked, because it may name a place outside the workspace.
     const model = input.model
       ? await files.checked(input.model)
       : await findModel(pluginId, [modelId, modelValue, modelName])

@@ -1,4 +1,4 @@
-// What all plugin tools share: their failure reply, the masking of secrets, and the files of one call.
+// Shared by all plugin tools: the failure reply, the masking of secrets, and the files of one call.
 import type { z } from 'zod'
 import { redactSecrets } from '../../../host'
 import { requireTypedAddresses } from '../addresses'
@@ -7,7 +7,7 @@ import type { AgentTool, ToolContext } from '../tool'
 import { CallFiles } from './call-files'
 
 interface PluginTool<Shape extends z.ZodRawShape> extends Omit<AgentTool<Shape>, 'run'> {
-  /** The message of a failure that has none of its own. */
+  /** The message for an error without one. */
   fallback: string
   /** The reply says `success: true` unless the returned object says otherwise. */
   run(input: z.output<z.ZodObject<Shape>>, files: CallFiles, context: ToolContext): Promise<object>

@@ -168,7 +168,8 @@ describe('outputs', () => {
       workspaceAssociation: { fileId: 'file', filePath: '/file.mp3', sidecarPaths },
     })
     expect((await library.call('media.read_transcript', { fileId: 'file' })).text).toContain('Hello')
-    expect(JSON.parse(readFileSync(translates, 'utf8'))).toEqual([]) // they belonged to other cues
+    // The old translations belonged to other cues.
+    expect(JSON.parse(readFileSync(translates, 'utf8'))).toEqual([])
     expect(library.pushes).toMatchObject([
       { type: 'agent:transcript-stored', data: { fileId: 'file', transcriptInfo: transcription } },
     ])

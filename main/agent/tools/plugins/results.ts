@@ -1,4 +1,4 @@
-// Finds the file that a plugin has made in its result, and puts it into the library.
+// Finds the created file in a plugin's result, and adds it to the library.
 import { resolve } from 'node:path'
 import { isRecord, messageOf, textOf } from '../../../../base/values'
 import { pathExists } from '../../../host'
@@ -9,7 +9,7 @@ import type { ToolContext } from '../tool'
 const FILE_MEMBERS = ['path', 'filePath', 'localPath', 'outputPath', 'targetPath']
 const COVER_MEMBERS = ['thumbnail', 'cover', 'coverPath', 'thumbnailPath', 'imagePath']
 
-/** A failure to place a file doesn't fail the call: the plugin's work is done, and the reply says where it lies. */
+/** A failed import is only reported. The call itself has succeeded, and the reply says where the file lies. */
 interface ImportReport {
   autoImported: GeneratedFileResult | null
   autoImportError?: string
@@ -58,7 +58,7 @@ export async function registerResult(
   }
 }
 
-/** Of a list, the last entry comes first. */
+/** In a list, the last entry is preferred. */
 function candidatesOf(result: unknown, members: string[], takesBareText: boolean): unknown[] {
   const within = (inner: unknown) => candidatesOf(inner, members, takesBareText)
   if (Array.isArray(result)) return result.toReversed().flatMap(within)

@@ -1,11 +1,11 @@
-// What the downloader says about videos, cut to what a model needs.
+// Reduces the downloader's information about videos to what a model needs.
 import { summarizeMediaInfo, summarizeSubtitleTracks } from '../../../../base/media-info'
 import { isRecord } from '../../../../base/values'
 import { normalizePluginValue } from './installed'
 
 export const isDownloader = (pluginId: string): boolean => normalizePluginValue(pluginId).includes('ytdlp')
 
-/** `name` is that of a function or of an operation. */
+/** `name` is the name of a function or of a declared operation. */
 export function sanitizeYtdlpToolResult(pluginId: string, name: string, result: unknown): unknown {
   if (!isDownloader(pluginId)) return result
   const call = normalizePluginValue(name)

@@ -1,4 +1,4 @@
-// For tests: a library on disk, and the tools called on it as the runner calls them.
+// For tests: a library on disk, and a way to call the tools on it like the runner does.
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, extname, join, parse } from 'node:path'
 import { beforeEach } from 'vitest'
@@ -33,7 +33,7 @@ export class ToolLibrary {
   readonly turn = new AbortController()
   readonly context: ToolContext
 
-  /** The library lies in `root`, so `root` itself is outside of it. */
+  /** The library is a folder inside `root`, so other files in `root` lie outside of it. */
   constructor(readonly root: string) {
     this.path = join(root, 'library')
     writeWorkspaces({ own: this.path })
@@ -57,7 +57,7 @@ export class ToolLibrary {
     return JSON.parse(JSON.stringify(await tool.run(z.object(tool.input).parse(input), this.context)))
   }
 
-  /** What is no text is written as JSON. Returns the absolute path. */
+  /** Writes text as it is and everything else as JSON. Returns the absolute path. */
   write(path: string, content: unknown): string {
     const target = join(this.path, path)
     mkdirSync(dirname(target), { recursive: true })

@@ -1,4 +1,4 @@
-// The plain text of a document, from the best source that the library holds for it.
+// Reads the plain text of a document from the best source that the library has for it.
 import { readFile } from 'node:fs/promises'
 import { dirname, isAbsolute } from 'node:path'
 import { isRecord, messageOf, textOf } from '../../../../../base/values'
@@ -13,12 +13,12 @@ import { readMediaTranscriptText } from './transcript'
 
 interface Source {
   file: DocRef
-  /** Absolute; the file may be missing. */
+  /** The absolute path of the file, which may not exist. */
   path: string
   workspacePath: string
 }
 
-/** How the text is taken out of one file. */
+/** The functions that extract the text of each kind of source file. */
 const extractors = {
   contentList: async (path: string) =>
     joinBlocks(contentListPieces(await readJsonFile(path)).map(({ text }) => text)),
@@ -31,7 +31,7 @@ const extractors = {
 
 const readers = [readParsedPdf, readContentParts, readPlainFile, readWithLoader, readEpub]
 
-/** Empty when there is none. A source that is missing or damaged gives way to the next. */
+/** Returns "" when the document has no text. A missing or damaged source is skipped. */
 export async function readDocumentText(file: DocRef, workspacePath: string): Promise<string> {
   const path = await resolveWorkspaceDocPath(file, workspacePath)
   if (!path) return ''
@@ -51,7 +51,7 @@ async function readParsedPdf(source: Source): Promise<string> {
   )
 }
 
-/** Such a path is absolute, or relative to the document's folder or to the library. */
+/** A stored path may be absolute, or relative to the document's folder or to the library. */
 async function resolveParseDataPath(stored: unknown, { path, workspacePath }: Source) {
   const text = textOf(stored)
   for (const candidate of [

@@ -1,4 +1,4 @@
-// A book as overlapping chunks. It only strips the tags, and skips a damaged chapter, so it also
+// Reads a book as overlapping chunks. It only strips the tags and skips damaged chapters, so it also
 // reads books that the document loader refuses.
 import { appLogger } from '../../../../host'
 import { readChapters } from '../../../../library'

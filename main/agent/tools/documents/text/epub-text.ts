@@ -1,4 +1,4 @@
-// The last resorts for a book's text: its chapters without their tags, and the copy that older versions unpacked beside it.
+// Fallbacks for a book's text: its chapters without their tags, and the copy that older versions unpacked beside it.
 import { readdir, readFile } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import { naturalOrder } from '../../natural-order'
@@ -28,7 +28,7 @@ export async function readExtractedEpubText(documentFolder: string, workspacePat
   return ''
 }
 
-/** The piece that crosses the limit is kept. */
+/** The result may exceed the limit, because the piece that reaches it is kept whole. */
 async function joinUpToLimit(pieces: Iterable<string> | AsyncIterable<string>): Promise<string> {
   const kept: string[] = []
   let length = 0
@@ -40,7 +40,7 @@ async function joinUpToLimit(pieces: Iterable<string> | AsyncIterable<string>): 
   return kept.join('\n\n')
 }
 
-/** Links count as neither files nor folders, so none is followed. */
+/** Links are never followed, because `readdir` reports them as neither files nor folders. */
 async function findHtmlFiles(folder: string, depth = 0): Promise<string[]> {
   const files: string[] = []
   for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {

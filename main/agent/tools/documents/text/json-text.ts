@@ -1,4 +1,4 @@
-// The text in the JSON that editors, page captures and recognisers store.
+// Extracts the text from the JSON files that editors, page captures and text recognition store.
 import { readFile } from 'node:fs/promises'
 import { isTextblock, textOfTextblock } from '../../../../../base/stored-text'
 import { isRecord, textOf } from '../../../../../base/values'
@@ -6,7 +6,7 @@ import { parseJson } from '../../../../host'
 
 const TEXT_MEMBERS = ['mainText', 'fullText', 'content', 'text', 'markdown', 'body']
 
-/** Unlike the store's `readJson`, it leaves no copy of a damaged file in the library. */
+/** Unlike the store's `readJson`, this function leaves no copy of a damaged file in the library. */
 export const readJsonFile = async (path: string): Promise<unknown> => parseJson(await readFile(path))
 
 export function extractTextFromJson(value: unknown): string {

@@ -1,4 +1,4 @@
-// The stored transcript of a recording, as lines of text.
+// Formats the stored transcript of a recording as lines of text.
 import { toTimestamp } from '../../../../../base/subtitles/times'
 import { isRecord, textOf } from '../../../../../base/values'
 import { sideFileIn } from '../../../../library'
@@ -19,7 +19,8 @@ export async function readMediaTranscriptText(
   for (const source of ['transcriptInfo', 'content'] as const) {
     const part = sideFileIn(workspacePath, path, `${source}.json`)
     if (!(await isFileIn(workspacePath, part))) continue
-    const stored = await readJsonFile(part).catch(() => undefined) // A damaged part holds no transcript.
+    // A damaged file counts as one without a transcript.
+    const stored = await readJsonFile(part).catch(() => undefined)
     const lines = (segmentsOf(stored) ?? [])
       .filter(isRecord)
       .map((segment) => toLine(segment, includeTimestamps))
