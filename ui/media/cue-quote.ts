@@ -1,4 +1,4 @@
-// Takes a cue into the note beside the recording. The quote leads back to its moment.
+// Inserts a cue as a quote into the note beside the recording. The quote links back to its time.
 import { formatTime2, timeToSeconds } from '../../base/subtitles/times'
 import type { SubtitleMode } from '../../base/subtitles/types'
 import { textOf } from '../../base/values'
@@ -8,7 +8,7 @@ import { toast } from '../kit'
 import type { MediaSubtitleSession } from './session/media-subtitle-session'
 import { shownTranslation } from './translating/shown-translation'
 
-/** What the player reads when it opens at a quote. */
+/** The fields that the player needs when it is opened from a quote. */
 export interface MediaQuote extends NoteQuote {
   type: 'media-transcript-segment'
   subtitleType: 'segment'
@@ -26,7 +26,7 @@ export interface MediaQuote extends NoteQuote {
   translationText: string
 }
 
-/** With the texts that the session's mode shows. */
+/** Quotes the texts that the session's subtitle mode shows. */
 export function addCueToNote(session: MediaSubtitleSession, index: number) {
   const { file, shownLists, subtitleState } = session
   const cue = shownLists.transcript[index]

@@ -1,8 +1,8 @@
 import { type FocusEvent, type PointerEvent, useState } from 'react'
 
 /**
- * Whether the pointer or the focus is in a row. Only that row needs its buttons: in a long list they cost more to draw
- * than all the texts. `rowProps` belong to the row's element.
+ * Returns whether the pointer or the focus is in a row. Only that row needs its buttons: in a long list they take
+ * longer to draw than all the texts. Spread `rowProps` on the row's element.
  */
 export function useNearRow() {
   const [isNear, setNear] = useState(false)

@@ -1,4 +1,4 @@
-// The speakers and the format that were chosen last, kept in the settings.
+// The speakers and the audio format that the user chose last, kept in the settings.
 import { isRecord, textOf } from '../../base/values'
 import {
   ALL_SPEAKER_KEYS,
@@ -18,7 +18,7 @@ export interface CachedSpeech {
   fileFormat?: AudioFormat
 }
 
-/** Also reads records of the time when there was one speaker. */
+/** Reads the stored settings, including records from versions with a single speaker. */
 export function readCachedSpeech(stored: unknown): CachedSpeech {
   const record = isRecord(stored) ? stored : {}
   const speakers = isRecord(record.speakers) ? record.speakers : {}

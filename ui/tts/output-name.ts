@@ -1,15 +1,15 @@
-// The name of the finished document.
+// Chooses the name of the finished audio document.
 import { cutText } from '../../base/cut-text'
 import { sanitizeOutputFileName } from '../common/file-names'
 
 const MAX_NAME_CHARS = 48
-/** "Dr. Smith" and "Lecture 1.2" have none. */
+/** The pattern matches no ending in "Dr. Smith" and "Lecture 1.2". */
 const EXTENSION = /\.[a-z][a-z\d]{0,7}$/i
 
 interface NameSources {
   /** With or without an extension. */
   typedName?: string
-  /** Of the imported file, without its extension. */
+  /** The name of the imported file, without its extension. */
   sourceName?: string
   text: string
 }
@@ -25,7 +25,7 @@ export function buildAutoTTSFileName({ typedName = '', sourceName = '', text }: 
 
 export const stripFileExtension = (name: string) => name.trim().replace(EXTENSION, '').trim()
 
-/** A book is not split into all its lines for the first one. */
+/** Returns the first line that can serve as a name, without splitting a whole book into lines. */
 function firstNameIn(text: string): string {
   for (const [line] of text.matchAll(/[^\r\n]+/g)) {
     const name = sanitizeOutputFileName(line.slice(0, 10 * MAX_NAME_CHARS))

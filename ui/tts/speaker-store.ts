@@ -1,4 +1,4 @@
-// Who speaks: the speakers that take part, the plugin and voice of each, and the preview of voices.
+// The speakers of the page with their plugins and voices, and the preview of voices.
 import { uniq } from 'es-toolkit'
 import { compareStructural, makeAutoObservable, observableRef, reaction } from 'mobx'
 import type { Sivu } from '../common/host'
@@ -30,12 +30,12 @@ export interface SpeakerServices {
 }
 
 export class SpeakerStore {
-  /** In the order in which they were added. */
+  /** The current speakers, in the order in which they were added. */
   keys: SpeakerKey[]
   readonly customVoices: CustomVoices
   readonly models = new SpeechModels('voice-clone')
   readonly player: PreviewPlayer
-  /** Those of removed speakers stay, in case they come back. */
+  /** The choices of all speakers. Those of removed ones are kept, in case they are added again. */
   private choices: CachedSpeech['choices']
   readonly #services: SpeakerServices
 
@@ -64,7 +64,10 @@ export class SpeakerStore {
     return listSpeechPlugins(this.#services.pluginStore)
   }
 
-  /** Follow the plugins, their models and the custom voices, also when one comes back that had gone. */
+  /**
+   * The complete settings of each speaker. They change with the plugins, their models and the custom voices, so a
+   * choice is used again when a missing plugin comes back.
+   */
   get configs(): Record<SpeakerKey, TTSSpeakerConfig> {
     const [speaker1, speaker2, speaker3, speaker4] = ALL_SPEAKER_KEYS.map((key) => this.#resolve(key))
     return { speaker1, speaker2, speaker3, speaker4 } as Record<SpeakerKey, TTSSpeakerConfig>
@@ -78,13 +81,13 @@ export class SpeakerStore {
     return this.plugins.find(({ id }) => id === this.configs[key].pluginId)
   }
 
-  /** The voices of the speaker's plugin. */
+  /** The voices that the speaker's plugin offers. */
   voicesOf(key: SpeakerKey): SpeechVoice[] {
     const plugin = this.pluginOf(key)
     return plugin ? getVoiceOptionsForPlugin(plugin.manifest, this.customVoices.list, this.#language) : []
   }
 
-  /** Why the speaker can't speak, or "". */
+  /** Returns why the speaker can't be used, or "". */
   problemOf(key: SpeakerKey): string {
     return validateSpeakerConfig(this.configs[key], this.plugins)
   }
@@ -102,7 +105,7 @@ export class SpeakerStore {
     return this.keys.indexOf(key) >= MIN_SPEAKER_COUNT
   }
 
-  /** Returns the speaker who takes over. */
+  /** Removes a speaker and returns the one who takes over the paragraphs. */
   remove(key: SpeakerKey): SpeakerKey | undefined {
     if (!this.canRemove(key)) return undefined
     const successor = this.keys[this.keys.indexOf(key) - 1]
@@ -114,8 +117,10 @@ export class SpeakerStore {
     return this.player.playing === previewKey(key, value)
   }
 
-  /** A custom voice is heard in its own recording. */
-  /** Voices of other languages say a sentence of their own. */
+  /**
+   * Plays a preview. A custom voice plays its own recording; voices of other languages than English read a sentence in
+   * their language.
+   */
   togglePreview(key: SpeakerKey, voice: SpeechVoice, englishText: string) {
     const { value, refAudioPath, locale, language } = voice
     const text = previewSentence(locale || language || '', englishText)

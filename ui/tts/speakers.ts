@@ -12,7 +12,7 @@ export const MAX_SPEAKER_COUNT = ALL_SPEAKER_KEYS.length
 export const DEFAULT_SAMPLE_RATE = '24000'
 export const TTS_PAGE_MODE_TYPE = 'voice-clone'
 
-/** What the user has chosen, or what was stored. Undefined fields are still to be decided. */
+/** The settings that the user has chosen or that were stored. Undefined fields get a default. */
 export interface SpeakerChoice {
   pluginId?: string
   voice?: string
@@ -23,7 +23,7 @@ export interface SpeakerChoice {
 
 export interface TTSSpeakerConfig {
   pluginId: string
-  /** The `value` of a voice, a custom one's too. */
+  /** The `value` of a plugin's or custom voice. */
   voice: string
   voiceLabel: string
   /** 0.5 to 2. */
@@ -53,21 +53,21 @@ export const getSpeakerKeys = (count: number): SpeakerKey[] =>
   ALL_SPEAKER_KEYS.slice(0, Math.max(MIN_SPEAKER_COUNT, count))
 
 interface SpeakerSurroundings {
-  /** The plugins that speak. Those that are not installed are ignored. */
+  /** The plugins that can speak. Those that are not installed are ignored. */
   plugins: PluginServiceOption[]
   customVoices: VoiceCloneAsset[]
-  /** Of the interface. */
+  /** The interface language. */
   language: string
 }
 
-/** `position` spreads speakers for whom nothing is chosen over the plugins and their voices. */
+/** Completes a speaker's settings. `position` gives speakers without a choice different plugins and voices. */
 export function resolveSpeakerConfig(
   { plugins, customVoices, language }: SpeakerSurroundings,
   choice: SpeakerChoice,
   position: number,
 ): TTSSpeakerConfig {
   const installed = plugins.filter((plugin) => plugin.installed)
-  // A plugin with models may still need a service of the user's.
+  // A plugin with models may still lack a configured service.
   const ready = installed.filter(({ manifest }) => !pluginSupportsTTSModels(manifest))
   const candidates = ready.length ? ready : installed
   const plugin =
@@ -92,12 +92,12 @@ const voiceFieldsOf = (voice: SpeechVoice | undefined) => ({
   voice: voice?.value ?? '',
   voiceLabel: voice?.label ?? '',
   refAudioPath: voice?.refAudioPath ?? '',
-  // A plugin knows the words of its own samples.
+  // Only custom voices need their text, since a plugin knows the words of its own samples.
   refText: (voice?.sourceType === 'asset' && voice.refText) || '',
   language: resolveTTSLanguage(voice ?? {}),
 })
 
-/** Why the speaker can't speak, or "". */
+/** Returns why the speaker can't be used, or "". */
 export function validateSpeakerConfig(config: TTSSpeakerConfig, plugins: PluginServiceOption[]): string {
   const plugin = plugins.find(({ id }) => id === config.pluginId)
   if (!plugin || !(config.voice || config.refAudioPath))

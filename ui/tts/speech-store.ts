@@ -1,4 +1,4 @@
-// The draft of the page for speech. It lives as long as the window, so that leaving the page costs nobody the text.
+// The draft of the speech page. It lives as long as the window, so that leaving the page doesn't lose the text.
 import type { Text } from '@codemirror/state'
 import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
 import { describeError } from '../common/errors/describe-error'
@@ -35,7 +35,7 @@ export class SpeechStore {
   fileFormat: AudioFormat = 'wav'
   /** Empty for the top of the library. */
   outputFolderId = ''
-  /** What is being read; undefined while nothing is imported. */
+  /** The message to show while a file is being imported, or undefined. */
   importing: TextPair | undefined = undefined
 
   readonly document = new TextDocument()
@@ -45,9 +45,9 @@ export class SpeechStore {
 
   /** Undefined until the user types a name. */
   private typedName: string | undefined = undefined
-  /** Of the last imported file. */
+  /** The name of the last imported file. */
   private sourceName = ''
-  /** What the paragraphs became when dubbing was switched off. */
+  /** The text into which the paragraphs were joined when dubbing was switched off. */
   #joinedText: Text | undefined
   #imports = 0
   readonly #host: Sivu
@@ -83,7 +83,8 @@ export class SpeechStore {
       this.#joinedText = document.text
       return
     }
-    // Cut anew, a paragraph of two lines would become two, and the others would change their speakers.
+    // The paragraphs are kept if the text is unchanged. Cutting it anew would split a paragraph of two lines and shift
+    // the speakers of the others.
     if (!this.#joinedText?.eq(document.text)) dubbing.rebuild(document.text.toString())
     document.replace('')
   }
@@ -114,7 +115,7 @@ export class SpeechStore {
     })
   }
 
-  /** Of two imports only the later one counts. */
+  /** Imports a text. If two imports overlap, only the later one counts. */
   async #importText(name: string, label: TextPair, read: () => Promise<string>) {
     const number = ++this.#imports
     const isNewest = () => number === this.#imports
@@ -168,7 +169,7 @@ export class SpeechStore {
     this.fileFormat = format
   }
 
-  /** What is wrong with the speakers or the paragraphs, or "". */
+  /** Returns what is wrong with the speakers or the paragraphs, or "". */
   get problem(): string {
     const { isDubbing, dubbing, speakers } = this
     if (!isDubbing) return speakers.problemOf('speaker1')
@@ -191,7 +192,7 @@ export class SpeechStore {
     return hasText && !this.importing && !this.problem
   }
 
-  /** Queues a task. The page keeps everything, so that the user can change a detail and generate again. */
+  /** Queues a task. The page keeps its contents, so that the user can change a detail and generate again. */
   generate() {
     if (!this.canGenerate) return
     const { pluginStore, settingStore } = this.#services

@@ -1,4 +1,4 @@
-// What a speech task needs to know. It must not change with the page, so everything is copied here.
+// Builds the configuration of a speech task. Everything is copied, since the task must not change when the page does.
 import { uniq } from 'es-toolkit'
 import { generatepid } from '../common/ids'
 import { storeMessage, instance as texts } from '../common/texts'
@@ -47,7 +47,8 @@ export function buildDubbingTask(
     if (!isSpoken(paragraph)) return []
     const speakerKey = getParagraphSpeakerKey(paragraph, position, speakerKeys)
     return {
-      id: generatepid(), // its audio is named by it, and the page may make another task of the same paragraph
+      // A new id for each task, since the audio file is named after it, and another task may read the same paragraph.
+      id: generatepid(),
       text: paragraph.text,
       speakerKey,
       speakerMode: paragraph.speakerKey === speakerKey ? 'manual' : 'auto',

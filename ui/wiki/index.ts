@@ -1,2 +1,2 @@
-// What other areas may use of the learning wiki. Its page is not here: the route table loads it by itself.
+// The public parts of the learning wiki. Its page is missing here, since the route table loads it on demand.
 export { WikiStore } from './store'

@@ -24,7 +24,7 @@ export const ArticleView = observer(({ session }: { session: MediaSubtitleSessio
   )
 })
 
-/** The browser would put a line break between the pieces. */
+/** Copies the selection without the line breaks that the browser would put between the pieces. */
 function copyAsOneText(event: ClipboardEvent) {
   const selection = getSelection()
   if (!selection?.rangeCount) return

@@ -1,5 +1,5 @@
-// The transcript of a recording as one text, with its translations. It outlives the screen, so a translation goes on
-// behind other tabs.
+// The transcript of a recording as one text, with its translations. It outlives the screen, so that a translation
+// continues while other tabs are shown.
 import { throttle } from 'es-toolkit'
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { joinTranscriptParagraphText } from '../../../base/subtitles/paragraphs'
@@ -25,7 +25,7 @@ export interface ArticleView {
 
 export class Article {
   view: ArticleView = { mode: 'original' }
-  /** What a running translation has brought so far. */
+  /** The text that a running translation has returned so far. */
   arriving: string | undefined = undefined
 
   readonly #session: MediaSubtitleSession
@@ -55,7 +55,10 @@ export class Article {
 
   show = (view: ArticleView) => this.#set({ view })
 
-  /** Never rejects: the user has been told of a failure, and what was shown before is back. */
+  /**
+   * Translates the text. When the run fails or is cancelled, the previous view is restored. Failures are shown in a
+   * notice, so the promise never rejects.
+   */
   translateArticleText = async (params: TranslateStartParams) => {
     const { translateId } = params
     const { view, text } = this
@@ -77,7 +80,7 @@ export class Article {
         this.#set({ view: { mode: 'bilingual', translateId } })
         const onPiece = (index: number, piece: string) => {
           arrived[index] = piece
-          setProgress(Object.keys(arrived).length - 1, pieces.length) // The newest may still be growing.
+          setProgress(Object.keys(arrived).length - 1, pieces.length) // The newest piece may still be incomplete.
           show()
         }
         // A plugin that doesn't stop would keep the file locked until its reply.
@@ -111,7 +114,7 @@ export class Article {
   }
 }
 
-/** Older translations are a single record or text. */
+/** Reads a stored translation. Older ones are a single record or text. */
 export const getArticleTranslateText = (stored: unknown): string =>
   joinTexts(Array.isArray(stored) ? stored : [stored])
 

@@ -4,7 +4,7 @@ import { Article } from './article'
 
 const articles = new WeakMap<MediaSubtitleSession, Article>()
 
-/** The article of a recording, the same for all screens and as long as its session. */
+/** Returns the article of a recording: one object for all screens, as long as the session lives. */
 export function useArticle(session: MediaSubtitleSession): Article {
   const stores = useStores()
   const article = articles.get(session) ?? new Article(session, stores)

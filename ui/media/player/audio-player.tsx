@@ -10,10 +10,10 @@ import { useMediaElement } from './use-media-element'
 
 const BAR_COUNT = 72
 
-/** An ornament: the heights don't depend on the sound. */
+/** The heights of the bars are decorative and don't depend on the sound. */
 const levels = Array.from({ length: BAR_COUNT }, (_, index) => 0.18 + ((index * 17) % 23) / 100)
 
-/** Letters have the size that they would have over a picture of this size, but stay readable on a narrow card. */
+/** Subtitles are sized as if they were shown over a picture of this size, but stay readable on a narrow card. */
 const { width: PICTURE_WIDTH, height: PICTURE_HEIGHT } = DEFAULT_VIDEO_DIMENSIONS
 const MIN_SCALE = 0.5
 

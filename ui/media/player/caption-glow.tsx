@@ -1,11 +1,11 @@
-// The dark glow behind the letters of one line. The browser draws a `text-shadow` anew for each letter, which takes a
-// processor many times longer than everything else that a style slider moves.
+// The dark glow behind the letters of one line. The browser would draw a `text-shadow` again for each letter, which
+// takes many times longer than everything else that a style slider changes.
 import { useLayoutEffect, useRef } from 'react'
 import { MEDIA_SUBTITLE_FONT_WEIGHT, resolveMediaSubtitleShadowLayers } from '../../../base/subtitles/style'
 import type { ResolvedSubtitleStyle } from '../../../base/subtitles/types'
 import css from './player.module.css'
 
-/** A glow has no edges: as long as its blur is this wide, a small picture looks the same when it is enlarged. */
+/** A blur of at least this width has no visible edges, so a small picture looks the same when it is enlarged. */
 const MIN_BLUR_PX = 6
 
 interface CaptionGlowProps {
@@ -22,13 +22,13 @@ export function CaptionGlow({ line, lineHeightPx, style }: CaptionGlowProps) {
   return <canvas ref={canvas} className={css.glow} aria-hidden />
 }
 
-/** The letters from which the glow of a line is made. All lines draw into the same one. */
+/** The canvas on which the letters are drawn to make their glow. All lines share it. */
 let letters: CanvasRenderingContext2D | null | undefined
 
 function drawGlow(canvas: HTMLCanvasElement, { line, lineHeightPx, style }: CaptionGlowProps) {
   letters ??= document.createElement('canvas').getContext('2d')
   const glow = canvas.getContext('2d')
-  if (!glow || !letters) return // as in unit tests
+  if (!glow || !letters) return // Unit tests have no canvas.
 
   const { renderFontSize, renderStrokeWidth, fontFamily } = style
   const layers = resolveMediaSubtitleShadowLayers(renderFontSize)
@@ -51,7 +51,7 @@ function drawGlow(canvas: HTMLCanvasElement, { line, lineHeightPx, style }: Capt
   letters.fillText(line, centre, baseline)
   if (renderStrokeWidth) letters.strokeText(line, centre, baseline)
 
-  // The letters themselves are drawn beside the picture, so that only their shadows are in it.
+  // The letters themselves are drawn outside the canvas, so that it contains only their shadows.
   glow.shadowOffsetX = canvas.width
   for (const { blur, opacity } of layers.reverse()) {
     glow.shadowBlur = blur / downscale

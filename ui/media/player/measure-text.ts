@@ -3,7 +3,7 @@ import type { MeasureText } from '../../../base/subtitles/text-width'
 
 let context: CanvasRenderingContext2D | null | undefined
 
-/** Undefined where the page has no canvas, as in unit tests. Widths are then estimated. */
+/** Returns undefined if the page has no canvas, as in unit tests. Widths are then estimated. */
 export function textMeasure(): MeasureText | undefined {
   context ??= document.createElement('canvas').getContext('2d')
   const canvas = context

@@ -13,7 +13,7 @@ import { Playback } from './playback'
 import css from './player.module.css'
 import { VideoPlayer } from './video-player'
 
-/** The player above, the transcript below. */
+/** The page of a recording, with the player above the transcript. */
 export const MediaPage = observer(({ file }: { file: LibraryFileRecord }) => {
   const session = useMediaSession(file)
   const [playback] = useState(() => new Playback())
@@ -22,7 +22,7 @@ export const MediaPage = observer(({ file }: { file: LibraryFileRecord }) => {
     if (fileId === file.fileId) playback.seek(time)
   })
   const page = useFocusWhenShown(file.fileId)
-  // The element loads its first picture while the rows are being drawn.
+  // The media element is mounted first, so that it loads its first picture while the rows are being drawn.
   const hasPlayer = useDeferredValue(true, false)
   if (!session) return null
   const Player = isAudioMediaFile(file) ? AudioPlayer : VideoPlayer
@@ -34,7 +34,7 @@ export const MediaPage = observer(({ file }: { file: LibraryFileRecord }) => {
   )
 })
 
-/** The player's keys work as soon as the recording is opened, whichever row or button has led here. For observers. */
+/** Focuses the player when a recording is opened, so that its keys work at once. For components inside `observer`. */
 function useFocusWhenShown(fileId: string) {
   const page = useRef<HTMLDivElement>(null)
   const isShown = useIsShown(fileId)
@@ -48,7 +48,7 @@ interface OpenedFor {
   annotation?: { type?: string; startSeconds?: unknown; time?: unknown }
 }
 
-/** A quotation in a note leads to the moment that it was taken from, each time that it is followed. */
+/** Seeks to the time of a quote each time that the user follows it from a note. */
 function useQuotedMoment(playback: Playback) {
   const { key, state } = useLocation()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for one navigation

@@ -1,27 +1,30 @@
-// The state of one player page: what its media element does, and what the controls show.
+// The state of one player page: the media element's state, and what the controls show.
 import { clamp } from 'es-toolkit'
 import { makeObservable, observableRef, runInAction } from 'mobx'
 
-/** After the last movement of the pointer. */
+/** The controls hide this long after the last pointer movement. */
 const CONTROLS_IDLE_MS = 2300
 const CONTROLS_LEAVE_MS = 700
 
 const STATE_EVENTS = ['loadedmetadata', 'durationchange', 'play', 'pause', 'ended', 'volumechange']
 
-/** "picture": the sound plays all the same. */
+/** "picture" means that only the picture can't be played, while the sound can. */
 export type PlaybackFailure = 'missing' | 'format' | 'picture'
 
 export class Playback {
-  /** Seconds. Follows the element's own events, four a second; what needs every frame reads the element. */
+  /**
+   * In seconds. Updated by the element's own events, some four times a second; code that needs every frame reads the
+   * element.
+   */
   currentTime = 0
-  /** 0 until it is known. */
+  /** 0 while the duration is unknown. */
   duration = 0
   isPlaying = false
   isMuted = false
   volume = 1
   areControlsShown = true
   isTheatre = false
-  /** The transcript keeps the cue that is spoken in sight. */
+  /** Whether the transcript keeps the spoken cue in view. */
   autoScroll = true
   failure: PlaybackFailure | undefined = undefined
 
@@ -44,7 +47,7 @@ export class Playback {
     })
   }
 
-  /** Loads the recording, until the returned function is called: that silences the element and frees its memory. */
+  /** Loads the recording. The returned function silences the element and frees its memory. */
   attach(element: HTMLMediaElement, address: string): () => void {
     const listening = new AbortController()
     const on = (name: string, listener: () => void) =>
@@ -55,7 +58,7 @@ export class Playback {
     on('volumechange', this.showControls)
     this.#set({ element, failure: undefined })
     element.src = address
-    // Where a quotation has led before the element was there.
+    // A quote may have set the time before the element was mounted.
     if (this.currentTime) element.currentTime = this.currentTime
     return () => {
       listening.abort()
@@ -78,7 +81,7 @@ export class Playback {
 
   seekBy = (seconds: number) => this.seek((this.element?.currentTime ?? this.currentTime) + seconds)
 
-  /** The slider is being dragged: the time shows, and the picture stays. */
+  /** Shows the time while the slider is being dragged, without moving the picture. */
   scrub = (seconds: number) => {
     this.#isScrubbing = true
     this.#set({ currentTime: seconds })
@@ -90,7 +93,7 @@ export class Playback {
     const { element } = this
     if (!element) return
     if (element.paused)
-      element.play().catch(() => {}) // refused, or paused again before it began
+      element.play().catch(() => {}) // The browser refused to play, or playback was paused again before it began.
     else element.pause()
   }
 

@@ -16,7 +16,10 @@ interface PlayerFailureProps {
   file: LibraryFileRecord
 }
 
-/** In the place of the picture. Other programs may know the format. */
+/**
+ * Shown in place of the picture when it can't be played. The button opens the file's folder, since another program may
+ * be able to play it.
+ */
 export function PlayerFailure({ failure, file }: PlayerFailureProps) {
   const t = useText()
   const { openFolder } = useDocumentActions()

@@ -1,5 +1,5 @@
-// The subtitles over the picture. They are laid out in a frame of the recording's own size, as the exports do it, and
-// the frame is then scaled to the player.
+// The subtitles over the picture. They are laid out in a frame of the recording's own size, as in exports, and the
+// frame is then scaled to the player.
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { hexToRgbaString } from '../../../base/subtitles/colors'
@@ -21,13 +21,13 @@ import { useMediaFrames } from './use-media-frames'
 
 const FPS = 30
 
-/** Pixels of the recording. */
+/** Sizes in pixels of the recording. */
 export interface SubtitleFrame {
   width: number
   height: number
-  /** The height by which letters are sized, if it isn't that of the frame. */
+  /** The height that determines the letter size, if it isn't that of the frame. */
   styleHeight?: number
-  /** Pixels on the screen for each of the recording's. */
+  /** Screen pixels for each pixel of the recording. */
   scale: number
 }
 
@@ -45,10 +45,10 @@ export const SubtitleOverlay = observer(({ session, element, frame }: OverlayPro
   const box = useRef<HTMLDivElement>(null)
   const cue = useCurrentCue(element, timeline)
 
-  /** Moves the box to where it belongs at the element's time, without drawing it again. */
+  /** Animates the box for the element's current time without rendering it again. */
   const move = () => {
     if (!element || !cue || !box.current) return
-    // Who stops at the start of a cue wants to read it.
+    // A user who pauses at the start of a cue wants to read it, so its animation is skipped.
     const preset = element.paused ? 'none' : styles.subtitleStyle.animationPreset
     const [elapsed, remaining] = [element.currentTime - cue.start, cue.end - element.currentTime]
     const motion = resolveMediaSubtitleMotionStyle(preset, elapsed * FPS, remaining * FPS, FPS)
@@ -78,7 +78,7 @@ export const SubtitleOverlay = observer(({ session, element, frame }: OverlayPro
   const { style, metrics, blocks } = layout
   const holder: CSSProperties = {
     left: `${style.xPercent}%`,
-    // The controls of a small player would cover the last line.
+    // In a small player the controls would cover the last line.
     ...(style.anchor === 'top'
       ? { top: `${style.yPercent}%` }
       : { bottom: `max(${style.yPercent}%, var(--controls-room, 0px) / ${scale || 1})` }),
@@ -129,7 +129,7 @@ function CaptionBlock({ block: { lines, lineHeightPx, style } }: { block: Styled
   )
 }
 
-/** Draws the component again only when the cue changes. */
+/** Renders the component again only when the cue changes. */
 function useCurrentCue(
   element: HTMLMediaElement | null,
   timeline: CueTimeline<SubtitleCue>,

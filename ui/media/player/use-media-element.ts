@@ -6,7 +6,10 @@ import { useStores } from '../../common/inject'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import type { Playback } from './playback'
 
-/** The properties of the element that plays the recording. It gives the session its length and size. */
+/**
+ * Returns the props of the element that plays the recording. The element also reports its length and size to the
+ * session.
+ */
 export function useMediaElement<Element extends HTMLMediaElement>(
   session: MediaSubtitleSession,
   playback: Playback,
@@ -24,7 +27,7 @@ export function useMediaElement<Element extends HTMLMediaElement>(
     session.updateMedia({ durationInSeconds: duration || session.renderProps.durationInSeconds })
     if (!(element instanceof HTMLVideoElement) || !isVideoMediaFile(file)) return
     const { videoWidth: width, videoHeight: height } = element
-    // The browser plays the sound of a picture that it cannot decode, and reports no error.
+    // The browser plays the sound of a video whose picture it cannot decode, and reports no error.
     if (width && height) session.updateMedia({ width, height })
     else playback.fail('picture')
   }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 
 const EVENTS = ['play', 'pause', 'ended', 'seeked', 'timeupdate', 'loadedmetadata']
 
-/** Calls back whenever the element's time may have changed: with each frame of the screen while it plays. */
+/** Calls `onFrame` whenever the element's time may have changed: on each frame of the screen during playback. */
 export function useMediaFrames(element: HTMLMediaElement | null, onFrame: () => void) {
   const latest = useEffectEvent(onFrame)
   useEffect(() => {

@@ -3,12 +3,15 @@ import { type RefObject, useEffect, useLayoutEffect } from 'react'
 import { useIsShown } from '../../navigation'
 import type { Playback } from './playback'
 
-/** Lets the player's area fill the window. It stays where it is in the document, so the picture goes on. For observers. */
+/**
+ * Lets the player fill the window without moving it in the document, so that playback continues. For components inside
+ * `observer`.
+ */
 export function useTheatre(area: RefObject<HTMLElement | null>, fileId: string, playback: Playback) {
   const { isTheatre } = playback
   const isShown = useIsShown(fileId)
 
-  // Only the browser's top layer reaches beyond the page, which cuts off what leaves it.
+  // The page clips its contents, so only the browser's top layer can cover the whole window.
   useLayoutEffect(() => {
     const element = area.current
     if (!isTheatre || !element) return
@@ -30,7 +33,7 @@ export function useTheatre(area: RefObject<HTMLElement | null>, fileId: string, 
     playback.setTheatre(false)
   })
 
-  // The browser's own full screen, as a media key or a menu starts it, would show no subtitles.
+  // The browser's own full screen, started by a media key or a menu, would show no subtitles.
   useWindowEvent('fullscreenchange', () => {
     const { fullscreenElement } = document
     if (!fullscreenElement || fullscreenElement !== playback.element) return

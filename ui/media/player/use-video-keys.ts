@@ -8,15 +8,18 @@ const SKIP_SECONDS = 5
 
 const withRoles = (...roles: string[]) => roles.map((role) => `[role="${role}"]`).join()
 
-/** While one is open, the keys choose in it. */
+/** While one of these is open, its own keys take precedence. */
 const POPUPS = withRoles('menu', 'listbox', 'dialog')
-/** They use the key only when the focus has come there by keyboard: a click leaves it on what was clicked. */
+/**
+ * These elements use the space bar only when they were focused by keyboard, since a clicked element keeps the focus.
+ */
 const SPACE_USERS = `button, summary, select, ${withRoles('button', 'option', 'menuitem', 'switch', 'tree')}`
 const ARROW_USERS = `select, ${withRoles('slider', 'tablist', 'radiogroup', 'tree')}`
 
-/** Plays and skips by the keys of the whole window, for as long as this recording is the one that is shown. */
+/** Plays, pauses and skips by keys pressed anywhere in the window, while this recording is shown. */
 export function useVideoKeys(fileId: string, playback: Playback) {
-  // The first key after a click makes the clicked element match ":focus-visible", so it is asked when the focus comes.
+  // The first key after a click makes the clicked element match ":focus-visible", so the state is read when the focus
+  // changes.
   const isFocusFromKeyboard = useRef(false)
   useWindowEvent('focusin', ({ target }) => {
     isFocusFromKeyboard.current = target instanceof Element && target.matches(':focus-visible')
@@ -39,6 +42,6 @@ export function useVideoKeys(fileId: string, playback: Playback) {
     event.preventDefault()
     event.stopPropagation()
   }
-  // Before the clicked button or slider gets the key.
+  // The capture phase comes before the clicked button or slider handles the key.
   useWindowEvent('keydown', onKeyDown, { capture: true })
 }

@@ -6,7 +6,7 @@ import { useText } from '../../common/texts'
 import type { Playback } from './playback'
 import css from './player.module.css'
 
-/** One strip over the lower edge of the picture. */
+/** The control bar over the lower edge of the picture. */
 export const VideoControls = observer(({ playback }: { playback: Playback }) => {
   const t = useText()
   const { currentTime, duration, isPlaying, isMuted, volume, isTheatre } = playback
@@ -66,13 +66,13 @@ interface ControlButtonProps {
   onClick(): void
 }
 
-/** Named by a title, since a tooltip of the page would lie beneath a player that fills the window. */
+/** The label is a native title, since a tooltip of the page would lie beneath a player that fills the window. */
 const ControlButton = ({ label, icon: Icon, isFilled, onClick }: ControlButtonProps) => (
   <ActionIcon
     aria-label={label}
     title={label}
     onClick={onClick}
-    // The focus stays where it is, so that the space bar goes on playing and pausing.
+    // The focus stays where it is, so that the space bar still plays and pauses.
     onMouseDown={(event) => event.preventDefault()}
   >
     <Icon size={16} fill={isFilled ? 'currentColor' : 'none'} />

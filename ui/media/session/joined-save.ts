@@ -1,23 +1,23 @@
 interface JoinedSaveOptions<T> {
-  /** What is shown now. */
+  /** Returns the value that is shown now. */
   read(): T
   write(value: T): Promise<unknown>
-  /** Takes back what could not be stored. */
+  /** Restores the stored value after a failed write. */
   restore(stored: T): void
 }
 
 /**
- * Stores a value that is shown before it is stored. One write runs at a time, and changes that come meanwhile go out
- * together in the next one.
+ * Stores a value that is shown before it is stored. One write runs at a time, and changes made meanwhile are combined
+ * in the next one.
  */
 export class JoinedSave<T> {
-  /** What is on the disk. Whoever reads it from there sets it. */
+  /** The value on the disk. Code that reads a newer one from the disk assigns it here. */
   stored: T
 
   readonly #options: JoinedSaveOptions<T>
-  /** The write that runs. Never rejects. */
+  /** The running write. Never rejects. */
   #running: Promise<void> | undefined
-  /** A save that has not read its value yet. */
+  /** The next save, which has not read its value yet. */
   #waiting: Promise<void> | undefined
 
   constructor(options: JoinedSaveOptions<T>) {
@@ -29,13 +29,13 @@ export class JoinedSave<T> {
     return Boolean(this.#waiting ?? this.#running)
   }
 
-  /** Resolves when the present value, or a later one that was made from it, is stored. */
+  /** Resolves when the present value, or a later one that includes it, is stored. */
   save(): Promise<void> {
     this.#waiting ??= this.#saveNext()
     return this.#waiting
   }
 
-  /** Resolves when nothing is on its way any more, stored or not. */
+  /** Resolves when no write is running or waiting, whether or not the writes succeeded. */
   async settled() {
     while (this.isSaving) await Promise.allSettled([this.#waiting, this.#running])
   }
@@ -53,7 +53,7 @@ export class JoinedSave<T> {
       await write
       this.stored = value
     } catch (error) {
-      if (this.#waiting) return this.#waiting // it writes this change along with a later one
+      if (this.#waiting) return this.#waiting // The next write includes this change.
       this.#options.restore(this.stored)
       throw error
     }

@@ -1,20 +1,20 @@
-// What running transcriptions have recognised so far. It is kept here from the first segment on, so that a recording
-// that is opened later shows it at once.
+// Collects the segments that running transcriptions have recognised so far. They are collected from the first one on,
+// so that a recording that is opened later shows them at once.
 import { throttle } from 'es-toolkit'
 import { observable, runInAction } from 'mobx'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import { customEvents, eventBus } from '../../common/events'
 
-/** Lists, rows and the player follow each change; nobody reads faster. */
+/** Lists, rows and the player are drawn again with each change, and nobody reads faster. */
 const SHOW_INTERVAL_MS = 100
 
 export class LiveTranscripts {
-  /** By the `batchId` of the task. */
+  /** The recognised cues, by the `batchId` of the task. */
   readonly byTask = observable.map<string, readonly TranscriptItem[]>([], { deep: false })
-  /** Each event brings the whole list, whose earlier segments are the same objects. */
+  /** The cues by segment. Each event brings the whole list, in which earlier segments are the same objects. */
   readonly #items = new WeakMap<object, TranscriptItem[]>()
-  /** The newest list of each task that has more than is shown. */
+  /** The newest segments of each task that has more than is shown. */
   readonly #unshown = new Map<string, unknown[]>()
 
   constructor() {

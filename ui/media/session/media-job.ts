@@ -2,7 +2,7 @@ import { type FileTaskState, isTaskActive } from '../../common/task-types'
 import type { PluginStore } from '../../plugins'
 
 /**
- * What replaces the cues of a file or adds to them. A file has one job at a time; meanwhile its cues can be read,
+ * A job that replaces the cues of a file or adds to them. A file has one job at a time; meanwhile its cues can be read,
  * searched and copied, but not changed.
  */
 export interface MediaJob {
@@ -12,7 +12,7 @@ export interface MediaJob {
   cancel(): void
 }
 
-/** An export changes no cues, so it may run beside a job. */
+/** A running export. It changes no cues, so it may run beside a job. */
 export interface RunningExport {
   /** From 0 to 100. Observable. */
   readonly progress: number
@@ -22,7 +22,7 @@ export interface RunningExport {
 
 export type TaskSource = Pick<PluginStore, 'getFileTasksByFileId' | 'cancelFileTask'>
 
-/** The transcription task of the file that waits or runs, whichever screen has begun it. */
+/** Returns the file's waiting or running transcription task, whichever screen started it. */
 export const findTranscription = (fileId: string, tasks: TaskSource): FileTaskState | undefined =>
   tasks.getFileTasksByFileId(fileId, 'transcript').find(isTaskActive)
 

@@ -1,5 +1,5 @@
-// What the window knows of one recording's transcript and subtitles. Player, panels and editors read it from here and
-// change it through `MediaSubtitleStore`, so all of them show the same, and an export holds the last edit.
+// The transcript and subtitles of one recording. Player, panels and editors read them from here and change them through
+// `MediaSubtitleStore`, so that all of them show the same, and an export includes the last edit.
 import { isEqual } from 'es-toolkit'
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { buildMediaSubtitleCuesFromTranscriptItems } from '../../../base/subtitles/cues'
@@ -18,20 +18,23 @@ import type { LibraryFileRecord } from '../../common/types'
 import { findTranscription, type MediaJob, type RunningExport, type TaskSource, toJob } from './media-job'
 import { type SubtitleStyles, toStyles } from './subtitle-styles'
 
-/** Lists, items and maps are never changed in place: views and undo steps share them. */
+/**
+ * The transcript and its translations. Lists, items and maps are never changed in place, since views and undo steps
+ * share them.
+ */
 export interface MediaLists {
   readonly transcript: readonly TranscriptItem[]
-  /** Has a text for each cue, at the same index. */
+  /** Each translation has a text for each cue, at the same index. */
   readonly translates: TranslationMap
 }
 
-/** The texts that a running translation has brought so far, by the index of their cue. */
+/** The texts that a running translation has returned so far, by the index of their cue. */
 export interface LiveTranslation {
   readonly translateId: string
   readonly texts: ReadonlyMap<number, string>
 }
 
-/** What the player reads from the recording. */
+/** The facts that the player reads from the recording. */
 export interface MediaFacts {
   durationInSeconds: number
   width: number
@@ -40,9 +43,9 @@ export interface MediaFacts {
 
 export interface SessionContext {
   tasks: TaskSource
-  /** By the `batchId` of the transcription. */
+  /** The recognised cues, by the `batchId` of the transcription. */
   liveTranscripts: ReadonlyMap<string, readonly TranscriptItem[]>
-  /** The `file:` address of a document. */
+  /** Returns the `file:` address of a document. */
   addressOf(file: LibraryFileRecord): string
 }
 
@@ -52,15 +55,18 @@ export const DEFAULT_VIDEO_DIMENSIONS = { width: 1280, height: 720 }
 
 export class MediaSubtitleSession {
   file: LibraryFileRecord
-  /** "failed": the transcript or its translations cannot be read, so nothing can be changed. `failure` says why. */
+  /**
+   * "failed" means that the transcript or its translations cannot be read, so nothing can be changed. `failure` holds
+   * the reason.
+   */
   status: 'new' | 'loading' | 'ready' | 'failed' = 'new'
   failure: Error | undefined = undefined
 
-  /** As stored, or on the way to the disk. */
+  /** The lists as shown: stored, or about to be stored. */
   lists: MediaLists = EMPTY_LISTS
   /**
-   * The lists as the last change that was no editor step has left them: loading, a job, another view. The editor's undo
-   * steps belong to this object, and start anew with the next one. It is also what "reset" returns to.
+   * The lists after the last change from outside the editor: loading, a job, another view. The editor's undo steps
+   * belong to this object and start anew with the next one. "Reset" also returns to it.
    */
   baseline: MediaLists = EMPTY_LISTS
   /** Translations of the transcript as one text, by `translateId`. */
@@ -71,7 +77,7 @@ export class MediaSubtitleSession {
   liveTranslation: LiveTranslation | undefined = undefined
   media: Partial<MediaFacts> = {}
   runningExport: RunningExport | undefined = undefined
-  /** What `runJob` runs. Views read `job`, which knows of transcriptions too. */
+  /** The job that `runJob` runs. Views read `job`, which includes transcriptions. */
   windowJob: MediaJob | undefined = undefined
 
   readonly #context: SessionContext
@@ -117,7 +123,7 @@ export class MediaSubtitleSession {
     return findTranscription(this.fileId, this.#context.tasks)
   }
 
-  /** The one job that runs for this file, whichever view has begun it. */
+  /** The one job that runs for this file, whichever view started it. */
   get job(): MediaJob | undefined {
     return this.windowJob ?? (this.transcription && toJob(this.transcription, this.#context.tasks))
   }
@@ -127,9 +133,9 @@ export class MediaSubtitleSession {
     return this.status === 'ready' && !this.job
   }
 
-  /** What views list: the stored lists or, while a job runs, what it has brought so far. */
+  /** The lists that views show: the stored ones or, while a job runs, its results so far. */
   get shownLists(): MediaLists {
-    // One that still waits for others, perhaps for long, takes nothing away.
+    // A task that still waits for others, perhaps for long, hides nothing.
     if (this.transcription?.status === 'processing') {
       const transcript = this.#context.liveTranscripts.get(this.transcription.batchId)
       return { ...EMPTY_LISTS, ...(transcript && { transcript }) }
@@ -144,12 +150,12 @@ export class MediaSubtitleSession {
     return { ...this.lists, translates: new Map(this.translates).set(translateId, items) }
   }
 
-  /** What the player shows over the picture. */
+  /** The cues that the player shows over the picture. */
   get cues(): SubtitleCue[] {
     return this.shownLists === this.lists ? this.storedCues : this.#cuesOf(this.shownLists)
   }
 
-  /** What an export writes: never the parts of a job that still runs. */
+  /** The cues that an export writes, without the partial results of a running job. */
   get storedCues(): SubtitleCue[] {
     return this.#cuesOf(this.lists)
   }
@@ -181,7 +187,7 @@ export class MediaSubtitleSession {
 
   /**
    * Runs work that replaces cues or adds to them, and settles with it. Throws when another job runs. To store its
-   * result, the work hands the job to `changeLists`.
+   * result, the work passes the job to `changeLists`.
    */
   async runJob<T>(job: MediaJob, work: () => Promise<T>): Promise<T> {
     this.requireNoJob()

@@ -22,14 +22,14 @@ const params = toStartParams(
 )
 
 function listen(name: 'media:transcript:updated' | 'media:subtitle:translates:updated') {
-  const heard = vi.fn()
-  onTestFinished(eventBus.on(name, heard))
-  return heard
+  const listener = vi.fn()
+  onTestFinished(eventBus.on(name, listener))
+  return listener
 }
 
 test('edits that follow quickly show at once, and cues and translations are stored together', async () => {
   const { store, session, stored, asked } = await openRecording(parts)
-  const heard = listen(customEvents.mediaTranscriptUpdated)
+  const listener = listen(customEvents.mediaTranscriptUpdated)
   const { baseline } = session
   const translates = new Map([['de-service', translation.slice(1)]])
   const saves = [
@@ -41,7 +41,7 @@ test('edits that follow quickly show at once, and cues and translations are stor
   expect(stored('transcriptInfo')).toEqual([three])
   expect(stored('translates')).toEqual([['de-service', [{ text: 'zwei' }]]])
   expect(asked.filter(([name]) => name === 'file.saveFileData')).toHaveLength(1)
-  expect(heard.mock.calls).toEqual([[{ fileId: FILE_ID, transcriptInfo: [three] }]])
+  expect(listener.mock.calls).toEqual([[{ fileId: FILE_ID, transcriptInfo: [three] }]])
   expect(session.baseline).toBe(baseline)
 
   await store.persistTranslates(FILE_ID, new Map())

@@ -1,4 +1,5 @@
-// The sessions of the recordings that views have opened, and the only way to change what belongs to them.
+// Holds the sessions of the recordings that views have opened. All changes to a recording's transcript and subtitles go
+// through this store.
 import { reaction, runInAction } from 'mobx'
 import { normalizeMediaSubtitleState, normalizeTranslateContentsMap } from '../../../base/subtitles/state'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
@@ -23,11 +24,11 @@ export interface MediaServices {
 }
 
 export interface ListChange {
-  /** The editor can undo it. After every other change the editor's undo steps start anew. */
+  /** Whether the editor can undo the change. After every other change the editor's undo steps start anew. */
   isEditorStep?: boolean
-  /** The running job whose result this is. Without it a change is refused while a job runs. */
+  /** The running job that produced the change. Without it a change is refused while a job runs. */
   job?: MediaJob
-  /** Stored in the same write. */
+  /** Other parts to store in the same write. */
   otherParts?: DataPart[]
 }
 
@@ -44,7 +45,7 @@ export class MediaSubtitleStore {
   readonly #services: MediaServices
   readonly #liveTranscripts = new LiveTranscripts()
   readonly #files = new Map<string, OpenedFile>()
-  /** Whose recordings the sessions belong to. */
+  /** The workspace to which the open sessions belong. */
   #workspaceId: string | undefined
 
   constructor(services: MediaServices, session: Pick<WorkspaceSession, 'register'>) {
@@ -59,7 +60,7 @@ export class MediaSubtitleStore {
     this.#followEvents()
   }
 
-  /** Null without a `fileId`. A record also brings the session a new name or path. */
+  /** Returns null without a `fileId`. Passing a record also updates the session's name and path. */
   ensureSession(file: FileOrId): MediaSubtitleSession | null {
     return this.#open(file)?.session ?? null
   }
@@ -68,7 +69,7 @@ export class MediaSubtitleStore {
     return this.#files.get(fileId)?.session ?? null
   }
 
-  /** Reads what is stored beside the recording, once. The session's `status` tells whether that went well. */
+  /** Loads the parts stored beside the recording, once. The session's `status` shows whether that succeeded. */
   async hydrateFile(file: FileOrId): Promise<MediaSubtitleSession | null> {
     const opened = this.#open(file)
     if (!opened) return null
@@ -78,18 +79,19 @@ export class MediaSubtitleStore {
     return session
   }
 
-  /** Reads it again, after a failure or when something outside the window has changed it. */
+  /** Loads the recording's parts again, after a failure or when something outside the window has changed them. */
   async reloadFile(fileId: string) {
     await this.#files.get(fileId)?.storage.load()
   }
 
+  /** Part of the store's public interface; only tests call it so far. */
   getRenderProps(fileId: string): MediaSubtitleRenderProps | null {
     return this.getSession(fileId)?.renderProps ?? null
   }
 
   /**
-   * Changes cues, translations or both, in one write. All views show the change at once. Rejects when it could not be
-   * stored: the lists are then back as they were, and the caller tells the user.
+   * Changes cues, translations or both, in one write. All views show the change at once. If it can't be stored, the
+   * previous lists are restored and the promise rejects, so the caller must report the failure.
    */
   async changeLists(
     file: FileOrId,
@@ -107,6 +109,7 @@ export class MediaSubtitleStore {
     await storage.saveLists(otherParts)
   }
 
+  /** Like `persistTranslates`, part of the store's public interface; only tests call it so far. */
   persistTranscript = (file: FileOrId, transcript: MediaLists['transcript']) =>
     this.changeLists(file, { transcript })
 
@@ -120,7 +123,7 @@ export class MediaSubtitleStore {
     await opened.storage.saveArticles()
   }
 
-  /** Changes the given fields. */
+  /** Changes the given fields of the subtitle state. */
   async persistSubtitleState(
     file: FileOrId,
     changes: Partial<MediaSubtitleState>,
@@ -133,7 +136,7 @@ export class MediaSubtitleStore {
     return subtitleState
   }
 
-  /** Cheap enough for every move of a slider: it shows at once, and the writes are joined. */
+  /** Shows the styles at once and combines the writes, so a slider may call it on every move. */
   async persistStyles(file: FileOrId, style: unknown, translationStyle: unknown): Promise<SubtitleStyles> {
     const styles = toStyles(style, translationStyle)
     const opened = this.#open(file)
@@ -185,12 +188,12 @@ export class MediaSubtitleStore {
     return opened
   }
 
-  /** What other parts of the window have stored or found out. */
+  /** Updates open sessions with the changes that other parts of the window announce. */
   #followEvents() {
     this.#follow(customEvents.mediaTranscriptUpdated, ({ session, storage }, { transcriptInfo }) => {
-      session.windowJob?.cancel() // it works on cues that are gone
+      session.windowJob?.cancel() // The job works on cues that no longer exist.
       storage.adoptLists({ transcript: normalizeTranscriptList(transcriptInfo) })
-      void storage.load() // what was made from the old ones may be gone too
+      void storage.load() // Translations of the old transcript may have been deleted as well.
     })
     this.#follow(customEvents.mediaSubtitleTranslatesUpdated, ({ storage }, { translates }) =>
       storage.adoptLists({ translates: normalizeTranslateContentsMap(translates) }),
@@ -225,7 +228,9 @@ export class MediaSubtitleStore {
     }
   }
 
-  /** The workspace's lists have been loaded anew: another workspace is shown, or a sync has changed this one. */
+  /**
+   * Runs after the workspace's lists were loaded again: another workspace was opened, or a sync has changed this one.
+   */
   async #reload() {
     const workspaceId = this.#services.workspaceStore.curWorkspace?.workspaceId
     if (workspaceId !== this.#workspaceId) this.#endSessions()

@@ -23,17 +23,17 @@ const STYLE_PART = 'subtitleStyle'
 const TRANSLATION_STYLE_PART = 'translationSubtitleStyle'
 
 export class SessionStorage {
-  /** While the session's own changes are announced, since it hears of them too. */
+  /** True while the session announces its own changes, so that its listeners ignore them. */
   isAnnouncing = false
-  /** The newest load. An earlier one that is still under way is dropped. */
+  /** The newest load. The results of an earlier one are dropped. */
   loading: Promise<void> | undefined
 
   readonly #session: MediaSubtitleSession
   readonly #host: Pick<Sivu, 'file'>
   readonly #translates: TranslatesStore
-  /** Go out with the next write of the lists. By name. */
+  /** Other parts that are stored with the next write of the lists, by name. */
   readonly #otherParts = new Map<string, DataPart>()
-  /** A write has failed, and may have reached one of the lists. */
+  /** Whether a write has failed halfway, so that the lists on the disk are unknown. */
   #isDiskUncertain = false
 
   readonly #lists: JoinedSave<Pick<MediaSubtitleSession, 'lists' | 'baseline'>>
@@ -89,11 +89,11 @@ export class SessionStorage {
   saveState = () => this.#state.save()
   saveStyles = () => this.#styles.save()
 
-  /** Never rejects: whoever asked for a save has heard of its failure. */
+  /** Resolves when no write is running. It never rejects, since each save reports its own failure. */
   settled = () =>
     Promise.all([this.#lists, this.#articles, this.#state, this.#styles].map((save) => save.settled()))
 
-  /** Takes over what another part of the window has stored. Edits that are on their way win. */
+  /** Takes over lists that another part of the window has stored. */
   adoptLists(changes: Partial<MediaLists>) {
     if (this.#session.status === 'new') return
     if (this.#session.status !== 'ready') return void this.load()
@@ -112,7 +112,7 @@ export class SessionStorage {
     this.#show({ styles })
   }
 
-  /** Resolves when the parts have been read or could not be; the session's `status` tells. */
+  /** Resolves when the parts have been read, or could not be read; the session's `status` shows which. */
   load(): Promise<void> {
     if (this.#session.status !== 'ready') this.#show({ status: 'loading', failure: undefined })
     const loading: Promise<void> = this.#load(() => this.loading === loading)
@@ -125,13 +125,14 @@ export class SessionStorage {
     const { file, lists } = this.#session
     const read = async (name: string) =>
       (await this.#host.file.readFileData(file.path, name, file.workspaceId))[name]
-    // Each by itself: a damaged style must not hide the transcript.
+    // The parts are read separately, so that a damaged style doesn't hide the transcript.
     const [translates, transcript, ...others] = await Promise.allSettled([
       this.#translates.read(file),
       ...[TRANSCRIPT_PART, ARTICLES_PART, STATE_PART, STYLE_PART, TRANSLATION_STYLE_PART].map(read),
     ])
     if (!isCurrent()) return
-    if (this.#lists.isSaving || this.#session.lists !== lists) return this.load() // the user was faster
+    // The user has changed the lists in the meantime.
+    if (this.#lists.isSaving || this.#session.lists !== lists) return this.load()
 
     const [articles, state, style, translationStyle] = others.map(valueOrNothing)
     this.#articles.stored = readStoredMap(articles)
@@ -146,10 +147,10 @@ export class SessionStorage {
       transcript: normalizeTranscriptList(valueOrNothing(transcript)),
       translates: normalizeTranslateContentsMap(valueOrNothing(translates)),
     }
-    if (!isEqual(stored, lists)) this.adoptLists(stored) // else the undo steps stay
+    if (!isEqual(stored, lists)) this.adoptLists(stored) // Adopting equal lists would drop the undo steps.
   }
 
-  /** Writes only the list that has changed: each of thousands of cues takes time on its way to the host. */
+  /** Writes only the list that has changed, since a list of thousands of cues takes long to reach the host. */
   async #writeLists({ transcript, translates }: MediaLists) {
     const { file, fileId } = this.#session
     const before = this.#lists.stored.lists

@@ -6,7 +6,7 @@ export interface SubtitleStyles {
   readonly translationSubtitleStyle: MediaSubtitleStyle
 }
 
-/** The translated line has from the main style what it doesn't set itself. */
+/** Completes both styles. The translated line inherits from the main style what it doesn't set itself. */
 export function toStyles(style: unknown, translationStyle: unknown): SubtitleStyles {
   const subtitleStyle = mergeMediaSubtitleStyle(style)
   return {

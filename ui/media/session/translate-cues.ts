@@ -1,4 +1,5 @@
-// Translates all cues of a recording. Every view that offers this uses it, so that each can follow and cancel the run.
+// Translates all cues of a recording. Every view that offers this calls the same function, so that each can follow and
+// cancel the run.
 import { throttle } from 'es-toolkit'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import { promiseWithSignal } from '../../../base/timeout'
@@ -9,12 +10,12 @@ import type { MediaLists, MediaSubtitleSession } from './media-subtitle-session'
 
 type Services = Pick<Stores, 'mediaSubtitleStore' | 'translateService'>
 
-/** Longer than a frame, so that thousands of texts that come at once are not shown one by one. */
+/** Longer than a frame, so that thousands of texts that arrive at once are not shown one by one. */
 const SHOW_INTERVAL_MS = 100
 
 /**
- * Texts show as they arrive, and are stored when all are there. A cancel or a failure leaves what was stored before.
- * Never rejects: the user has been told of a failure.
+ * Shows texts as they arrive, and stores them when all are there. A cancelled or failed run leaves the stored texts as
+ * they were. Failures are shown in a notice, so the promise never rejects.
  */
 export function translateCues(
   { mediaSubtitleStore, translateService }: Services,
@@ -62,7 +63,7 @@ export function translateCues(
 
 const toItems = (texts: string[]) => texts.map((text) => ({ text }))
 
-/** The cues keep their times. A translation into the same language is of no more use. */
+/** Replaces the texts of the cues and keeps their times. Existing translations into the same language are dropped. */
 function replaceTexts(
   { transcript, translates }: MediaLists,
   texts: string[],

@@ -7,13 +7,16 @@ import { Page, PageCode } from '../../kit'
 
 const panel = new PageCode(async () => (await import('./subtitle-panel')).MediaSubtitlePanel)
 
-const PREPARE_DELAY_MS = 500 // The picture and the transcript beside the panel come first.
+const PREPARE_DELAY_MS = 500 // The picture and the transcript beside the panel are drawn first.
 
-/** The subtitles of the recording beside which it stands. */
+/** The side panel with the subtitles of the open recording. */
 export const SubtitlePane = ({ file }: { file?: LibraryFileRecord }) =>
   file && <PreparedPanel key={file.fileId} file={file} />
 
-/** Its many fields take longer to draw than the whole player, so they wait until the panel is shown or nothing else is going on. */
+/**
+ * Waits until the panel is shown or the window is idle, since its many fields take longer to draw than the whole
+ * player.
+ */
 function PreparedPanel({ file }: { file: LibraryFileRecord }) {
   const { ref, inViewport } = useInViewport()
   const [isNeeded, setNeeded] = useState(false)
@@ -30,7 +33,7 @@ function PreparedPanel({ file }: { file: LibraryFileRecord }) {
   )
 }
 
-/** With the first cue. It stays when the last one has been deleted, since that can be undone there. */
+/** True from the first cue on. It stays true after the last cue was deleted, since the panel can undo that. */
 export function hasSubtitles(file: LibraryFileRecord | undefined, { mediaSubtitleStore }: Stores): boolean {
   const session = isMediaSubtitleFile(file) && file && mediaSubtitleStore.ensureSession(file)
   if (!session) return false

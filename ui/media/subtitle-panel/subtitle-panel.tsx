@@ -28,10 +28,10 @@ const tabTexts: Record<PanelTab, TextPair> = {
   article: ['sivu376', '段落'],
 }
 
-/** The panel is made anew after a visit to another document, and shall be found as it was left. */
+/** The last tab of each recording, since the panel is mounted again after a visit to another document. */
 const chosenTabs = new WeakMap<MediaSubtitleSession, PanelTab>()
 
-/** Styles the subtitles of a recording, edits its cues, shows them as one text, and exports them. */
+/** The panel for a recording's subtitles: their style, their cues, their text as one article, and the exports. */
 export const MediaSubtitlePanel = observer(({ file }: { file: LibraryFileRecord }) => {
   const { mediaSubtitleStore } = useStores()
   const session = useMediaSession(file)

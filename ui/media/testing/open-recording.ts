@@ -10,13 +10,13 @@ import { MediaSubtitleStore } from '../session/media-subtitle-store'
 export const FILE_ID = 'talk'
 const PATH = '/media/talk/talk.mp4'
 
-/** One second from each given second on. */
+/** A cue that starts at the given second and lasts one second. */
 export const cue = (second: number, text: string): TranscriptItem => ({
   timestamps: { from: `00:00:0${second},000`, to: `00:00:0${second + 1},000` },
   text,
 })
 
-/** A recording with these parts beside it, and its loaded session, over a host in memory. */
+/** Opens a recording with the given parts over a host in memory, and returns its loaded session. */
 export async function openRecording(
   parts: Record<string, unknown> = {},
   answersOf?: (library: FakeLibrary) => Answers,

@@ -13,7 +13,7 @@ const modes: { mode: SubtitleMode; text: TextPair; icon: LucideIcon }[] = [
   { mode: 'bilingual', text: ['sivu467', '双语'], icon: Rows2 },
 ]
 
-/** Chooses which texts the cues show, here and over the picture, and whether there are any over the picture. */
+/** Chooses whether subtitles are shown over the picture, and which texts the transcript and the subtitles show. */
 export const SubtitleControlPanel = observer(({ session }: { session: MediaSubtitleSession }) => {
   const t = useText()
   const { mediaSubtitleStore } = useStores()

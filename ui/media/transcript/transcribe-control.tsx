@@ -10,11 +10,11 @@ import { TranscriptPanel } from '../transcription/transcript-panel'
 
 interface TranscribeControlProps {
   session: MediaSubtitleSession
-  /** Stands alone in an empty transcript, as the way to begin. */
+  /** Whether this is the main button of an empty transcript. */
   isMain?: boolean
 }
 
-/** Starts the recognition of the speech, shows how far it is, and cancels it. */
+/** Starts a transcription, shows its progress and cancels it. */
 export const TranscribeControl = observer(({ session, isMain }: TranscribeControlProps) => {
   const t = useText()
   const { pluginStore } = useStores()

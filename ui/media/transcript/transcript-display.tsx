@@ -1,4 +1,4 @@
-// The transcript below the player: the cues as they are spoken, and all that makes or remakes them.
+// The transcript below the player, with the controls that create or change it.
 import { observer } from 'mobx-react-lite'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
 import { customEvents, useBusEvent } from '../../common/events'
@@ -17,11 +17,11 @@ import { TranscriptList } from './transcript-list'
 
 interface TranscriptDisplayProps {
   session: MediaSubtitleSession
-  /** Tells the time, and seeks. */
+  /** Gives the current time, and seeks. */
   playback: Playback
 }
 
-/** Takes the height that the player leaves. */
+/** The transcript takes the height that the player leaves. */
 export const TranscriptDisplay = observer(({ session, playback }: TranscriptDisplayProps) => {
   const t = useText()
   useResultNotice(session)
@@ -38,7 +38,7 @@ const Content = observer(({ session, playback }: TranscriptDisplayProps) => {
   if (status === 'failed' && !job) {
     return (
       <>
-        {/* A new transcript can take the place of one that is damaged. */}
+        {/* The controls stay usable, since a new transcript can replace a damaged one. */}
         <TranscriptActionBar session={session} playback={playback} />
         <LoadFailure error={session.failure} onRetry={() => mediaSubtitleStore.reloadFile(session.fileId)} />
       </>
@@ -58,7 +58,10 @@ const Content = observer(({ session, playback }: TranscriptDisplayProps) => {
   )
 })
 
-/** A transcription runs in the background, and this is where the user waits for it. */
+/**
+ * Shows a notice when a transcription fails or finds no speech, since it runs in the background while the user waits
+ * here.
+ */
 function useResultNotice({ fileId }: MediaSubtitleSession) {
   const t = useText()
   useBusEvent(customEvents.taskStatusChange, (change) => {

@@ -26,12 +26,12 @@ interface TranscriptListProps {
   playback: Playback
 }
 
-/** All cues. Only those near the view are in the page. */
+/** The list of all cues. Only rows near the view are mounted. */
 export const TranscriptList = observer(({ session, playback }: TranscriptListProps) => {
   const t = useText()
   const scroller = useRef<HTMLDivElement>(null)
   const { transcript } = session.shownLists
-  // Texts that are being translated show as they come, whatever was chosen before.
+  // A running translation is shown as it arrives, whatever mode the user has chosen.
   const subtitleMode = session.liveTranslation ? 'bilingual' : session.subtitleState.subtitleMode
   const translation = subtitleMode === 'original' ? undefined : shownTranslation(session)
   const currentIndex = useCurrentIndex(transcript, playback)
@@ -45,7 +45,7 @@ export const TranscriptList = observer(({ session, playback }: TranscriptListPro
   })
   const isTranscribing = session.transcription !== undefined
   const noteScroll = useFollowedEnd(scroller, transcript.length, isTranscribing)
-  // While cues arrive, a recording that stands still must not draw the list back to its place.
+  // While cues arrive, a paused recording must not scroll the list back to its position.
   const isFollowing = playback.autoScroll && (playback.isPlaying || !isTranscribing)
   useEffect(() => {
     if (isFollowing && currentIndex >= 0) rows.scrollToIndex(currentIndex, { align: 'center' })
@@ -77,7 +77,7 @@ export const TranscriptList = observer(({ session, playback }: TranscriptListPro
   )
 })
 
-/** Changes with the cue that is spoken, not with every moment of the recording. */
+/** Returns the index of the spoken cue. The component renders again only when it changes, not on every time update. */
 function useCurrentIndex(transcript: readonly TranscriptItem[], playback: Playback): number {
   const index = useMemo(() => {
     const timeline = new CueTimeline(transcript.map(spanOf))

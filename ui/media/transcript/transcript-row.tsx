@@ -12,7 +12,7 @@ interface TranscriptRowProps {
   index: number
   mode: SubtitleMode
   translation: string
-  /** It is being spoken. */
+  /** Whether the cue is being spoken. */
   isCurrent: boolean
   onSeek(seconds: number): void
   onAddToNote(index: number): void

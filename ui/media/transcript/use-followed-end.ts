@@ -1,11 +1,11 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 
-/** Near enough to the end that the user is reading along. */
+/** At this distance from the end the user is still reading along. */
 const AT_END_PX = 48
 
 /**
- * Keeps the end of a growing text or list in sight until the user scrolls away from it. `growth` changes whenever
- * something has been added. Returns the scroller's listener.
+ * Keeps the end of a growing text or list in view until the user scrolls away from it. `growth` must change whenever
+ * something is added. Returns the scroll listener for the scroller.
  */
 export function useFollowedEnd(scroller: RefObject<HTMLElement | null>, growth: unknown, isGrowing = true) {
   const isAtEnd = useRef(true)

@@ -8,7 +8,7 @@ interface BatchTranscriptFormProps {
   submit(config: TranscriptTaskConfig): void
 }
 
-/** Sets up the transcription of the files that are chosen in the batch dialog. */
+/** Sets up the transcription of the files that are selected in the batch dialog. */
 export const BatchTranscriptForm = observer(({ fileCount: count, submit }: BatchTranscriptFormProps) => {
   const t = useText()
   const choice = useTranscriptionChoice()
@@ -22,7 +22,7 @@ export const BatchTranscriptForm = observer(({ fileCount: count, submit }: Batch
   )
 })
 
-/** Only installed services and models can be chosen, so without one the user must hear what to install. */
+/** Returns what the user must install first, since only installed services and models can be chosen. */
 function obstacleOf({
   isLoading,
   services,

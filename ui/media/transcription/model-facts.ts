@@ -10,12 +10,12 @@ const MULTILINGUAL = /multi-?\s?l(ingual|anguage)|多[语語言]言?/i
 
 export interface ModelFacts {
   size: string
-  /** Only of a model that knows several languages; empty when it doesn't name them. */
+  /** Set only for a model that knows several languages; empty when it doesn't name them. */
   languages: string | undefined
   languagesInFull: string
 }
 
-/** What a recognition plugin says of its model beyond the name. */
+/** Returns what a recognition plugin reports about its model besides the name. */
 export function factsOf({ raw }: PluginModelOption): ModelFacts {
   const supported = normalizePluginModelSupportLangs(raw) ?? ''
   const inFull = normalizePluginModelSupportLangsTooltip(raw)
@@ -27,7 +27,7 @@ export function factsOf({ raw }: PluginModelOption): ModelFacts {
   }
 }
 
-/** Bytes as a number or as text; some plugins write a finished text such as "142 MB". */
+/** Reads a size in bytes as a number or as text; some plugins write a finished text such as "142 MB". */
 function sizeText(size: unknown): string {
   const bytes = Number(size)
   if (Number.isFinite(bytes)) return bytes > 0 ? formatFileSize(bytes) : ''

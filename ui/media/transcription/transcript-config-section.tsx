@@ -24,12 +24,12 @@ const languages: [code: string, text: TextPair][] = [
 interface TranscriptConfigSectionProps {
   choice: TranscriptionChoice
   submitLabel: string
-  /** Why the form cannot be submitted although all is chosen. */
+  /** The reason why the form cannot be submitted although every field is set. */
   obstacle?: TextPair
   onSubmit(config: NonNullable<TranscriptionChoice['config']>): void
 }
 
-/** The form for one recording or for many. */
+/** The transcription settings, for one recording or for many. */
 export function TranscriptConfigSection({
   choice,
   submitLabel,

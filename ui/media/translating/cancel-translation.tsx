@@ -5,7 +5,7 @@ import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
 import type { MediaJob } from '../session/media-job'
 
-/** Stands in for the translate button while a translation runs. The ring fills as texts arrive. */
+/** Replaces the translate button while a translation runs. The ring fills as texts arrive. */
 export const CancelTranslation = observer(({ job }: { job: MediaJob }) => {
   const t = useText()
   const progress = Math.floor(job.progress)

@@ -22,11 +22,14 @@ const readingModes: Record<SubtitleMode, ReadingMode> = {
 
 interface CueTranslateControlProps {
   session: MediaSubtitleSession
-  /** A transcript can also be replaced by its translation. */
+  /** A transcript can also be replaced by its translation, subtitles can't. */
   from: 'transcript' | 'subtitles'
 }
 
-/** Translates all cues and lists their translations. While one is made, whichever view has begun it, it cancels that. */
+/**
+ * Translates all cues and lists their translations. While a translation runs, whichever view started it, the control
+ * cancels it.
+ */
 export const CueTranslateControl = observer(({ session, from }: CueTranslateControlProps) => {
   const t = useText()
   const stores = useStores()

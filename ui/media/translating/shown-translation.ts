@@ -1,7 +1,7 @@
 import type { TranslationItem } from '../../../base/subtitles/types'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 
-/** The translation that lists show below the cues: the one that is being made, else the chosen one. */
+/** Returns the translation that lists show below the cues: the running one, or else the chosen one. */
 export function shownTranslateId({
   liveTranslation,
   subtitleState,
@@ -12,6 +12,6 @@ export function shownTranslateId({
   return translates.has(id) ? id : undefined
 }
 
-/** Its texts, by cue. */
+/** Returns the texts of the shown translation, one for each cue. */
 export const shownTranslation = (session: MediaSubtitleSession): readonly TranslationItem[] | undefined =>
   session.shownLists.translates.get(shownTranslateId(session) ?? '')

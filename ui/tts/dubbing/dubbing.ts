@@ -1,4 +1,4 @@
-// The paragraphs of the page in dubbing mode: their texts, who reads them, and which ones are ticked.
+// The state of dubbing mode: the paragraphs, their speakers, and which paragraphs are selected.
 import { makeAutoObservable, observableRef } from 'mobx'
 import type { SpeakerKey } from '../speakers'
 import {
@@ -12,9 +12,9 @@ import {
 export class Dubbing {
   /** Replaced with every change, never changed in place. */
   paragraphs: readonly TTSParagraph[] = []
-  /** By id. */
+  /** The ids of the selected paragraphs. */
   selected: ReadonlySet<string> = new Set()
-  /** Gets the focus when it is drawn. */
+  /** The paragraph that takes the focus when it is mounted. */
   insertedId: string | undefined = undefined
   private chosenId: string | undefined = undefined
 
@@ -25,12 +25,14 @@ export class Dubbing {
     makeAutoObservable(this, { paragraphs: observableRef, selected: observableRef }, { autoBind: true })
   }
 
-  /** The paragraph at which the user is. */
+  /** The id of the paragraph that the user edited or clicked last, or else of the first one. */
   get currentId(): string | undefined {
     return this.chosenId ?? this.paragraphs[0]?.id
   }
 
-  /** Ids and speakers stay at their places. */
+  /**
+   * Cuts the text into new paragraphs. Each takes over the id and the speaker of the previous one at the same position.
+   */
   rebuild(text: string) {
     this.paragraphs = buildDubbingParagraphs(text, this.paragraphs, this.#speakers.keys)
     this.selected = new Set()
@@ -42,7 +44,7 @@ export class Dubbing {
     return getParagraphSpeakerKey(paragraph, position, this.#speakers.keys)
   }
 
-  /** The speakers who have something to read. */
+  /** The speakers who have at least one paragraph to read. */
   get spokenBy(): ReadonlySet<SpeakerKey> {
     return new Set(
       this.paragraphs.flatMap((paragraph, position) =>
@@ -70,7 +72,7 @@ export class Dubbing {
     this.chosenId = inserted.id
   }
 
-  /** Without a speaker the paragraph is read in turn again. */
+  /** Assigns a speaker. Without `speakerKey` the paragraph is again assigned automatically, in turn. */
   assign(id: string, speakerKey?: SpeakerKey) {
     this.chosenId = id
     this.#change(new Set([id]), (paragraph) => ({ ...paragraph, speakerKey }))
@@ -81,7 +83,7 @@ export class Dubbing {
     this.#change(this.selected, (paragraph) => ({ ...paragraph, speakerKey }))
   }
 
-  /** For a speaker who leaves. */
+  /** Reassigns the paragraphs of a speaker who is being removed. */
   handOver(from: SpeakerKey, to: SpeakerKey) {
     this.paragraphs = this.paragraphs.map((paragraph) =>
       paragraph.speakerKey === from ? { ...paragraph, speakerKey: to } : paragraph,

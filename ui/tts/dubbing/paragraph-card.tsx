@@ -13,14 +13,14 @@ interface ParagraphCardProps {
   paragraph: TTSParagraph
   position: number
   speakerKeys: readonly SpeakerKey[]
-  /** Who reads it. */
+  /** The speaker who reads the paragraph. */
   speakerKey: SpeakerKey
   isSelected: boolean
   isCurrent: boolean
   takesFocus: boolean
 }
 
-/** Drawn again only when something of its own has changed. */
+/** Memoised, since a book has many paragraphs and a key press changes only one. */
 export const ParagraphCard = memo(function ParagraphCard(props: ParagraphCardProps) {
   const { dubbing, paragraph, position, speakerKeys, speakerKey, isSelected, isCurrent, takesFocus } = props
   const t = useText()

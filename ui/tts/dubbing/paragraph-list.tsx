@@ -16,15 +16,15 @@ interface ParagraphListProps {
   speakerKeys: readonly SpeakerKey[]
 }
 
-/** Before it is measured. */
+/** The estimated height of a card that has not been measured. */
 const CARD_HEIGHT_PX = 96
 
-/** The paragraphs of a dubbing, of which only those near the screen are in the page. */
+/** The paragraphs of a dubbing. Only those near the view are mounted. */
 export const ParagraphList = observer(function ParagraphList({ dubbing, speakerKeys }: ParagraphListProps) {
   const t = useText()
   const list = useRef<HTMLDivElement>(null)
   const { paragraphs, selected, currentId, insertedId } = dubbing
-  // The same function at each key, else all places would be computed anew.
+  // A new function would make the virtualizer compute all positions anew at each key press.
   const getItemKey = useCallback((index: number) => dubbing.paragraphs[index]?.id ?? index, [dubbing])
   const cards = useVirtualizer({
     count: paragraphs.length,
@@ -77,6 +77,6 @@ export const ParagraphList = observer(function ParagraphList({ dubbing, speakerK
   )
 })
 
-/** The index of the row in which somebody writes, or -1. */
+/** Returns the index of the row that has the focus, or -1. */
 const focusedIndexIn = (list: HTMLElement | null): number =>
   Number(list?.querySelector('[data-index]:focus-within')?.getAttribute('data-index') ?? -1)

@@ -10,7 +10,7 @@ interface ParagraphToolbarProps {
   speakerKeys: readonly SpeakerKey[]
 }
 
-/** Changes the speaker of all ticked paragraphs. */
+/** Changes the speaker of all selected paragraphs. */
 export const ParagraphToolbar = observer(function ParagraphToolbar({
   dubbing,
   speakerKeys,

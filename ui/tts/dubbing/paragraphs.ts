@@ -1,4 +1,4 @@
-// The paragraphs of a dubbing and who reads them.
+// The paragraphs of a dubbing and the speakers who read them.
 import { generatepid } from '../../common/ids'
 import type { SpeakerKey } from '../speakers'
 import { splitDubbingSegments } from './segments'
@@ -7,13 +7,13 @@ import { splitDubbingSegments } from './segments'
 export interface TTSParagraph {
   id: string
   text: string
-  /** Chosen by hand. The others are read in turn. */
+  /** Set when the user has chosen the speaker. Other paragraphs are assigned in turn. */
   speakerKey?: SpeakerKey
 }
 
 export const createParagraph = (text = ''): TTSParagraph => ({ id: generatepid(), text })
 
-/** A paragraph takes over the id and the speaker of the one that stood at its place before. */
+/** Cuts the text into paragraphs. Each takes over the id and the speaker of the previous one at the same position. */
 export function buildDubbingParagraphs(
   text: string,
   before: readonly TTSParagraph[],

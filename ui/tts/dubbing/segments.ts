@@ -6,7 +6,10 @@ const MAX_UNMARKED_CHARS = 90
 const AFTER_SENTENCES = /(?<=[。！？!?；;])/
 const AFTER_COMMAS = /(?<=[，,])/
 
-/** At blank lines, else at lines; a single line at its sentences, else at its commas, else by length. */
+/**
+ * Splits a text at blank lines, or else at line breaks. A single line is split at its sentences, or else at its commas
+ * or by length.
+ */
 export function splitDubbingSegments(text: string): string[] {
   const lines = text.replace(/\r\n?/g, '\n').trim()
   const blocks = splitAndTrim(lines, /\n\s*\n+/)
@@ -27,7 +30,7 @@ const splitAndTrim = (text: string, separator: RegExp) =>
     .map((piece) => piece.trim())
     .filter(Boolean)
 
-/** The pieces still have the blanks that stood between them. */
+/** Joins short pieces up to the maximum length. The pieces still include the blanks between them. */
 function mergePieces(pieces: string[]): string[] {
   const segments: string[] = []
   let current = ''

@@ -1,4 +1,4 @@
-// Marks the places at which the searched text was found.
+// Highlights the matches of the search in the text.
 import { StateEffect, StateField } from '@codemirror/state'
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view'
 

@@ -7,7 +7,7 @@ import { IconButton, SearchField } from '../../kit'
 import css from './search-bar.module.css'
 import type { TextSearch } from './text-search'
 
-/** Finds and replaces in the text. */
+/** The bar for finding and replacing in the text. */
 export const SearchBar = observer(function SearchBar({ search }: { search: TextSearch }) {
   const t = useText()
   const bar = useRef<HTMLElement>(null)

@@ -1,4 +1,4 @@
-// The text to be read aloud. It outlives its editor, so that the draft is there when the page opens again.
+// The text to be read aloud. It outlives its editor, so that the draft is still there when the page opens again.
 import { history } from '@codemirror/commands'
 import { Compartment, EditorState, type Extension, type Text, type TransactionSpec } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
@@ -6,13 +6,13 @@ import { makeObservable, observableRef, runInAction } from 'mobx'
 import { matchMarks } from './match-marks'
 
 export class TextDocument {
-  /** Replaced with every change. Reading its length costs nothing, its whole text does. */
+  /** Replaced with every change. Its length is cheap to read; turning it into a string is not. */
   text: Text
-  /** With the caret and the steps of undo. */
+  /** The editor state, which includes the caret and the undo steps. */
   private state: EditorState
-  /** What only a shown editor needs, such as its keys and texts. */
+  /** Extensions that only a mounted editor needs, such as its keys and labels. */
   readonly #viewExtensions = new Compartment()
-  /** While the text is shown. */
+  /** Set while the editor is mounted. */
   #view: EditorView | undefined
 
   constructor() {
@@ -26,7 +26,7 @@ export class TextDocument {
     return true
   }
 
-  /** One step of undo. */
+  /** Replaces the whole text in one undo step. */
   replace(text: string, caret = 0) {
     this.dispatch({
       changes: { from: 0, to: this.text.length, insert: text },
@@ -40,7 +40,7 @@ export class TextDocument {
     else this.#adopt(this.state.update(change).state)
   }
 
-  /** Returns a function that takes the editor away again. */
+  /** Mounts an editor for the text, and returns a function that removes it. */
   show(parent: HTMLElement, extensions: Extension): () => void {
     this.dispatch({ effects: this.#viewExtensions.reconfigure(extensions) })
     const view = new EditorView({

@@ -15,7 +15,7 @@ interface TextEditorProps {
   search: TextSearch
 }
 
-/** The text in single-voice mode. A key costs the same in a book as in a line. */
+/** The text editor of single-voice mode. A key press takes the same time in a whole book as in one line. */
 export const TextEditor = observer(function TextEditor({ document, search }: TextEditorProps) {
   const t = useText()
   const place = useRef<HTMLDivElement>(null)
@@ -66,7 +66,7 @@ function extensionsOf(t: LookUp, search: TextSearch): Extension {
       ]),
     ),
     keymap.of([...defaultKeymap, ...historyKeymap]),
-    drawSelection(), // also shows the match while the search field has the focus
+    drawSelection(), // This extension also shows the current match while the search field has the focus.
     EditorView.lineWrapping,
     EditorView.contentAttributes.of({ 'aria-label': t('sivu3454', '朗读文本') }),
     placeholder(t('sivu1240', '在此输入要转换为语音的文本...')),

@@ -1,4 +1,4 @@
-// Finding and replacing in the text. The bar shows this state, and the marks in the text follow from it.
+// Finds and replaces in the text. The search bar and the highlighted matches follow this state.
 import { EditorView } from '@codemirror/view'
 import { escapeRegExp } from 'es-toolkit'
 import { makeAutoObservable, reaction } from 'mobx'
@@ -7,7 +7,7 @@ import { toast } from '../../kit'
 import { showMarks, type TextMatch } from './match-marks'
 import type { TextDocument } from './text-document'
 
-/** In a longer text the matches are counted but not marked. */
+/** In a longer text the matches are counted but not highlighted. */
 export const LARGE_TTS_EDITOR_TEXT_THRESHOLD = 50_000
 
 const NO_MATCHES: readonly TextMatch[] = []
@@ -17,7 +17,7 @@ export class TextSearch {
   isReplaceOpen = false
   query = ''
   replacement = ''
-  /** Counted, so that the field takes the focus again when the bar is open already. */
+  /** A counter instead of a flag, so that the field takes the focus again when the bar is already open. */
   focusRequests = 0
   private place = 0
 
@@ -43,7 +43,7 @@ export class TextSearch {
     return matches
   }
 
-  /** The index of the match at which the user is. */
+  /** The index of the current match. */
   get current(): number {
     return Math.min(this.place, Math.max(0, this.matches.length - 1))
   }
@@ -52,7 +52,10 @@ export class TextSearch {
     return this.#document.text.length > LARGE_TTS_EDITOR_TEXT_THRESHOLD
   }
 
-  /** Searches for the selected text, unless there is a query already. A field holds no more than a line. */
+  /**
+   * Opens the bar and searches for the selected text, unless there is a query already. The field has a single line, so
+   * a longer selection is ignored.
+   */
   open({ replace = false, selected = '' } = {}) {
     this.isOpen = true
     this.isReplaceOpen = replace
@@ -84,7 +87,7 @@ export class TextSearch {
     this.replacement = replacement
   }
 
-  /** Wraps around at both ends. */
+  /** Moves to the next or previous match and wraps around at both ends. */
   step(by: 1 | -1) {
     const { length } = this.matches
     if (length) this.moveTo((this.current + by + length) % length)
@@ -100,7 +103,7 @@ export class TextSearch {
     this.#document.focus()
   }
 
-  /** As one change: thousands of small ones would take a second. */
+  /** Replaces all matches in a single change, since thousands of small ones would take a second. */
   replaceAll() {
     const { matches, current, replacement } = this
     const { from = 0, to = 0 } = matches[current] ?? {}
@@ -114,7 +117,7 @@ export class TextSearch {
     )
   }
 
-  /** Lower-casing the text instead would shift the places behind some letters. */
+  /** Ignores case with a flag, since lower-casing the text would shift the positions after some letters. */
   #createPattern(): RegExp {
     return new RegExp(escapeRegExp(this.query), 'giu')
   }

@@ -1,4 +1,4 @@
-// The text of a document in the library, to be read aloud.
+// Reads the text of a library document that is to be read aloud.
 import { isVideoMediaFile } from '../../../base/subtitles/media-files'
 import { buildTranscriptParagraphs } from '../../../base/subtitles/paragraphs'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
@@ -15,7 +15,7 @@ export interface ImportServices {
   libraryExports: Pick<LibraryExports, 'readTextEdits'>
 }
 
-/** What is said while a document of the kind is read. Others can't be imported. */
+/** The message shown while a document of each kind is read. Other kinds can't be imported. */
 const LOADING_LABELS: Record<string, TextPair> = {
   text: ['sivu1677', '正在加载文件内容...'],
   md: ['sivu1677', '正在加载文件内容...'],
@@ -28,7 +28,7 @@ const LOADING_LABELS: Record<string, TextPair> = {
 export const getImportLoadingLabel = ({ classify }: LibraryFileRecord): TextPair | undefined =>
   LOADING_LABELS[classify.toLowerCase()]
 
-/** Throws with a message for the user. */
+/** Throws an error whose message can be shown. */
 export async function readTTSImportText(services: ImportServices, file: LibraryFileRecord): Promise<string> {
   if (!file.path) throw new Error(unreadable())
   switch (file.classify.toLowerCase()) {
@@ -81,7 +81,7 @@ const cleanImportedText = (text: string) =>
     .replace(/(?:\r?\n){3,}/g, '\n\n')
     .trim()
 
-/** A scan has no text of its own, but may have been converted. */
+/** Reads the text into which a PDF was converted, since a scan has no text of its own. */
 async function readPdfParseResultText(host: Sivu, { fileId, parseData }: LibraryFileRecord): Promise<string> {
   const { contentPath, mdPath } = isRecord(parseData) ? parseData : {}
   const read = async (path: unknown) =>

@@ -5,7 +5,7 @@ import { RefusedFile } from './refused-file'
 export const TEXT_FILE_TYPES = '.txt,.md,.markdown,text/plain,text/markdown'
 const MAX_FILE_BYTES = 10 * 1024 * 1024
 
-/** Throws with a message for the user. */
+/** Throws an error whose message can be shown. */
 export async function readLocalTextFile(file: File): Promise<string> {
   const isText =
     ['', 'text/plain', 'text/markdown'].includes(file.type) || /\.(txt|md|markdown)$/i.test(file.name)
@@ -25,7 +25,7 @@ export async function readLocalTextFile(file: File): Promise<string> {
   return readText(bytes)
 }
 
-/** Throws with a message for the user. */
+/** Throws an error whose message can be shown. */
 export function readText(bytes: Uint8Array): string {
   try {
     return decodeText(bytes)

@@ -1,4 +1,4 @@
-/** A file that can't be imported, whatever it holds. */
+/** Thrown for a kind of file that can't be imported, whatever it contains. */
 export class RefusedFile extends Error {
   constructor(
     readonly title: string,

@@ -7,11 +7,11 @@ import type { AudioFormat } from '../cached-speech'
 import type { SpeechStore } from '../speech-store'
 import css from './output-settings.module.css'
 
-/** A folder's id is never this. */
+/** The option for the top of the library. No folder has this id. */
 const ROOT = 'root'
 const MAX_NAME_CHARS = 100
 
-/** Where the audio goes, its name and its format. */
+/** The folder, name and format of the audio file. */
 export const OutputSettings = observer(function OutputSettings({ speech }: { speech: SpeechStore }) {
   const t = useText()
   const { workspaceStore } = useStores()

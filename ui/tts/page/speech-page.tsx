@@ -11,7 +11,7 @@ import { TextPane } from './text-pane'
 import { useSpeechStore } from './use-speech-store'
 import { VoicePane } from './voice-pane'
 
-/** Turns a text into speech, in one voice or as a dialogue. */
+/** The page that turns a text into speech, with one voice or as a dialogue. */
 export const TTSPanel = observer(function TTSPanel() {
   const { pluginStore } = useStores()
   const speech = useSpeechStore()
@@ -21,7 +21,7 @@ export const TTSPanel = observer(function TTSPanel() {
     if (!pluginStore.onlinePluginList.length) void pluginStore.getOnlinePluginList()
     return () => speakers.player.stop()
   }, [speakers, pluginStore])
-  useBusEvent(customEvents.activeTab, () => speakers.player.stop()) // the page stays mounted behind others
+  useBusEvent(customEvents.activeTab, () => speakers.player.stop()) // The page stays mounted while another tab is open.
   return (
     <div className={css.page}>
       <div className={css.panes}>

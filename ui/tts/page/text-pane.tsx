@@ -12,7 +12,7 @@ import { TEXT_FILE_TYPES } from '../import/local-file'
 import type { SpeechStore } from '../speech-store'
 import css from './text-pane.module.css'
 
-/** The text, written or imported, as a page or as paragraphs. */
+/** The pane in which the text is written or imported, as one text or as paragraphs. */
 export const TextPane = observer(function TextPane({ speech }: { speech: SpeechStore }) {
   const t = useText()
   const resetPicker = useRef<() => void>(null)
@@ -32,7 +32,7 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
       className={css.pane}
       data-over={isOver || undefined}
       {...dragProps}
-      // Ahead of the editor, which would insert the document's id.
+      // The capture phase comes before the editor, which would insert the document's id.
       onDropCapture={(event) => {
         onDrop(event)
         event.preventDefault()
@@ -51,7 +51,7 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
           resetRef={resetPicker}
           onChange={(file) => {
             if (file) void speech.importLocalFile(file)
-            resetPicker.current?.() // the same file may be picked again
+            resetPicker.current?.() // Without a reset the same file could not be chosen again.
           }}
         >
           {(props) => (

@@ -4,7 +4,7 @@ import { SpeechStore } from '../speech-store'
 
 let speechStore: SpeechStore | undefined
 
-/** One for the window, made when the page is first shown. */
+/** Returns the window's only speech store, which is created when the page is first shown. */
 export const useSpeechStore = (): SpeechStore => openSpeechStore(useStores())
 
 function openSpeechStore(stores: Stores): SpeechStore {

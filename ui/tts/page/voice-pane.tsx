@@ -11,7 +11,7 @@ import css from './voice-pane.module.css'
 
 const PREVIEW_TEXT = 'This is a voice synthesis demonstration.'
 
-/** Who speaks, what becomes of it, and the button that starts it. */
+/** The pane for the speakers and the output, with the button that starts the generation. */
 export const VoicePane = observer(function VoicePane({ speech }: { speech: SpeechStore }) {
   const t = useText()
   const { speakers, isDubbing, problem } = speech
@@ -57,7 +57,7 @@ export const VoicePane = observer(function VoicePane({ speech }: { speech: Speec
           fullWidth
           leftSection={<AudioLines size={16} />}
           disabled={!speech.canGenerate}
-          // The second half of a double click would pay for the same again.
+          // The second click of a double click would start, and charge for, the same task again.
           onClick={({ detail }) => detail < 2 && speech.generate()}
         >
           {t('sivu1303', '生成')}

@@ -15,7 +15,7 @@ const voice = (id: string, updatedAt = '2026-01-01T00:00:00.000Z') => ({
   updatedAt,
 })
 
-/** The two places in which voices are stored. */
+/** Opens voices that are stored in the manifest and in the settings. */
 function openVoices(inManifest: StoredVoice[], inSettings: unknown = []) {
   const store = observable({ settings: { ttsVoiceCloneAssets: inSettings } }, {}, { deep: false })
   const disk = { manifest: inManifest, isFull: false, writes: 0 }

@@ -1,5 +1,5 @@
-// The user's own voices. They are stored twice: in the settings, and in a manifest beside the recordings, which the host
-// reads and which travels with backups. The manifest counts when both differ.
+// The user's own voices. They are stored twice: in the settings, and in a manifest beside the recordings, which the
+// host reads and which is part of backups. If the two differ, the manifest counts.
 import { isEqual, partition } from 'es-toolkit'
 import { compareStructural, computed, makeObservable, reaction } from 'mobx'
 import { JobLimit } from '../../../base/job-limit'
@@ -18,7 +18,7 @@ export type NewVoice = Pick<VoiceCloneAsset, 'name' | 'refText' | 'language' | '
 export class CustomVoices {
   readonly #host: Sivu
   readonly #settings: Pick<SettingStore, 'settings' | 'storeSetting'>
-  /** Each job reads both places and changes them, so none may begin before the last has ended. */
+  /** Each job reads and writes both places, so jobs run one after another. */
   readonly #queue = new JobLimit(1)
 
   constructor(host: Sivu, settings: Pick<SettingStore, 'settings' | 'storeSetting'>) {
@@ -32,12 +32,12 @@ export class CustomVoices {
     )
   }
 
-  /** Newest first. */
+  /** The custom voices, newest first. */
   get list(): VoiceCloneAsset[] {
     return normalizeVoiceCloneAssets(this.#setting)
   }
 
-  /** Copies the recording. After a failure nothing of it stays. */
+  /** Copies the recording and stores the voice. If that fails, the copy is deleted. */
   async add(sourcePath: string, facts: NewVoice): Promise<VoiceCloneAsset> {
     const id = buildAssetId()
     const { path: filePath, fileName } = await this.#host.file.importTTSVoiceAsset(sourcePath, id)
@@ -52,7 +52,7 @@ export class CustomVoices {
     }
   }
 
-  /** Replaces the voice of the same id. After a failure the list is as it was. */
+  /** Adds a voice, or replaces the one with the same id. After a failure the list is unchanged. */
   save(voice: VoiceCloneAsset): Promise<void> {
     return this.#change((voices) => [voice, ...voices.filter(({ id }) => id !== voice.id)])
   }
@@ -93,11 +93,13 @@ export class CustomVoices {
         if (!stored.length) {
           if (!this.list.length) return
           await file.writeTTSVoiceAssetsManifest(this.list)
-          stored = await file.readTTSVoiceAssetsManifest() // the host corrects the paths of copied voices
+          // The host corrects the paths of copied voices when it reads them.
+          stored = await file.readTTSVoiceAssetsManifest()
         }
         const voices = normalizeVoiceCloneAssets(stored)
         const hasTimes = stored.every(({ createdAt, updatedAt }) => textOf(createdAt) && textOf(updatedAt))
-        if (!hasTimes) await file.writeTTSVoiceAssetsManifest(voices) // else they would be new at every reading
+        // Without stored times, each reading would set new ones.
+        if (!hasTimes) await file.writeTTSVoiceAssetsManifest(voices)
         if (!isEqual(voices, this.list)) await this.#storeSetting(voices)
       } catch (error) {
         console.warn('The custom voices were not compared with their manifest:', error)

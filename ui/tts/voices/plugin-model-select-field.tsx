@@ -5,18 +5,18 @@ import css from './plugin-model-select-field.module.css'
 import type { SpeechModelList } from './speech-models'
 
 interface PluginModelSelectFieldProps {
-  /** Undefined until it has been asked for. */
+  /** Undefined until the models have been requested. */
   list: SpeechModelList | undefined
   value: string
   disabled?: boolean
-  /** Why the plugin has no models at all. */
+  /** The reason why the plugin has no models. */
   problem?: string | false
   onChange(modelId: string): void
-  /** Leads to where models are installed. */
+  /** Opens the page on which models are installed. */
   onInstall(): void
 }
 
-/** Chooses among a plugin's models, and says which are missing. */
+/** Selects one of a plugin's models, and lists the missing ones. */
 export function PluginModelSelectField(props: PluginModelSelectFieldProps) {
   const { list, value, disabled, problem, onChange, onInstall } = props
   const t = useText()

@@ -1,11 +1,11 @@
-// A sample of a plugin's voice, made by the plugin.
+// Asks a plugin for a sample of one of its voices.
 import { restoreError } from '../../../base/errors/coded-error'
 import { firstText, isRecord, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { buildSpeakerVoiceFields, type TTSSpeakerConfig } from '../speakers'
 
-/** Returns the path of an audio file. */
+/** Returns the path of the sample's audio file. */
 export async function previewTTSVoice(host: Sivu, speaker: TTSSpeakerConfig, text: string): Promise<string> {
   const { voice, ...fields } = buildSpeakerVoiceFields(speaker)
   const reply = await host.plugin.exec(speaker.pluginId, 'getPreviewAudio', {

@@ -6,10 +6,10 @@ import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 
 export class PreviewPlayer {
-  /** The key of what is loaded or played. */
+  /** The key of the sound that is loading or playing. */
   playing: string | undefined
   #audio: HTMLAudioElement | undefined
-  /** Aborted when another preview takes its place. */
+  /** Aborted when another preview starts. */
   #current: AbortController | undefined
   readonly #host: Sivu
 
@@ -18,7 +18,10 @@ export class PreviewPlayer {
     makeObservable(this, { playing: observableRef })
   }
 
-  /** Plays the sound that `load` returns, a recording or a file's path; stops it when the same key is playing. */
+  /**
+   * Plays the sound that `load` returns, as a recording or a file's path. Stops it when the same key is already
+   * playing.
+   */
   toggle = async (key: string, load: () => Promise<Blob | string> | Blob | string) => {
     const isStop = this.playing === key
     this.stop()
@@ -41,7 +44,7 @@ export class PreviewPlayer {
     }
   }
 
-  /** For players with controls of their own: ends what plays elsewhere, and calls `onEnd` when something else begins. */
+  /** Registers a player with its own controls: stops the current preview, and calls `onEnd` when another one starts. */
   claim = (key: string, onEnd: () => void) => {
     this.stop()
     this.#current = new AbortController()
@@ -49,7 +52,7 @@ export class PreviewPlayer {
     this.#setPlaying(key)
   }
 
-  /** For those who close what has started the preview. Without a key, whatever plays ends. */
+  /** Stops the preview with the given key, or any preview without a key. A component calls this when it closes. */
   stop = (key = this.playing) => {
     if (!key || key !== this.playing) return
     this.#current?.abort()
@@ -73,11 +76,11 @@ export class PreviewPlayer {
       { signal },
     )
     audio.play().catch(() => {
-      if (!signal.aborted && !audio.error) this.stop() // the browser refused to start it
+      if (!signal.aborted && !audio.error) this.stop() // The browser refused to start playback.
     })
   }
 
-  /** The page has no address for files outside the user's data, so every file is played from its bytes. */
+  /** Reads the whole file, since the page has no address for files outside the user's data. */
   async #read(path: string): Promise<Blob> {
     const bytes = path && (await this.#host.file.readFileUint8(path, true))
     if (!bytes) throw new Error(storeMessage('sivu1643', '试听音频文件不存在'))

@@ -1,4 +1,5 @@
-// What a voice says when it is tried: a sentence of its own language, since it reads others wrongly or not at all.
+// The sentences for previews of voices. Each is in the voice's own language, since a voice reads others wrongly or not
+// at all.
 
 const sentences: Record<string, string> = {
   ar: 'هذا مثال على تحويل النص إلى كلام.',
@@ -29,7 +30,7 @@ const sentences: Record<string, string> = {
   zh: '这是一段语音合成示例。',
 }
 
-/** `english` is for English voices, and for those whose language is unknown or has no sentence here. */
+/** Returns `english` for English voices, and for those whose language is unknown or missing here. */
 export function previewSentence(locale: string, english: string): string {
   const code = locale.toLowerCase().split(/[-_]/)[0] ?? ''
   return sentences[/^zh[-_]hk/i.test(locale) ? 'yue' : code] ?? english

@@ -1,4 +1,5 @@
-// The models of speech plugins, for one kind of work. Each plugin is asked once, and again when its models may have changed.
+// Lists the models of speech plugins for one purpose. Each plugin is asked once, and again when its models may have
+// changed.
 import { uniq } from 'es-toolkit'
 import { observable, runInAction } from 'mobx'
 import { isRecord, textOf } from '../../../base/values'
@@ -7,9 +8,9 @@ import { fetchPluginModelsByExec, isInstalledPluginModel, type PluginModelOption
 
 export interface SpeechModelList {
   isLoading: boolean
-  /** For the user's choice, also those that have yet to be installed. */
+  /** The models that the user can choose, including those that are not installed yet. */
   models: PluginModelOption[]
-  /** Names of models without which the plugin doesn't work. */
+  /** The names of missing models without which the plugin doesn't work. */
   missing: string[]
   error: string
 }
@@ -21,7 +22,7 @@ const LOADING: SpeechModelList = { isLoading: true, models: [], missing: [], err
 export class SpeechModels {
   readonly #category: ModelCategory
   readonly #lists = observable.map<string, SpeechModelList>([], { deep: false })
-  /** By plugin id: only the newest request counts. */
+  /** The newest request of each plugin, by plugin id. Replies to older ones are dropped. */
   readonly #requests = new Map<string, symbol>()
   readonly #stopListening: (() => void)[]
 
@@ -37,12 +38,12 @@ export class SpeechModels {
     for (const stop of this.#stopListening) stop()
   }
 
-  /** Undefined until `load` has been called for the plugin. */
+  /** Returns undefined until `load` has been called for the plugin. */
   get(pluginId: string): SpeechModelList | undefined {
     return this.#lists.get(pluginId)
   }
 
-  /** Asks every plugin again whose models are known. */
+  /** Requests the models of all known plugins again. */
   reload() {
     for (const pluginId of this.#requests.keys()) void this.load(pluginId)
   }
@@ -73,7 +74,7 @@ export class SpeechModels {
   }
 }
 
-/** The chosen model while it is installed, else the first that is; "" when there is none. */
+/** Returns the chosen model if it is installed, or else the first installed one; "" when there is none. */
 export function installedModelOf({ models }: SpeechModelList, chosenId: string): string {
   const installed = models.filter(isInstalledPluginModel)
   return (installed.find(({ id }) => id === chosenId) ?? installed[0])?.id ?? ''

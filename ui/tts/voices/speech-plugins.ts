@@ -1,4 +1,4 @@
-// Which plugins speak, and in which voices.
+// Lists the plugins that can speak, and their voices.
 import {
   collectPluginServiceOptions,
   hasPluginCategory,
@@ -10,7 +10,7 @@ import {
 } from '../../plugins'
 import { mapVoiceCloneAssetToOption, type SpeechVoice, type VoiceCloneAsset } from './voice-assets'
 
-/** Installed ones first, then those that can be installed. */
+/** Returns installed plugins first, then those that can be installed. */
 export const listSpeechPlugins = (pluginStore: PluginRegistry): PluginServiceOption[] =>
   collectPluginServiceOptions({ pluginStore, matcher: isSpeechPlugin })
 
@@ -19,7 +19,7 @@ const isSpeechPlugin = (record: PluginRecord): boolean =>
   Boolean(record.features?.includes('TTS')) ||
   [record.voices, record.voiceCloneVoices].some((voices) => Array.isArray(voices) && voices.length > 0)
 
-/** Custom voices come first, where the plugin can clone. */
+/** Returns the plugin's voices. Custom voices come first if the plugin can clone. */
 export const getVoiceOptionsForPlugin = (
   manifest: PluginRecord,
   customVoices: VoiceCloneAsset[],

@@ -1,4 +1,4 @@
-// Custom voices as records: how a stored list is read, and how a voice is named in lists and requests.
+// Reads stored custom voices, and names them for lists and requests.
 import { sortBy } from 'es-toolkit'
 import { isRecord, textOf } from '../../../base/values'
 import type { LookUp, TextPair } from '../../common/texts'
@@ -7,7 +7,7 @@ import type { VoiceOption } from '../../plugins'
 
 export type { VoiceCloneAsset }
 
-/** A plugin's own voice, or a custom one. */
+/** A voice of a plugin, or a custom voice. */
 export type SpeechVoice = VoiceOption & Partial<CustomVoiceFacts>
 
 interface CustomVoiceFacts {
@@ -18,25 +18,25 @@ interface CustomVoiceFacts {
 
 export const TTS_VOICE_CLONE_ASSETS_SETTING_KEY = 'ttsVoiceCloneAssets'
 
-/** The host finds the recording of a voice whose value begins so. */
+/** A voice value with this prefix refers to a custom voice, whose recording the host finds. */
 export const TTS_VOICE_CLONE_ASSET_VALUE_PREFIX = 'sivu_'
 
 export const buildAssetId = () => buildTempId('voice-asset')
 
-/** For names of short-lived files and ids of requests. */
+/** Creates names for temporary files and ids for requests. */
 export const buildTempId = (prefix: string) =>
   `${prefix}-${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 
 export const buildVoiceCloneAssetValue = (id: string) => TTS_VOICE_CLONE_ASSET_VALUE_PREFIX + id
 
-/** "" for the voice of a plugin. */
+/** Returns "" for the voice of a plugin. */
 export function getVoiceCloneAssetIdFromValue(value: string): string {
   const text = value.trim()
   const hasPrefix = text.startsWith(TTS_VOICE_CLONE_ASSET_VALUE_PREFIX)
   return hasPrefix ? text.slice(TTS_VOICE_CLONE_ASSET_VALUE_PREFIX.length).trim() : ''
 }
 
-/** Reads a stored list: entries without id, name or file are left out, the rest stands newest first. */
+/** Reads a stored list and sorts it from the newest to the oldest. Entries without id, name or file are left out. */
 export function normalizeVoiceCloneAssets(stored: unknown): VoiceCloneAsset[] {
   if (!Array.isArray(stored)) return []
   const now = new Date().toISOString()
@@ -106,10 +106,10 @@ const optionsOf = (labels: Record<string, TextPair>, t: LookUp) =>
 
 export const getVoiceCloneAssetLanguageOptions = (t: LookUp) => optionsOf(LANGUAGES, t)
 
-/** Only stored voices may be neutral. */
+/** The neutral gender is not offered, but stored voices may have it. */
 export const getVoiceCloneAssetGenderOptions = (t: LookUp) => optionsOf(GENDERS, t).slice(0, 2)
 
-/** A language that is not in the list is its own label. */
+/** Returns the language itself as a label when it is not in the list. */
 export function getVoiceCloneAssetLanguageLabel(language = '', t: LookUp): string {
   const code = language.trim()
   const key = code.toLowerCase().replaceAll('_', '-')
@@ -122,7 +122,7 @@ export function getVoiceCloneAssetGenderLabel(gender = '', t: LookUp): string {
   return text ? t(...text) : gender
 }
 
-/** The language of a new voice, from that of the interface. */
+/** Returns the language of a new voice for the interface language. */
 export function resolveVoiceCloneAssetLanguageFromLocale(locale = ''): VoiceLanguage {
   const code = locale.trim().toLowerCase().replaceAll('_', '-')
   if (!code) return 'zh'

@@ -22,13 +22,13 @@ import { VoicePicker } from './voice-picker'
 interface VoiceConfigProps {
   speakers: SpeakerStore
   speakerKey: SpeakerKey
-  /** What a plugin's voice says when it is tried. */
+  /** The text that English voices read in a preview. */
   previewText: string
   title?: string
   titleAction?: ReactNode
 }
 
-/** The plugin, model, voice and speed of one speaker. */
+/** Sets the plugin, model, voice and speed of one speaker. */
 export const VoiceConfig = observer(function VoiceConfig(props: VoiceConfigProps) {
   const { speakers, speakerKey, title, titleAction } = props
   const t = useText()
@@ -108,7 +108,7 @@ const VoiceField = observer(function VoiceField({ speakers, speakerKey, previewT
   )
 })
 
-/** The way to all custom voices, and to new ones. */
+/** Opens the list of custom voices, or the dialog for a new one. */
 const CustomVoiceButton = observer(function CustomVoiceButton({ speakers, speakerKey }: FieldProps) {
   const t = useText()
   const [isManaging, setManaging] = useState(false)

@@ -12,7 +12,7 @@ import {
 import css from './voice-picker.module.css'
 
 interface VoicePickerProps {
-  /** The element that names the field. */
+  /** The id of the element that labels the field. */
   labelledBy: string
   voices: SpeechVoice[]
   selected: SpeechVoice | undefined
@@ -21,7 +21,7 @@ interface VoicePickerProps {
   onPreview(voice: SpeechVoice): void
 }
 
-/** Chooses a voice, each of which can be heard first. */
+/** Selects a voice, with a preview button for each. */
 export const VoicePicker = observer(function VoicePicker(props: VoicePickerProps) {
   const { labelledBy, voices, selected, onSelect, ...preview } = props
   const t = useText()
@@ -37,14 +37,14 @@ export const VoicePicker = observer(function VoicePicker(props: VoicePickerProps
       offset={4}
       trapFocus
       returnFocus
-      withRoles={false} // else the button would lose its id
+      withRoles={false} // With roles the button would lose its id.
     >
       <Popover.Target>
         <InputBase
           component="button"
           type="button"
           id={triggerId}
-          aria-labelledby={`${labelledBy} ${triggerId}`} // with the chosen voice
+          aria-labelledby={`${labelledBy} ${triggerId}`} // The label includes the chosen voice.
           aria-haspopup="dialog"
           aria-expanded={isOpen}
           pointer

@@ -1,4 +1,4 @@
-// What every question tells of the learner and the documents.
+// The facts about the learner and the documents that every question includes.
 import { subjectLabels, type WikiRecord } from '../record'
 import type { ReadyFile } from '../store/sources'
 
@@ -8,5 +8,5 @@ export const describeSubjects = ({ subjectIds }: WikiRecord) =>
 export const toFileIndex = (files: ReadyFile[]) =>
   files.map(({ fileId, name: fileName }) => ({ fileId, fileName }))
 
-/** Titles are compared without regard to case. */
+/** Returns a key for comparing titles without regard to case. */
 export const titleKey = (title: string): string => title.trim().toLowerCase()

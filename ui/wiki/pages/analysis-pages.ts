@@ -33,15 +33,15 @@ interface AnalysisPage {
   summary: string
   tags: string[]
   build(input: LearningPageInput): string
-  /** Lists all sources of the wiki, not only those that gave evidence. */
+  /** Whether the page lists all sources of the wiki, not only those with evidence. */
   hasAllSources?: boolean
-  /** How many nodes the page is about, the weakest first; all of them when absent. */
+  /** The number of nodes that the page covers, the weakest first. Without it the page covers all nodes. */
   nodeCount?: number
-  /** The practice that the page is about: none when absent. */
+  /** The practice that the page covers. Without it the page covers none. */
   practice?: 'all' | 'linked'
 }
 
-/** The core pages, then the extensions. The practice pack is written apart, from the practice that it holds. */
+/** The core pages, followed by the extensions. The practice pack is written separately, from its own questions. */
 const analysisPages: Record<Exclude<LearningPageKind, 'practice_pack'>, AnalysisPage> = {
   diagnosis_report: {
     title: '学习诊断报告',
@@ -164,7 +164,7 @@ const analysisPages: Record<Exclude<LearningPageKind, 'practice_pack'>, Analysis
   },
 }
 
-/** The core pages and those extensions that the plan enables. */
+/** Builds the core pages and the extensions that the plan enables. */
 export function buildLearningDiagnosisAnalysisPages(input: LearningPageInput) {
   const { wiki, knowledgeNodes, evidenceItems, practiceItems = [], compiledAt } = input
   const plan = input.planItems ?? buildLearningDiagnosisTemplatePlan(input)

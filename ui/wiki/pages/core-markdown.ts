@@ -59,7 +59,7 @@ function evidenceLine({ itemLabel, diagnosis, prompt, errorTypes }: EvidenceItem
 const trainingLine = ({ title, dominantErrorTypes }: KnowledgeNode) =>
   `- 先复盘 **${oneLine(title)}**，再做 2 到 3 道针对训练题；重点检查是否仍出现 ${joinErrorLabels(dominantErrorTypes) || '同类错误'}。`
 
-/** The lines of the table, or none. */
+/** Returns the lines of the table, or an empty list without errors. */
 export function buildErrorTable(evidenceItems: readonly EvidenceItem[]): string[] {
   const counts = getErrorCounts(evidenceItems)
   if (!counts.length) return []
@@ -124,7 +124,7 @@ export function buildMistakeNotebookMarkdown({ knowledgeNodes, evidenceItems }: 
   ].join(BLOCK_BREAK)
 }
 
-/** An item without a verdict is a mistake only if it names a cause. */
+/** An item without a verdict counts as a mistake only if it names a cause. */
 export const isMistake = ({ isCorrect, errorTypes }: EvidenceItem) =>
   isCorrect === false || errorTypes.length > 0
 

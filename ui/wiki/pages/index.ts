@@ -1,4 +1,4 @@
-// The pages of a wiki as Markdown: writing them from the record, and reading them for the views.
+// Writes the pages of a wiki as Markdown, and parses that Markdown for the views.
 export { buildLearningDiagnosisAnalysisPages } from './analysis-pages'
 export type { LearningPageInput } from './page-input'
 export { buildGeneratedPageId } from './page-values'

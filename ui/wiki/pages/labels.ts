@@ -1,9 +1,9 @@
-// What the views call the codes of a record. A code without a row shows as it is.
+// The labels that the views show for the codes in a record. A code without a label is shown as it is.
 import type { ErrorType, PracticeItem, WikiPageKind } from '../record'
 
 interface PageKindTexts {
   label: string
-  /** How to use a page that doesn't say so itself. */
+  /** Usage hints for a page that has none of its own. */
   usage: string[]
 }
 
@@ -81,7 +81,7 @@ const pageKindTexts: Record<WikiPageKind, PageKindTexts> = {
   manual_note: { label: '手动笔记', usage: generalUsage },
 }
 
-/** Shorter than the labels that the pages' own text uses. */
+/** These labels are shorter than those in the text of the pages. */
 const errorTypeLabels: Record<ErrorType, string> = {
   concept: '概念不清',
   memory: '记忆缺失',

@@ -1,11 +1,11 @@
 import type { TemplatePlanEntry, TemplatePlanInput, WikiCitation } from '../record'
 
-/** What the pages of a diagnosis are written from. */
+/** The data from which the pages of a diagnosis are written. */
 export interface LearningPageInput extends Readonly<TemplatePlanInput> {
-  /** Computed from the rest when absent. */
+  /** Computed from the other fields when absent. */
   readonly planItems?: readonly TemplatePlanEntry[]
   readonly citations?: readonly WikiCitation[]
-  /** What was searched for in the sources. */
+  /** The query that was used to search the sources. */
   readonly diagnosisQuery?: string
   readonly compiledAt: number
   readonly serviceId?: string

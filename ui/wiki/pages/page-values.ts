@@ -1,4 +1,4 @@
-// How the builders of generated pages choose, count and write what the record holds.
+// Selects, counts and formats values of the record for the generated pages.
 import { orderBy } from 'es-toolkit'
 import {
   type ErrorType,
@@ -14,17 +14,17 @@ import { oneLine } from './markdown'
 export const getNodeMap = (nodes: readonly KnowledgeNode[]) =>
   new Map(nodes.map((node) => [node.nodeId, node]))
 
-/** How many evidence items each source file has. */
+/** Counts the evidence items of each source file. */
 export const getSourceEvidenceCounts = (items: readonly EvidenceItem[]) =>
   countValues(items.map(({ sourceFileId }) => sourceFileId))
 
-/** How often each error type occurs, the most frequent first. */
+/** Counts each error type and returns the most frequent first. */
 export function getErrorCounts(items: readonly EvidenceItem[]): [type: ErrorType, count: number][] {
   const counts = countValues(items.flatMap(({ errorTypes }) => errorTypes))
   return orderBy([...counts], [([, count]) => count], ['desc'])
 }
 
-/** In the order in which the values first appear. */
+/** Counts equal values, in the order in which they first appear. */
 export function countValues<Value>(values: readonly Value[]): Map<Value, number> {
   const counts = new Map<Value, number>()
   for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
@@ -36,7 +36,7 @@ export function formatScore(score?: number, maxScore?: number): string {
   return maxScore && maxScore > 0 ? `${score}/${maxScore}` : String(score)
 }
 
-/** Of a share between 0 and 1. */
+/** Formats a share between 0 and 1. */
 export const formatPercentage = (share: number) => `${Math.round(share * 100)}%`
 
 export const buildGeneratedPageId = (wikiId: string, pageKind: string) => `${wikiId}-${pageKind}`
@@ -45,11 +45,11 @@ type NewPage = Partial<WikiPageRecord> & Pick<WikiPageRecord, 'pageId' | 'title'
 
 export const buildPage = (page: NewPage) => ({ ...page, status: page.status ?? 'draft' })
 
-/** The titles of those nodes that exist. */
+/** Joins the titles of the nodes, leaving out nodes that don't exist. */
 export const joinTitles = (nodeIds: readonly string[], nodes: ReadonlyMap<string, KnowledgeNode>) =>
   nodeIds.flatMap((id) => oneLine(nodes.get(id)?.title) || []).join('、')
 
-/** A type that the table lacks shows as it is. */
+/** Returns the type itself when it has no label. */
 export const errorLabel = (type: ErrorType): string => errorLabels[type] ?? type
 export const joinErrorLabels = (types: readonly ErrorType[]) => types.map(errorLabel).join('、')
 

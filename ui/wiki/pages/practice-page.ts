@@ -6,7 +6,7 @@ import { buildGeneratedPageId, buildPage, getNodeMap, joinTitles, subjectLabel }
 export interface PracticePageInput {
   wiki: Pick<WikiRecord, 'wikiId'>
   knowledgeNodes: readonly KnowledgeNode[]
-  /** The page holds exactly these. */
+  /** The questions that the page contains. */
   practiceItems: readonly PracticeItem[]
   compiledAt: number
   serviceId?: string

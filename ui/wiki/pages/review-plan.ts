@@ -1,4 +1,5 @@
-// The week's plan for the weakest points. It is computed whenever it is shown, and so follows the graded practice.
+// Plans a week of review for the weakest points. The plan is computed each time it is shown, so it follows the graded
+// practice.
 import { getSortedWeakNodes, type KnowledgeNode, type PracticeItem } from '../record'
 import { oneLine, usageSection } from './markdown'
 import type { LearningPageInput } from './page-input'
@@ -10,12 +11,12 @@ export interface ReviewPlanTask {
   detail: string
   nodeIds: string[]
   practiceIds: string[]
-  /** Only a task that names practice items can be done: when all of them are completed. */
+  /** True when all practice items of the task are completed. A task without practice items is never done. */
   done: boolean
 }
 
 export interface ReviewPlanDay {
-  /** 1 to 7. With fewer than three weak points some of the first days are missing. */
+  /** From 1 to 7. With fewer than three weak points some of the first days are missing. */
   day: number
   label: string
   theme: string
@@ -152,7 +153,7 @@ const dayLines = ({ day, label, theme, focus, tasks }: ReviewPlanDay) => [
   ...tasks.map(({ title, detail }) => `- ${title}：${oneLine(detail)}`),
 ]
 
-/** The weakest nodes, and the practice that trains any of them. */
+/** Returns the weakest nodes and the practice that trains any of them. */
 function planned(knowledgeNodes: readonly KnowledgeNode[], practiceItems: readonly PracticeItem[]) {
   const nodes = getSortedWeakNodes(knowledgeNodes).slice(0, MAX_PLANNED_NODES)
   const ids = new Set(nodes.map(({ nodeId }) => nodeId))

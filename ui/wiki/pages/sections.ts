@@ -1,4 +1,4 @@
-// The Markdown of a page as an introduction and a flat list of sections.
+// Parses the Markdown of a page into an introduction and a flat list of sections.
 import { cutText } from '../../../base/cut-text'
 import { normalizeLine, stripLeadingMarks, stripMarkdown } from './plain-text'
 import { extractMarkdownTables, hasMarkdownTable, stripMarkdownTables, type WikiSectionTable } from './tables'
@@ -6,16 +6,16 @@ import { extractMarkdownTables, hasMarkdownTable, stripMarkdownTables, type Wiki
 export interface ParsedWikiPage {
   intro: string
   sections: WikiPageSection[]
-  /** How to use the page. It is also one of `sections`. */
+  /** The section on how to use the page. It is also one of `sections`. */
   usageSection?: WikiPageSection
 }
 
 export interface WikiPageSection {
-  /** The id of its element. */
+  /** The id of the section's HTML element. */
   readonly id: string
   readonly title: string
   readonly content: string
-  /** `content` without its tables. */
+  /** The `content` without its tables. */
   readonly bodyContent: string
   readonly preview: string
   readonly bulletItems: string[]
@@ -61,7 +61,7 @@ export function parseWikiPageMarkdown(markdown = ''): ParsedWikiPage {
 export const buildSection = (position: number, title: string, lines: string[]): WikiPageSection =>
   new Section(`wiki-section-${position}`, title, lines.join('\n').trim())
 
-/** Reads its content only when asked: a page may have thousands of sections, of which few are in sight. */
+/** Parses its content only on access, since a page may have thousands of sections of which few are visible. */
 class Section implements WikiPageSection {
   constructor(
     readonly id: string,
@@ -102,7 +102,7 @@ class Section implements WikiPageSection {
   }
 }
 
-/** The first running text, without lists and tables. */
+/** Returns the beginning of the running text, without lists and tables. */
 export function buildPreview(text: string): string {
   const lines = trimmedLines(text)
     .filter((line) => !BULLET.test(line) && !NUMBERED.test(line))
@@ -111,7 +111,7 @@ export function buildPreview(text: string): string {
   return cutText(stripMarkdown(lines.map(stripLeadingMarks).join(' ')), MAX_PREVIEW_CHARS)
 }
 
-/** The texts of the lines that have this shape. */
+/** Returns the texts of the lines that match `shape`. */
 export const buildItems = (text: string, shape: RegExp): string[] =>
   trimmedLines(text).flatMap((line) => stripMarkdown(shape.exec(line)?.[1] ?? '') || [])
 
@@ -123,8 +123,8 @@ export const buildChecklistItems = (text: string): WikiChecklistItem[] =>
   })
 
 /**
- * A text that follows its list without an empty line, as the question of a generated practice page does. Markdown would
- * take it for a part of the last item.
+ * Splits off a text that follows its list without an empty line, as the question of a generated practice page does.
+ * Markdown would treat it as a part of the last item.
  */
 export function partLeadingList(text: string): { list: string; rest: string } {
   const lines = text.split('\n')

@@ -1,4 +1,4 @@
-// The Markdown of pages that a model planned from the sources: of a study plan and of a generation request.
+// The Markdown of pages that a model planned from the sources, for a study plan or a generation request.
 import { joinPresent, oneLine, orElse, usageSection } from './markdown'
 
 export interface StudyPhase {
@@ -110,7 +110,7 @@ export function buildSectionKnowledgeMarkdown(section: SectionKnowledge): string
   ])
 }
 
-/** The questions themselves are the page's practice items. */
+/** Writes only an introduction, since the questions themselves are the page's practice items. */
 export const buildSectionPracticeMarkdown = (sectionTitle: string): string =>
   [
     ...usageSection('先独立完成这一小节的题，再提交评审。', '如果同类题反复出错，回到对应复习页重看知识点。'),

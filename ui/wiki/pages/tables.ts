@@ -1,4 +1,4 @@
-// Pipe tables within the Markdown of a page.
+// Parses pipe tables in the Markdown of a page.
 import { normalizeLine, stripMarkdown } from './plain-text'
 
 export interface WikiSectionTable {
@@ -15,7 +15,7 @@ export const hasMarkdownTable = (text: string): boolean => {
   return lines.some((_, index) => startsTable(lines, index))
 }
 
-/** Only tables with at least one row below their head. */
+/** Returns the tables with at least one row below their head. */
 export function extractMarkdownTables(text: string): WikiSectionTable[] {
   const { tables } = partTables(text)
   return tables.flatMap(([head = '', , ...rows]) =>
@@ -23,10 +23,10 @@ export function extractMarkdownTables(text: string): WikiSectionTable[] {
   )
 }
 
-/** The text around the tables. */
+/** Returns the text around the tables. */
 export const stripMarkdownTables = (text: string): string => partTables(text).rest.join('\n').trim()
 
-/** Every pipe parts two cells, also one behind a backslash. */
+/** Splits a row at every pipe, even one after a backslash. */
 export const splitMarkdownRow = (line: string): string[] =>
   line
     .trim()

@@ -5,7 +5,7 @@ import type { WikiPageSection } from './sections'
 const MAX_USAGE_ITEMS = 4
 const MAX_SUMMARY_SENTENCES = 2
 
-/** How to use a page: what its own section says, then the page's summary. */
+/** Returns the hints on how to use a page: those of its own section, followed by the page's summary. */
 export function buildUsageItems(summary?: string, usageSection?: WikiPageSection): string[] {
   const sectionItems = usageSection
     ? [...allItems(usageSection), ...splitSentences(usageSection.preview)].slice(0, MAX_USAGE_ITEMS)

@@ -1,11 +1,11 @@
-/** A kind of page that the system can write. */
+/** The definition of a kind of page that the system can write. */
 export interface LearningPageBlueprint {
   pageKind: LearningPageKind
   title: string
   description: string
   stage: 'analysis' | 'practice'
   autoGenerate: boolean
-  /** Core pages are in every plan; extensions are switched on by rules or by the model. */
+  /** Every plan contains the core pages; rules or the model enable the extensions. */
   pageRole: 'core' | 'extension'
 }
 
@@ -28,10 +28,10 @@ export type LearningPageKind =
   | 'expression_improvement'
   | 'timed_mock_review'
 
-/** What the learner wrote or edited is a manual note. */
+/** Pages that the learner wrote or edited are manual notes. */
 export type WikiPageKind = LearningPageKind | 'manual_note'
 
-/** The order of every plan. */
+/** Plans list their pages in this order. */
 export const learningDiagnosisPageBlueprints: LearningPageBlueprint[] = [
   {
     pageKind: 'diagnosis_report',

@@ -1,8 +1,8 @@
-// How the fields of a record are read from a file or from the answer of a model, in which anything may stand.
+// Reads the fields of a record from a file or a model's answer, which may contain any value.
 import { clamp, uniq } from 'es-toolkit'
 import { isRecord, textOf } from '../../../base/values'
 
-/** "" for everything but texts and finite numbers. */
+/** Returns "" for everything but texts and finite numbers. */
 export const toText = (value: unknown): string =>
   typeof value === 'number' && !Number.isFinite(value) ? '' : textOf(value)
 
@@ -14,7 +14,7 @@ export const uniqueStrings = (value: unknown): string[] =>
 export const toNumber = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined
 
-/** From 0 to 1. */
+/** Limits a number to the range from 0 to 1. */
 export function toShare(value: unknown): number | undefined {
   const number = toNumber(value)
   return number === undefined ? undefined : clamp(number, 0, 1)
@@ -25,7 +25,7 @@ export const toCount = (value: unknown): number => Math.max(0, Math.floor(toNumb
 export const toBoolean = (value: unknown): boolean | undefined =>
   typeof value === 'boolean' ? value : undefined
 
-/** Absent values, and those that this version doesn't know, give the first option. */
+/** Returns the first option for missing values, and for those that this version doesn't know. */
 export const toOption = <T extends string>(value: unknown, options: readonly [T, ...T[]]): T =>
   options.find((option) => option === value) ?? options[0]
 

@@ -17,7 +17,7 @@ export type SubjectId = keyof typeof subjectLabels
 
 export const defaultSubjectIds: SubjectId[] = ['math']
 
-/** Why an answer went wrong. */
+/** The reasons for wrong answers. */
 export const errorLabels = {
   concept: '概念不清',
   memory: '记忆缺失',

@@ -1,5 +1,5 @@
-// Every record of a wiki passes through here when it is loaded and after every change. Nothing fails: what is missing or
-// of the wrong kind gets its default, and what makes no sense without it is left out.
+// Normalises every record of a wiki when it is loaded and after every change. Nothing fails: fields that are missing or
+// of the wrong type get a default, and records without an essential field are left out.
 import { orderBy, uniq } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
 import { generatepid } from '../../common/ids'
@@ -43,8 +43,8 @@ const DEFAULT_MASTERY = 0.35
 type Draft<T> = { [Key in keyof T]?: unknown }
 
 /**
- * Records are never changed in place. So one that has passed needs no second look, and it keeps its identity: a change of
- * one question redraws one question.
+ * Normalises each record only once. Records are never changed in place, so a normalised one can be returned as it is.
+ * It also keeps its identity, so that views render only what has changed.
  */
 function once<T extends object>(normalize: (value: Draft<T>) => T): (value: Draft<T>) => T {
   const passed = new WeakSet<object>()
@@ -95,7 +95,7 @@ export function normalizeWiki(value: Draft<WikiRecord>): WikiRecord {
   }
 }
 
-/** Returns the given list when nothing in it had to change. So whoever shows it sees that it is the same. */
+/** Returns the given list when nothing in it had to change, so that views recognise it as unchanged. */
 function normalizeList<T extends object>(value: unknown, normalize: (records: Draft<T>[]) => T[]): T[] {
   const list = normalize(toRecords(value) as Draft<T>[])
   const isSame =
@@ -103,7 +103,7 @@ function normalizeList<T extends object>(value: unknown, normalize: (records: Dr
   return isSame ? value : list
 }
 
-/** Newest first. Pages of one run, which have the same time, keep their order. */
+/** Sorts pages from the newest to the oldest. Pages of one run have the same time and keep their order. */
 export const sortPages = (pages: WikiPageRecord[]): WikiPageRecord[] =>
   orderBy(pages, [({ lastCompiledAt, updatedAt }) => lastCompiledAt ?? updatedAt], ['desc'])
 
@@ -359,7 +359,7 @@ const normalizePageKind = (value: unknown): WikiPageKind =>
 const isKeyOf = <T extends object>(labels: T, value: unknown): value is keyof T =>
   typeof value === 'string' && Object.hasOwn(labels, value)
 
-/** Untrimmed: the learner goes on typing where this ends. An emptied field is a draft, too. */
+/** The text is not trimmed, since the learner may still be typing. An emptied field counts as a draft too. */
 const toTyped = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
 const toId = (value: unknown) => toText(value) || generatepid()

@@ -3,8 +3,8 @@ import { generatepid } from '../../common/ids'
 const MAX_SLUG_CHARS = 48
 
 /**
- * Ids of the pages of one generation request, in the order of their keys. Long titles, and those in scripts that a slug
- * leaves out, would else get the same one.
+ * Returns the ids for the pages of one generation request, in the order of their keys. They stay distinct for long
+ * titles and for scripts that a slug leaves out.
  */
 export function buildRequestPageIds(requestId: string, keys: string[]): string[] {
   const ids = new Set<string>()
@@ -19,7 +19,7 @@ export function buildRequestPageIds(requestId: string, keys: string[]): string[]
 
 export const buildRequestPageId = (requestId: string, key: string): string => `${requestId}-${slugify(key)}`
 
-/** Keeps Latin letters, digits and Chinese characters. */
+/** Keeps only Latin letters, digits and Chinese characters. */
 export const slugify = (text: string): string =>
   text
     .toLowerCase()

@@ -13,7 +13,7 @@ export const supportedWikiClassifies = [
 
 export type LearningSourceType = 'exam' | 'notes' | 'homework' | 'other'
 
-/** A file whose name fits several types has the first of them. */
+/** The first type whose keywords fit a file name is used. */
 const KEYWORDS: [LearningSourceType, string[]][] = [
   ['exam', ['试卷', '考试', '月考', '期中', '期末', '真题', '模拟', '联考']],
   ['notes', ['笔记', '知识点', '讲义', '提纲', '总结', '框架', 'notes']],

@@ -23,7 +23,7 @@ export const getFileModifiedAt = ({
   cTime,
 }: Pick<LibraryFileRecord, 'mTime' | 'cTime'>): number | undefined => toPositive(mTime) ?? toPositive(cTime)
 
-/** Older records hold dates as texts or objects. */
+/** Converts a time to milliseconds, since older records contain texts or objects. */
 function toPositive(time: Time | undefined): number | undefined {
   const milliseconds = time === undefined ? 0 : new Date(time).getTime()
   return milliseconds > 0 ? milliseconds : undefined

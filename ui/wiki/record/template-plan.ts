@@ -1,4 +1,5 @@
-// Which kinds of pages a wiki gets: the core ones always, the others by rules over its data and, if asked, by the model.
+// Plans the kinds of pages of a wiki: the core pages always, the others by rules over its data and optionally by a
+// model.
 import { countBy, sumBy, uniq } from 'es-toolkit'
 import {
   type LearningPageBlueprint,
@@ -10,7 +11,7 @@ import type { ErrorType, SubjectId } from './labels'
 import { detectSourceType, type LearningSourceType } from './source-types'
 import type { EvidenceItem, KnowledgeNode, PracticeItem, TemplatePlanItem, WikiRecord } from './types'
 
-/** Weak nodes that the rules look at. */
+/** The rules consider only this many weak nodes. */
 const MAX_WEAK_NODES = 6
 const CORE_REASON = '模板固定核心页，用于保证基础学习流程完整。'
 const NO_SOURCES: Record<LearningSourceType, number> = { exam: 0, notes: 0, homework: 0, other: 0 }
@@ -35,7 +36,9 @@ export interface LearningTemplateContext extends Required<TemplatePlanInput> {
 export type TemplatePlanEntry = LearningPageBlueprint &
   Pick<TemplatePlanItem, 'enabled' | 'reasons' | 'priority'> & { source?: 'rule' | 'merged' }
 
-/** One entry for each blueprint, in that order. A prior item can switch an extension on, but never off. */
+/**
+ * Returns one entry for each blueprint, in the same order. A prior item can enable an extension, but never disable it.
+ */
 export function buildLearningDiagnosisTemplatePlan(
   input: TemplatePlanInput,
   priorItems: TemplatePlanItem[] = [],
@@ -57,7 +60,7 @@ export function buildLearningDiagnosisTemplatePlan(
   })
 }
 
-/** What a wiki keeps of its plan. */
+/** Returns the parts of the plan that a wiki stores. */
 export const toTemplatePlanItems = (plan: TemplatePlanEntry[]): TemplatePlanItem[] =>
   plan.map(({ pageKind, enabled, reasons, source = 'rule', priority }) => ({
     pageKind,
@@ -67,7 +70,7 @@ export const toTemplatePlanItems = (plan: TemplatePlanEntry[]): TemplatePlanItem
     priority,
   }))
 
-/** Without an input: all kinds that the system can write. */
+/** Returns the kinds that the plan enables or, without an input, all kinds that the system can write. */
 export function getLearningDiagnosisGeneratedPageKinds(
   input?: TemplatePlanInput,
   priorItems?: TemplatePlanItem[],
@@ -104,11 +107,11 @@ export function buildLearningDiagnosisTemplateContext({
   }
 }
 
-/** Weakest first; equally weak ones keep their order. */
+/** Sorts nodes from the weakest to the strongest; equally weak ones keep their order. */
 export const getSortedWeakNodes = (nodes: readonly KnowledgeNode[]): KnowledgeNode[] =>
   nodes.toSorted((a, b) => a.masteryScore - b.masteryScore)
 
-/** Empty when the rules don't ask for pages of this kind. */
+/** Returns the reasons for pages of this kind, or none if no rule asks for them. */
 export function getExtensionReasons(pageKind: WikiPageKind, context: LearningTemplateContext): string[] {
   const rules: Partial<Record<WikiPageKind, Rule[]>> = EXTENSION_RULES
   return (rules[pageKind] ?? []).filter(([holds]) => holds(context)).map(([, reason]) => reason)

@@ -1,4 +1,4 @@
-// A learning wiki as it is stored: one file for each. Records are replaced, never changed in place. Times are
+// A learning wiki as it is stored, in a file of its own. Records are replaced, never changed in place. Times are
 // milliseconds since 1970.
 import type { WikiPageKind } from './blueprints'
 import type { ErrorType, SubjectId } from './labels'
@@ -7,14 +7,14 @@ export interface WikiRecord {
   wikiId: string
   templateId: string
   templateVersion: number
-  /** Where it was created. */
+  /** The workspace in which the wiki was created. */
   workspaceId?: string
   name: string
   description: string
   workspaceIntent?: WorkspaceIntent
   learnerProfile: LearnerProfile
   subjectIds: SubjectId[]
-  /** Those of `sources`, in the same order. */
+  /** The ids of `sources`, in the same order. */
   sourceFileIds: string[]
   sources: WikiSource[]
   knowledgeNodes: KnowledgeNode[]
@@ -33,7 +33,7 @@ export interface WikiRecord {
 
 export interface WorkspaceIntent {
   domain: string
-  /** What the learner wants from this wiki. */
+  /** The learner's aim for this wiki. */
   objective?: string
   note?: string
 }
@@ -62,13 +62,13 @@ export interface WikiSource {
   error?: string
 }
 
-/** "stale": the file has changed since it was indexed. */
+/** "stale" means that the file has changed since it was indexed. */
 export type WikiSourceStatus = 'pending' | 'indexing' | 'indexed' | 'failed' | 'stale'
 
 /** A weak point from a diagnosis, or a point of knowledge from a section of a generation request. */
 export interface KnowledgeNode {
   nodeId: string
-  /** Absent when a diagnosis made it. */
+  /** Absent for nodes from a diagnosis. */
   requestId?: string
   subjectId: SubjectId
   nodeType: 'knowledge' | 'skill' | 'habit'
@@ -134,10 +134,10 @@ export interface PracticeItem {
   prompt: string
   answer: string
   explanation?: string
-  /** What earns points. */
+  /** The criteria for grading the answer. */
   rubric?: string
   status: 'generated' | 'completed'
-  /** What the learner has typed and not had graded, character by character. */
+  /** The answer that the learner has typed but not submitted for grading, untrimmed. */
   draftAnswer?: string
   /** The answer that was graded last. */
   submittedAnswer?: string
@@ -164,7 +164,7 @@ export type PracticeType = (typeof PRACTICE_TYPES)[number]
 export const PRACTICE_DIFFICULTIES = ['foundation', 'standard', 'challenge'] as const
 export type PracticeDifficulty = (typeof PRACTICE_DIFFICULTIES)[number]
 
-/** The fields of a page's form, character by character. */
+/** The fields of a page's form, untrimmed. */
 export interface PageDraft {
   title: string
   summary: string
@@ -189,16 +189,16 @@ export interface WikiPageRecord {
   artifactIds: string[]
   tags: string[]
   citations: WikiCitation[]
-  /** The retrieval query behind the page. */
+  /** The retrieval query with which the page was written. */
   query?: string
   compileServiceId?: string
   compileModelId?: string
   lastCompiledAt?: number
-  /** "stale": one of its sources was removed. "reviewed": its answers were graded. */
+  /** "stale" means that one of the page's sources was removed, "reviewed" that its answers were graded. */
   status: 'draft' | 'stale' | 'reviewed'
-  /** When the learner last saved a text of his own. Such a page is kept when a new one takes its place. */
+  /** The time when the learner last saved an edited text. Such a page is kept when a new one replaces it. */
   editedAt?: number
-  /** What the learner has typed and not saved yet. */
+  /** Input in the page's form that is not saved yet. */
   draft?: PageDraft
   createdAt: number
   updatedAt: number
@@ -209,14 +209,14 @@ export interface WikiCitation {
   fileName: string
   source?: string
   locator?: string
-  /** The mark in the text, such as "[1]". */
+  /** The citation mark in the text, such as "[1]". */
   note?: string
   similarity?: number
   chunkCount?: number
   excerpts?: string[]
 }
 
-/** What the model returned for a section, beside the pages that were made of it. */
+/** The model's answer for a section, kept beside the pages that were made from it. */
 export interface WikiArtifact {
   artifactId: string
   requestId: string
@@ -243,13 +243,13 @@ export interface GenerationRequest {
   sourceFileIds: string[]
   status: 'draft' | 'running' | 'completed' | 'failed'
   generatedPageIds: string[]
-  /** Why it failed, or what it had to leave out. */
+  /** The reason for a failure, or a list of sources that were left out. */
   note?: string
   createdAt: number
   updatedAt: number
 }
 
-/** The last long operation on the wiki. */
+/** The last long-running operation on the wiki. */
 export interface WikiRun {
   runId: string
   runType: 'index' | 'diagnosis' | 'generation' | 'practice'
@@ -262,7 +262,7 @@ export interface WikiRun {
   message?: string
 }
 
-/** Which kinds of pages the wiki gets, and why. */
+/** The kinds of pages that the wiki gets, with the reasons. */
 export interface TemplatePlan {
   strategy: 'rule-only' | 'rule+model'
   generatedAt: number

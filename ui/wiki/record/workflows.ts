@@ -1,4 +1,4 @@
-// How sources are read for a generation request, and which outputs are recommended.
+// The workflows and outputs of generation requests.
 import { sumBy } from 'es-toolkit'
 import type { LearningPageKind } from './blueprints'
 
@@ -87,17 +87,17 @@ export function inferLearningWorkflowId(text: string): LearningWorkflowId {
   return hasOneOf(DIGEST_WORDS) ? 'key_points_digest' : 'textbook_deep_review'
 }
 
-/** An output that the learner can ask for. */
+/** An output that the learner can request. */
 export interface LearningCapabilityDefinition {
   id: LearningTargetId
   label: string
   description: string
   outputKinds: LearningPageKind[]
-  /** Found in a request, they show that this output is wanted. */
+  /** Words in a request that suggest this output. */
   keywords: string[]
 }
 
-/** The order decides between targets that fit a request equally well. */
+/** The order decides between outputs that match a request equally well. */
 export const learningCapabilityDefinitions: LearningCapabilityDefinition[] = [
   {
     id: 'diagnosis',
@@ -149,7 +149,7 @@ export const learningTargetLabels: Partial<Record<string, string>> = Object.from
 
 export const getLearningWorkflowTargetLabel = (id: string): string => learningTargetLabels[id] ?? id
 
-/** Best match first. */
+/** Returns the outputs that a request suggests, the best match first. */
 export function inferLearningTargets({ prompt }: { prompt: string }): LearningTargetId[] {
   return learningCapabilityDefinitions
     .map(({ id, keywords }) => ({ id, count: countWords(prompt, keywords) }))

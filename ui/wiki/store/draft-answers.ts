@@ -3,17 +3,19 @@ import { DelayedSave } from '../../common/delayed-save'
 import type { PracticeItem } from '../record'
 import type { WikiList } from './wiki-list'
 
-/** What the learner types into answer fields, from the first key until it is part of the wiki. */
+/** Keeps the text in answer fields from the first key press until it is stored in the wiki. */
 export class DraftAnswers {
-  /** By question. It stays when it is stored or graded, so that nothing moves in a field that is being used. */
+  /**
+   * The typed text of each question. It is kept after it was stored or graded, so that a field in use doesn't change.
+   */
   readonly #typed = observable.map<string, string>()
-  /** By wiki: questions whose text is not part of the record yet. */
+  /** The questions of each wiki whose text is not stored in the record yet. */
   readonly #unsaved = new Map<string, Set<string>>()
   readonly #saving = new DelayedSave(() => this.flush().catch(() => {}))
 
   constructor(private readonly wikis: WikiList) {}
 
-  /** What the field of the question shows. */
+  /** Returns the text to show in the question's field. */
   textOf = ({ practiceId, draftAnswer, submittedAnswer = '' }: PracticeItem): string =>
     this.#typed.get(practiceId) ?? draftAnswer ?? submittedAnswer
 
@@ -24,7 +26,7 @@ export class DraftAnswers {
     this.#saving.schedule()
   }
 
-  /** Resolves when the host has stored all of it. */
+  /** Resolves when the host has stored all typed answers. */
   async flush() {
     this.#saving.cancel()
     const changes = [...this.#unsaved].map(([wikiId, practiceIds]) => {
@@ -40,7 +42,7 @@ export class DraftAnswers {
     await Promise.all(changes)
   }
 
-  /** The records have been loaded anew, and may hold what was typed on another computer. */
+  /** Drops stored texts after the records were loaded again, since another computer may have changed them. */
   reload() {
     const unsaved = new Set([...this.#unsaved.values()].flatMap((practiceIds) => [...practiceIds]))
     runInAction(() => {

@@ -7,13 +7,13 @@ import { getFileModifiedAt, type WikiRecord, type WikiSource } from '../record'
 import type { IndexResult } from './types'
 import type { WikiJob } from './wiki-job'
 
-/** Without ids: the sources that are not indexed yet. */
+/** Returns the given sources or, without ids, those that are not indexed yet. */
 export const findSourcesToIndex = ({ sources }: WikiRecord, fileIds: string[] = []): WikiSource[] =>
   sources.filter(({ fileId, status }) =>
     fileIds.length > 0 ? fileIds.includes(fileId) : status !== 'indexed',
   )
 
-/** Makes sources searchable, one after the other. Each is stored as soon as it is done. */
+/** Indexes sources one after the other, and stores each result at once. */
 export async function indexSources(
   host: Sivu,
   job: WikiJob,
@@ -92,7 +92,7 @@ async function embed(host: Sivu, job: WikiJob, file: LibraryFileRecord): Promise
   const reply = await job.request(host, 'service', (signalId) => host.plugin.embeddings([file], { signalId }))
   if (!reply.success) throw restoreError(reply.error, 'embeddingFailed')
   const { vectorCount, skippedFiles } = reply.data
-  // A file that had its passages already adds none either, but it is named as skipped.
+  // A file that is already indexed adds no vectors either, but it is listed as skipped.
   if (vectorCount === 0 && skippedFiles.length === 0) throw new CodedError('documentTextMissing', {})
   return vectorCount
 }

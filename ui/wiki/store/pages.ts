@@ -1,13 +1,13 @@
-// How new pages join those that the wiki has.
+// Adds new pages to those of a wiki.
 import { buildGeneratedPageId } from '../pages'
 import { sortPages, type WikiPageKind, type WikiPageRecord, type WikiRecord } from '../record'
 
-/** Where pages of one generation request belong. */
+/** The generation request to which a page belongs. */
 export type PageGroup = Pick<WikiPageRecord, 'requestId' | 'pageGroupId' | 'pageGroupTitle'>
 
 /**
- * Only pages that stand for the wiki as a whole are replaced: those of the given kinds leave, and a page that takes the
- * place of another keeps its group.
+ * Replaces the pages of the given kinds that cover the whole wiki. Pages of generation requests are kept, and a new
+ * page stays in the group of the page that it replaces.
  */
 export function replaceGeneratedPages(
   { wikiId, pages }: WikiRecord,
@@ -20,7 +20,7 @@ export function replaceGeneratedPages(
     const old = pages.find(({ pageId }) => pageId === page.pageId)
     return {
       ...page,
-      draft: old?.draft, // its form may be open
+      draft: old?.draft, // The form of the old page may be open.
       requestId: page.requestId ?? old?.requestId,
       pageGroupId: page.pageGroupId ?? old?.pageGroupId,
       pageGroupTitle: page.pageGroupTitle ?? old?.pageGroupTitle,
@@ -32,7 +32,10 @@ export function replaceGeneratedPages(
   return [...joined, ...kept]
 }
 
-/** What the learner has written himself stays as a note. Its id follows from the page, since this may run twice. */
+/**
+ * Keeps a page that the learner has edited as a note. Its id is derived from the page, since this function may run
+ * twice for one change.
+ */
 function keepEdited(page: WikiPageRecord, hasSuccessor: boolean): WikiPageRecord[] {
   const draft = hasSuccessor ? undefined : page.draft
   if (page.editedAt === undefined && !draft) return []

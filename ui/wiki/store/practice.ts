@@ -1,4 +1,4 @@
-// What there is to practise, and which answers there are to grade.
+// Selects the nodes to practise and the answers to grade.
 import {
   getSortedWeakNodes,
   type KnowledgeNode,
@@ -15,15 +15,15 @@ export interface AnsweredItem {
   answer: string
 }
 
-/** The weakest nodes come first. Without ids all nodes count. */
+/** Returns the weakest of the given nodes or, without ids, of all nodes. */
 export const findNodesToTrain = ({ knowledgeNodes }: WikiRecord, nodeIds: string[] = []): KnowledgeNode[] =>
   getSortedWeakNodes(
     knowledgeNodes.filter(({ nodeId }) => nodeIds.length === 0 || nodeIds.includes(nodeId)),
   ).slice(0, MAX_NODES)
 
 /**
- * The questions of the page that have an answer; of several answers to one, the last. While some have no grade yet, as
- * after a failure half-way, those with a grade are left out: they would count twice.
+ * Returns the answered questions of the page. If several answers to one question are given, the last one counts. While
+ * some answers have no grade yet, as after a failure halfway, graded ones are left out, since they would count twice.
  */
 export function findAnsweredItems(
   wiki: WikiRecord,

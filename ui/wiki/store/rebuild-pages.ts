@@ -15,7 +15,7 @@ import {
 } from '../record'
 import { replaceGeneratedPages } from './pages'
 
-/** Writes the pages about the whole wiki anew, from its present state. Undefined before the first diagnosis. */
+/** Writes the pages about the whole wiki again from its current data. Returns undefined before the first diagnosis. */
 export function rebuildPages(
   wiki: WikiRecord,
   compiledAt: number,
@@ -51,7 +51,7 @@ function buildPages(input: LearningPageInput & { planItems: TemplatePlanEntry[] 
     serviceId: report?.compileServiceId,
     modelId: report?.compileModelId,
   }).map((page) =>
-    // The model has named the report.
+    // The title and summary of the report come from the model.
     page.pageId === report?.pageId ? { ...page, title: report.title, summary: report.summary } : page,
   )
   const pack = findNewest('practice_pack')

@@ -1,6 +1,6 @@
 import type { GenerationRequest, WikiRecord, WikiRun } from '../record'
 
-/** Whatever the record says is running has ended without a result. Returns the same record when nothing is. */
+/** Marks work that the record lists as running as failed. Returns the same record when nothing is running. */
 export function endRunningWork(wiki: WikiRecord, message: string, finishedAt: number): WikiRecord {
   const { generationRequests, lastRun, sources } = wiki
   const request = generationRequests.find(({ status }) => status === 'running')
@@ -14,7 +14,7 @@ export function endRunningWork(wiki: WikiRecord, message: string, finishedAt: nu
     generationRequests: generationRequests.map((one) =>
       one.status === 'running' ? { ...one, status: 'failed', note: message, updatedAt: finishedAt } : one,
     ),
-    // A finished step of the request may have left a completed run.
+    // An earlier step of the request may have stored its own completed run.
     lastRun: request ? failedRunOf(request, message, finishedAt) : failRun(lastRun, message, finishedAt),
   }
 }

@@ -8,7 +8,10 @@ import { openWikis } from '../testing/wiki-window'
 const indexed = (fileId: string) => ({ fileId, status: 'indexed', lastIndexedAt: Date.now() })
 const model = { serviceId: 's', modelId: 'm' }
 
-/** Its chapters are in the file "a", one fragment each. The text differs, since what was read before is remembered. */
+/**
+ * Opens a wiki whose file "a" has one chapter in each fragment. The text differs between calls, since answers are
+ * cached.
+ */
 async function openLearning(chapterCount = 3) {
   const scripted = new ScriptedModel()
   const book = Array.from(

@@ -1,4 +1,4 @@
-// The documents that a wiki learns from, and what follows for it when they change.
+// Adds, removes and updates the documents from which a wiki learns.
 import { isEqual } from 'es-toolkit'
 import type { RetrievalFile } from '../../../bridge/ai'
 import type { LibraryFileRecord } from '../../common/types'
@@ -12,7 +12,7 @@ export interface ReadyFile extends RetrievalFile {
   classify: string
 }
 
-/** Those that can be read and searched. */
+/** Returns the sources that can be read and searched. */
 export const getReadyFiles = (wiki: WikiRecord, workspaceFiles: readonly LibraryFileRecord[]): ReadyFile[] =>
   wiki.sources
     .filter(({ status }) => status === 'indexed' || status === 'stale')
@@ -55,7 +55,7 @@ export function withFiles(wiki: WikiRecord, files: readonly LibraryFileRecord[])
   }
 }
 
-/** Knowledge nodes stay, with their history. */
+/** Removes a source with its evidence. The knowledge nodes are kept with their history. */
 export function withoutSource(wiki: WikiRecord, fileId: string, updatedAt: number): WikiRecord {
   const isOther = (id: string) => id !== fileId
   return {
@@ -73,7 +73,7 @@ export function withoutSource(wiki: WikiRecord, fileId: string, updatedAt: numbe
   }
 }
 
-/** Returns the same record when no source differs from its document. */
+/** Returns the same record when all sources match their documents. */
 export function refreshSources(wiki: WikiRecord, files: Map<string, LibraryFileRecord>): WikiRecord {
   const sources = wiki.sources.map((source) => {
     const refreshed = refreshSource(source, files.get(source.fileId))
@@ -101,5 +101,5 @@ function refreshSource(source: WikiSource, file: LibraryFileRecord | undefined):
 function statusOf({ status, isMissing, lastIndexedAt }: WikiSource, modifiedAt = 0): WikiSource['status'] {
   if (lastIndexedAt && modifiedAt > lastIndexedAt) return 'stale'
   if (!isMissing) return status
-  return lastIndexedAt ? 'indexed' : 'pending' // as it was before the document went to the trash
+  return lastIndexedAt ? 'indexed' : 'pending' // The status is restored when a document comes back from the trash.
 }

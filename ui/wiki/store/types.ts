@@ -1,4 +1,5 @@
-// What the operations of the store take and return. They don't throw: a failure is a result with a text for the learner.
+// The parameters and results of the store's operations. They don't throw: a failure is a result with a message for the
+// learner.
 import type { ErrorReason } from '../../../base/errors/coded-error'
 import type { LibraryFileRecord } from '../../common/types'
 import type {
@@ -17,7 +18,7 @@ export interface Failed {
 
 export type Result<T extends object = object> = ({ success: true } & T) | Failed
 
-/** Left out or empty: the default. */
+/** The fields of a new wiki. Missing or empty ones get a default. */
 export interface WikiDraft {
   name?: string
   description?: string
@@ -28,7 +29,7 @@ export interface WikiDraft {
   learnerProfile?: LearnerProfile
 }
 
-/** Who answers, and in which library the agent works. */
+/** The model that answers, and the library in which the agent works. */
 export interface AskOptions {
   serviceId: string
   modelId: string
@@ -38,7 +39,7 @@ export interface AskOptions {
 export interface ReadOptions extends AskOptions {
   /** All documents of the workspace. */
   workspaceFiles: readonly LibraryFileRecord[]
-  /** The sources to use; all that are ready without it. */
+  /** The sources to use; by default all that are ready. */
   sourceFileIds?: string[]
   /** The setting "qaRetrieval". */
   retrieval?: unknown
@@ -46,29 +47,29 @@ export interface ReadOptions extends AskOptions {
 
 export interface GenerationOptions extends ReadOptions {
   title?: string
-  /** What the learner asks for. */
+  /** The learner's request. */
   prompt: string
   workflowId: LearningWorkflowId
-  /** Those that the workflow recommends and the prompt names, without it. */
+  /** The outputs to generate; by default those that the workflow recommends and the prompt suggests. */
   targetIds?: string[]
 }
 
 export interface PracticeOptions extends AskOptions {
-  /** All nodes without it. */
+  /** The nodes to train; by default all of them. */
   nodeIds?: string[]
   difficulty?: PracticeDifficulty
   countPerNode?: number
 }
 
 export interface ReviewOptions extends AskOptions {
-  /** A page with questions. */
+  /** The id of a page with questions. */
   pageId: string
   answers: { practiceId: string; answer: string }[]
 }
 
 export interface PagesResult {
   pageIds: string[]
-  /** The first of them. */
+  /** The first of the pages. */
   pageId?: string
 }
 
@@ -96,6 +97,6 @@ export interface PracticeResult {
 export interface ReviewResult {
   reviewedCount: number
   correctCount: number
-  /** Answers that the model left out. They stay as they were typed. */
+  /** The number of answers that the model didn't grade. They stay as they were typed. */
   unreviewedCount: number
 }

@@ -6,16 +6,16 @@ import { generatepid } from '../../common/ids'
 import type { WikiRecord } from '../record'
 import type { WikiList } from './wiki-list'
 
-/** What the learner reads of work that he has stopped himself. */
+/** The error message of a job that the learner has stopped. */
 export const STOPPED = '已停止。'
 
 export type WikiJobKind = 'index' | 'diagnosis' | 'practice' | 'review'
 
-/** Long work on one wiki. Once it is stopped, it neither waits for anything nor changes the wiki any more. */
+/** A long-running operation on one wiki. A stopped job neither waits for anything nor changes the wiki any more. */
 export class WikiJob {
-  /** What is being done, for the learner. */
+  /** A description of the current step for the learner. */
   step = ''
-  /** From 0 to 1, of a step that consists of several parts. */
+  /** From 0 to 1, in a step that consists of several parts. */
   progress: number | undefined
   readonly #controller = new AbortController()
 
@@ -31,7 +31,7 @@ export class WikiJob {
     return this.#controller.signal
   }
 
-  /** As it stands now. */
+  /** The wiki's current record. Throws when the job was stopped or the wiki was deleted. */
   get wiki(): WikiRecord {
     this.signal.throwIfAborted()
     const wiki = this.wikis.find(this.wikiId)
@@ -56,7 +56,7 @@ export class WikiJob {
     this.#controller.abort(new Error(STOPPED))
   }
 
-  /** Sends a request that the host cancels as well when the job is stopped: it would still be paid. */
+  /** Sends a request. Stopping the job also cancels it in the host, since it would otherwise still cost money. */
   async request<T>(host: Sivu, mode: ChatMode, send: (signalId: string) => Promise<T>): Promise<T> {
     const { signal } = this
     const signalId = generatepid()

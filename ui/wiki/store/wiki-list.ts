@@ -1,4 +1,4 @@
-// The learning wikis of the workspace: one list of the session, of which only changed records are sent.
+// The learning wikis of the workspace, in one list of the workspace session. Only changed records are sent to the host.
 import type { Sivu } from '../../common/host'
 import type { WorkspaceList, WorkspaceSession } from '../../library'
 import { normalizeWiki, type WikiRecord } from '../record'
@@ -10,11 +10,14 @@ export class WikiList {
   readonly #host: Sivu
   readonly #session: WorkspaceSession
   readonly #list: WorkspaceList<Wikis>
-  /** Records as they lie on the disk. They are replaced, never changed in place. */
+  /** Records that are equal to their file. Records are replaced, never changed in place. */
   readonly #stored = new WeakSet<WikiRecord>()
-  /** Wikis whose files are still to be removed. */
+  /** Deleted wikis whose files still exist. */
   readonly #deletedIds = new Set<string>()
-  /** Work that begins after the first load runs on another computer, which works in the same library. */
+  /**
+   * True until the first load. Work that a record lists as running was then interrupted; in later loads it may run on
+   * another computer that shares the library.
+   */
   #isFirstLoad = true
 
   constructor(
@@ -48,7 +51,7 @@ export class WikiList {
 
   find = (wikiId: string): WikiRecord | undefined => this.value.find((wiki) => wiki.wikiId === wikiId)
 
-  /** Shows at once; the promise tells when it is stored. */
+  /** Adds a wiki and shows it at once. Resolves when it is stored. */
   add(wiki: WikiRecord): Promise<void> {
     return this.#session.change(this.#list, (wikis) => [wiki, ...wikis.filter(isNot(wiki.wikiId))])
   }
@@ -59,14 +62,14 @@ export class WikiList {
   }
 
   /**
-   * `update` may run again on a freshly loaded record, so ids and times are drawn before. The promise tells when the
-   * change is stored.
+   * Changes a wiki and resolves when it is stored. `update` may run again on a reloaded record, so ids and times must
+   * be created outside of it.
    */
   change(wikiId: string, update: (wiki: WikiRecord) => WikiRecord, updatedAt = Date.now()): Promise<void> {
     return this.changeAll((wiki) => (wiki.wikiId === wikiId ? update(wiki) : wiki), updatedAt)
   }
 
-  /** Wikis for which `update` returns the same record are not stored again. */
+  /** Changes all wikis. Those for which `update` returns the same record are not stored again. */
   async changeAll(update: (wiki: WikiRecord) => WikiRecord, updatedAt = Date.now()) {
     await this.#session.change(this.#list, (wikis) =>
       wikis.map((wiki) => {
@@ -106,7 +109,10 @@ export class WikiList {
     this.#deletedIds.delete(wikiId)
   }
 
-  /** Their `updatedAt` stays: where the work still runs, on another computer, the wiki is the newer one for a sync. */
+  /**
+   * Stores work that was marked as interrupted. `updatedAt` is unchanged, so that the wiki of another computer, on
+   * which the work may still run, counts as newer in a sync.
+   */
   async #saveInterrupted() {
     if (!this.isOpen || this.value.every((wiki) => this.#stored.has(wiki))) return
     await this.#session.change(this.#list, (wikis) => wikis)

@@ -112,7 +112,7 @@ test('work that a crash has cut off is shown as failed, without making the wiki 
   library.shelf('A').wikis.set('w', cutOff)
   await session.reload()
   await session.flush()
-  expect(onDisk()).toEqual(cutOff) // It may go on, on another computer.
+  expect(onDisk()).toEqual(cutOff) // The work may continue on another computer.
   await session.leave()
   await session.enter()
   await session.flush()

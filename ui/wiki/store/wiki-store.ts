@@ -1,5 +1,5 @@
-// The learning wikis of the workspace, and the work that is done on them. Every change shows at once; the promises tell
-// when it is stored.
+// The learning wikis of the workspace, and the jobs that run on them. Every change is shown at once, and its promise
+// resolves when it is stored.
 import { makeObservable, observable, reaction, runInAction } from 'mobx'
 import { reasonOf } from '../../../base/errors/coded-error'
 import { promiseWithSignal } from '../../../base/timeout'
@@ -45,16 +45,16 @@ import { WikiList } from './wiki-list'
 const NOT_FOUND = { success: false, message: 'Wiki not found' } as const
 const NO_MODEL = { success: false, message: 'Select a chat service and model first' } as const
 
-/** Loaded with the first question to a model: its prompts and page writers are large, and most windows never need them. */
+/** Loads the AI code on demand: its prompts and page writers are large, and most windows never need them. */
 const loadAi = () => import('../ai')
 
 const hasModel = ({ serviceId, modelId }: AskOptions) => Boolean(serviceId && modelId)
 
 export class WikiStore {
   selectedWikiId = ''
-  /** Whether the wikis of a workspace have been asked for, and have come or not. */
+  /** Whether loading the wikis of a workspace has ended, with or without success. */
   initialized = false
-  /** What is typed into answer fields. */
+  /** The text in answer fields. */
   readonly answers: DraftAnswers
   readonly pageDrafts: PageDrafts
 
@@ -81,7 +81,8 @@ export class WikiStore {
     })
     reaction(
       () => library.areFilesOpen && this.#wikis.isOpen && library.originFileData,
-      (files) => files && void this.syncWorkspaceState(files).catch(() => {}), // the list says what it could not store
+      // The list itself reports changes that could not be stored.
+      (files) => files && void this.syncWorkspaceState(files).catch(() => {}),
     )
   }
 
@@ -99,19 +100,19 @@ export class WikiStore {
     })
   }
 
-  /** What is being done with the wiki, and how far it is. */
+  /** Returns the running job of the wiki, with its step and progress. */
   jobOf = (wikiId: string): WikiJob | undefined => this.#jobs.get(wikiId)
 
   isWikiBusy = (wikiId = ''): boolean => this.#jobs.has(wikiId.trim())
 
-  /** Nothing more is sent, and what is under way is cancelled. Finished steps stay. */
+  /** Stops the wiki's job and cancels its running request. Finished steps are kept. */
   stopJob(wikiId: string) {
     const job = this.#jobs.get(wikiId)
     if (!job) return
     job.stop()
     runInAction(() => this.#jobs.delete(wikiId))
     const now = Date.now()
-    // The list keeps what could not be stored, and says so.
+    // The list keeps and reports changes that could not be stored.
     this.#wikis.change(wikiId, (wiki) => endRunningWork(wiki, STOPPED, now)).catch(() => {})
   }
 
@@ -171,6 +172,7 @@ export class WikiStore {
   attachFiles = (wikiId: string, files: readonly LibraryFileRecord[]) =>
     this.#change(wikiId, (wiki) => withFiles(wiki, files))
 
+  /** Part of the store's public interface; only tests call it so far. */
   removeSource(wikiId: string, fileId: string) {
     const now = Date.now()
     return this.#change(wikiId, (wiki) => withoutSource(wiki, fileId, now))
@@ -195,13 +197,14 @@ export class WikiStore {
     }))
   }
 
+  /** Part of the store's public interface; only tests call it so far. */
   setPageStatus = (wikiId: string, pageId: string, status: WikiPageRecord['status']) =>
     this.updatePage(wikiId, pageId, { status })
 
   deletePage = (wikiId: string, pageId: string) =>
     this.#change(wikiId, (wiki) => ({ ...wiki, pages: wiki.pages.filter((page) => page.pageId !== pageId) }))
 
-  /** Compares the sources of all wikis with the documents that the library has. */
+  /** Updates the sources of all wikis from the documents in the library. */
   async syncWorkspaceState(workspaceFiles: readonly LibraryFileRecord[], workspaceId?: string) {
     const files = new Map(
       workspaceFiles
@@ -215,7 +218,7 @@ export class WikiStore {
     return { success: true, changed } as const
   }
 
-  /** Makes sources searchable: those that are not yet, or the given ones. */
+  /** Indexes the given sources or, without ids, those that are not indexed yet. */
   async indexSources(
     wikiId: string,
     workspaceFiles: readonly LibraryFileRecord[],
@@ -230,7 +233,7 @@ export class WikiStore {
     )
   }
 
-  /** Writes the pages about the whole wiki anew, from its present state. */
+  /** Writes the pages about the whole wiki again from its current data. Only tests call it so far. */
   async rebuildTemplatePages(wikiId: string): Promise<Result<{ pageIds: string[] }>> {
     const { rebuildPages } = await import('./rebuild-pages')
     const wiki = this.#wikis.find(wikiId)
@@ -242,13 +245,16 @@ export class WikiStore {
     return { success: true, pageIds: rebuilt.pageIds }
   }
 
-  /** Finds weak points in exam papers, homework and notes, and writes the pages about them. */
+  /**
+   * Finds weak points in exam papers, homework and notes, and writes the pages about them. Only tests call it so far.
+   */
   generateDiagnosis(wikiId: string, options: ReadOptions): Promise<Result<DiagnosisResult>> {
     return this.#ask(wikiId, options, { kind: 'diagnosis', failed: '诊断失败' }, async (asker, files) =>
       (await loadAi()).diagnose(asker, files),
     )
   }
 
+  /** Writes a review plan from retrieved passages. Only tests call it so far. */
   generateStudyPlan(wikiId: string, options: ReadOptions): Promise<Result<PagesResult>> {
     return this.#ask(
       wikiId,
@@ -258,7 +264,7 @@ export class WikiStore {
     )
   }
 
-  /** A request of the learner, from a need, a workflow and outputs to a group of pages. */
+  /** Runs a generation request of the learner: a need, a workflow and outputs become a group of pages. */
   runGeneration(wikiId: string, options: GenerationOptions): Promise<Result<GenerationResult>> {
     const texts = { kind: 'diagnosis', failed: '生成失败', noModel: '请先选择模型。' } as const
     return this.#ask(wikiId, options, texts, async (asker, files) =>
@@ -278,7 +284,7 @@ export class WikiStore {
     )
   }
 
-  /** Grades answers, and moves the mastery of what they train. */
+  /** Grades answers and updates the mastery of the nodes that they train. */
   async reviewPracticePack(wikiId: string, options: ReviewOptions): Promise<Result<ReviewResult>> {
     const wiki = this.#wikis.find(wikiId)
     if (!wiki) return NOT_FOUND
@@ -294,7 +300,7 @@ export class WikiStore {
     })
   }
 
-  /** Checks what every question about documents needs, before anything is marked or stored. */
+  /** Checks the model and the sources before anything is marked as running or stored. */
   async #ask<Options extends ReadOptions, T extends object>(
     wikiId: string,
     options: Options,
@@ -309,14 +315,17 @@ export class WikiStore {
     return this.#run(wikiId, kind, failed, (job) => work({ host: this.#host, job, options }, files))
   }
 
-  /** Returns the changed record when it is stored. */
+  /** Changes a wiki, and returns the changed record when it is stored. */
   async #change(wikiId: string, update: (wiki: WikiRecord) => WikiRecord): Promise<WikiRecord | undefined> {
     if (!this.#wikis.find(wikiId)) return undefined
     await this.#wikis.change(wikiId, update)
     return this.#wikis.find(wikiId)
   }
 
-  /** One job for a wiki at a time. A failure marks as failed what the record says is running. */
+  /**
+   * Runs a job, one at a time for each wiki. After a failure, work that the record lists as running is marked as
+   * failed.
+   */
   async #run<T extends object>(
     wikiId: string,
     kind: WikiJobKind,
@@ -331,7 +340,7 @@ export class WikiStore {
     } catch (error) {
       const message = describeError(error) || fallback
       const now = Date.now()
-      // The list keeps what could not be stored, and says so.
+      // The list keeps and reports changes that could not be stored.
       if (!job.signal.aborted)
         await this.#wikis.change(wikiId, (wiki) => endRunningWork(wiki, message, now)).catch(() => {})
       const reason = reasonOf(error)

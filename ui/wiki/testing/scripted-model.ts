@@ -1,4 +1,4 @@
-// A model behind the host in memory. It answers each question by its schema, unless the test says otherwise.
+// A scripted model for the host in memory. By default it answers each question by its schema.
 import type { RetrievalHit, StreamChatRequest, StreamChatResult } from '../../../bridge/ai'
 import type { IpcResult } from '../../../bridge/records'
 import {
@@ -13,7 +13,7 @@ type Reply = IpcResult<StreamChatResult>
 export class ScriptedModel {
   readonly questions: StreamChatRequest[] = []
   readonly cancelled: string[] = []
-  /** Returns undefined for the usual answer. */
+  /** Returns the reply to a question, or undefined for the default answer. */
   change: (question: LearningQuestion, request: StreamChatRequest) => Reply | Promise<Reply> | undefined =
     () => undefined
 

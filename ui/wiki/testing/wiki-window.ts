@@ -1,4 +1,4 @@
-// The store of the learning wikis over a host in memory.
+// Opens the store of the learning wikis over a host in memory.
 import { vi } from 'vitest'
 import { type Answers, fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
@@ -7,10 +7,10 @@ import { WorkspaceSession } from '../../library/session'
 import { normalizeWiki, type WikiRecord } from '../record'
 import { WikiStore } from '../store'
 
-/** Older than anything that a test does with them: a document that is newer than its index is stale. */
+/** Older than any index that a test creates, since a document that is newer than its index is stale. */
 const cTime = new Date('2026-01-01')
 
-/** Two workspaces, "A" and "B"; A has the documents a, b and c. Stored wikis are those of A. */
+/** Opens the workspaces "A" and "B". A has the documents a, b and c, and the stored wikis. */
 export async function openWikis(stored: object[] = [], answers: Answers = {}) {
   const library = new FakeLibrary('A', 'B')
   library.addFiles('A', ...['a', 'b', 'c'].map((fileId) => ({ fileId, cTime })))
@@ -28,7 +28,7 @@ export async function openWikis(stored: object[] = [], answers: Answers = {}) {
     store,
     asked,
     files: () => libraryStores.dataStore.originFileData,
-    /** As it lies on the disk. */
+    /** Returns the wiki's stored record. */
     onDisk: (wikiId = 'w', workspaceId = 'A') =>
       library.shelf(workspaceId).wikis.get(wikiId) as unknown as WikiRecord,
     savesOf: () => asked.filter(([name]) => name === 'file.saveWikiDataItem').length,
@@ -52,7 +52,7 @@ export const embedded = (vectorCount: number, skippedFiles: object[] = []) => ({
   },
 })
 
-/** A request that ends when the test says so. */
+/** Returns a request that ends when the test resolves it. */
 export function heldAnswer<T>() {
   let answer: (value: T) => void = () => {}
   const promise = new Promise<T>((resolve) => {

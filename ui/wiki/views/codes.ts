@@ -1,4 +1,4 @@
-// What the screens call the codes that they show, and the marks that stand for them.
+// The labels and icons for the codes that the screens show.
 import { Layers, type LucideIcon, NotebookPen, Sparkles, Target } from 'lucide-react'
 import { cutText } from '../../../base/cut-text'
 import { getPageKindLabel } from '../pages/labels'
@@ -34,15 +34,15 @@ export const getModeLabel = (mode: string): string | undefined => modeLabels[mod
 
 export const getSourceStatusLabel = (status: string): string => sourceStatusLabels[status] ?? status
 
-/** Of a page or its kind. */
+/** Returns the label of a page's kind. */
 export const getWikiPageKindLabel = (page: PageOrKind): string => getPageKindLabel(kindOf(page))
 
 export type PageOrKind = Partial<Pick<WikiPageRecord, 'pageKind'>> | string
 
-/** A page without a kind is the learner's own. */
+/** A page without a kind was written by the learner. */
 export const kindOf = (page: PageOrKind): string =>
   (typeof page === 'string' ? page : (page.pageKind ?? '')).trim() || 'manual_note'
 
-/** The first line of what the learner asks for. */
+/** Returns the first line of the learner's request as its title. */
 export const buildRequestTitle = (prompt = ''): string =>
   cutText(prompt.trim().split('\n')[0] || '学习生成', MAX_TITLE_CHARS)

@@ -50,7 +50,7 @@ export function KnowledgeCardView({ page, intro, sections, knowledgeNodes }: Wik
   )
 }
 
-/** The latest points of every node, one node behind the other. */
+/** Returns the latest mastery values of every node, one node after the other. */
 export const trendOf = (nodes: readonly KnowledgeNode[]) =>
   nodes
     .flatMap(({ masteryHistory }) => masteryHistory.slice(-MAX_POINTS_OF_NODE))
@@ -60,7 +60,7 @@ export const trendOf = (nodes: readonly KnowledgeNode[]) =>
       value: Math.round(masteryScore * 100),
     }))
 
-/** A title that several nodes name stands there as often. */
+/** Shows titles as they are listed. A title occurs several times if several nodes name it. */
 const Titles = ({ heading, titles }: { heading: string; titles: string[] }) =>
   titles.length > 0 && (
     <section className={css.block}>

@@ -1,4 +1,4 @@
-// What of the wiki belongs to a page.
+// Selects the records of a wiki that belong to a page.
 import { sumBy } from 'es-toolkit'
 import { getErrorTypeLabel } from '../pages/labels'
 import { getErrorCounts } from '../pages/page-values'
@@ -13,7 +13,7 @@ import type { WikiPageViewProps } from './view-props'
 
 type Page = Pick<WikiPageRecord, 'knowledgeNodeIds' | 'sourceFileIds' | 'practiceItemIds'>
 
-/** In the wiki's order. */
+/** Returns the page's nodes in the order of the wiki. */
 export const getPageNodes = (page: Page, nodes: readonly KnowledgeNode[]): KnowledgeNode[] =>
   nodes.filter(isListed(page.knowledgeNodeIds, ({ nodeId }) => nodeId))
 
@@ -23,7 +23,7 @@ export const getWeakPageNodes = (page: Page, nodes: readonly KnowledgeNode[]): K
 export const getListedPractice = (page: Page, items: readonly PracticeItem[]): PracticeItem[] =>
   items.filter(isListed(page.practiceItemIds, ({ practiceId }) => practiceId))
 
-/** What the page lists, else what trains one of its nodes. */
+/** Returns the questions that the page lists, or else those that train one of its nodes. */
 export const getPagePractice = (
   page: Page,
   pageNodes: readonly KnowledgeNode[],
@@ -31,7 +31,7 @@ export const getPagePractice = (
 ): PracticeItem[] =>
   page.practiceItemIds.length ? getListedPractice(page, items) : items.filter(isLinkedTo(pageNodes))
 
-/** From the page's sources, or about one of its nodes. */
+/** Returns the evidence from the page's sources or about one of its nodes. */
 export function getPageEvidence(
   page: Page,
   {
@@ -65,7 +65,7 @@ export interface Count {
   count: number
 }
 
-/** The most frequent first. */
+/** Counts the error types and returns the most frequent first. */
 export const countErrors = (items: readonly EvidenceItem[]): Count[] =>
   getErrorCounts(items).map(([type, count]) => ({ label: getErrorTypeLabel(type), count }))
 

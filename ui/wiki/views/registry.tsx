@@ -10,7 +10,7 @@ import { ReviewPlanView } from './review-plan-view'
 import { SourceReviewView } from './source-review-view'
 import type { WikiPageView, WikiPageViewProps } from './view-props'
 
-/** Kinds of pages that show more than their own text. */
+/** The views for kinds of pages that show more than their own text. */
 export const wikiPageRendererRegistry: ReadonlyMap<string, WikiPageView> = new Map<string, WikiPageView>([
   ['diagnosis_report', DiagnosisReportView],
   ['practice_pack', PracticePackView],

@@ -23,7 +23,10 @@ const criteria = [
   '周末保留一次混合复测，用来判断是否真的掌握。',
 ]
 
-/** The week's plan, which follows the graded practice, or the text of a route that was made from the sources alone. */
+/**
+ * Shows the week's plan, which follows the graded practice, or the text of a plan that was written from the sources
+ * alone.
+ */
 export function ReviewPlanView({ page, intro, sections, knowledgeNodes, practiceItems }: WikiPageViewProps) {
   const nodes = getWeakPageNodes(page, knowledgeNodes)
   const practice = getPagePractice(page, nodes, practiceItems)
@@ -106,7 +109,7 @@ export function ReviewPlanView({ page, intro, sections, knowledgeNodes, practice
 
 const countDone = (tasks: readonly ReviewPlanTask[]) => sumBy(tasks, ({ done }) => Number(done))
 
-/** The plan begins today, whatever the numbers of its days. */
+/** Returns the date of a plan's day. The first day in the list is today, whatever its number. */
 function dateOf(index: number): Date {
   const date = new Date()
   date.setHours(0, 0, 0, 0)

@@ -7,7 +7,7 @@ import { PageText } from './blocks/page-text'
 import type { Count } from './page-data'
 import css from './views.module.css'
 
-/** Short facts, one behind the other. */
+/** Shows short facts side by side. */
 export const Words = ({ words }: { words: readonly (string | false | undefined)[] }) => (
   <small className={css.words}>{words.filter(Boolean).join(' · ')}</small>
 )
@@ -24,15 +24,15 @@ export const CountRows = ({ counts }: { counts: readonly Count[] }) => (
 )
 
 interface CardProps {
-  /** In a circle before the title. */
+  /** Shown in a circle before the title. */
   number?: number
   title: string
-  /** Behind the title, at the end of the line. */
+  /** Shown after the title, at the end of the line. */
   note?: ReactNode
   children?: ReactNode
 }
 
-/** A record of the wiki, parted from the next by a line. */
+/** Shows a record of the wiki, with a line between it and the next. */
 export const Card = ({ number, title, note, children }: CardProps) => (
   <article className={css.card} data-is-numbered={number !== undefined || undefined}>
     {number !== undefined && <NumberMark number={number} />}
@@ -46,12 +46,12 @@ export const Card = ({ number, title, note, children }: CardProps) => (
   </article>
 )
 
-/** What a model or a teacher wrote, which often has Markdown in it. Nothing without a text. */
+/** Shows a text by a model or a teacher, which may contain Markdown. Renders nothing for an empty text. */
 export const Paragraph = ({ text }: { text?: string }) => text && <PageText text={text} />
 
 export const Nothing = ({ children }: { children: string }) => <p className={css.nothing}>{children}</p>
 
-/** Each behind a mark. */
+/** Shows each action after an icon. */
 export const Actions = ({ icon: Icon, actions }: { icon: LucideIcon; actions: readonly string[] }) =>
   actions.length > 0 && (
     <ul className={css.actions}>

@@ -13,7 +13,7 @@ import css from './views.module.css'
 const MAX_EVIDENCE = 8
 const SLICE_COLORS = 5
 
-/** Shows the record alone: the page's own text says the same. */
+/** Shows only the records, since the page's own text has the same content. */
 export function SourceReviewView({ page, intro, evidenceItems, sources }: WikiPageViewProps) {
   const sourceOf = new Map(sources.map((source) => [source.fileId, source]))
   const pageSources = page.sourceFileIds.flatMap((fileId) => sourceOf.get(fileId) ?? [])

@@ -7,13 +7,13 @@ export interface PracticeAnswer {
   answer: string
 }
 
-/** What the learner has typed into answer fields. It is observable. */
+/** The observable text in answer fields. */
 export interface TypedAnswers {
   textOf(item: PracticeItem): string
   type(practiceId: string, text: string): void
 }
 
-/** All lists are those of the whole wiki. */
+/** The properties of all page views. Each list contains the records of the whole wiki. */
 export interface WikiPageViewProps {
   page: WikiPageRecord
   intro: string
@@ -23,7 +23,7 @@ export interface WikiPageViewProps {
   practiceItems: readonly PracticeItem[]
   sources: readonly WikiSource[]
   answers: TypedAnswers
-  /** Absent while no service is chosen that could review the answers. */
+  /** Absent while no service is selected that could grade the answers. */
   onPracticeSubmit?(pageId: string, answers: PracticeAnswer[]): void
   practiceSubmitPending: boolean
 }

@@ -12,11 +12,11 @@ import css from './wiki-page-renderer.module.css'
 const MAX_TAGS = 5
 
 interface WikiPageRendererProps extends Omit<WikiPageViewProps, 'intro' | 'sections'> {
-  /** What the page is and how old. Without it only the former is said. */
+  /** The page's kind and age. Without it only the kind is shown. */
   meta?: string
 }
 
-/** One page of a wiki: its head, how to use it, and the view for its kind. */
+/** Shows one page of a wiki: its head, how to use it, and the view for its kind. */
 export const WikiPageRenderer = memo(function WikiPageRenderer({ meta, ...props }: WikiPageRendererProps) {
   const { page } = props
   const { intro, sections, usageSection } = useMemo(() => parseWikiPageMarkdown(page.content), [page.content])

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import css from './workbench.module.css'
 
-/** Figures or short texts side by side, each below its name. */
+/** Shows figures or short texts side by side, each below its label. */
 export const Facts = ({ facts }: { facts: [label: string, value: ReactNode][] }) => (
   <dl className={css.facts}>
     {facts.map(([label, value]) => (

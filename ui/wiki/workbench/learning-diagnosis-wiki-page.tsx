@@ -9,12 +9,12 @@ import { Workbench } from './workbench'
 import css from './workbench.module.css'
 import { WorkbenchHeader } from './workbench-header'
 
-/** Shares of the page's width. */
+/** The widths of the panels, as shares of the page's width. */
 const WORK_SHARE = 0.36
 const MIN_WORK_SHARE = 0.28
 const MAX_WORK_SHARE = 0.42
 
-/** Where learning material becomes pages to review and questions to practise. */
+/** The page on which learning material becomes pages to review and questions to practise. */
 export const LearningDiagnosisWikiPage = observer(function LearningDiagnosisWikiPage() {
   const stores = useStores()
   const [workbench] = useState(() => new Workbench(stores))
@@ -29,7 +29,7 @@ export const LearningDiagnosisWikiPage = observer(function LearningDiagnosisWiki
     setWorkShare((before) => Math.min(MAX_WORK_SHARE, Math.max(MIN_WORK_SHARE, before + share)))
   }
   return (
-    // It speaks Chinese in every interface language, and would else get the typeface of that one.
+    // The page is in Chinese in every interface language, and needs a Chinese typeface.
     <div ref={page} className={css.page} lang="zh-Hans">
       <div
         className={css.bench}
@@ -47,7 +47,7 @@ export const LearningDiagnosisWikiPage = observer(function LearningDiagnosisWiki
   )
 })
 
-/** The address names a wiki and a page, or else the state that came with it. */
+/** Opens the wiki and page in the address or, without them, in the navigation state. */
 function useAddress(workbench: Workbench) {
   const { initialized } = useStores().wikiStore
   const params = useParams()

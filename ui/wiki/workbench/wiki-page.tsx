@@ -4,7 +4,10 @@ import { useStores } from '../../common/inject'
 import { perWorkspace } from '../../library'
 import { getWikiTemplateDefinition } from './templates'
 
-/** The page of all wiki routes: the template of the addressed wiki, or else of the selected one, draws it. */
+/**
+ * The page of all wiki routes. It shows the wiki in the address or else the selected one, with the page of its
+ * template.
+ */
 export const WikiPage = perWorkspace(
   observer(function WikiPage() {
     const { wikiStore } = useStores()

@@ -49,7 +49,7 @@ const Counter = ({ label, count }: { label: string; count: number }) => (
   </span>
 )
 
-/** A sync may bring wikis from other computers; then the name is a menu. */
+/** Shows the wiki's name, as a menu if there are several wikis, which a sync may bring from other computers. */
 const WikiName = observer(function WikiName({ workbench }: { workbench: Workbench }) {
   const { wikiData } = useStores().wikiStore
   const { name } = workbench

@@ -39,11 +39,11 @@ export interface ProfileDraft extends Required<LearnerProfile> {
 
 type WorkbenchStores = Pick<Stores, 'dataStore' | 'wikiStore' | 'workspaceStore' | 'settingStore'>
 
-/** What the learner has chosen on the page of a wiki, and what is done with it. Nothing of it is stored. */
+/** The learner's choices on the page of a wiki, and the actions of the page. Nothing of it is stored. */
 export class Workbench {
-  /** The chosen page; another one is shown when it is gone. */
+  /** The chosen page. If it doesn't exist, a default page is shown. */
   pageId = ''
-  /** An open form keeps its page whatever a run brings. */
+  /** While a form is open, a finished run doesn't switch to another page. */
   isEditing = false
   isSaving = false
   /** In a narrow window one panel is shown at a time. */
@@ -54,10 +54,10 @@ export class Workbench {
   modelId = ''
   workflowId: LearningWorkflowId = 'textbook_deep_review'
   prompt = getLearningWorkflowDefinition().defaultPrompt
-  /** Until the learner ticks targets himself, they follow the workflow and the request. */
+  /** Undefined until the learner selects outputs. Until then they follow the workflow and the request. */
   private tickedTargets: LearningTargetId[] | undefined
   private readonly stores: WorkbenchStores
-  /** By page: what was typed before a cancel, and the text that the page had then. */
+  /** The cancelled draft of each page, with the page's text at that time. */
   readonly #cancelled = new Map<string, { draft: PageDraft; text: PageDraft }>()
 
   constructor(stores: WorkbenchStores) {
@@ -69,7 +69,7 @@ export class Workbench {
     return this.stores.wikiStore.selectedWiki
   }
 
-  // Screens read these, not the whole wiki, and so are drawn anew only when something has changed for them.
+  // Screens read these getters instead of the whole wiki, so that they render only when their own data changes.
 
   get wikiId(): string {
     return this.wiki?.wikiId ?? ''
@@ -121,7 +121,7 @@ export class Workbench {
     )
   }
 
-  /** What can be a source, whatever the search says. */
+  /** All files that can be sources, regardless of the search. */
   get sourceFiles(): LibraryFileRecord[] {
     const { dataStore, workspaceStore } = this.stores
     const workspaceId = workspaceStore.curWorkspace?.workspaceId
@@ -139,7 +139,7 @@ export class Workbench {
     )
   }
 
-  /** Those that the search hides are not among them. */
+  /** The selected files, without those that the search hides. */
   get chosenFiles(): LibraryFileRecord[] {
     if (!this.chosenFileIds.length) return []
     const chosen = new Set(this.chosenFileIds)
@@ -161,7 +161,9 @@ export class Workbench {
     this.stores.wikiStore.setSelectedWiki(wikiId)
   }
 
-  /** Another wiki is selected: the workflow becomes the one that it was made with last. */
+  /**
+   * Resets the page and the workflow after another wiki was selected. The workflow is that of the wiki's last request.
+   */
   enterWiki() {
     const { generationRequests = [], workspaceIntent, learnerProfile } = this.wiki ?? {}
     const unsaved = this.pages.find(this.stores.wikiStore.pageDrafts.of)
@@ -180,7 +182,7 @@ export class Workbench {
     this.narrowPanel = 'content'
   }
 
-  /** With its form, if that was left open. */
+  /** Shows a page, with its form if that was left open. */
   private openPage(pageId: string) {
     this.pageId = pageId
     this.isEditing = Boolean(this.page && this.stores.wikiStore.pageDrafts.of(this.page))
@@ -191,12 +193,12 @@ export class Workbench {
   }
 
   editPage() {
-    // Without this a run that brings newer pages could change the page below the form.
+    // Fixes the page, since a run that adds newer pages could otherwise replace it below the form.
     this.pageId = this.page?.pageId ?? ''
     this.isEditing = true
   }
 
-  /** What the form shows. Who has cancelled finds his words again, until the page gets another text. */
+  /** Returns the text for the page's form. A cancelled draft is offered again until the page's text changes. */
   draftOf(page: WikiPageRecord): PageDraft {
     const text = textOf(page)
     const cancelled = this.#cancelled.get(page.pageId)
@@ -250,7 +252,7 @@ export class Workbench {
 
   async createWiki(profile: ProfileDraft) {
     const { wikiStore, workspaceStore } = this.stores
-    const isStored = await tell(
+    const isStored = await reportSaving(
       '已创建学习知识库。',
       wikiStore.createWiki({
         ...this.#briefOf(profile),
@@ -275,7 +277,7 @@ export class Workbench {
     if (!wiki) return
     const { name, learnerProfile } = this.#briefOf(profile)
     const objective = this.prompt.trim() || learnerProfile.goals || wiki.workspaceIntent?.objective
-    await tell(
+    await reportSaving(
       '学习档案已更新。',
       this.stores.wikiStore.updateBrief(wiki.wikiId, {
         name,
@@ -290,7 +292,7 @@ export class Workbench {
     const { wiki, chosenFiles } = this
     if (!wiki || !chosenFiles.length) return
     this.chosenFileIds = []
-    await tell('已添加资料来源。', this.stores.wikiStore.attachFiles(wiki.wikiId, chosenFiles))
+    await reportSaving('已添加资料来源。', this.stores.wikiStore.attachFiles(wiki.wikiId, chosenFiles))
   }
 
   async prepareSources() {
@@ -345,7 +347,7 @@ export class Workbench {
     const { wiki } = this
     if (!wiki || this.isSaving) return
     this.isSaving = true
-    const isStored = await tell(
+    const isStored = await reportSaving(
       '页面已保存。',
       this.stores.wikiStore.updatePage(wiki.wikiId, page.pageId, {
         title: draft.title.trim() || page.title,
@@ -365,14 +367,14 @@ export class Workbench {
     const next = wiki.pages.find((page) => page.pageId !== pageId)
     const deletion = this.stores.wikiStore.deletePage(wiki.wikiId, pageId)
     this.openPage(next?.pageId ?? '')
-    await tell(undefined, deletion)
+    await reportSaving(undefined, deletion)
   }
 
   async deleteWiki() {
-    if (this.wiki) await tell(undefined, this.stores.wikiStore.deleteWiki(this.wiki.wikiId))
+    if (this.wiki) await reportSaving(undefined, this.stores.wikiStore.deleteWiki(this.wiki.wikiId))
   }
 
-  /** A wiki never loses its name: an emptied field stands for the one that it has. */
+  /** An emptied name field keeps the wiki's current name. */
   #briefOf({ name, gradeLevel, examSystem, goals }: ProfileDraft) {
     return {
       name: name.trim() || this.name,
@@ -390,8 +392,8 @@ const textOf = ({ title, summary = '', content }: WikiPageRecord): PageDraft => 
 const toggled = <Id>(ids: readonly Id[], id: Id): Id[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]
 
-/** Success is told only once the host has stored it. */
-async function tell(success: string | undefined, saving: Promise<unknown>): Promise<boolean> {
+/** Shows a notice when the change is stored or has failed. Returns whether it is stored. */
+async function reportSaving(success: string | undefined, saving: Promise<unknown>): Promise<boolean> {
   try {
     await saving
     if (success) toast({ description: success })
@@ -402,7 +404,7 @@ async function tell(success: string | undefined, saving: Promise<unknown>): Prom
   }
 }
 
-/** Who has stopped the work himself knows it. */
+/** A job that the learner has stopped needs no notice. */
 function reportFailure(failed: Failed) {
   if (failed.message !== STOPPED) toast.error(failed)
 }

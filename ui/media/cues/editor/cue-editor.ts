@@ -1,5 +1,5 @@
-// What is going on in the cue editor of one recording. It outlives the screen, so undo steps and a half-typed edit are
-// still there after a visit to another tab or document. A half-typed edit also outlives the window.
+// The state of the cue editor of one recording. It outlives the screen, so that undo steps and unsaved input are still
+// there after a visit to another tab or document. Unsaved input also survives closing the window.
 import { computed, makeObservable, observable, observableRef, reaction, runInAction, when } from 'mobx'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
 import { textOf } from '../../../../base/values'
@@ -17,12 +17,12 @@ const saveFailure: TextPair = ['sivu603', '字幕保存失败']
 
 export class CueEditor {
   form: CueForm | undefined = undefined
-  /** The steps since a baseline. They are over when the session has another one. */
+  /** The undo steps since a baseline. They are void when the session has another baseline. */
   steps: { baseline: MediaLists; lists: readonly MediaLists[] } | undefined = undefined
 
   readonly #session: MediaSubtitleSession
   readonly #store: MediaSubtitleStore
-  /** Forms with something typed that were left for another cue. They open again as they were. */
+  /** Forms with unsaved input that were left for another cue. They open again as they were. */
   readonly #leftForms = observable.map<TranscriptItem['timestamps'], CueForm>({}, { deep: false })
 
   constructor(session: MediaSubtitleSession, store: MediaSubtitleStore) {
@@ -39,7 +39,7 @@ export class CueEditor {
     )
   }
 
-  /** The translation that forms edit: the shown one, else the first. */
+  /** The translation that forms edit: the shown one, or else the first. */
   get selectedTranslateId(): string | undefined {
     return shownTranslateId(this.#session) ?? this.#session.translates.keys().next().value
   }
@@ -88,7 +88,10 @@ export class CueEditor {
 
   closeForm = () => this.#setForm(undefined)
 
-  /** Once: a form that comes back into sight must not take the focus from elsewhere. */
+  /**
+   * Returns the caret's place only once, since a form that scrolls back into view must not take the focus from
+   * elsewhere.
+   */
   takeCaret(): number | undefined {
     const { form } = this
     if (form?.caret !== undefined) this.#setForm({ ...form, caret: undefined })
@@ -108,7 +111,7 @@ export class CueEditor {
       toast.success(storeMessage('sivu602', '字幕已更新'))
   }
 
-  /** Goes on in the form of the second half. */
+  /** Splits the cue and opens the form of the second half. */
   split = async (offset: number) => {
     const { formIndex, draft } = this
     if (formIndex < 0) return
@@ -139,15 +142,15 @@ export class CueEditor {
   undo = () => this.#goTo(stepBefore(this.#steps, this.#session.lists))
   redo = () => this.#goTo(stepAfter(this.#steps, this.#session.lists))
 
-  /** Back to the lists before the first step. The steps are gone then. */
+  /** Restores the lists from before the first undo step, and drops the steps. */
   reset = async () => {
     if (await this.#replaceLists(this.#session.baseline, { isEditorStep: false }))
       toast.success(storeMessage('sivu608', '已恢复到初始字幕'))
   }
 
   /**
-   * Makes one undo step. It shows at once; if it can't be stored, everything is as before, also the form with what was
-   * typed into it. Returns whether it is stored.
+   * Changes the lists in one undo step and shows them at once. If they can't be stored, everything is restored,
+   * including what was typed into the form. Returns whether the change is stored.
    */
   async change(
     edit: () => MediaLists,

@@ -16,7 +16,7 @@ export class CueFinder {
   isOpen = false
   query: CueQuery = { text: '', isCaseSensitive: false, isWholeWord: false }
   replacement = ''
-  /** The match that was reached last, among the matches of that time. */
+  /** The match that was reached last, and the list of matches at that time. */
   reached: { matches: readonly number[]; place: number } = { matches: [], place: 0 }
 
   readonly #session: MediaSubtitleSession
@@ -36,7 +36,7 @@ export class CueFinder {
     })
   }
 
-  /** What lists mark. Undefined while nothing is searched. */
+  /** The expression that lists highlight. Undefined while the search is closed or empty. */
   get expression(): RegExp | undefined {
     return this.isOpen ? searchExpression(this.query.text.trim(), this.query) : undefined
   }
@@ -46,7 +46,7 @@ export class CueFinder {
     return findCues(this.#session.shownLists.transcript, shownTranslation(this.#session), this.expression)
   }
 
-  /** The place of the current match among the matches. The first, when they have changed. */
+  /** The position of the current match among the matches; 0 when the matches have changed. */
   get place(): number {
     return isEqual(this.reached.matches, this.matches) ? this.reached.place : 0
   }
@@ -61,7 +61,10 @@ export class CueFinder {
     this.#set({ isOpen: !this.isOpen })
   }
 
-  /** Once after each opening: a search that comes back into sight must not take the focus from elsewhere. */
+  /**
+   * Returns true once after each opening, since a search bar that is shown again must not take the focus from
+   * elsewhere.
+   */
   takeFocus(): boolean {
     const isOpening = this.#isOpening
     this.#isOpening = false
@@ -75,14 +78,14 @@ export class CueFinder {
     this.move(0)
   }
 
-  /** Forward or back, from one end to the other. */
+  /** Moves to another match and wraps around at both ends. */
   move(steps: number) {
     const { matches, place } = this
     if (matches.length)
       this.#set({ reached: { matches, place: (place + steps + matches.length) % matches.length } })
   }
 
-  /** Looks for the text as typed, with the blanks around it. */
+  /** Replaces the search text exactly as typed, including the blanks around it. */
   replaceAll = async () => {
     const expression = searchExpression(this.query.text, this.query)
     if (!expression) return

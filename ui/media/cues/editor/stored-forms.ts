@@ -1,4 +1,4 @@
-// What was typed into the forms of a recording's cues and is not saved yet, in the window's storage.
+// Keeps unsaved input in the forms of a recording's cues in the window's storage.
 import { isEqual } from 'es-toolkit'
 import { z } from 'zod/mini'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
@@ -6,7 +6,10 @@ import type { CueDraft } from '../edits/cue-edits'
 
 /** The form in which one cue is edited. */
 export interface CueForm {
-  /** The cue's own object, which survives changes of its text: so the form follows the cue when others come or go. */
+  /**
+   * The cue's own object, which stays the same when the text changes: it identifies the cue when others are added or
+   * removed.
+   */
   readonly timestamps: TranscriptItem['timestamps']
   /** The translation in the form. The user may switch to another one before saving. */
   readonly translateId: string | undefined
@@ -34,7 +37,7 @@ export function storeForms(fileId: string, forms: readonly CueForm[]) {
   localStorage.setItem(keyOf(fileId), JSON.stringify(stored))
 }
 
-/** Those whose cues still have the same times. */
+/** Returns the stored forms whose cues still have the same times. */
 export function readStoredForms(fileId: string, transcript: readonly TranscriptItem[]): CueForm[] {
   try {
     return storedForms.parse(JSON.parse(localStorage.getItem(keyOf(fileId)) ?? '[]')).flatMap((form) => {

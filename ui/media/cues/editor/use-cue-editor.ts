@@ -10,7 +10,7 @@ export interface OpenEditor {
 
 const editors = new WeakMap<MediaSubtitleSession, OpenEditor>()
 
-/** The editor of a recording, the same for all screens and as long as its session. */
+/** Returns the editor of a recording: one object for all screens, as long as the session lives. */
 export function useCueEditor(session: MediaSubtitleSession): OpenEditor {
   const { mediaSubtitleStore } = useStores()
   const known = editors.get(session)

@@ -1,11 +1,11 @@
-// What can be done to one cue. Every function returns new lists, or throws a `CueEditError`.
+// The edits of a single cue. Every function returns new lists, or throws a `CueEditError`.
 import { isEqual } from 'es-toolkit'
 import { timeToSeconds, toTimestamp } from '../../../../base/subtitles/times'
 import type { TranscriptItem } from '../../../../base/subtitles/types'
 import type { MediaLists } from '../../session/media-subtitle-session'
 import { CueEditError, spliceCues } from './cue-lists'
 
-/** What is typed into the form of a cue. */
+/** The input in the form of a cue. */
 export interface CueDraft {
   from: string
   to: string
@@ -16,8 +16,8 @@ export interface CueDraft {
 const NEW_CUE_SECONDS = 3
 
 /**
- * The translated text goes into the translation `translateId`; all others stay. A cue whose times stay keeps its
- * `timestamps` object, by which an open form finds it again.
+ * Saves the translated text in the translation `translateId` and leaves all others unchanged. If the cue's times don't
+ * change, its `timestamps` object stays the same, since an open form finds its cue by it.
  */
 export function saveCue(lists: MediaLists, index: number, draft: CueDraft, translateId?: string): MediaLists {
   const text = draft.text.trim()
@@ -31,7 +31,10 @@ export function saveCue(lists: MediaLists, index: number, draft: CueDraft, trans
   )
 }
 
-/** Splits the text as typed at `offset`, and the time in proportion. Nobody knows where the translations would split. */
+/**
+ * Splits the typed text at `offset`, and the time in proportion. Both halves lose their translations, since nobody
+ * knows where those would split.
+ */
 export function splitCue(lists: MediaLists, index: number, draft: CueDraft, offset: number): MediaLists {
   const boundary = characterBoundary(draft.text, offset)
   if (boundary <= 0 || boundary >= draft.text.length)
@@ -71,7 +74,10 @@ function readTimes({ from, to }: CueDraft): { start: number; end: number } {
   throw new CueEditError(['sivu600', '请输入有效的字幕时间'], ['sivu601', '结束时间必须大于开始时间'])
 }
 
-/** The place itself, or the start of the character around it: an emoji or an accented letter can be several units. */
+/**
+ * Returns `offset`, or the start of the character around it: an emoji or an accented letter can consist of several
+ * units.
+ */
 function characterBoundary(text: string, offset: number): number {
   if (offset >= text.length) return text.length
   return new Intl.Segmenter().segment(text).containing(offset)?.index ?? offset

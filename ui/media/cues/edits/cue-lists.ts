@@ -1,9 +1,9 @@
-// Lists and cues are replaced, never changed in place, so the steps that can be undone share whatever an edit left alone.
+// Lists and cues are replaced, never changed in place, so that undo steps share all unchanged objects.
 import type { TranscriptItem, TranslationItem } from '../../../../base/subtitles/types'
 import type { TextPair } from '../../../common/texts'
 import type { MediaLists } from '../../session/media-subtitle-session'
 
-/** An edit that can't be made, with what the user is told about it. */
+/** An edit that can't be made, with a message for the user. */
 export class CueEditError extends Error {
   constructor(
     readonly title: TextPair,
@@ -13,7 +13,7 @@ export class CueEditError extends Error {
   }
 }
 
-/** Puts `cues` in the place of `count` others. Their translations become what `translate` makes of the old ones. */
+/** Replaces `count` cues by `cues`. `translate` returns the new translations for the old ones. */
 export function spliceCues(
   { transcript, translates }: MediaLists,
   index: number,
@@ -32,6 +32,6 @@ export function spliceCues(
   }
 }
 
-/** A translation can have stopped early, or lack single items. */
+/** Pads a translation with empty items, since one that stopped early is shorter than the transcript or has gaps. */
 const fillTranslation = (items: readonly TranslationItem[], length: number): TranslationItem[] =>
   Array.from({ length }, (_, index) => items[index] ?? { text: '' })

@@ -10,19 +10,19 @@ export interface SearchOptions {
 
 const WORD_CHARACTER = String.raw`[\p{L}\p{M}\p{N}_]`
 
-/** Finds the text literally, or undefined for a blank one. */
+/** Returns an expression that finds the text literally, or undefined for a blank text. */
 export function searchExpression(
   text: string,
   { isCaseSensitive, isWholeWord }: SearchOptions,
 ): RegExp | undefined {
   if (!text.trim()) return undefined
   const literal = escapeRegExp(text)
-  // "\b" knows only the letters of English.
+  // "\b" only recognises English letters.
   const source = isWholeWord ? `(?<!${WORD_CHARACTER})${literal}(?!${WORD_CHARACTER})` : literal
   return new RegExp(source, isCaseSensitive ? 'gu' : 'giu')
 }
 
-/** The indices of the cues in whose text, translation or times the expression is found. */
+/** Returns the indices of the cues whose text, translation or times match the expression. */
 export function findCues(
   transcript: MediaLists['transcript'],
   shownTranslation: readonly TranslationItem[] | undefined,
@@ -37,7 +37,9 @@ export function findCues(
   )
 }
 
-/** Changes the texts of cues only. A cue that becomes blank leaves with its translations. */
+/**
+ * Replaces text in cues but not in translations. A cue that becomes blank is removed together with its translations.
+ */
 export function replaceInCues(
   lists: MediaLists,
   expression: RegExp,

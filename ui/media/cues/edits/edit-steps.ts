@@ -1,10 +1,10 @@
-// The states of a file's lists since its baseline, from the oldest to the newest. Where the file stands among them is
-// found by its present lists, so a save that fails and is taken back needs no care.
+// The undo steps of a file: its lists since the baseline, from the oldest to the newest. The current step is found by
+// comparing the file's present lists, so a failed and reverted save needs no special handling.
 import type { MediaLists } from '../../session/media-subtitle-session'
 
 const MAX_UNDO_STEPS = 50
 
-/** Whatever could be redone is gone after a new step. */
+/** Adds a step and drops the steps that could be redone. */
 export const addStep = (
   steps: readonly MediaLists[],
   present: MediaLists,

@@ -8,11 +8,11 @@ import css from './cue-list.module.css'
 interface CueFormProps {
   editor: CueEditor
   number: number
-  /** What is typed stays, but can't be saved now. */
+  /** Whether saving is disabled. The input stays. */
   isLocked: boolean
 }
 
-/** In the place of the cue that is being edited. What is typed is kept by the editor. */
+/** The form that replaces the cue being edited. The editor keeps its input. */
 export const CueForm = observer(({ editor, number, isLocked }: CueFormProps) => {
   const t = useText()
   const text = useRef<HTMLTextAreaElement>(null)
@@ -26,7 +26,7 @@ export const CueForm = observer(({ editor, number, isLocked }: CueFormProps) => 
     text.current?.setSelectionRange(caret, caret)
   }, [editor, timestamps])
 
-  /** Keys that choose among the suggestions for Chinese or Japanese text mean nothing here. */
+  /** Ignores keys that choose among the suggestions of a Chinese or Japanese input method. */
   const onKey = (keys: (event: KeyboardEvent<HTMLElement>) => (() => unknown) | undefined) => ({
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (event.nativeEvent.isComposing) return

@@ -24,7 +24,9 @@ interface CueListProps {
   isVisible: boolean
 }
 
-/** All cues, to be corrected one by one or searched together. Only those near the view are in the page. */
+/**
+ * The list of all cues, in which they are edited one by one or searched together. Only rows near the view are mounted.
+ */
 export const CueList = observer(({ session, isVisible }: CueListProps) => {
   const t = useText()
   const { editor, finder } = useCueEditor(session)
@@ -42,7 +44,8 @@ export const CueList = observer(({ session, isVisible }: CueListProps) => {
     estimateSize: () => (selectedTranslateId ? ESTIMATED_BILINGUAL_HEIGHT_PX : ESTIMATED_ROW_HEIGHT_PX),
     overscan: OVERSCAN_ROWS,
     measureElement: measureShownRow,
-    // The form keeps its caret and its own undo when cues come or go above it, and when it is scrolled out of sight.
+    // The form has a fixed key, so that it keeps its caret and its own undo when cues are added or removed above it, or
+    // when it is scrolled out of view.
     getItemKey: useCallback((index) => (index === formIndex ? 'form' : index), [formIndex]),
     rangeExtractor: useCallback((range) => rangeWithRow(range, formIndex), [formIndex]),
   })
@@ -87,7 +90,9 @@ export const CueList = observer(({ session, isVisible }: CueListProps) => {
   )
 })
 
-/** Rows behind another tab have no height. With their last one the list stays where it was scrolled to. */
+/**
+ * Returns the last known height for rows in a hidden tab, which have none, so that the list keeps its scroll position.
+ */
 const measureShownRow = (
   row: HTMLLIElement,
   entry: ResizeObserverEntry | undefined,

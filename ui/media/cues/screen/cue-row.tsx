@@ -12,14 +12,14 @@ import type { RowActions } from './row-actions'
 interface CueRowProps {
   cue: TranscriptItem
   index: number
-  /** Empty while none is shown. */
+  /** Empty while no translation is shown. */
   translation: string
-  /** Whether the form has a field for one. */
+  /** Whether the form has a field for a translation. */
   takesTranslation: boolean
-  /** Marked in the texts. */
+  /** The matches that are highlighted in the texts. */
   expression: RegExp | undefined
   isCurrentMatch: boolean
-  /** The cue can be read and copied, but not changed. */
+  /** Whether the cue can be read and copied, but not changed. */
   isLocked: boolean
   actions: RowActions
 }

@@ -3,13 +3,13 @@ import type { MouseEvent } from 'react'
 interface CueTextProps {
   className: string | undefined
   text: string
-  /** What it finds is marked. */
+  /** The matches that are highlighted. */
   expression: RegExp | undefined
-  /** Gets the place of the pressed character, if there is one. */
+  /** Called with the position of the clicked character, if there is one. */
   onPress?(caret: number | undefined): void
 }
 
-/** Text that can be selected, and that a press opens for editing. The keyboard has the edit button for that. */
+/** Selectable text that opens for editing on a click. Keyboard users have the edit button. */
 export function CueText({ className, text, expression, onPress }: CueTextProps) {
   const press = ({ currentTarget, clientX, clientY }: MouseEvent) => {
     const hasSelected = !getSelection()?.isCollapsed
@@ -34,7 +34,7 @@ function highlightText(text: string, expression: RegExp) {
   return [...pieces, text.slice(end)]
 }
 
-/** The number of characters of the element's text before a point of the window. */
+/** Returns the number of characters in the element before a point of the window. */
 function getTextOffsetFromPoint(element: Element, x: number, y: number): number | undefined {
   const position = document.caretPositionFromPoint(x, y)
   if (!position || !element.contains(position.offsetNode)) return undefined

@@ -6,7 +6,7 @@ import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
 import { CueTranslateControl } from '../../translating/cue-translate-control'
 import { useCueEditor } from '../editor/use-cue-editor'
 
-/** What can be done with all cues. */
+/** The buttons that act on all cues. */
 export const CueTools = observer(({ session }: { session: MediaSubtitleSession }) => {
   const t = useText()
   const { editor, finder } = useCueEditor(session)

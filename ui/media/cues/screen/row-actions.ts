@@ -7,7 +7,9 @@ import { addCueToNote } from '../../cue-quote'
 import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
 import type { CueEditor } from '../editor/cue-editor'
 
-/** What the buttons of a row do. The same object for all rows, so that they are drawn only when their cue changes. */
+/**
+ * The actions of a row's buttons. All rows share one object, so that a row is drawn again only when its cue changes.
+ */
 export interface RowActions {
   openForm(index: number, caret?: number): void
   insertBelow(index: number): void

@@ -9,7 +9,7 @@ import css from './search-bar.module.css'
 
 interface SearchBarProps {
   finder: CueFinder
-  /** Nothing can be replaced now. */
+  /** Whether replacing is disabled. */
   isLocked: boolean
   /** Scrolls to the current match. */
   onReveal(): void

@@ -29,7 +29,10 @@ interface ExportDialogProps {
   onClose(): void
 }
 
-/** It floats beside the panel without a veil, so that the picture keeps its colours and Cancel stays in reach. */
+/**
+ * The dialog floats beside the panel without an overlay, so that the picture keeps its colours and Cancel stays
+ * reachable.
+ */
 export const ExportDialog = observer(({ session, onClose }: ExportDialogProps) => {
   const t = useText()
   const [mode, setMode] = useState<VideoExportMode>('fast')
@@ -108,7 +111,7 @@ export const ExportDialog = observer(({ session, onClose }: ExportDialogProps) =
   )
 })
 
-/** As far as the window has room there, also when its size changes. */
+/** Places the dialog beside the panel as far as the window has room, also when its size changes. */
 function placeBesidePanel() {
   const panelWidth = document.getElementById('ai-sidebar')?.offsetWidth ?? 0
   return { bottom: 24, right: `max(16px, min(${panelWidth + 24}px, 100vw - ${WIDTH_PX + 16}px))` }

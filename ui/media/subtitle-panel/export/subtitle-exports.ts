@@ -1,4 +1,5 @@
-// Writes the subtitles of a recording into a file of their own or into a copy of the video, and tells how it went.
+// Exports the subtitles of a recording to a file of their own or into a copy of the video, and shows the result in a
+// notice.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { isRecord } from '../../../../base/values'
 import type {
@@ -16,7 +17,10 @@ import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
 
 type Host = Pick<Sivu, 'file'>
 
-/** Runs in the session, so that it goes on while other tabs and documents are shown. Never rejects. */
+/**
+ * Exports a video. The export belongs to the session, so that it continues while other tabs and documents are shown.
+ * Never rejects.
+ */
 export async function exportVideo(host: Host, session: MediaSubtitleSession, mode: VideoExportMode) {
   if (session.runningExport) return
   const running = new VideoExport(host, createSubtitleExportTaskId(session.fileId))
@@ -38,7 +42,7 @@ export async function exportVideo(host: Host, session: MediaSubtitleSession, mod
   }
 }
 
-/** Never rejects. */
+/** Exports the subtitles as a file of their own. Never rejects. */
 export async function exportSubtitleFile(
   host: Host,
   session: MediaSubtitleSession,
@@ -65,7 +69,7 @@ class VideoExport implements RunningExport {
     makeObservable(this, { progress: observableRef, isCancelling: observableRef })
   }
 
-  /** Other exports report too. */
+  /** Reads a progress report, and ignores those of other exports. */
   follow(report: unknown) {
     if (!isRecord(report) || report.taskId !== this.taskId) return
     const progress = Math.min(100, Math.max(0, Number(report.progress) || 0))
@@ -74,7 +78,10 @@ class VideoExport implements RunningExport {
     })
   }
 
-  /** The export's own answer then ends it. While the save dialog is open there is nothing to cancel yet. */
+  /**
+   * Cancels the export, which then ends with its own reply. While the save dialog is open there is nothing to cancel
+   * yet.
+   */
   cancel = async () => {
     this.#setCancelling(true)
     try {
@@ -102,7 +109,9 @@ function setRunning(session: MediaSubtitleSession, running: RunningExport | unde
   })
 }
 
-/** Only what the user has stopped is cancelled. An error can hold the word as well, in the name of the file. */
+/**
+ * Only the `canceled` field marks a cancelled export, since the file name in an error's text can contain the word too.
+ */
 function reportFailure(result: { canceled?: boolean }) {
   if (result.canceled) toast({ title: storeMessage('sivu629', '已取消导出') })
   else toast.error(storeMessage('sivu6', '导出失败'), result)

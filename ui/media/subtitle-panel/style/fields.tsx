@@ -42,7 +42,7 @@ export function SliderField({
   decimals,
   onChange,
 }: SliderFieldProps) {
-  /** While somebody types: "1" may be on the way to "18". */
+  /** The text while the user is typing, since "1" may be the start of "18". */
   const [typed, setTyped] = useState<number | string>()
   return (
     <InlineField label={label}>
@@ -110,7 +110,10 @@ interface FontFieldProps {
   onChange(family: string): void
 }
 
-/** Each font is shown in itself. One that is not offered, from another version, stays until another is chosen. */
+/**
+ * Shows each font in its own letters. A stored font that is not in the list, from another version, is kept until the
+ * user chooses another.
+ */
 export function FontField({ label, value, onChange }: FontFieldProps) {
   const isOffered = MEDIA_SUBTITLE_FONT_OPTIONS.some((font) => font.value === value)
   const fonts = isOffered
@@ -140,7 +143,7 @@ interface TileGroupProps<Value extends string> {
   onChange(value: NoInfer<Value>): void
 }
 
-/** One of a few, as tiles side by side. */
+/** A choice among a few values, shown as tiles side by side. */
 export const TileGroup = <Value extends string>({
   label,
   value,

@@ -85,7 +85,7 @@ interface StyleRowProps extends Omit<StyleFieldsProps, 'fields'> {
   field: StyleField
 }
 
-/** Only the row whose slider moves is drawn again. */
+/** Memoised, so that only the row whose slider moves is drawn again. */
 const StyleRow = memo(
   ({ field, style, onChange }: StyleRowProps) => {
     const t = useText()

@@ -9,7 +9,7 @@ import css from './style-tab.module.css'
 import { AnchorField, AnimationSection, PresetSection } from './style-tiles'
 import { useStyleChanges } from './use-style-changes'
 
-/** How the subtitles look. Every change shows over the picture at once and is stored by itself. */
+/** The tab for the look of the subtitles. Every change is shown over the picture at once and saved automatically. */
 export const StyleTab = observer(({ session }: { session: MediaSubtitleSession }) => {
   const t = useText()
   const { subtitleStyle: main, translationSubtitleStyle: translation } = session.styles

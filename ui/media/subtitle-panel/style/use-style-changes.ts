@@ -8,7 +8,7 @@ import { storeMessage } from '../../../common/texts'
 import { toast } from '../../../kit'
 import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
 
-/** The store joins the writes of a slider that moves; a failure is told once for all of them. */
+/** The store combines the writes of a moving slider; a failure is shown once for all of them. */
 export function useStyleChanges(session: MediaSubtitleSession) {
   const { mediaSubtitleStore } = useStores()
   return useMemo(() => {

@@ -8,7 +8,7 @@ import type { MediaLists } from '../../session/media-subtitle-session'
 const TRANSCRIPT_PART = 'transcriptInfo.original'
 const TRANSLATES_PART = 'translates.original'
 
-/** Undefined before the first re-segmentation. */
+/** Returns undefined before the first re-segmentation. */
 export async function readOriginalLists(
   { file }: Pick<Sivu, 'file'>,
   { path, workspaceId }: LibraryFileRecord,

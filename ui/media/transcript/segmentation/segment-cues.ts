@@ -1,4 +1,4 @@
-// Has a model cut the cues of a recording into readable lines, and takes that back.
+// Lets a model cut the cues of a recording into readable lines, and restores the original cues.
 import { sumBy } from 'es-toolkit'
 import { restoreError } from '../../../../base/errors/coded-error'
 import { listSelectableServices, pickPreferredServiceModel } from '../../../common/ai-services'
@@ -18,7 +18,7 @@ interface Services {
   mediaSubtitleStore: MediaSubtitleStore
 }
 
-/** Tells the user how it ended. Whatever goes wrong, the stored cues stay as they were. */
+/** Shows the result in a notice. After any failure the stored cues are unchanged. */
 export async function segmentCues(
   services: Services,
   session: MediaSubtitleSession,
@@ -84,7 +84,8 @@ async function replaceCues(
   const { source, transcriptItems } = reply.data
   if (!transcriptItems.length)
     throw new Error(storeMessage('sivu2139', 'AI 返回的重分句结果不完整或无法解析，请重试。'))
-  // The translations belong to the old cues. Stored in one write, the old lists can't be lost in between.
+  // The translations belong to the old cues, so they are removed. The old lists are stored in the same write, so that
+  // they can't be lost in between.
   const newLists = { transcript: transcriptItems, translates: new Map() }
   await storeLists(mediaSubtitleStore, file, newLists, {
     job,

@@ -16,7 +16,7 @@ interface SegmentationFormProps {
   onClose(): void
 }
 
-/** Chooses who cuts the cues anew, and how long a line may be. */
+/** Chooses the model that cuts the cues anew, and the maximum length of a line. */
 export const SegmentationForm = observer(({ session, onClose }: SegmentationFormProps) => {
   const t = useText()
   const { mediaSubtitleStore, settingStore } = useStores()

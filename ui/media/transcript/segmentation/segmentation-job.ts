@@ -2,10 +2,10 @@ import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import type { Sivu } from '../../../common/host'
 import type { MediaJob } from '../../session/media-job'
 
-/** The model begins each line with the numbers of its units. The last one may still be on its way. */
+/** The model begins each line with the numbers of its units. The last line may be incomplete. */
 const UNIT_RANGE = /^\s*\[[\d\s-]*(?:\]\s*|$)/gm
 
-/** A running re-segmentation, with what the model has written so far. */
+/** A running re-segmentation, with the model's answer so far. */
 export class SegmentationJob implements MediaJob {
   readonly kind = 'segmentation'
   /** Empty while the model reads the whole transcript and plans. */
@@ -14,7 +14,7 @@ export class SegmentationJob implements MediaJob {
   readonly signalId: string
   readonly maxCharsPerLine: number
   readonly #agent: Pick<Sivu['agent'], 'cancelChat'>
-  /** How long the text will be, more or less. */
+  /** An estimate of the answer's length, for the progress. */
   readonly #expectedChars: number
   readonly #controller = new AbortController()
 

@@ -5,7 +5,7 @@ import { useFollowedEnd } from '../use-followed-end'
 import css from './segmentation.module.css'
 import type { SegmentationJob } from './segmentation-job'
 
-/** What the model writes, in the place of the cues. */
+/** Shows the model's answer in place of the cues while it is being written. */
 export const SegmentationPreview = observer(({ job }: { job: SegmentationJob }) => {
   const t = useText()
   const { text } = job

@@ -10,7 +10,7 @@ export interface SegmentationSettings {
   maxCharsPerLine: number
 }
 
-/** The last choice. Before the first one, the service and model of the chat. */
+/** Returns the last choice or, before the first one, the service and model of the chat. */
 export function readSegmentationSettings({ settings }: Pick<SettingStore, 'settings'>): SegmentationSettings {
   const [own, chat] = [settings[SETTING], settings.agentChatCached].map((value) =>
     isRecord(value) ? value : {},

@@ -23,7 +23,7 @@ interface AddVoiceDialogProps {
   opened: boolean
   customVoices: CustomVoices
   player: PreviewPlayer
-  /** Whether voices can be made from a description here. */
+  /** Whether voices can be created from a description here. */
   canDesign: boolean
   onClose(): void
   onSaved(voice: VoiceCloneAsset): void
@@ -35,7 +35,10 @@ const modes: Record<VoiceMode, TextPair> = {
   design: ['sivu1938', '自定义声音'],
 }
 
-/** A new custom voice: recorded, from an audio file, or from a description. Each opening begins anew. */
+/**
+ * The dialog for a new custom voice, from a recording, an audio file or a description. Each opening starts with an
+ * empty form.
+ */
 export const AddVoiceDialog = observer(function AddVoiceDialog(props: AddVoiceDialogProps) {
   const { opened, onClose } = props
   const t = useText()

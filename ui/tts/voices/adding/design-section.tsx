@@ -9,7 +9,7 @@ import css from './add-voice-dialog.module.css'
 import { VOICE_DESIGN_PRESET_PROMPTS } from './preset-descriptions'
 import { VOICE_DESIGN_PLUGIN_ID, type VoiceDraft } from './voice-draft'
 
-/** Shown as long as nothing here can make voices from a description. */
+/** Shown while no plugin is installed that creates voices from a description. */
 export const DesignPluginHint = observer(function DesignPluginHint() {
   const t = useText()
   const { pluginStore } = useStores()
@@ -26,7 +26,7 @@ export const DesignPluginHint = observer(function DesignPluginHint() {
   )
 })
 
-/** The description from which the voice is made. */
+/** The form for the description from which the voice is created. */
 export const DesignSection = observer(function DesignSection({ draft }: { draft: VoiceDraft }) {
   const t = useText()
   const { designModels, designModelId, isBusy } = draft

@@ -1,4 +1,4 @@
-// Descriptions of voices to start from, each in the language of the voice.
+// Ready-made descriptions of voices, each in the language of the voice.
 import type { TextPair } from '../../../common/texts'
 import { resolveVoiceCloneAssetLanguageFromLocale, type VoiceLanguage } from '../voice-assets'
 
@@ -71,7 +71,7 @@ export const VOICE_DESIGN_PRESET_PROMPTS: VoicePreset[] = [
   },
 ]
 
-/** "" for an unknown preset. */
+/** Returns "" for an unknown preset. */
 export function getVoiceDesignPresetPrompt(id: string, language: string): string {
   const preset = VOICE_DESIGN_PRESET_PROMPTS.find((one) => one.id === id)
   return preset?.descriptions[resolveVoiceCloneAssetLanguageFromLocale(language)] ?? ''

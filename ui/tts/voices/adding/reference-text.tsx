@@ -12,7 +12,7 @@ import {
 import css from './add-voice-dialog.module.css'
 import type { VoiceDraft } from './voice-draft'
 
-/** The words of the recording, typed or recognised, or those that a designed voice shall speak. */
+/** The field for the words of the recording, typed or recognised, or for the text that a designed voice reads. */
 export const ReferenceText = observer(function ReferenceText({ draft }: { draft: VoiceDraft }) {
   const t = useText()
   const id = useId()

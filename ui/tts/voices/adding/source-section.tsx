@@ -14,7 +14,7 @@ interface SourceProps {
   player: PreviewPlayer
 }
 
-/** The recording from which the voice is learned. */
+/** The recording or audio file from which the voice is cloned. */
 export const SourceSection = observer(function SourceSection(props: SourceProps) {
   const t = useText()
   return (
@@ -77,7 +77,7 @@ const Recording = observer(function Recording({ draft, player }: SourceProps) {
             loading={recorder.isBusy}
             disabled={Boolean(job)}
             onClick={() => {
-              player.stop() // it would be heard in the take
+              player.stop() // The microphone would record the preview.
               void draft.startRecording()
             }}
           >

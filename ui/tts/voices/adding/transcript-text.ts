@@ -1,9 +1,9 @@
-// The text in a recognition plugin's reply, which may wrap its segments or have none.
+// Reads the text in a recognition plugin's reply, which may or may not be divided into segments.
 import { buildTranscriptParagraphs } from '../../../../base/subtitles/paragraphs'
 import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
 import { firstText, isRecord } from '../../../../base/values'
 
-/** Takes the `data` of the reply. */
+/** `data` is the `data` field of the reply. */
 export function getTranscriptText(data: unknown): string {
   const outer = isRecord(data) ? data : {}
   const payload = isRecord(outer.data) ? outer.data : outer

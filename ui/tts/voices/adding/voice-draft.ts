@@ -1,4 +1,4 @@
-// A custom voice that is being made: from a take, from an audio file, or from a description.
+// The state of the dialog for a new custom voice: from a recording, an audio file or a description.
 import { makeAutoObservable, observableRef, runInAction } from 'mobx'
 import { restoreError } from '../../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../../base/values'
@@ -25,26 +25,26 @@ const AUDIO_EXTENSIONS = ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'webm', 'flac']
 interface AudioFile {
   path: string
   name: string
-  /** With the extension. */
+  /** The name of the file with its extension. */
   fileName: string
-  /** 0 when it could not be measured. */
+  /** The duration in seconds, or 0 when it could not be measured. */
   seconds: number
-  /** The page has no address for files outside the library. */
+  /** The bytes are kept for the preview, since the page has no address for files outside the library. */
   recording: Blob
 }
 
 interface DraftServices {
   host: Sivu
   customVoices: CustomVoices
-  /** The language of the interface. */
+  /** The interface language. */
   locale: string
   isDesignInstalled(): boolean
 }
 
-/** What runs for the draft. Only one thing does at a time. */
+/** The running job of a draft. Only one runs at a time. */
 interface DraftJob {
   kind: 'extraction' | 'saving'
-  /** Absent where the work takes no time worth stopping. */
+  /** Absent for jobs that are too short to cancel. */
   cancel?(): void
 }
 
@@ -76,7 +76,7 @@ export class VoiceDraft {
     )
   }
 
-  /** What is spoken in the recording, or shall be spoken by a designed voice. */
+  /** The text that is spoken in the recording, or that a designed voice shall read. */
   get text(): string {
     return this.texts[this.mode]
   }
@@ -106,7 +106,7 @@ export class VoiceDraft {
     this.gender = gender
   }
 
-  /** A sample that nobody has changed follows the language. */
+  /** Changes the language. The sample text changes with it, unless the user has edited it. */
   setLanguage(language: string) {
     const isUntouched = this.texts.design === getVoiceCloneAssetReferenceSample(this.language)
     this.language = language
@@ -156,7 +156,7 @@ export class VoiceDraft {
     this.#checkFile(seconds)
   }
 
-  /** Writes down what is spoken in the recording. */
+  /** Transcribes the recording into the reference text. */
   async extractText(config: TranscriptTaskConfig, pluginLabel: string) {
     const { host } = this.#services
     const uuid = buildTempId('voice-clone-transcript')
@@ -197,7 +197,10 @@ export class VoiceDraft {
     })
   }
 
-  /** Returns the new voice, or undefined when something is missing, fails or is cancelled; the user has been told then. */
+  /**
+   * Saves the voice and returns it. Returns undefined when something is missing, when saving fails, which is shown in a
+   * notice, or when it is cancelled.
+   */
   async save(): Promise<VoiceCloneAsset | undefined> {
     const missing = this.#missingPart()
     if (missing) {
@@ -222,7 +225,7 @@ export class VoiceDraft {
     })
   }
 
-  /** Ends what runs, releases the microphone and deletes temporary files. */
+  /** Cancels the running job, releases the microphone and deletes temporary files. */
   dispose() {
     this.designModels.dispose()
     this.job?.cancel?.()
@@ -267,7 +270,7 @@ export class VoiceDraft {
       ? storeMessage('sivu1469', '未选择音频文件')
       : storeMessage('sivu1470', '请先完成录音')
 
-  /** Throws without a recording of a sufficient length. */
+  /** Returns the recording or the imported file. Throws when it is missing or too short. */
   #requireSource(): { path: string } {
     const source = this.mode === 'import' ? this.file : this.recorder.take
     if (!source) throw new Error(this.#noSource())
@@ -288,7 +291,7 @@ export class VoiceDraft {
     }
   }
 
-  /** An imported file is kept as it is, a take in the form that all plugins read. */
+  /** Returns the path of the audio to store. A recording is first converted to WAV, which all plugins can read. */
   async #copySource() {
     const { path } = this.#requireSource()
     if (this.mode === 'import') return { path, isTemporary: false }
@@ -318,7 +321,10 @@ export class VoiceDraft {
     throw new Error(reason || storeMessage('sivu1545', '音色设计生成失败。'))
   }
 
-  /** With `stopPlugin` the user can end the work at once; whatever it still brings is dropped. */
+  /**
+   * Runs one job at a time. With `stopPlugin` the user can cancel it at once, without waiting for the plugin, and its
+   * late result is dropped.
+   */
   async #run<T>(
     kind: DraftJob['kind'],
     failureTitle: string,

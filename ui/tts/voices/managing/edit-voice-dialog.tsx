@@ -12,13 +12,13 @@ import {
 import css from './edit-voice-dialog.module.css'
 
 interface EditVoiceDialogProps {
-  /** Undefined closes the dialog. */
+  /** The dialog is closed while this is undefined. */
   voice: VoiceCloneAsset | undefined
   customVoices: CustomVoices
   onClose(): void
 }
 
-/** Everything about a voice may be changed but its recording. */
+/** The dialog for editing a custom voice. Only its recording can't be changed. */
 export function EditVoiceDialog({ voice, customVoices, onClose }: EditVoiceDialogProps) {
   const t = useText()
   const [isSaving, setSaving] = useState(false)
@@ -49,7 +49,7 @@ export function EditVoiceDialog({ voice, customVoices, onClose }: EditVoiceDialo
   )
 }
 
-/** No stored value. */
+/** The option for a voice without a stored gender. */
 const NO_GENDER = 'none'
 
 interface VoiceFormProps {

@@ -19,13 +19,13 @@ interface ManageVoicesDialogProps {
   opened: boolean
   customVoices: CustomVoices
   player: PreviewPlayer
-  /** The voice that speaks now. */
+  /** The voice that the speaker uses now. */
   selectedId: string
   onClose(): void
   onAdd(): void
 }
 
-/** All custom voices: hear, change, delete. */
+/** The dialog in which all custom voices can be played, edited and deleted. */
 export const ManageVoicesDialog = observer(function ManageVoicesDialog(props: ManageVoicesDialogProps) {
   const t = useText()
   const { opened, player, onClose } = props
@@ -138,7 +138,7 @@ interface DeleteVoiceDialogProps {
   onClose(): void
 }
 
-/** Stays open while the voice is being deleted. */
+/** Asks before a voice is deleted, and stays open until that is done. */
 function DeleteVoiceDialog({ voice, customVoices, onClose }: DeleteVoiceDialogProps) {
   const t = useText()
   const [isBusy, setBusy] = useState(false)

@@ -8,15 +8,15 @@ import css from './audio-preview.module.css'
 import { formatDurationLabel } from './durations'
 
 interface AudioPreviewProps {
-  /** Plays one sound at a time. */
+  /** The shared player, which plays one sound at a time. */
   player: PreviewPlayer
   recording: Blob
   title?: string
-  /** Without time and slider. */
+  /** Hides the time and the slider. */
   compact?: boolean
 }
 
-/** A recording that can be heard before it is kept. */
+/** Plays a recording before it is saved. */
 export function AudioPreview({ player, recording, title, compact }: AudioPreviewProps) {
   const t = useText()
   const key = useId()
@@ -33,7 +33,8 @@ export function AudioPreview({ player, recording, title, compact }: AudioPreview
     if (!element) return
     if (isPlaying) return player.stop(key)
     player.claim(key, () => element.pause())
-    element.play().catch(() => player.stop(key)) // refused, or paused before it began
+    // The browser refused to play, or the sound was paused before it began.
+    element.play().catch(() => player.stop(key))
   }
   return (
     <div className={css.preview}>

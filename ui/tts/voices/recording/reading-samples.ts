@@ -1,4 +1,4 @@
-// What the user reads aloud for a new voice. Read at an ordinary pace, each lasts at least twenty seconds.
+// The texts that the user reads aloud for a new voice. Read at an ordinary pace, each lasts at least twenty seconds.
 
 const samples: Record<string, string> = {
   zh: '一个好的声音，能为创作带来温度，也能让听的人愿意停下来，多听一会儿。专业的录音会清楚地留住每一处细节，无论是轻轻的停顿，还是情绪里细小的起伏。有了它，你可以为影片配上旁白，为作品做一段介绍，也可以在安静的夜里，把一个长长的故事慢慢讲完。',
@@ -10,7 +10,7 @@ const samples: Record<string, string> = {
   yue: '一把好嘅聲，可以為創作帶嚟溫度，亦都會令聽嘅人停低手上嘅嘢，想聽多一陣。專業嘅錄音會清清楚楚噉留住每個細節，無論係輕輕停一停，定係情緒入面好細微嘅起伏。有咗佢，你可以幫影片配旁白，可以介紹自己嘅作品，亦都可以喺靜靜哋嘅夜晚，慢慢講完一個好長嘅故事。',
 }
 
-/** By the language of the voice; Chinese when it is unknown. */
+/** Returns the text in the voice's language, or the Chinese one for an unknown language. */
 export function getVoiceCloneAssetReferenceSample(language: string): string {
   const code = language.trim()
   const lower = code.toLowerCase().replace('_', '-')

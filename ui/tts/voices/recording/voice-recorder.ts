@@ -1,4 +1,4 @@
-// Takes of the user's own voice. A take counts only when it is long enough for a plugin to learn the voice from it.
+// Records the user's own voice. A recording is accepted only when it is long enough for a plugin to clone the voice.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { messageOf } from '../../../../base/values'
 import type { Sivu } from '../../../common/host'
@@ -9,7 +9,7 @@ import { formatDurationLabel, MIN_AUDIO_DURATION_SECONDS, unreadableDuration } f
 
 export interface Take {
   recording: Blob
-  /** A temporary file. */
+  /** The path of a temporary file. */
   path: string
   seconds: number
 }
@@ -17,7 +17,7 @@ export interface Take {
 type Status = 'idle' | 'opening' | 'recording' | 'checking'
 
 const TICK_MS = 300
-/** The browser's own improvements clip a voice, and a model would learn them. */
+/** The browser's audio processing distorts a voice, and a cloned voice would sound like that. */
 const UNTOUCHED_SOUND = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
 const PREFERRED_TYPE = 'audio/webm;codecs=opus'
 
@@ -27,7 +27,7 @@ export class VoiceRecorder {
   take: Take | undefined = undefined
   error = ''
   readonly #host: Pick<Sivu, 'file'>
-  /** Ends with the take that it belongs to; what arrives later is dropped. */
+  /** Aborted when the recording is discarded; later results of it are dropped. */
   #session = new AbortController()
 
   constructor(host: Pick<Sivu, 'file'>) {
@@ -44,7 +44,7 @@ export class VoiceRecorder {
     return this.status !== 'idle'
   }
 
-  /** Drops the take before it. Resolves when the microphone is open, or has failed to open. */
+  /** Discards the previous recording and opens the microphone. Resolves when that has succeeded or failed. */
   start = async () => {
     if (this.isBusy) return
     this.reset()
@@ -63,7 +63,7 @@ export class VoiceRecorder {
 
   stop = () => this.#stopRecorder()
 
-  /** Releases the microphone and forgets everything. */
+  /** Releases the microphone and deletes the recording. */
   reset = () => {
     this.#session.abort()
     this.#session = new AbortController()
@@ -92,7 +92,7 @@ export class VoiceRecorder {
     }
     signal.addEventListener('abort', stop)
     this.#stopRecorder = stop
-    recorder.start() // in time slices the file would have no duration
+    recorder.start() // With a time slice the file would have no duration.
     this.#show({ status: 'recording' })
   }
 

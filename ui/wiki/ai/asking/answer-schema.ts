@@ -1,11 +1,12 @@
-// The shape of an answer, said once: the model gets it as a JSON schema, and its answer is read by it. Reading never
-// fails. A number written as a text is read, what is missing is empty, and an entry that is no record is left out.
+// Builds schemas for a model's answers. The same schema is sent to the model as JSON schema and parses its answer.
+// Parsing never fails: a number written as text is converted, missing fields are empty, and entries that are no records
+// are left out.
 import { z } from 'zod/mini'
 import { extractObjectFromText } from '../../../../base/extract-json'
 import { isRecord } from '../../../../base/values'
 import { toBoolean, toNumber, toRecords, toText, uniqueStrings } from '../../record'
 
-/** Gives the schema what `convert` makes of the value. */
+/** Converts the value with `convert` before the schema reads it. */
 export const preprocess = <Schema extends z.ZodMiniType>(
   convert: (value: unknown) => unknown,
   schema: Schema,
@@ -20,7 +21,7 @@ export const numbers = preprocess(
 )
 export const flag = preprocess(toBoolean, z.optional(z.boolean()))
 
-/** Another value counts as missing. */
+/** Accepts one of the options; any other value counts as missing. */
 export const oneOf = <Option extends string>(options: readonly Option[]) =>
   preprocess(
     (value) => options.find((option) => option === toText(value)),
@@ -35,7 +36,7 @@ export function readNumber(value: unknown): number | undefined {
   return toNumber(isWritten ? Number(value) : value)
 }
 
-/** Closed objects with all properties required, as services demand it. */
+/** Returns closed objects with all properties required, as services demand. */
 export function toJsonSchema(schema: z.ZodMiniType): Record<string, unknown> {
   const { $schema: _, ...jsonSchema } = z.toJSONSchema(schema, {
     override: ({ jsonSchema: part }) => {
@@ -45,6 +46,6 @@ export function toJsonSchema(schema: z.ZodMiniType): Record<string, unknown> {
   return jsonSchema
 }
 
-/** Also finds the object in a text with other words around it. One that is cut off is not repaired. */
+/** Parses an answer as an object, even when other words surround it. Truncated JSON is not repaired. */
 export const normalizeStructuredOutput = (answer: unknown): Record<string, unknown> | undefined =>
   isRecord(answer) ? answer : extractObjectFromText(typeof answer === 'string' ? answer : '')

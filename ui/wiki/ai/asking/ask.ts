@@ -1,4 +1,4 @@
-// Every question of the wiki to a model: one request of its own, answered in JSON.
+// Sends a question of the wiki to a model. Each question is a request of its own and is answered in JSON.
 import type { z } from 'zod/mini'
 import { restoreError } from '../../../../base/errors/coded-error'
 import { toError } from '../../../../base/values'
@@ -10,25 +10,25 @@ import { normalizeStructuredOutput, toJsonSchema } from './answer-schema'
 import { fitPayload, type Reduction } from './payload'
 
 export interface Question<Schema extends z.ZodMiniType> {
-  /** The lines of the message. In Chinese, since the agent answers in the language of the question. */
+  /** The lines of the message. They are in Chinese, since the agent answers in the language of the question. */
   prompt: string[]
   system: string
   payload: ContextPayload
-  /** Least important first. */
+  /** Ways to shorten the payload, beginning with the least important part. */
   reductions?: Reduction[]
-  /** Of the payload. */
+  /** The maximum length of the payload. */
   maxChars: number
   schema: Schema
 }
 
 export type Answer<T> =
   | { kind: 'value'; value: T }
-  /** Something came, but not what was asked for. Asking again may help. */
+  /** The model answered, but not in the requested form. Another try may help. */
   | { kind: 'unusable' }
   | { kind: 'failed'; error: Error }
   | { kind: 'stopped' }
 
-/** Lends the questions of a job its host, service and model. */
+/** The host, service and model that the questions of a job use. */
 export interface Asker {
   host: Sivu
   job: WikiJob
@@ -71,14 +71,17 @@ export async function ask<Schema extends z.ZodMiniType>(
   }
 }
 
-/** Undefined for an unusable answer. Throws when there is none at all: then the next question would fail as well. */
+/**
+ * Returns undefined for an unusable answer. Throws when there was no answer at all, since the next question would fail
+ * as well.
+ */
 export function usableValue<T>(answer: Answer<T>, failedText: string): T | undefined {
   if (answer.kind === 'stopped') throw new Error(STOPPED)
   if (answer.kind === 'failed') throw answer.error.message ? answer.error : new Error(failedText)
   return answer.kind === 'value' ? answer.value : undefined
 }
 
-/** Throws what the learner is to read when there is no value, or not the part of it that counts. */
+/** Throws an error with a message for the learner when the value, or the part of it that matters, is missing. */
 export function requireValue<T>(
   answer: Answer<T>,
   texts: { failed: string; empty: string },

@@ -1,14 +1,15 @@
 import type { ContextPayload } from '../../../../bridge/ai'
 
-/** Shortens the payload by the least important thing that is still in it. */
+/** Removes the least important part that the payload still has. */
 export type Reduction = (payload: ContextPayload) => ContextPayload
 
-/** Headings and blank lines between the parts. */
+/** The length of the headings and blank lines between the parts. */
 const LAYOUT_CHARS = 200
 
 /**
- * The host writes the passages last, so only they can be cut, and they keep a third of the room. What is too long even
- * after all reductions gets more room: everything that is asked about has to reach the model.
+ * Shortens the payload to fit into `maxChars`. The host writes the passages last, so only they can be truncated, and
+ * they keep a third of the space. A payload that is too long even after all reductions gets more space, since
+ * everything in the question has to reach the model.
  */
 export function fitPayload(payload: ContextPayload, maxChars: number, reductions: Reduction[] = []) {
   const hitChars = payload.retrievalChunks?.length ? Math.ceil(maxChars / 3) : 0

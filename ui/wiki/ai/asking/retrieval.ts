@@ -1,4 +1,4 @@
-// The passages of the sources that come closest to what is asked.
+// Retrieves the passages of the sources that match a query best.
 import { pick, uniqBy } from 'es-toolkit'
 import { restoreError } from '../../../../base/errors/coded-error'
 import { isRecord } from '../../../../base/values'
@@ -16,7 +16,7 @@ import type { ReadOptions } from '../../store/types'
 import type { Asker } from './ask'
 
 const MAX_HIT_CHARS = 1500
-/** Overlapping passages begin alike. */
+/** Overlapping passages begin with the same text, so only this much of it is compared. */
 const COMPARED_CHARS = 160
 
 export interface RetrievalLimits
@@ -27,7 +27,7 @@ export interface RetrievalLimits
   maxHits: number
 }
 
-/** Asks about the documents of the workspace. */
+/** An `Asker` for questions about the documents of the workspace. */
 export interface SourceAsker extends Asker {
   options: ReadOptions
 }
@@ -81,7 +81,7 @@ export const buildCitations = (hits: RetrievalHit[]): WikiCitation[] =>
     }),
   )
 
-/** Reads the setting "qaRetrieval", and the same choices in one flat record. */
+/** Reads the setting "qaRetrieval", which may be nested or one flat record. */
 export function normalizeRetrievalConfig(settings: unknown) {
   const flat = toRecord(settings)
   const embedding = toRecord(flat.embedding)

@@ -1,13 +1,14 @@
-// What was read of books stays as long as the window does: a run after a failed one asks only for what is missing.
+// Caches what models have read in books until the window closes, so that a run after a failed one requests only what is
+// missing.
 
-const MAX_BYTES = 16 * 1024 * 1024 // a book's answers take about 100 KB
+const MAX_BYTES = 16 * 1024 * 1024 // The answers for one book take about 100 KB.
 
 export class AnswerCache {
-  /** The least recently used comes first. */
+  /** The answers, with the least recently used first. */
   readonly #answers = new Map<string, { answer: unknown; bytes: number }>()
   #bytes = 0
 
-  /** The key covers the model and all that it was asked. */
+  /** Returns a key that covers the model and the whole question. */
   static async keyOf(question: unknown): Promise<string> {
     const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(JSON.stringify(question)))
     return String.fromCharCode(...new Uint8Array(digest))

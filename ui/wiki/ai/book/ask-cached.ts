@@ -4,7 +4,7 @@ import { AnswerCache } from './answer-cache'
 
 const cache = new AnswerCache()
 
-/** Asks only when the same model hasn't answered the same question yet. */
+/** Asks a question, unless the same model has already answered it. */
 export async function askCached<Schema extends z.ZodMiniType>(
   asker: Asker,
   question: Question<Schema>,

@@ -19,7 +19,7 @@ const framework = z.object({
 export type BookFramework = z.output<typeof framework>
 
 export interface IndexedOutline extends ChunkOutline {
-  /** Of the fragment, from 0. */
+  /** The index of the fragment, from 0. */
   chunkIndex: number
 }
 

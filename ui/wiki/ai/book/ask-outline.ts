@@ -9,13 +9,13 @@ const outline = z.object({
   chapterCandidates: records({ title: text, summary: text, knowledgeClues: texts }),
 })
 
-/** What a fragment of a book is about. */
+/** The topics of one fragment of a book. */
 export type ChunkOutline = z.output<typeof outline>
 
 export interface BookChunk {
   file: ReadyFile
   text: string
-  /** From 0. */
+  /** The index of the fragment, from 0. */
   index: number
   total: number
 }

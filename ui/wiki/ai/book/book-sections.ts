@@ -13,7 +13,7 @@ export interface BookSection {
   title: string
   summary: string
   knowledgeClues: string[]
-  /** In how many fragments it was found. */
+  /** The number of fragments in which the section was found. */
   chunkCount: number
   coverageNote?: string
 }
@@ -21,11 +21,11 @@ export interface BookSection {
 export interface BookReading {
   summary: string
   sections: BookSection[]
-  /** Fragments that the model answered, but not in a usable form. */
+  /** The number of fragments for which the model's answer was unusable. */
   unreadCount: number
 }
 
-/** Reads the fragments one after the other. A request that fails ends the reading: the others would fail as well. */
+/** Reads the fragments one after the other. A failed request ends the reading, since the others would fail as well. */
 export async function buildBookSections(
   asker: Asker,
   file: ReadyFile,
@@ -49,7 +49,7 @@ export async function buildBookSections(
   return { summary, sections: sections.length > 0 ? sections : sectionsOfOutlines(outlines), unreadCount }
 }
 
-/** Chapters of one title are merged. */
+/** Merges chapters with the same title. */
 export const normalizeFrameworkSections = (chapters: BookFramework['chapters']): BookSection[] =>
   mergeSections(
     chapters.map(({ chunkIndexes, coverageNote, ...chapter }) => ({

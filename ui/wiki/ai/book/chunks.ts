@@ -3,7 +3,7 @@ import { cutText } from '../../../../base/cut-text'
 export const MAX_CHUNK_CHARS = 8000
 export const MAX_CHUNKS = 24
 
-/** Whole paragraphs as long as they fit. */
+/** Splits a text into chunks of whole paragraphs. Only a paragraph that is too long for a chunk is divided. */
 export function splitTextIntoChunks(text: string, size = MAX_CHUNK_CHARS, count = MAX_CHUNKS): string[] {
   const paragraphs = text
     .replaceAll('\r', '')

@@ -1,4 +1,4 @@
-// Whole books, read fragment by fragment: passages found by a search would leave out most chapters.
+// Summarises whole books, fragment by fragment, since passages found by a search would miss most chapters.
 import { uniq } from 'es-toolkit'
 import { cutText } from '../../../../base/cut-text'
 import type { ReadyFile } from '../../store/sources'
@@ -23,9 +23,9 @@ export interface SourceBrief {
 
 export interface BookReadings {
   briefs: SourceBrief[]
-  /** Fragments that could not be read. */
+  /** The number of fragments that could not be read. */
   unreadCount: number
-  /** What the learner has to know of sources that were left out, whole or in part. */
+  /** Messages for the learner about sources that were left out, completely or in part. */
   notes: string[]
 }
 

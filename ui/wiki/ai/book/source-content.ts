@@ -9,11 +9,11 @@ export const MAX_SOURCE_CHARS = 320_000
 
 export interface SourceContent {
   text: string
-  /** The source is longer than what is read of it. */
+  /** Whether the source is longer than the text that was read. */
   isCut: boolean
 }
 
-/** The whole text of a source, from the best place that holds one. Empty when there is none. */
+/** Returns the whole text of a source from the best place that has one, or an empty text. */
 export async function readSourceContent({ host, job }: Asker, file: ReadyFile): Promise<SourceContent> {
   const readers = [
     async () => {

@@ -12,7 +12,7 @@ const planning = z.object({
   recommendations: records({ pageKind: text, enabled: flag, reason: text, priority: number }),
 })
 
-/** Undefined when the model could not be asked: the rules decide alone. */
+/** Returns undefined when the model could not be asked. The rules then choose the pages alone. */
 export async function askExtensionPages(
   asker: Asker,
   input: TemplatePlanInput,

@@ -1,4 +1,5 @@
-// The central step of a wiki: from the ready sources to weak points, the evidence for them, and the pages about them.
+// Diagnoses the learner from the ready sources: finds weak points and the evidence for them, and writes the pages about
+// them.
 import type { RetrievalHit } from '../../../../bridge/ai'
 import { generatepid } from '../../../common/ids'
 import { buildLearningDiagnosisAnalysisPages } from '../../pages'
@@ -108,7 +109,7 @@ function applyDiagnosis(wiki: WikiRecord, findings: Findings) {
   return { wiki: changed, knowledgeNodes, evidenceItems, pages }
 }
 
-/** The questions stay, and so does their page. */
+/** The page kinds that a new diagnosis replaces. The practice pack is kept, since its questions are. */
 const ANALYSIS_KINDS = getLearningDiagnosisGeneratedPageKinds().filter((kind) => kind !== 'practice_pack')
 
 function buildPages(
@@ -137,7 +138,10 @@ function buildPages(
   )
 }
 
-/** With the others would go the mastery and the history that practice has built. */
+/**
+ * Finds the old nodes to keep: those of generation requests, and those with practice, whose mastery and history would
+ * be lost.
+ */
 function findKeptNodes({ knowledgeNodes, practiceItems }: WikiRecord, newNodes: { nodeId: string }[]) {
   const newIds = new Set(newNodes.map(({ nodeId }) => nodeId))
   const practisedIds = new Set(practiceItems.flatMap(({ knowledgeNodeIds }) => knowledgeNodeIds))

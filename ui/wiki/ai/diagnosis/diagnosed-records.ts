@@ -1,4 +1,4 @@
-// Turns the answer to a diagnosis into records of a wiki.
+// Converts the answer to a diagnosis into records of a wiki.
 import { countBy, uniq, uniqBy } from 'es-toolkit'
 import { generatepid } from '../../../common/ids'
 import {
@@ -15,7 +15,9 @@ import type { DiagnosisAnswer } from './ask-diagnosis'
 
 const UNKNOWN_MASTERY = 0.4
 
-/** An answer with all that is drawn only once: it may be applied to several states of the wiki. */
+/**
+ * An answer with its time and ids, which are set only once, since it may be applied to several versions of the wiki.
+ */
 export interface DatedDiagnosis {
   answer: DiagnosisAnswer
   time: number
@@ -24,7 +26,7 @@ export interface DatedDiagnosis {
 }
 
 export function dateDiagnosis(answer: DiagnosisAnswer): DatedDiagnosis {
-  // Nodes are found by their titles, so of several with the same one only the first can be meant.
+  // Other records refer to nodes by title, so only the first of several nodes with the same title is used.
   const knowledgeNodes = uniqBy(answer.knowledgeNodes, ({ title }) => titleKey(title))
   return {
     answer: { ...answer, knowledgeNodes },

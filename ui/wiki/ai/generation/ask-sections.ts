@@ -49,7 +49,7 @@ export type SectionAnswer = SectionsAnswer['sections'][number]
 export interface SectionsQuestion {
   wiki: WikiRecord
   workflow: LearningWorkflowDefinition
-  /** What the learner asks for. */
+  /** The learner's request. */
   need: string
   files: ReadyFile[]
   briefs: SourceBrief[]
@@ -108,7 +108,7 @@ export async function askSections(asker: Asker, question: SectionsQuestion): Pro
 const hasContent = ({ summary, knowledgePoints, exercises }: SectionAnswer): boolean =>
   summary !== '' || knowledgePoints.length > 0 || exercises.length > 0
 
-/** Every chapter's title stays. */
+/** Reduces the briefs step by step, but always keeps the title of every chapter. */
 const BRIEF_REDUCTIONS = [
   changeBriefs((brief) => ({ ...brief, excerpt: undefined })),
   changeBriefs((brief) => ({

@@ -16,7 +16,7 @@ const LIMITS = {
   maxHits: 20,
 }
 
-/** A review plan and its key points for the whole wiki, from retrieval alone. */
+/** Writes a review plan and its key points for the whole wiki, from retrieved passages alone. */
 export async function generateStudyPlan(asker: SourceAsker, files: ReadyFile[]): Promise<PagesResult> {
   const { job, options } = asker
   job.showStep('检索资料')

@@ -1,5 +1,5 @@
-// What the learner starts from the workbench: a need, a workflow and a set of outputs become a group of pages, in up to
-// three steps. Each step is stored when it is finished.
+// Runs a generation request from the workbench: a need, a workflow and a set of outputs become a group of pages, in up
+// to three steps. Each step is stored when it is finished.
 import { compact, uniq } from 'es-toolkit'
 import { cutText } from '../../../../base/cut-text'
 import { generatepid } from '../../../common/ids'
@@ -147,7 +147,7 @@ async function generatePages(generation: Generation): Promise<GeneratedPages> {
   return { ...reading, pageIds }
 }
 
-/** The weakest of the diagnosis and of this request. */
+/** Returns the weakest nodes of the diagnosis and of this request. */
 const findNodesToTrain = ({ knowledgeNodes }: WikiRecord, requestId: string) =>
   getSortedWeakNodes(knowledgeNodes.filter((node) => !node.requestId || node.requestId === requestId)).slice(
     0,
@@ -158,7 +158,7 @@ async function generateSections(generation: Generation) {
   const { asker, files, workflow, request } = generation
   const { job, options } = asker
   const readsBooks = workflow.sourceStrategy !== 'retrieval'
-  job.showStep('检索资料') // First, since it costs little and may fail.
+  job.showStep('检索资料') // Retrieval comes first, since it costs little and may fail.
   const limits = readsBooks ? BOOK_LIMITS : PASSAGE_LIMITS
   const hits = await retrieveHits(
     asker,

@@ -1,4 +1,4 @@
-// Turns the sections of an answer into records and pages of one generation request.
+// Converts the sections of an answer into records and pages of one generation request.
 import { uniq } from 'es-toolkit'
 import { generatepid } from '../../../common/ids'
 import {
@@ -24,7 +24,7 @@ import type { AskOptions } from '../../store/types'
 import { titleKey } from '../learner'
 import type { SectionAnswer, SectionsAnswer } from './ask-sections'
 
-/** Nobody has shown yet whether the learner knows the new points. */
+/** The initial score of a new point, which the learner has not practised yet. */
 const FIRST_MASTERY = 0.58
 const MAX_KEY_POINT_NODES = 12
 
@@ -38,7 +38,7 @@ export interface SectionRecords {
   knowledgeNodes: KnowledgeNode[]
   practiceItems: PracticeItem[]
   artifacts: WikiArtifact[]
-  /** Key points, review plan, then the pages of each section. */
+  /** The page for key points, the review plan, and then the pages of each section. */
   pages: WikiPageRecord[]
 }
 
@@ -67,7 +67,7 @@ export function buildSectionRecords(answer: SectionsAnswer, context: SectionCont
 
 interface BuildContext extends SectionContext {
   time: number
-  /** Grows with each section, so that titles lead only to points of this and earlier ones. */
+  /** Each section adds its nodes, so titles resolve only to nodes of the same or an earlier section. */
   nodeIdByTitle: Map<string, string>
 }
 
@@ -131,7 +131,7 @@ function buildSection(answer: SectionAnswer, index: number, context: BuildContex
   }
 }
 
-/** A page without its id, which depends on those of the others. */
+/** A page whose id is not set yet, since it depends on the ids of the other pages. */
 type PageDraft = Partial<WikiPageRecord> & { key: string }
 
 function buildPages(

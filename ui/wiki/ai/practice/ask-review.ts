@@ -19,7 +19,7 @@ const MAX_CHARS = 32_000
 
 const review = z.object({
   results: preprocess(
-    // A score such as "high" is no grade, while a missing one counts as 0.
+    // An unreadable score such as "high" is no grade, while a missing score counts as 0.
     (results) => (Array.isArray(results) ? results.filter(hasReadableScore) : []),
     records({ practiceId: text, isCorrect: flag, score: number, feedback: text }),
   ),
@@ -64,7 +64,7 @@ const toPayload = (learnerProfile: LearnerProfile, answered: AnsweredItem[]) => 
   })),
 })
 
-/** No answer is cut: those that don't fit into one question go out in several. */
+/** Divides the answers among several questions when they don't fit into one, so that no answer is truncated. */
 export function partIntoReviews(learnerProfile: LearnerProfile, answered: AnsweredItem[]): AnsweredItem[][] {
   const parts: AnsweredItem[][] = []
   for (const one of answered) {

@@ -7,7 +7,7 @@ import type { Asker } from '../asking'
 import { titleKey } from '../learner'
 import { askPractice } from './ask-practice'
 
-/** Writes questions about the nodes and puts them into the practice pack. */
+/** Writes questions about the nodes and adds them to the practice pack. */
 export async function generatePractice(
   asker: Asker,
   nodes: KnowledgeNode[],

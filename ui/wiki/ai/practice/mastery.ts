@@ -1,11 +1,11 @@
-// How graded answers move the mastery of the nodes that they train.
+// Updates the mastery of nodes from graded answers.
 import { clamp, meanBy, uniq } from 'es-toolkit'
 import type { KnowledgeNode, PracticeDifficulty, PracticeItem } from '../../record'
 
-/** A correct answer shows at least this much. */
+/** A correct answer counts as at least this score. */
 const MIN_CORRECT_SCORE = 0.72
 const WRONG_FACTOR = 0.72
-/** The rest is what practice shows now. */
+/** The old mastery has this weight; the new score has the rest. */
 const OLD_MASTERY_SHARE = 0.68
 
 export interface Grade {
@@ -24,7 +24,7 @@ export function getPracticeMasteryScore(item: PracticeItem, score: number, isCor
   return clamp01(isCorrect ? Math.max(weighted, MIN_CORRECT_SCORE) : weighted * WRONG_FACTOR)
 }
 
-/** Nodes that no graded question names stay as they are. */
+/** Updates the nodes that the graded questions train. Other nodes are unchanged. */
 export function applyGrades(nodes: KnowledgeNode[], grades: Grade[], time: number): KnowledgeNode[] {
   const gradesByNode = new Map<string, Grade[]>()
   for (const grade of grades) {

@@ -12,7 +12,7 @@ interface Review extends Grade {
   feedback: string
 }
 
-/** Each part of the answers is stored as soon as it is graded. */
+/** Grades the answers in parts, and stores each part as soon as it is graded. */
 export async function reviewPractice(
   asker: Asker,
   answered: AnsweredItem[],
@@ -48,7 +48,7 @@ export async function reviewPractice(
   }
 }
 
-/** A grade names a question that was asked about, and has a verdict. */
+/** Returns the valid grades: those that have a verdict and belong to a submitted question. */
 function readReviews(answer: ReviewAnswer, answered: AnsweredItem[]): Review[] {
   const results = new Map(
     (usableValue(answer, 'Practice review failed')?.results ?? [])
@@ -83,7 +83,7 @@ function applyReviews(wiki: WikiRecord, reviews: Review[], pageId: string, lastR
 
 const applyReview = (item: PracticeItem, review: Review, time: number): PracticeItem => ({
   ...item,
-  // The learner may have typed on meanwhile.
+  // The learner may have continued typing in the meantime.
   draftAnswer: item.draftAnswer?.trim() === review.answer ? undefined : item.draftAnswer,
   submittedAnswer: review.answer,
   lastScore: review.score,

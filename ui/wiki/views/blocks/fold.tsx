@@ -3,13 +3,13 @@ import css from './blocks.module.css'
 
 interface FoldProps {
   label: string
-  /** What is to be found there. */
+  /** A short description of the folded content. */
   hint?: string
   isOpen: boolean
   onToggle(): void
 }
 
-/** The line above something that can be folded away. */
+/** The heading of a section that can be folded. */
 export const Fold = ({ label, hint, isOpen, onToggle }: FoldProps) => (
   <button type="button" className={css.fold} aria-expanded={isOpen} onClick={onToggle}>
     {isOpen ? <ChevronDown size={14} /> : <ChevronRight size={14} />}

@@ -1,4 +1,4 @@
-// The blocks of which every view of a page consists. They stand in the grid of the page's frame.
+// The building blocks of all page views. They are placed in the grid of the page's frame.
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import css from './blocks.module.css'
@@ -6,7 +6,7 @@ import { PageText } from './page-text'
 
 interface HeadingProps {
   icon?: LucideIcon
-  /** In small letters at the end of the line. */
+  /** Shown in small letters at the end of the line. */
   note?: ReactNode
   children: ReactNode
 }
@@ -32,17 +32,17 @@ const MetricPill = ({ label, value, tone }: WikiMetric) => (
 )
 
 interface PageBodyProps {
-  /** What the page says before its first heading. */
+  /** The page's text before its first heading. */
   intro: string
-  /** Advice on how to read the page; there is room for it beside the usage. */
+  /** Advice on how to read the page. */
   hint?: { icon: LucideIcon; title: string; text: string }
   metrics?: WikiMetric[]
-  /** A button that concerns the whole page. */
+  /** A button for an action on the whole page. */
   action?: ReactNode
   children: ReactNode
 }
 
-/** Draws its children below each other, each over the whole width. */
+/** Shows its children below each other, each over the whole width. */
 export const PageBody = ({ intro, hint, metrics, action, children }: PageBodyProps) => (
   <div className={css.stack}>
     {intro && (
@@ -68,5 +68,5 @@ export const PageBody = ({ intro, hint, metrics, action, children }: PageBodyPro
   </div>
 )
 
-/** In a circle, before what is counted. */
+/** A number in a circle, before a counted item. */
 export const NumberMark = ({ number }: { number: number }) => <span className={css.number}>{number}</span>

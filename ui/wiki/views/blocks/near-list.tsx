@@ -3,22 +3,22 @@ import { type FocusEvent, type ReactNode, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useNearness } from '../../../kit'
 
-/** Far from the view a group is a single empty place. */
+/** A group of this many items is a single empty element while it is far from the view. */
 const GROUP_SIZE = 20
-/** Those at the start are drawn with the page, so that it never shows empty. */
+/** The first items are always rendered, so that the page never looks empty. */
 const FIRST_DRAWN = 3
 
 interface NearListProps<Item> {
   items: readonly Item[]
   keyOf(item: Item): string
-  /** How high an item is likely to be. */
+  /** The estimated height of an item. */
   itemHeight: number
-  /** Items hold fields, which are reached with the Tab key though they are not drawn yet. */
+  /** Whether items contain fields, which the Tab key must reach even before they are rendered. */
   hasFields?: boolean
   children(item: Item, index: number): ReactNode
 }
 
-/** A list that may be very long: its items are drawn when they come near the view. */
+/** A list that may be very long. Items are rendered when they come near the view. */
 export function NearList<Item>({ items, keyOf, itemHeight, hasFields, children }: NearListProps<Item>) {
   return chunk([...items], GROUP_SIZE).map((group, groupIndex) => {
     const start = groupIndex * GROUP_SIZE
@@ -56,7 +56,7 @@ interface NearPlaceProps {
 
 const FOCUSABLE = '[data-undrawn], textarea, button:not(:disabled), a[href]'
 
-/** One place of such a list, empty until it comes near. */
+/** A placeholder that renders its children when it comes near the view. */
 export function NearPlace({ height, isNearNow, isFocusable, className, children }: NearPlaceProps) {
   const place = useRef<HTMLDivElement>(null)
   const [isFocused, setFocused] = useState(false)

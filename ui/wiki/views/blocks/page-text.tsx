@@ -3,7 +3,7 @@ import { MarkdownRenderer } from '../../../markdown'
 
 const components = { img: OutsidePicture }
 
-/** Markdown that a model or the learner wrote. */
+/** Renders Markdown that a model or the learner wrote. */
 export const PageText = ({ text }: { text: string }) => (
   <MarkdownRenderer source={text} components={components} enableMath sanitize codeBlockActions />
 )

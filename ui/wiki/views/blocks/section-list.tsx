@@ -5,14 +5,14 @@ import { NearList, NearPlace } from './near-list'
 import { SectionPanel } from './section-panel'
 
 const SECTION_HEIGHT = 160
-/** As many as a high window shows. */
+/** A high window shows about this many sections. */
 const FIRST_DRAWN = 8
 
 interface SectionsProps {
   sections: readonly WikiPageSection[]
 }
 
-/** One below the other. */
+/** Shows the sections below each other. */
 export const SectionList = ({ sections }: SectionsProps) =>
   sections.length > 0 && (
     <div>
@@ -22,7 +22,7 @@ export const SectionList = ({ sections }: SectionsProps) =>
     </div>
   )
 
-/** In two columns where there is room; a table takes both. */
+/** Shows the sections in two columns if there is room. A section with a table takes both. */
 export const SectionGrid = ({ sections }: SectionsProps) =>
   sections.length > 0 && (
     <div className={css.grid}>

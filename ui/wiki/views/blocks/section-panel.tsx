@@ -5,7 +5,7 @@ import type { WikiSectionTable } from '../../pages/tables'
 import css from './blocks.module.css'
 import { PageText } from './page-text'
 
-/** A part of the page's own text. */
+/** Shows one section of the page's own text. */
 export function SectionPanel({ section }: { section: WikiPageSection }) {
   const { id, title, hasTable, bodyContent, preview } = section
   return (
@@ -15,7 +15,7 @@ export function SectionPanel({ section }: { section: WikiPageSection }) {
           <FormulaText text={title} />
         </h2>
         {hasTable && <small>表格</small>}
-        {/* A preview of a text that is no longer than it would only repeat it. */}
+        {/* A short text has no preview, which would only repeat it. */}
         {preview && preview !== bodyContent && (
           <p>
             <FormulaText text={preview} />
@@ -42,7 +42,7 @@ export function SectionContent({ section }: { section: WikiPageSection }) {
   )
 }
 
-/** Every row has as many cells as the head. */
+/** Expects rows with as many cells as the head. */
 export const WikiTable = ({ table: { headers, rows } }: { table: WikiSectionTable }) => (
   <div className={css.table}>
     <Table striped>

@@ -14,7 +14,7 @@ const bars = new PageCode<BarsProps>(async () => (await charts()).Bars)
 const donut = new PageCode<DonutProps>(async () => (await charts()).Donut)
 const trend = new PageCode<TrendProps>(async () => (await charts()).Trend)
 
-/** Drawing a chart takes long, so it is done only for other figures. */
+/** Memoised, since drawing a chart takes long. */
 export const BarPlace = memo(
   (props: BarsProps) => (
     <div className={css.bars} style={{ height: props.bars.length * BAR_ROW_PX + AXIS_HEIGHT_PX }}>
@@ -33,7 +33,7 @@ export const BarPlace = memo(
 )
 
 interface DonutPlaceProps {
-  /** `legend` stands beside the chart, if that shall say something else. */
+  /** `legend` replaces the label beside the chart. */
   slices: readonly (Count & { legend?: string })[]
   colorCount?: number
 }

@@ -1,11 +1,11 @@
-// Loaded with the first chart: the drawing library is as large as the rest of the page.
+// Loaded with the first chart, since the drawing library is as large as the rest of the page.
 import '@mantine/charts/styles.layer.css'
 import { BarChart, DonutChart, LineChart } from '@mantine/charts'
 import type { Count } from '../page-data'
 import { BAR_COLOR, sliceColor } from './chart-colors'
 import { AXIS_HEIGHT_PX, BAR_ROW_PX } from './sizes'
 
-/** Without motion: a chart is part of the page's text, and shall be there with it. */
+/** Charts have no animation, so that they appear together with the text around them. */
 const still = { isAnimationActive: false }
 const tick = { fontSize: 12, fill: 'currentColor' }
 const percentageAxis = { domain: [0, 100], ticks: [0, 25, 50, 75, 100], interval: 0 } as const
@@ -19,13 +19,13 @@ const look = {
 
 export interface BarsProps {
   bars: readonly Count[]
-  /** What a bar's length tells. */
+  /** The unit of the bars' values. */
   unit: string
-  /** Shares of a hundred, on an axis that shows all of it. */
+  /** Whether the values are percentages, which are shown on an axis from 0 to 100. */
   isPercentage?: boolean
 }
 
-/** The names of the bars stand beside the chart, in lines of the same height. */
+/** Shows bars without their names, which stand beside the chart in lines of the same height. */
 export const Bars = ({ bars, unit, isPercentage }: BarsProps) => (
   <BarChart
     {...look}
@@ -47,7 +47,7 @@ export const Bars = ({ bars, unit, isPercentage }: BarsProps) => (
   />
 )
 
-/** Small counts have a line each; else the axis would go on behind the longest bar. */
+/** Returns one tick for each value of a small count, since the axis would otherwise extend beyond the longest bar. */
 const countTicks = (bars: readonly Count[]) =>
   Math.min(MAX_TICKS, 1 + Math.max(1, ...bars.map(({ count }) => count)))
 

@@ -12,7 +12,7 @@ export interface InsightItem {
   tone: WikiMetric['tone']
 }
 
-/** What the page is about. */
+/** The records of the wiki that a page covers. */
 export interface InsightData {
   nodes: KnowledgeNode[]
   practice: PracticeItem[]
@@ -21,7 +21,7 @@ export interface InsightData {
 }
 
 const MAX_ITEMS = 6
-/** Below it a point needs attention. */
+/** A node below this mastery needs attention. */
 const WEAK_MASTERY = 0.6
 
 export function buildInsightItems(mode: InsightMode, data: InsightData): InsightItem[] {

@@ -17,7 +17,7 @@ import { buildInsightItems, type InsightData, type InsightItem } from './insight
 const MAX_NODES = 6
 const MAX_ERRORS = 6
 
-/** Eleven kinds of pages differ only in what they put first. */
+/** The view for eleven kinds of pages, which differ only in what they show first. */
 export function InsightWikiView(props: WikiPageViewProps) {
   const { page, intro, sections, knowledgeNodes, practiceItems, sources } = props
   const config = insightConfigMap[page.pageKind as InsightPageKind]

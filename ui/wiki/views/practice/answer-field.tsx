@@ -10,7 +10,10 @@ interface AnswerFieldProps {
   answers: TypedAnswers
 }
 
-/** Keeps its own text while it is being used: nothing that is stored meanwhile moves the cursor or ends a composition. */
+/**
+ * An uncontrolled field: while it has the focus, stored changes must not move the cursor or end an input method's
+ * composition.
+ */
 export const AnswerField = observer(function AnswerField({ item, label, answers }: AnswerFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const text = answers.textOf(item)

@@ -9,7 +9,7 @@ interface FoldedTextProps {
   isOpenAtFirst: boolean
 }
 
-/** Nobody shall read the answer by accident; once it is graded it is wanted. */
+/** Hides the solution, so that nobody reads it by accident. After grading it is open from the start. */
 export function FoldedText({ label, text, isOpenAtFirst }: FoldedTextProps) {
   const [chosen, setChosen] = useState<boolean>()
   const isOpen = chosen ?? isOpenAtFirst

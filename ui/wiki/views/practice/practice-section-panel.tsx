@@ -9,7 +9,7 @@ import { FoldedText } from './folded-text'
 
 const ANSWER_TITLE = '答案与解析'
 
-/** A part of a practice page's own text. Answers stay folded until they are wanted. */
+/** Shows a section of a practice page's own text. Solutions stay folded until the learner opens them. */
 export function PracticeSectionPanel({ section, index }: { section: WikiPageSection; index: number }) {
   const { id, title, content } = section
   return (
@@ -31,7 +31,7 @@ export function PracticeSectionPanel({ section, index }: { section: WikiPageSect
   )
 }
 
-/** First what is listed about the question, then the question. */
+/** Shows the list of facts about the question before the question itself. */
 function PracticeSectionContent({ section }: { section: WikiPageSection }) {
   const { list, rest } = partLeadingList(section.bodyContent)
   if (!list || !rest) return <SectionContent section={section} />

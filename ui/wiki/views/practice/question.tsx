@@ -15,7 +15,7 @@ interface QuestionProps
   extends Pick<WikiPageViewProps, 'answers' | 'onPracticeSubmit' | 'practiceSubmitPending'> {
   item: PracticeItem
   number: number
-  /** What it is about, if that is known. */
+  /** The topic of the question, or an empty text. */
   topic: string
   pageId: string
 }

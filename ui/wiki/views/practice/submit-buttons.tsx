@@ -9,7 +9,7 @@ type Submit = Pick<WikiPageViewProps, 'onPracticeSubmit' | 'practiceSubmitPendin
   answers: TypedAnswers
 }
 
-/** Sends the answer to one question. */
+/** Submits the answer to one question. */
 export const SubmitAnswer = observer(function SubmitAnswer({
   item,
   pageId,
@@ -31,7 +31,7 @@ export const SubmitAnswer = observer(function SubmitAnswer({
   )
 })
 
-/** Sends all answers of the page, once every question has one. */
+/** Submits all answers of the page. Enabled once every question has an answer. */
 export const SubmitPage = observer(function SubmitPage({
   items,
   pageId,

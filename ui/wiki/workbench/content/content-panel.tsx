@@ -23,7 +23,7 @@ export const ContentPanel = observer(function ContentPanel({ workbench }: { work
   return (
     <div className={css.panel}>
       <PageBar workbench={workbench} page={page} />
-      {/* Another page is shown from its start. */}
+      {/* The key makes another page start at its top. */}
       <div key={page.pageId} className={css.page} data-draws-near>
         {isEditing ? (
           <PageForm workbench={workbench} page={page} />

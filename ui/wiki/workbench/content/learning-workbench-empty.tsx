@@ -9,7 +9,7 @@ const MAX_REQUESTS = 6
 
 const statusColors = { draft: 'gray', running: 'blue', completed: 'green', failed: 'red' }
 
-/** Stands where the first page will be: how to begin, and what was asked for before. */
+/** Shown before the first page exists: explains how to begin, and lists earlier requests. */
 export function LearningWorkbenchEmpty({ wiki }: { wiki?: WikiRecord }) {
   const requests = wiki?.generationRequests ?? []
   const [latest] = requests
@@ -62,7 +62,7 @@ const Request = ({ request }: { request: GenerationRequest }) => (
   </article>
 )
 
-/** Sources on a line, and the marker where the first page will stand. */
+/** A picture of sources and a marker at the place of the first page. */
 const FirstPage = () => (
   <svg width="216" height="104" viewBox="0 0 216 104" fill="none" aria-hidden="true">
     <g stroke="var(--line-strong)">

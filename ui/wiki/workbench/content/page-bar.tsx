@@ -15,7 +15,7 @@ interface PageBarProps {
   page: WikiPageRecord
 }
 
-/** Chooses among the pages, and says what can be done with the shown one. */
+/** The bar for choosing a page, with the actions for the shown one. */
 export const PageBar = observer(function PageBar({ workbench, page }: PageBarProps) {
   const { isEditing, name, pages, requests } = workbench
   const choices = useMemo(() => choicesOf(name, pages, requests), [name, pages, requests])
@@ -28,7 +28,7 @@ export const PageBar = observer(function PageBar({ workbench, page }: PageBarPro
         className={css.choice}
         searchable
         selectFirstOptionOnChange
-        onFocus={(event) => event.currentTarget.select()} // typing shall search, not continue the title
+        onFocus={(event) => event.currentTarget.select()} // Typing should start a search, not extend the title.
         nothingFoundMessage="没有这样的页面。"
         allowDeselect={false}
         disabled={isEditing}
@@ -68,7 +68,7 @@ export const PageBar = observer(function PageBar({ workbench, page }: PageBarPro
   )
 })
 
-/** Pages of one request stand together; those without one belong to the wiki as a whole. */
+/** Groups the pages by generation request. Pages without a request belong to the wiki as a whole. */
 function choicesOf(name: string, pages: readonly WikiPageRecord[], requests: readonly GenerationRequest[]) {
   const startOf = new Map(requests.map(({ requestId, createdAt }) => [requestId, createdAt]))
   const groups = groupBy(pages, ({ pageGroupId = '', pageGroupTitle }) => {

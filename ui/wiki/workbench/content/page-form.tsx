@@ -4,10 +4,10 @@ import type { PageDraft, WikiPageRecord } from '../../record'
 import type { Workbench } from '../workbench'
 import css from './content.module.css'
 
-/** The buttons that save it stand in the bar above. */
+/** The form's buttons are in the bar above and refer to it by this id. */
 export const PAGE_FORM_ID = 'wiki-page-form'
 
-/** The page's text, to be written anew by the learner. */
+/** The form in which the learner edits a page's text. */
 export function PageForm({ workbench, page }: { workbench: Workbench; page: WikiPageRecord }) {
   const [draft, setDraft] = useState(() => workbench.draftOf(page))
   const field = (name: keyof PageDraft, label: string) => ({

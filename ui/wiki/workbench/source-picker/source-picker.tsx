@@ -17,7 +17,10 @@ interface LearningSourcePickerSheetProps {
   onClose(): void
 }
 
-/** Slides in from the left; what is chosen in it is attached to the wiki with its button, or with that of the page. */
+/**
+ * A panel that slides in from the left. Selected files are attached to the wiki with its own button or with that of the
+ * page.
+ */
 export const LearningSourcePickerSheet = observer(function LearningSourcePickerSheet({
   workbench,
   isOpen,

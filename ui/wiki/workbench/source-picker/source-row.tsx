@@ -15,7 +15,7 @@ interface SourceRowProps {
   onChoose(file: LibraryFileRecord): void
 }
 
-/** The whole row is the control; its tick only shows the state. */
+/** The whole row is a button; its checkbox only shows the state. */
 export const SourceRow = observer(function SourceRow({
   file,
   isAttached,

@@ -4,13 +4,15 @@ import { customEvents, eventBus } from '../../../common/events'
 import type { Sivu } from '../../../common/host'
 import type { LibraryFileRecord } from '../../../common/types'
 
-/** "missing": the recording has no path, or its transcript cannot be read. */
+/** "missing" means that the recording has no path, or that its transcript cannot be read. */
 export type SourceTranscriptStatus = 'checking' | 'ready' | 'needs_transcript' | 'missing'
 
-/** A transcript may be megabytes long. */
+/** Parallel reads are limited, since a transcript may be megabytes long. */
 const MAX_READS = 8
 
-/** Which recordings have a transcript, and so can be sources. Each is looked at once, or when the learner asks. */
+/**
+ * Knows which recordings have a transcript and can be sources. Each is checked once, and again when the learner asks.
+ */
 export class TranscriptStates {
   isChecking = false
   private readonly statuses = new Map<string, SourceTranscriptStatus>()
@@ -20,7 +22,7 @@ export class TranscriptStates {
     makeAutoObservable<this, 'host' | 'reads'>(this, { host: false, reads: false })
   }
 
-  /** Returns the function that ends it. */
+  /** Marks recordings as ready when they are transcribed. Returns a function that removes the listener. */
   followTranscriptions = () =>
     eventBus.on(customEvents.mediaTranscriptUpdated, ({ fileId }) => {
       if (fileId) this.set(fileId, 'ready')
@@ -28,7 +30,7 @@ export class TranscriptStates {
 
   statusOf = (fileId: string) => this.statuses.get(fileId)
 
-  /** Looks at those that are not known yet. */
+  /** Checks the files whose state is not known yet. */
   async checkNew(files: readonly LibraryFileRecord[]) {
     await this.check(files.filter(({ fileId }) => !this.statuses.has(fileId)))
   }

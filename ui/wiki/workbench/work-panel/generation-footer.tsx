@@ -10,10 +10,10 @@ import type { WikiJob } from '../../store'
 import type { Workbench } from '../workbench'
 import css from './work-panel.module.css'
 
-/** Every step is a turn of the agent. */
+/** Every generation step is a request to the agent. */
 const agentNeeds = { requireAgentSupport: true }
 
-/** The model, the main button, and below them how far the work is or what the last request had to say. */
+/** The model, the main button, and below them the progress or the last request's message. */
 export const GenerationFooter = observer(function GenerationFooter({ workbench }: { workbench: Workbench }) {
   const { wikiStore } = useStores()
   const { wikiId, serviceId, modelId, requests } = workbench

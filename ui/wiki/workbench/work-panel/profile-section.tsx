@@ -6,7 +6,7 @@ import { Fold } from '../../views/blocks/fold'
 import type { ProfileDraft, Workbench } from '../workbench'
 import css from './work-panel.module.css'
 
-/** The wiki's name and its learner. Every wiki gets a form of its own. */
+/** The form for the wiki's name and its learner. Each wiki has a form of its own. */
 export const ProfileSection = observer(function ProfileSection({ workbench }: { workbench: Workbench }) {
   const { wikiId, subjectId } = workbench
   const [isOpen, setOpen] = useState(false)

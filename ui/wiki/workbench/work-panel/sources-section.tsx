@@ -62,10 +62,10 @@ export const SourcesSection = observer(function SourcesSection({ workbench }: { 
   )
 })
 
-/** Without such a model no source can be prepared. */
+/** A warning that no embedding model is set up, without which no source can be indexed. */
 function MissingEmbeddingModel() {
   const { services } = useAgentServices()
-  // A service without chat models counts as unavailable, but it can prepare sources.
+  // A service without chat models counts as unavailable, but it can index sources.
   const canPrepare = services?.some(
     (service) => canUseServiceWithApiKey(service) && getServiceModelsByType(service, 'embedding').length > 0,
   )

@@ -6,7 +6,7 @@ import { SourcesSection } from './sources-section'
 import css from './work-panel.module.css'
 import { WorkflowSection } from './workflow-section'
 
-/** All that goes into the pages. It scrolls, while the model and the main button stay at its foot. */
+/** The settings for new pages. They scroll, while the model and the main button stay at the bottom. */
 export const WorkPanel = observer(function WorkPanel({ workbench }: { workbench: Workbench }) {
   return (
     <aside className={css.panel}>
