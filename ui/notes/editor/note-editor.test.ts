@@ -227,6 +227,9 @@ test('long code has an editor of its own, in which only what is in sight is draw
   expect(codes()).toEqual([changed, changed])
   editor.commands.undo()
   expect(codes()).toEqual([code, code])
+  inner?.dispatch({ changes: { from: 4, to: code.length } })
+  expect(codes()).toEqual(['[1,\r', '[1,\r'])
+  expect(editor.view.dom.contains(inner?.dom ?? null), 'the caret stays in it').toBe(true)
 })
 
 test.each([

@@ -18,7 +18,7 @@ import { Selection, TextSelection } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
 import { ReactRenderer } from '@tiptap/react'
 import { CodeHead, type CodeHeadProps } from './code-head'
-import { colorCode, isLongCode } from './highlight'
+import { colorCode } from './highlight'
 
 export class LongCode implements NodeView {
   readonly dom = document.createElement('div')
@@ -59,7 +59,7 @@ export class LongCode implements NodeView {
   }
 
   update(node: Node): boolean {
-    if (node.type !== this.#node.type || !isLongCode(node)) return false
+    if (node.type !== this.#node.type) return false // Code that has become short stays here, where the caret is.
     this.#node = node
     this.#head.updateProps({ node })
     const isSame = this.#isFollowing && node.content.size === this.#code.state.doc.length
