@@ -5,8 +5,8 @@ import { toMathML } from './mathml'
 import { moveRenderedBreaks } from './page-breaks'
 import { StandIns } from './stand-ins'
 
-const MAIN_PART = 'word/document.xml'
-const PARTS = /^word\/(?:document|footnotes|endnotes|header\d*|footer\d*)\.xml$/
+const MAIN_PART = /^word\/document\d*\.xml$/ // Word on the web writes "document2.xml".
+const PARTS = /^word\/(?:document|footnotes|endnotes|header|footer)\d*\.xml$/
 /** Parts without any of these are not parsed, since that takes a moment for a long document. */
 const NEEDS_CHANGES = /<\w*:?(?:oMath|lastRenderedPageBreak|graphicData)\b/
 
@@ -32,7 +32,7 @@ export async function prepareDocx(bytes: Uint8Array): Promise<PreparedDocx> {
     if (!xml || !NEEDS_CHANGES.test(xml)) continue
     const source = new DOMParser().parseFromString(xml, 'application/xml')
     if (source.querySelector('parsererror')) continue // The renderer says what is wrong.
-    if (path === MAIN_PART) moveRenderedBreaks(source)
+    if (MAIN_PART.test(path)) moveRenderedBreaks(source)
     replaceFormulas(source, standIns)
     replaceMissing(source, standIns)
     zip.file(path, new XMLSerializer().serializeToString(source))
