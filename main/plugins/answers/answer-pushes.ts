@@ -1,7 +1,11 @@
-/** Each push carries the whole text, and quick models send hundreds of pieces a second. Nobody sees 20 ms. */
+/**
+ * Fast models send hundreds of pieces a second, and each push carries the whole text. A delay of 20 ms is invisible.
+ */
 const PUSH_INTERVAL_MS = 20
 
-/** Tells a window how an answer grows. Pieces that arrive in quick succession are joined into one push. */
+/**
+ * Pushes an answer to a window while it is streamed. Pieces that arrive in quick succession are joined into one push.
+ */
 export class AnswerPushes {
   #text = ''
   #pending = ''
@@ -33,7 +37,7 @@ export class AnswerPushes {
     if (this.#pending) this.add('')
   }
 
-  /** What has not been pushed yet never will be. */
+  /** Discards the text that has not been pushed yet. */
   drop() {
     clearTimeout(this.#timer)
     this.#timer = undefined

@@ -16,7 +16,7 @@ describe.each([
 ])('$name', ({ form, payload }) => {
   const json = (text: string) => JSON.stringify(payload(text))
 
-  /** Delivers one byte at a time, so that every line and character is cut. */
+  /** Delivers the body byte by byte, so that every line and every character is cut. */
   async function read(body: string) {
     const bytes = [...Buffer.from(body)].map((byte) => Uint8Array.of(byte))
     const pieces: string[] = []

@@ -1,4 +1,4 @@
-// Reads an answer piece by piece from server-sent events, or whole from a plain JSON reply.
+// Reads an answer from server-sent events, piece by piece, or from a plain JSON reply.
 import { CodedError } from '../../../base/errors/coded-error'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord } from '../../../base/values'
@@ -7,7 +7,7 @@ import type { WireForm } from './wire-forms'
 const EVENT_PREFIX = 'data:'
 const LAST_PAYLOAD = '[DONE]'
 
-/** Throws the service's own words when it breaks off with an error or sends one instead of an answer. */
+/** Throws the service's own message when it sends an error, even in the middle of an answer. */
 export async function* readAnswer(
   body: AsyncIterable<Uint8Array | string>,
   form: WireForm,
@@ -23,12 +23,12 @@ export async function* readAnswer(
     } else if (!hasEvents) linesBeforeEvents.push(line)
   }
   if (hasEvents) return
-  // Some services answer whole although they were asked to stream, and refuse so with status 200.
+  // Some services don't stream although they were asked to, and some send a refusal as plain JSON with status 200.
   const whole = readWholeReply(linesBeforeEvents.join('\n'), form)
   if (whole) yield whole
 }
 
-/** The last line is what follows the last line feed. */
+/** The text behind the last line feed counts as the last line. */
 async function* readLines(body: AsyncIterable<Uint8Array | string>) {
   const decoder = new TextDecoder()
   let rest = ''

@@ -1,4 +1,4 @@
-// What every chat needs while its answer is being written, whoever writes it.
+// Reading and pushing streamed answers, for chats with services, plugins and the agent.
 export { AnswerPushes } from './answer-pushes'
 export { readAnswer } from './answer-stream'
 export { RunningRequests } from './running-requests'

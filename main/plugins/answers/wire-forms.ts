@@ -1,4 +1,4 @@
-// Where the two kinds of chat interface put the text of an answer.
+// Extracts the text of an answer from the replies of the two kinds of chat interface.
 import { isRecord } from '../../../base/values'
 
 /** Returns the text of an event or of a whole reply, and undefined for a payload that is not of this form. */

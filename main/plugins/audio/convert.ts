@@ -2,7 +2,10 @@ import { resolve } from 'node:path'
 import { mediaInput } from '../../../base/media-input'
 import { ffmpeg, placeFile } from '../../host'
 
-/** Writes one channel at the given rate. The output appears only when it is complete, so it may replace the input. */
+/**
+ * Writes a mono file with the given sample rate. The output only appears when it is complete, so it may replace the
+ * input.
+ */
 export function convertToWav(
   input: string,
   output: string,

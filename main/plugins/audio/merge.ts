@@ -7,17 +7,17 @@ import { copyFileWithProgress } from '../../library'
 import { convertToWav, pcmCodecFor } from './convert'
 import { type AudioFormat, probeAudioFormat } from './probe'
 
-/** Each is a program of its own. */
+/** Every conversion and every probe starts a process. */
 const MAX_PARALLEL_PROGRAMS = 4
 const SAMPLE_RATE = 16_000
 
 interface Segment {
   path: string
-  /** Undefined when the file can't be probed. */
+  /** The format is undefined when the file can't be probed. */
   format: AudioFormat | undefined
 }
 
-/** Joins the files in order and returns the output path, whose extension decides the format. */
+/** Joins the files in order and returns the output path. Its extension decides the format. */
 export async function mergeAudioSegments(
   paths: readonly string[],
   output: string,
@@ -63,7 +63,10 @@ function probeSegments(paths: readonly string[], signal?: AbortSignal): Promise<
   return Promise.all(paths.map((path) => limit.run(() => probe(resolve(path)), signal)))
 }
 
-/** ffmpeg decodes every listed file in the first one's format, and reports success when that garbles or skips some. */
+/**
+ * ffmpeg decodes all listed files in the format of the first one, and reports success even when others become garbled
+ * or are skipped.
+ */
 function canJoinUnchanged(segments: Segment[]): boolean {
   const first = segments[0]?.format
   if (!segments.some(({ format }) => format)) return segments.every(fitsOnOneLine)
@@ -73,7 +76,7 @@ function canJoinUnchanged(segments: Segment[]): boolean {
 const isListableAs = (segment: Segment, format: AudioFormat) =>
   fitsOnOneLine(segment) && isEqual(segment.format, format)
 
-/** The list file has no escape for a line break. */
+/** A path with a line break can't be written into ffmpeg's list file, which has no escape for it. */
 const fitsOnOneLine = ({ path }: Segment) => !/[\r\n]/.test(path)
 
 async function convertSegments(segments: Segment[], folder: string, signal?: AbortSignal): Promise<string[]> {
@@ -93,7 +96,8 @@ async function convertSegments(segments: Segment[], folder: string, signal?: Abo
     return await Promise.all(conversions)
   } catch (error) {
     failed.abort()
-    await Promise.allSettled(conversions) // Nobody may write into the folder any more: it is deleted now.
+    // The caller deletes the folder, so all conversions must have ended.
+    await Promise.allSettled(conversions)
     throw error
   }
 }

@@ -7,7 +7,7 @@ export interface AudioFormat {
   codec: string | undefined
 }
 
-/** In hertz. */
+/** Returns the sample rate in hertz. */
 export const probeAudioSampleRate = async (path: string): Promise<number> =>
   (await probeAudioFormat(path)).sampleRate
 

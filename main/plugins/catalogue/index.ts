@@ -1,4 +1,5 @@
-// The plugins that the application knows by id. A package under one of these ids inherits what it doesn't set itself.
+// The plugins that the application knows by id. A package with one of these ids inherits the fields that it doesn't
+// set itself.
 import type { PluginManifest } from '../../../bridge/plugins'
 import { defaultPluginPackageBaseUrl, rewritePluginPackageUrl } from '../../host'
 import { descriptions } from './descriptions'
@@ -12,7 +13,10 @@ type LinkField = 'link' | 'winLink' | 'macLink'
 
 const DIGEST_FIELDS = { link: 'fileHash', winLink: 'winFileHash', macLink: 'macFileHash' } as const
 
-/** The digests are empty because no package server is known to hold these files; without one, nothing installs. */
+/**
+ * The digests are empty because no package server is known to have these files. A package without a digest can't be
+ * installed.
+ */
 function entry(
   pluginId: Id,
   version: string,

@@ -6,7 +6,7 @@ import type { PluginVoice } from '../../../bridge/plugins'
 const FEMALE = '♀'
 const MALE = '♂'
 
-/** Where a voice is not simply called by its name. Languages that are left out use the English label. */
+/** Labels for a voice that isn't simply called by its name. Languages without a label use the English one. */
 type Labels = Partial<Record<'label' | InterfaceLanguage, string>>
 
 function voice(
@@ -56,7 +56,7 @@ export const qwen3Voices = [
   sampledVoice('sohee', 'Sohee', 'ko', FEMALE),
 ]
 
-/** The second letter of a value tells the gender. */
+/** The second letter of a value stands for the gender. */
 export const kokoroVoices = words(`
   af_alloy af_aoede af_bella af_heart af_jessica af_kore af_nicole af_nova af_river af_sarah af_sky
   am_adam am_echo am_eric am_fenrir am_liam am_michael am_onyx am_puck am_santa bf_alice bf_emma

@@ -20,7 +20,10 @@ import { createService } from '../services'
 import { openVectorStore } from '../vectors'
 import { chatRequests } from '.'
 
-/** Streams the `pieces` of the request's `config`, and returns its `answer` or else its own options. */
+/**
+ * This plugin streams the `pieces` in the request's `config`. It returns the `answer` there, or else the options that
+ * it got.
+ */
 const SCRIPTED_PLUGIN = `exports.getInstance = () => ({
   chat({ onChunk, ...options }) {
     for (const piece of options.config?.pieces ?? []) onChunk(piece)

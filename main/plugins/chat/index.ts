@@ -1,4 +1,4 @@
-// Chats with a plugin or with the hosted service, from the request to the reply.
+// The requests for chats with a plugin or with the hosted service.
 import { restoreError } from '../../../base/errors/coded-error'
 import { CHAT_ABORTED, CHAT_ENDED, isErrorResponse, type PluginChatOptions } from '../../../base/plugin/chat'
 import { isRecord } from '../../../base/values'
@@ -22,7 +22,7 @@ import { findPassages } from './passages'
 const ABORTED_REPLY = { success: false, error: { message: 'Chat request aborted' } } as const
 
 export function chatRequests(window: AppWindow) {
-  // A plugin knows a chat only from its call on. A stop that comes while the chat is being prepared is noted here.
+  // A plugin can only stop a chat that it has been called for. This stops a chat that is still being prepared.
   const chats = new RunningRequests()
   return {
     'plugin.chat': (pluginId, request, signalId) =>
@@ -132,13 +132,14 @@ async function streamAnswer(
   let hasEnded = false
   const onChunk = (piece: unknown) => {
     if (hasEnded || typeof piece !== 'string' || piece === CHAT_ABORTED || piece === CHAT_ENDED) return
-    // The window knows an error piece by its beginning, so it must not be joined to the text before it.
+    // The window recognises an error by the beginning of the piece, so it must not be joined to the text before it.
     if (isErrorResponse(piece)) pushes.flush()
     pushes.add(piece)
   }
   try {
     const answer = await ask(onChunk)
-    // An answer that is no text is a refusal, such as {`success`: false, `error`: "No API data found"}.
+    // A plugin refuses by returning an object instead of text, such as {`success`: false, `error`: "No API data
+    // found"}.
     if (typeof answer !== 'string')
       throw restoreError(isRecord(answer) ? answer.error : undefined, 'chatFailed')
     return answer

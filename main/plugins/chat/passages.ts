@@ -1,4 +1,4 @@
-// The passages of a chat's documents that match its question.
+// Finds the passages of a chat's documents that match its question.
 import type { FileContext } from '../../../base/plugin/chat'
 import { messageOf, textOf } from '../../../base/values'
 import type { PluginChatConfig } from '../../../bridge/plugins'

@@ -30,7 +30,9 @@ function createManager(settings: Partial<DownloadSettings> = {}) {
   return { manager, next }
 }
 
-/** Sends the first half of the file, or all of a requested rest, and keeps each response for the test to go on with. */
+/**
+ * Sends the first half of the file, or the whole rest when a range is requested. The test can continue each response.
+ */
 async function serveHalves(headers: Record<string, string> = {}) {
   const requests: IncomingMessage[] = []
   const responses: ServerResponse[] = []
@@ -193,7 +195,7 @@ test('a redirect to another host goes through the proxy, without the request’s
   expect(existsSync(at('unused'))).toBe(false)
 })
 
-/** An HTTP proxy that connects everybody to one port. Returns its own. */
+/** Starts an HTTP proxy that connects every client to `port`, and returns the proxy's own port. */
 async function serveTunnelTo(port: number): Promise<number> {
   const proxy = createServer().on('connect', (_request, socket) => {
     socket.write('HTTP/1.1 200 OK\r\n\r\n')

@@ -27,9 +27,9 @@ const MAX_RETRY_DELAY_MS = 15_000
 interface Entry {
   task: DownloadTask
   transfer: Transfer
-  /** Set while the task is downloading. */
+  /** Only set while the task is downloading. */
   attempt?: { controller: AbortController; progressTimer: NodeJS.Timeout }
-  /** Set while a pending task waits out its pause. */
+  /** Only set while a failed task waits for its next attempt. */
   retryTimer?: NodeJS.Timeout
 }
 
@@ -38,16 +38,16 @@ export class DownloadManager {
     appLogger.error('A download listener failed:', error),
   )
   readonly #settings: DownloadSettings
-  /** Oldest first. */
+  /** The downloads by task id, in the order in which they were added. */
   readonly #entries = new Map<string, Entry>()
-  /** By target file: the last attempt or cleanup that was queued for it. */
+  /** The last attempt or cleanup that was queued for each target file. */
   readonly #fileWork = new Map<string, Promise<unknown>>()
 
   constructor(settings: Partial<DownloadSettings> = {}) {
     this.#settings = { ...DEFAULT_SETTINGS, ...settings }
   }
 
-  /** Returns the task's id. A download that fails is reported by "task-failed", never thrown. */
+  /** Returns the task's id. A failed download is reported by the event "task-failed", not by an exception. */
   addDownload(request: DownloadRequest): string {
     const task = createTask(request, this.#settings)
     this.removeTask(task.id)
@@ -57,7 +57,7 @@ export class DownloadManager {
     return task.id
   }
 
-  /** Takes effect at once, whatever the status, and resolves when the partial file is gone. */
+  /** Cancels a task of any status at once, and resolves when its partial file is deleted. */
   async cancelDownload(id: string): Promise<boolean> {
     const entry = this.#entries.get(id)
     if (!entry) return false
@@ -76,7 +76,7 @@ export class DownloadManager {
     return true
   }
 
-  /** The task takes its slot back at once, even when all are taken. */
+  /** A resumed task starts at once, even when `maxConcurrent` downloads are running. */
   resumeDownload(id: string): boolean {
     const entry = this.#entries.get(id)
     if (entry?.task.status !== 'paused') return false
@@ -115,7 +115,7 @@ export class DownloadManager {
     return { ...stats, total: this.#entries.size }
   }
 
-  /** Resolves when the partial files are gone. */
+  /** Resolves when the partial files are deleted. */
   async clearAllTasks(): Promise<void> {
     const unfinished = [...this.#entries.values()].filter(({ task }) => isUnfinished(task))
     this.#entries.clear()
@@ -163,7 +163,7 @@ export class DownloadManager {
       const { received, total } = transfer
       if (!received) return
       const elapsedMs = Date.now() - previous.time
-      // An attempt that had to start over has fewer bytes than the one before it.
+      // An attempt that starts from the beginning has fewer bytes than the previous one had.
       const newBytes = received < previous.bytes ? received : received - previous.bytes
       previous = { bytes: received, time: Date.now() }
       progress.downloaded = received
@@ -212,7 +212,7 @@ export class DownloadManager {
   }
 
   async #cancel(entry: Entry): Promise<void> {
-    // A finished task has no partial file; one under that name belongs to a later download.
+    // A finished task has no partial file. A file with that name belongs to a later download.
     const discarded = isUnfinished(entry.task) && this.#queueFileWork(entry, () => entry.transfer.discard())
     this.#stop(entry)
     entry.task.status = 'cancelled'
@@ -228,7 +228,7 @@ export class DownloadManager {
     entry.retryTimer = undefined
   }
 
-  /** An aborted attempt closes its file a moment later; the next work on that file must wait for it. */
+  /** Runs the work on one file in order, because an aborted attempt only closes its file a moment later. */
   async #queueFileWork({ task }: Entry, work: () => Promise<void>): Promise<void> {
     const path = task.config.savePath
     const done = (this.#fileWork.get(path) ?? Promise.resolve()).then(work)

@@ -1,18 +1,18 @@
-// What the download manager is given, and what it tells about its tasks.
+// The types of the download manager's requests, tasks and events.
 import type { FileDownloadProgress } from '../../../bridge/plugins'
 
 export interface DownloadSettings {
   maxConcurrent: number
-  /** For requests that name no folder. */
+  /** The folder for requests that don't name one. */
   downloadDir: string
-  /** Milliseconds that an attempt waits for the server's answer. */
+  /** How long an attempt waits for the server's answer, in milliseconds. */
   timeout: number
   /** Retries after the first failed attempt. */
   retryCount: number
-  /** Milliseconds between two progress events. */
+  /** The time between two progress events, in milliseconds. */
   speedUpdateInterval: number
   bypassProxy: boolean
-  /** The pause before the first retry; it doubles with each further one. */
+  /** The pause before the first retry. It doubles with each further one. */
   retryDelayMs: number
 }
 
@@ -23,7 +23,7 @@ export interface DownloadRequest
   filename?: string
   /** The target folder. */
   savePath?: string
-  /** Sent to `url` only, never to where it redirects. */
+  /** The headers are only sent to `url`, never to an address that it redirects to. */
   headers?: Record<string, string>
 }
 
@@ -41,7 +41,7 @@ export interface DownloadTask {
   status: DownloadStatus
   readonly progress: FileDownloadProgress
   readonly createdAt: Date
-  /** Of the latest attempt. */
+  /** The start of the latest attempt. */
   startedAt?: Date
   completedAt?: Date
   retryAttempts: number

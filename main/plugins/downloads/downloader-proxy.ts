@@ -1,4 +1,4 @@
-// The user's proxy in the forms that the downloader plugin understands.
+// Converts the user's proxy to the forms that the downloader plugin understands.
 import { HttpsProxyAgent } from 'https-proxy-agent'
 import type { ProxyAgent, SystemProxy } from '../../host'
 

@@ -1,4 +1,4 @@
-// The media sites that the host knows, and the form in which their addresses go to the downloader plugin.
+// Recognises media sites, and cleans their addresses for the downloader plugin.
 import { escapeRegExp } from 'es-toolkit'
 import { CodedError } from '../../../base/errors/coded-error'
 import { appLogger } from '../../host'
@@ -49,7 +49,9 @@ export function detectMediaSite(url: string): MediaSite | 'Other' {
   return keys.find((key) => mediaSiteRules[key].rules.some((rule) => rule.test(url))) ?? 'Other'
 }
 
-/** Adds a missing scheme and drops what doesn't name the video. Playlists stay whole. */
+/**
+ * Adds a missing scheme and removes parameters that don't identify the video. The addresses of playlists keep theirs.
+ */
 export function cleanDownloadUrl(url: string): string {
   const trimmed = requireUrl(url, 'cleanDownloadUrl')
   const cleaned = reduceForSite(/^https?:\/\//i.test(trimmed) ? trimmed : `http://${trimmed}`)

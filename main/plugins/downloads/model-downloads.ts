@@ -1,4 +1,4 @@
-// Downloads of speech-recognition models into the model folder. The caller knows which models exist, and where.
+// Downloads speech-recognition models into the model folder. The caller supplies their names and addresses.
 import { rm } from 'node:fs/promises'
 import { omit } from 'es-toolkit'
 import { Emitter } from '../../../base/emitter'
@@ -21,12 +21,15 @@ interface ModelDownload {
 
 export class ModelDownloads {
   readonly events = new Emitter<ModelDownloadNotifications>()
-  /** By target file. */
+  /** The running downloads by target file. */
   readonly #running = new Map<string, ModelDownload>()
 
   constructor(private readonly manager: DownloadManager) {}
 
-  /** Returns the task's id while the download runs on. A model that is being downloaded keeps its task. */
+  /**
+   * Returns the task's id without waiting for the download. For a model that is already being downloaded, it is the
+   * running task's id.
+   */
   async start(entry: ModelEntry): Promise<string> {
     return (await this.#findOrStart(entry)).taskId
   }
@@ -43,12 +46,15 @@ export class ModelDownloads {
     return outcome.filePath
   }
 
-  /** Deletes the model only if this task has finished: any other file is an earlier download's. Returns whether the task was known. */
+  /**
+   * Cancels a download, and deletes the model if this very task has completed it. Any other model file is from an
+   * earlier download. Returns false for an unknown task.
+   */
   async cancel(taskId: string, fileName: string): Promise<boolean> {
     const wasFinished = this.manager.getTask(taskId)?.status === 'completed'
     const wasKnown = await this.manager.cancelDownload(taskId)
     const path = entryOf(getWhisperModelPath(), fileName)
-    // A killed host leaves a partial file that no task knows.
+    // A partial file without a task is left over from a host that was killed.
     if (!this.#running.has(path)) await rm(path + PARTIAL_SUFFIX, { force: true })
     if (wasFinished) await rm(path, { force: true })
     return wasKnown
@@ -117,6 +123,9 @@ export class ModelDownloads {
 
 export const modelDownloads = new ModelDownloads(downloadManager)
 
-/** The window gets the same pushes as for a download that it has started itself. */
+/**
+ * Downloads a model for the host. The window gets the same notifications as for a download that it has started
+ * itself.
+ */
 export const downloadModel = (entry: ModelEntry, signal?: AbortSignal): Promise<string> =>
   modelDownloads.download(entry, signal)

@@ -1,4 +1,4 @@
-// The folder of the speech-recognition models. Their files lie directly in it.
+// Manages the folder of the speech-recognition models, which contains their files without subfolders.
 import { readdir, rename, rm, rmdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { textOf } from '../../../base/values'
@@ -6,7 +6,7 @@ import { ensureFolder, getAppPaths, isPlainName, pathExists, readSetting, remove
 import { copyFileWithProgress } from '../../library'
 import { PARTIAL_SUFFIX } from './transfer'
 
-/** The folder that is set now. It may not exist yet. */
+/** Returns the folder from the settings, which may not exist yet. */
 export function getWhisperModelPath(): string {
   const chosen = readSetting('whisper')?.path
   return chosen && textOf(chosen) ? resolve(chosen) : getWhisperDefaultPath()
@@ -14,7 +14,7 @@ export function getWhisperModelPath(): string {
 
 export const getWhisperDefaultPath = (): string => join(getAppPaths().model.path, 'whisper')
 
-/** Leaves the setting as it is: the caller stores the new folder. */
+/** Moves the files only. The caller stores the new folder in the settings. */
 export async function moveModels(targetFolder: string): Promise<{ message: string; movedCount: number }> {
   if (!textOf(targetFolder)) throw new Error('No target folder specified')
   const [source, target] = [getWhisperModelPath(), resolve(targetFolder)]
@@ -29,11 +29,11 @@ export async function moveModels(targetFolder: string): Promise<{ message: strin
     await moveFile(join(source, name), join(target, name))
     movedCount++
   }
-  await rmdir(source).catch(() => {}) // The folder stays when it isn't empty.
+  await rmdir(source).catch(() => {}) // `rmdir` fails when the folder still contains other files.
   return { message: `Moved ${movedCount} model files to new path`, movedCount }
 }
 
-/** Returns false when the folder holds nothing of that name. */
+/** Returns false when there is no such file. */
 export async function deleteModel(name: string): Promise<boolean> {
   const folder = getWhisperModelPath()
   if (!isPlainName(name) || !(await pathExists(join(folder, name)))) return false

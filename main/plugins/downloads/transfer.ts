@@ -1,4 +1,4 @@
-// The bytes of one download. They grow in a partial file, which takes the target's name once it is complete.
+// Transfers the bytes of one download. It writes to a partial file, which is renamed once it is complete.
 import { rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Headers, RequestInit } from 'node-fetch'
@@ -11,11 +11,11 @@ export const PARTIAL_SUFFIX = '.downloading'
 
 export class Transfer {
   received = 0
-  /** 0 when the server doesn't say it. */
+  /** The total is 0 when the server doesn't report a length. */
   total = 0
-  /** Whether the server accepts byte ranges. */
+  /** True when the server accepts byte ranges. */
   canResume = false
-  /** Lets the server notice that the file has changed since its first part was sent. */
+  /** The ETag or date of the first part. With it the server notices that the file has changed since. */
   #validator: string | undefined
   readonly #partial: string
 
@@ -23,7 +23,7 @@ export class Transfer {
     this.#partial = config.savePath + PARTIAL_SUFFIX
   }
 
-  /** One attempt. It continues after the bytes of earlier attempts when the server allows that. */
+  /** Runs one attempt, which continues after the bytes of earlier attempts when the server allows that. */
   async run(signal: AbortSignal): Promise<void> {
     signal.throwIfAborted()
     let hasStarted = false
@@ -53,7 +53,7 @@ export class Transfer {
     }
   }
 
-  /** Never throws. */
+  /** Deletes the partial file. Never throws. */
   async discard(): Promise<void> {
     this.canResume = false
     await rm(this.#partial, { force: true }).catch((error) =>
@@ -61,7 +61,10 @@ export class Transfer {
     )
   }
 
-  /** The file's size counts, since an aborted attempt may not have written all that it received. */
+  /**
+   * Uses the file's size instead of `received`, because an aborted attempt may not have written everything that it
+   * received.
+   */
   async #resumeOffset(): Promise<number> {
     if (!this.canResume) return 0
     const { size } = await stat(this.#partial).catch(() => ({ size: 0 }))
@@ -71,7 +74,7 @@ export class Transfer {
   #requestFor(url: string): RequestInit {
     const { bypassProxy, headers } = this.config
     return {
-      // Lengths and ranges of a compressed body don't count the file's bytes.
+      // For a compressed body, lengths and ranges would not refer to the file's bytes.
       headers: { 'Accept-Encoding': 'identity', ...(url === this.config.url.trim() && headers) },
       ...(bypassProxy && { agent: directAgent }),
     }
@@ -89,7 +92,7 @@ function toDownloadError(error: Error & { syscall?: string }, hasStarted: boolea
   const isDiskError = ['open', 'write', 'rename'].includes(error.syscall ?? '')
   if (hasStarted && !isDiskError) return new CodedError('downloadInterrupted', {}, { cause: error })
   if (error.name === 'TimeoutError') return new CodedError('downloadTimedOut', {}, { cause: error })
-  // The address in front of the reason may hold a token.
+  // The message begins with the address, which may contain a token, so only the reason behind it is kept.
   const words = error.message.replace(/^.*?, reason: */s, '')
   return new CodedError(
     'downloadFailed',

@@ -1,4 +1,4 @@
-// The host's calls on the downloader plugin. Its progress reaches the window through the plugin's own events.
+// Calls the downloader plugin. The window gets the progress through the plugin's own events.
 import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
 import { promiseWithTimeout } from '../../../base/timeout'
@@ -15,7 +15,7 @@ const ANALYSIS_TIMEOUT_MS = 30_000
 
 export interface VideoDownload {
   url: string
-  /** The folder. */
+  /** The target folder. */
   destination: string
   filename?: string
   quality?: string
@@ -39,7 +39,7 @@ export async function ytdlpAnalyze(url: string, timeoutMs = ANALYSIS_TIMEOUT_MS)
   const plugin = await getYtdlpPlugin()
   if (typeof plugin.analyze !== 'function') throw new Error('Ytdlp plugin does not implement analyze()')
   const analysis = plugin.analyze(await sourceOptions(url))
-  // The shape of an analysis is the plugin's own.
+  // The plugin defines the shape of this result, so it can't be checked here.
   return (await promiseWithTimeout(
     analysis,
     timeoutMs,
@@ -61,7 +61,7 @@ export async function ytdlpDownloadVideo(download: VideoDownload): Promise<Downl
   return { path, thumbnail: isRecord(answer) && isText(answer.thumbnail) ? answer.thumbnail : thumbnail }
 }
 
-/** Never throws. */
+/** Reports a failure in the result instead of throwing. */
 export async function ytdlpDownloadSubtitles(download: SubtitleDownload): Promise<SubtitleResult> {
   const { url, outputDir, lang, formats = ['vtt', 'srt'] } = download
   if (!isUrlText(url)) return { success: false, error: 'Invalid URL' }
@@ -82,12 +82,12 @@ export async function ytdlpDownloadSubtitles(download: SubtitleDownload): Promis
   }
 }
 
-/** Each download runs on an instance of its own, so all of them are asked. */
+/** Cancels on all instances of the plugin, because every download runs on its own instance. */
 export async function cancelYtdlpDownload(uuid: string): Promise<void> {
   if (uuid) await callPluginInstances(PLUGIN_ID, (plugin) => plugin.cancel?.({ uuid }))
 }
 
-/** Every call makes a new instance. Its context brings `ffmpegPath` and `getSystemProxyConfig`. */
+/** Returns a new instance for every call, with `ffmpegPath` and `getSystemProxyConfig` in its context. */
 export const getYtdlpPlugin = async (): Promise<PluginInstance> =>
   loadConfiguredPlugin(PLUGIN_ID, { ...(await readEncryptedPluginConfig(PLUGIN_ID)) })
 

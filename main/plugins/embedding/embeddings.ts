@@ -1,16 +1,16 @@
-// Texts as vectors: texts of like meaning point in like directions.
+// Requests embeddings: vectors whose directions are similar when the texts have a similar meaning.
 import type { StoredAgentService } from '../../../bridge/ai'
 import { askProvider } from './provider-request'
 
 const TIMEOUT_MS = 120_000
 
 export interface Embedding {
-  /** The place of the text in the request. */
+  /** The position of the text in the request. */
   index: number
   embedding: number[]
 }
 
-/** Texts for which the service gives no whole vector are missing in the answer. */
+/** The result leaves out texts for which the service returns no complete vector. */
 export async function requestEmbeddings(
   service: StoredAgentService,
   modelId: string,
@@ -42,11 +42,11 @@ function readEmbedding(item: unknown, position: number): Embedding {
   const place = toNumber(index)
   return {
     index: Number.isFinite(place) ? place : position,
-    // A vector without one of its numbers could be compared with no other.
+    // A vector with a missing number can't be compared with others, so it is dropped.
     embedding: vector.every(Number.isFinite) ? vector : [],
   }
 }
 
-/** Unlike `Number`, takes nothing for 0. */
+/** Unlike `Number`, this returns NaN for null and empty text. */
 const toNumber = (value: unknown): number =>
   typeof value === 'number' || (typeof value === 'string' && value.trim()) ? Number(value) : Number.NaN

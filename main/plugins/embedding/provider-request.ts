@@ -1,4 +1,4 @@
-// One question to a service that judges texts, and its answer.
+// Sends a request for embeddings or reranking to a service, and reads the list of results.
 import { isAscii } from 'node:buffer'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Response } from 'node-fetch'
@@ -13,16 +13,16 @@ export interface ProviderRequest {
   service: StoredAgentService
   path: '/embeddings' | '/rerank'
   body: OpenRecord
-  /** The fields under which services put the list of results. */
+  /** The fields in which services return the list of results. */
   listNames: string[]
-  /** Until the answer begins. */
+  /** The longest wait for the beginning of the answer. */
   timeoutMs: number
-  /** Begins the message of a refusal. */
+  /** The beginning of the error message. */
   failure: string
   signal?: AbortSignal
 }
 
-/** Returns the list of results. A reply without one is a failure, whatever its status says. */
+/** Returns the list of results. Throws when the reply has none, even if its status is 200. */
 export async function askProvider(request: ProviderRequest): Promise<unknown[]> {
   const { service, failure } = request
   try {
@@ -67,7 +67,10 @@ async function post({ service, path, body, timeoutMs, signal }: ProviderRequest)
   }
 }
 
-/** Like `response.text()`, with pauses: reading many vectors in one go takes 20 ms, in which the host answers nobody. */
+/**
+ * Unlike `response.text()`, this yields between the chunks: reading many vectors at once would block the host for 20
+ * ms.
+ */
 async function readText({ body }: Response): Promise<string> {
   const chunks: Buffer[] = []
   for await (const chunk of body ? receive(body) : []) {
@@ -75,11 +78,11 @@ async function readText({ body }: Response): Promise<string> {
     await nextTurn()
   }
   const bytes = Buffer.concat(chunks)
-  // Decoded as Latin-1, a long text goes into memory that was used before. New memory takes several times as long.
+  // Decoding a long text as Latin-1 reuses memory. Allocating new memory takes several times as long.
   return isAscii(bytes) ? bytes.toString('latin1') : new TextDecoder().decode(bytes)
 }
 
-/** What a service says of its refusal: the message in its JSON, or all of its text. */
+/** Returns the message in the JSON of a refusal, or its whole text. */
 function readError(text: string): string {
   const { error, message } = parseRecord(text)
   return textOf(isRecord(error) ? error.message : '') || textOf(message) || text

@@ -1,4 +1,4 @@
-// A service that reads a question together with texts, and says how well each of them answers it.
+// Asks a reranking service how well each of the given texts answers a question.
 import type { StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'
 import { askProvider } from './provider-request'
@@ -6,12 +6,12 @@ import { askProvider } from './provider-request'
 const TIMEOUT_MS = 45_000
 
 export interface Ranking {
-  /** The place of the text in the request. */
+  /** The position of the text in the request. */
   index: number
   score: number
 }
 
-/** Best first. */
+/** Returns the results with the best first. */
 export async function requestRerank(
   service: StoredAgentService,
   modelId: string,

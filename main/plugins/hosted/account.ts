@@ -1,14 +1,14 @@
-// The account at the hosted AI service. There is no sign-in: whoever has an account names it in the environment.
+// Reads the account for the hosted AI service from environment variables, because there is no sign-in.
 import { textOf } from '../../../base/values'
 import { hostedAiBaseUrl, isUnnamedEndpoint } from '../../host'
 
 export interface HostedApiSession {
   key: string
-  /** The chat-completions endpoint may have a key of its own. */
+  /** The key for the chat-completions endpoint, which may differ from the other one. */
   bearerKey: string
 }
 
-/** Returns undefined without an address or a key, so that nothing is sent to a service that nobody has named. */
+/** Returns undefined when the address or the key is not configured. Nothing is sent to the service then. */
 export function getHostedApiSession(): HostedApiSession | undefined {
   const key = textOf(process.env.SIVU_API_KEY)
   if (!key || isUnnamedEndpoint(hostedAiBaseUrl)) return undefined

@@ -8,7 +8,7 @@ const KEY = 'account/key+1'
 const BEARER_KEY = 'sk-bearer-key'
 const ANSWER = 'Grüße, 世界 😀. The whale answers.'
 
-// The address is read while the host loads.
+// The host reads the service's address when it loads, so the variable must be set before the import.
 ownUserData()
 const service = await startChatService()
 const baseURL = new URL(service.url).origin
@@ -102,7 +102,7 @@ describe.each(['gpt', 'gemini'])('%s', (provider) => {
     )
     expect(sizes.reduce((sum, size) => sum + size)).toBeGreaterThan(139_990)
     expect(Math.max(...sizes)).toBeLessThanOrEqual(70_000)
-    // Only the classification of the question is not streamed.
+    // All calls are streamed except the one that classifies the question.
     expect(onChunk.mock.calls.join('')).toBe(ANSWER.repeat(sizes.length - 1))
   })
 
@@ -140,7 +140,8 @@ test('at most ten batches of a client are in flight', async () => {
   )
   const waiting = client.translate({ ...request, modelName: 'plain', signalId: 'last' })
   await waitFor(async () => expect((await service.log()).length).toBeGreaterThanOrEqual(10))
-  await client.modelLists() // A request that was not held back would have arrived by now.
+  // If the eleventh batch had been sent, the service would have received it before this request.
+  await client.modelLists()
   expect((await service.log()).map(({ body }) => body?.model)).not.toContain('plain')
   expect([client.cancelRequest('translate', '3'), client.cancelRequest('chat', '4')]).toEqual([true, false])
   expect(await waiting).toHaveLength(2)

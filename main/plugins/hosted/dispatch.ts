@@ -36,7 +36,7 @@ export async function hostedServiceCall<Name extends Operation>(
   if (!session) return NO_ACCOUNT
   const client = clientOf(request.provider, session)
   if (!client || !Object.hasOwn(aiChainMethodMap, operation)) return null
-  // The compiler cannot tell that the method and the request belong to the same operation.
+  // The compiler can't infer that the method and the request belong to the same operation.
   const method = client[aiChainMethodMap[operation]] as (request: Request<Name>) => Promise<Result<Name>>
   return method.call(client, { ...request, config: { maxTokens: CONTEXT_TOKENS } })
 }

@@ -13,10 +13,10 @@ import {
 import { countTokens, groupByTokens, INPUT_SHARE, truncateTextToTokenLimit } from './tokens'
 
 export interface TranslationLineProgress {
-  /** The input's position in the whole request. */
+  /** The position of the input in the whole request. */
   index: number
   text: string
-  /** Whether every input of the whole request has its line. */
+  /** True when all inputs of the whole request have been translated. */
   isComplete: boolean
 }
 
@@ -35,9 +35,9 @@ type Batch = { index: number; text: string }[]
 
 const MISSING_INPUT = 'Inputs and targetLanguage are required'
 
-/** One run of a translation request. */
+/** Runs one translation request. */
 export class BatchTranslation {
-  /** By position in the whole request. */
+  /** The translations by their position in the whole request. */
   readonly #translations = new Map<number, string>()
 
   constructor(
@@ -84,7 +84,7 @@ export class BatchTranslation {
         userMessage(translationRequestText(batch, targetLanguage)),
       ],
       temperature: DEFAULT_TEMPERATURE,
-      // Without a limit Gemini would stop after 8000 tokens, a tenth of a full batch.
+      // By default Gemini would stop after 8000 tokens, which is a tenth of a full batch.
       max_output_tokens: config?.maxOutputTokens ?? model.getMaxOutputTokens(modelName),
     }
     let unfinishedLine = ''

@@ -1,4 +1,4 @@
-// What the chains need of a client. They decide what a model is asked; the client knows how it is reached.
+// The interface between the chains, which compose the messages for a model, and the clients, which send them.
 import type { ChatMessage } from '../../../../base/plugin/chat'
 
 export interface ChainRequest {
@@ -11,7 +11,7 @@ export interface ChainRequest {
 
 export interface CallOptions {
   signal?: AbortSignal
-  /** Takes each piece of the reply. Without it the call is not streamed. */
+  /** Called with each piece of the reply. Without it the call is not streamed. */
   onChunk?: (piece: string) => void
 }
 
@@ -24,7 +24,7 @@ export interface ChainModel {
   checkIsSummary(query: string, modelName: string, signal?: AbortSignal): Promise<string>
 }
 
-/** One call of a chat, with the chat's model, temperature, signal and listener. */
+/** Sends messages with the model, temperature, signal and listener of the current chat. */
 export type Ask = (messages: ChatMessage[]) => Promise<string>
 
 export const DEFAULT_TEMPERATURE = 0.7

@@ -1,17 +1,17 @@
-// What both clients find out about a question with documents before they answer it.
+// Prepares the answer to a question with documents: its class, its system prompt, and the texts of the documents.
 import type { FileContext, PluginChatOptions } from '../../../../base/plugin/chat'
 import { DOCUMENT_ASSISTANT_PROMPT, type Question, TRANSLATION_ASSISTANT_PROMPT } from '../prompts/questions'
 import type { ChainModel } from './chain-model'
 import { chainLoadDocuments } from './documents'
 import { countTokens } from './tokens'
 
-/** For the instructions around the files. */
+/** Tokens that are reserved for the instructions around the files. */
 const RESERVED_TOKENS = 500
 
 export interface ChainChatContext extends Question {
   systemPrompt: string
   maxTokens: number
-  /** What is left for the file contexts; may be zero or negative. */
+  /** The tokens that are left for the file contexts. May be zero or negative. */
   availableContextTokens: number
   fileContexts: FileContext[]
 }

@@ -21,7 +21,7 @@ test.each([
 test('a long text is worked on in groups, whose results a final call merges', async () => {
   const model = new ScriptedModel((call) => String(call))
   const pieces: unknown[] = []
-  // Eleven chunks of 131 tokens each, of which five fit a call.
+  // The text gives eleven chunks of 131 tokens, and five of them fit into a call.
   const text = `${'whale '.repeat(131)}\n\n`.repeat(11)
   const onChunk = (json: string) => pieces.push(JSON.parse(json))
   expect(await runDocumentChain(model, 'mindmap', { text, modelName: 'm', onChunk }, signal)).toBe('4')

@@ -1,4 +1,5 @@
-// Turns a document into one summary or one mind map. What doesn't fit one call is worked on in groups of chunks, and a
+// Turns a document into one summary or one mind map. A text that is too long for one call is split into groups of
+// chunks, and a
 // final call merges the results of the groups.
 import { chunk as splitList } from 'es-toolkit'
 import type { ChatMessage, ModelLimits } from '../../../../base/plugin/chat'
@@ -11,12 +12,12 @@ export type DocumentChainType = 'summary' | 'mindmap'
 
 export interface DocumentChainOptions {
   text?: string
-  /** A document to load instead of `text`. */
+  /** The document to load. It takes precedence over `text`. */
   filePath?: string
   modelName: string
   /** Replaces the built-in instruction. */
   prompt?: string
-  /** Takes each piece as JSON text: its `content`, and where in the chain it comes from. */
+  /** Called with each piece as JSON text, which holds its `content` and the step of the chain that it comes from. */
   onChunk?: (json: string) => void
   signalId?: string
   config?: ModelLimits

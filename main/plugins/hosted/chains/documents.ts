@@ -1,4 +1,4 @@
-// How the chains read documents and cut them into chunks.
+// Loads documents for the chains and splits them into chunks.
 import { extname } from 'node:path'
 import { type LoadedDocument, loadDocuments } from '../../../library'
 import { splitText } from '../../retrieval/chunks'
@@ -8,14 +8,14 @@ const CHUNK_CHARS_PER_CONTEXT_TOKEN = 0.8
 
 export interface DocumentChunk {
   text: string
-  /** That of the page or chapter. */
+  /** The metadata of the page or chapter. */
   metadata: Record<string, unknown>
 }
 
 export const chainLoadDocuments = (path: string): Promise<LoadedDocument[]> =>
   extname(path) === '.md' ? loadDocuments(path, '.txt') : loadDocuments(path)
 
-/** Returns the chunks of the file, or without a file those of the text. */
+/** Returns the chunks of the file, or those of the text when no file is given. */
 export async function processDocuments(source: {
   text?: string
   filePath?: string
@@ -30,5 +30,5 @@ export async function processDocuments(source: {
   )
 }
 
-/** Takes paths of any system. */
+/** Accepts paths with slashes and with backslashes on every system. */
 export const extractFileName = (path: string): string => path.split(/[\\/]/).at(-1) || path

@@ -1,4 +1,4 @@
-// Answers a question over files by sending them whole, in as many batches as the model's context requires.
+// Answers a question about files by sending their whole text, in as many batches as the model's context requires.
 import { type ChatMessage, isErrorResponse } from '../../../../base/plugin/chat'
 import { constructBatchPrompt, constructBatchQuery, constructFinalQuery } from '../prompts/batches'
 import { fileBlock } from '../prompts/questions'
@@ -13,7 +13,8 @@ export async function answerInBatches(
 ): Promise<string> {
   const { systemPrompt, fileContexts, availableContextTokens } = context
   const batches = groupByTokens(fileContexts, availableContextTokens)
-  // The system message of a batch holds its files. They are repeated as user messages only where both fit.
+  // The system message of a batch contains its files. They are only repeated as user messages when both fit into the
+  // context.
   const fitsTwice = 2 * sumTokens(fileContexts) <= availableContextTokens
   const shared = fitsTwice
     ? [...history, ...fileContexts.map((file) => userMessage(fileBlock(file)))]

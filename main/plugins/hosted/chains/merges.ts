@@ -1,4 +1,4 @@
-// Combines two partial summaries or mind maps by the similarity of their headings and words.
+// Merges two partial summaries or mind maps by the similarity of their headings and words.
 import { intersection, uniq } from 'es-toolkit'
 
 const MAX_FILLER_WORD_CHARS = 3
@@ -10,7 +10,7 @@ const BULLET = /^[-*] /
 const TITLE_LINE = /^#[ \t]+\S.*$/m
 const SECTION_START = /^(?=##[ \t]+\S)/m
 
-/** Returns the share of their longer words that two texts have in common, from 0 to 1. */
+/** Returns how many of their longer words two texts have in common, from 0 to 1. */
 export function calculateTextSimilarity(a: string, b: string): number {
   const wordsA = uniq(longWords(a))
   const wordsB = uniq(longWords(b))
@@ -51,7 +51,10 @@ interface MindMapNode {
   content: string[]
 }
 
-/** A new node goes below the node that its parent has become, so that every branch keeps its place in the tree. */
+/**
+ * A new node is added below the node with which its parent was merged, so that every branch keeps its place in the
+ * tree.
+ */
 export function mergeMindMapContent(a: string, b: string): string {
   const nodes = nodesOf(a)
   let ancestors: MindMapNode[] = []
@@ -90,7 +93,7 @@ const headingText = (heading: string): string =>
     .toLowerCase()
     .trim()
 
-/** Bullet markers are too short to count as words, so they play no part in the comparison. */
+/** Bullet markers don't affect the comparison, because they are too short to count as words. */
 function addNew(statements: string[], more: string[]): string[] {
   const taken = [...statements]
   for (const statement of more) {

@@ -1,4 +1,5 @@
-// Answers a question over a long file, or over many retrieved passages, page by page. A final call merges the answers.
+// Answers a question about a long file, or about many retrieved passages, page by page. A final call merges the
+// answers.
 import { cutText } from '../../../../base/cut-text'
 import { type FileContext, isErrorResponse } from '../../../../base/plugin/chat'
 import { constructPageQuery, constructSummaryQuery, pageLabel } from '../prompts/pages'
@@ -7,9 +8,9 @@ import { type Ask, systemMessage, userMessage } from './chain-model'
 import type { ChainChatContext } from './chat-context'
 import { countTokens, groupByTokens, sumTokens } from './tokens'
 
-/** Token counts are estimates, and the instructions need room too. */
+/** This share of a limit is used, because token counts are estimates and the instructions need room too. */
 const SAFETY_FACTOR = 0.8
-/** How far a cut between two pages moves back to fall between words. */
+/** The furthest that a cut between two pages may move back to fall between words. */
 const MAX_CUT_SHIFT_CHARS = 100
 const PASSAGES_NAME = '相关文档'
 
@@ -23,7 +24,7 @@ export class PagedQuestion {
     maxOutputTokens: number,
   ) {
     const { maxTokens } = context
-    // A model whose output could fill its whole context gets half of it for the input.
+    // When the output limit is as large as the whole context, half of the context is used for the input.
     const inputTokens = maxTokens > maxOutputTokens ? maxTokens - maxOutputTokens : maxTokens / 2
     this.#singleCallLimit = Math.floor(inputTokens * SAFETY_FACTOR)
     this.#pageBudget = Math.max(1, Math.floor(this.#singleCallLimit * SAFETY_FACTOR))
@@ -42,7 +43,7 @@ export class PagedQuestion {
     return this.#send(overview, constructSummaryQuery(context, parts.length))
   }
 
-  /** Each group holds the passages of one file and is never cut. */
+  /** Each group contains the passages of one file and is never split. */
   async processEmbeddings(groups: FileContext[]): Promise<string> {
     const { context } = this
     const blocks = (files: FileContext[]) => files.map(fileBlock).join('\n\n')
@@ -73,7 +74,9 @@ export class PagedQuestion {
   }
 }
 
-/** Returns parts of about equal length that cover the text. A text that is denser in places may need a page more. */
+/**
+ * Splits the text into parts of about equal length. When the tokens are spread unevenly, one more page may be needed.
+ */
 export function splitIntoPages(text: string, budget: number): string[] {
   const pageCount = Math.ceil(countTokens(text) / budget)
   const pages: string[] = []
@@ -90,7 +93,7 @@ export function splitIntoPages(text: string, budget: number): string[] {
 }
 
 function cutBetweenWords(text: string, length: number): string {
-  const start = cutText(text, Math.max(2, length)) // Two code units always hold a whole character.
+  const start = cutText(text, Math.max(2, length)) // Two code units always contain a whole character.
   const lastGap = Math.max(start.lastIndexOf(' '), start.lastIndexOf('\n'))
   return lastGap > 0 && start.length - lastGap <= MAX_CUT_SHIFT_CHARS ? start.slice(0, lastGap + 1) : start
 }

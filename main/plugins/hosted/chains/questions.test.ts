@@ -7,7 +7,7 @@ import { answerInBatches } from './file-batches'
 import { PagedQuestion, splitIntoPages } from './paged-question'
 import { countTokens } from './tokens'
 
-/** The model has a context of 1000 tokens, of which 496 are left for files. */
+/** The model's context has 1000 tokens, of which 496 are left for files. */
 const contextOf = (model: ScriptedModel, more: Partial<PluginChatOptions> = {}) =>
   getChatContext(model, { query: 'Why?', prompt: 'Be brief', ...more }, new AbortController().signal)
 

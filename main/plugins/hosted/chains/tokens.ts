@@ -1,4 +1,4 @@
-// Estimates of token counts that need no tokenizer.
+// Estimates token counts without a tokenizer.
 import { sumBy } from 'es-toolkit'
 
 const CJK = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff]/

@@ -1,4 +1,5 @@
-// The hosted service's Gemini interface. Its key travels in the address, so no address may reach a log or an error.
+// The client for the hosted service's Gemini interface. Its addresses contain the key, so none may appear in a log or
+// an error.
 import type { Response } from 'node-fetch'
 import { z } from 'zod'
 import { CHAT_ENDED, type ChatMessage, isErrorResponse, type ModelLimits } from '../../../../base/plugin/chat'
@@ -42,7 +43,7 @@ const embeddingSchema = z.object({
 
 export interface EmbeddingOptions {
   text?: string
-  /** Absolute paths; used when there is no `text`. */
+  /** The absolute paths of the files that are read when there is no `text`. */
   files?: string[]
   modelName?: string
   signalId?: string
@@ -59,7 +60,10 @@ export interface EmbeddingEntry {
 export class GeminiClient extends PluginBase {
   static #instance: GeminiClient | undefined
 
-  /** There is one instance, so that a cancel finds the running request. It takes up a configuration with a new key. */
+  /**
+   * Returns the only instance, so that a cancel finds the running request. The instance adopts a configuration with a
+   * new key.
+   */
   static getInstance(config: ClientConfig): GeminiClient {
     if (!config?.apiKey) throw new Error('Configuration is required for first initialization')
     GeminiClient.#instance ??= new GeminiClient(config)
@@ -108,7 +112,7 @@ export class GeminiClient extends PluginBase {
     })
   }
 
-  /** Returns the model's reply as it is. */
+  /** Returns the model's reply unchanged. */
   override async checkIsSummary(query: string, model: string, signal?: AbortSignal): Promise<string> {
     const messages = [systemMessage(CLASSIFICATION_PROMPT), userMessage(query)]
     const request = { model, messages, temperature: 0, max_output_tokens: CLASSIFICATION_OUTPUT_TOKENS }
@@ -121,7 +125,7 @@ export class GeminiClient extends PluginBase {
     return this.#generate({ ...request, temperature, max_output_tokens: outputTokens }, signal)
   }
 
-  /** Unlike the calls of the chains, this one has the full output limit and keeps a temperature of 0. */
+  /** Unlike the calls of the chains, this call uses the full output limit and respects a temperature of 0. */
   protected async answerPlainly(messages: ChatMessage[], chat: Chat): Promise<string> {
     const { modelName: model, temperature, signal, onChunk } = chat
     const request = { model, messages, temperature, max_output_tokens: this.getMaxOutputTokens() }
@@ -142,7 +146,7 @@ export class GeminiClient extends PluginBase {
     return this.answerPlainly(messages, chat)
   }
 
-  /** A streamed piece that is the error text of a failed chat is no part of the answer. */
+  /** The error text of a failed chat may appear as a streamed piece, and is not part of the answer. */
   protected async *readPieces(body: AsyncIterable<Uint8Array | string>, isStreamed: boolean) {
     for await (const piece of readAnswer(body, geminiText)) {
       if (!isStreamed || !isErrorResponse(piece)) yield piece
@@ -199,7 +203,7 @@ const convertHistoryMessages = (messages: ChatMessage[]) =>
     parts: [{ text: content }],
   }))
 
-/** Reads the body in any case, which closes the connection. */
+/** Always reads the body, because the connection stays open until it has been read. */
 async function refusal(response: Response, { withBody }: { withBody: boolean }): Promise<Error> {
   const body = await response.text().catch(() => '')
   return new Error(`HTTP error! status: ${response.status}${withBody ? `, message: ${body}` : ''}`)

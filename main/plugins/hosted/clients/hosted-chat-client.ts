@@ -1,4 +1,4 @@
-// The hosted service's chat-completions interface, which serves the providers "gpt" and "deepseek".
+// The client for the hosted service's chat-completions interface, which serves the providers "gpt" and "deepseek".
 import type { RequestInit, Response } from 'node-fetch'
 import { z } from 'zod'
 import type { ChatMessage } from '../../../../base/plugin/chat'
@@ -16,14 +16,17 @@ const OUTPUT_TOKENS = 128_000
 const modelListSchema = z.object({ data: z.array(z.object({ id: z.string() })) })
 
 interface HostedChatConfig extends ClientConfig {
-  /** This interface is sent the bearer key, never the account's `apiKey`. */
+  /** The key for this interface. The account's `apiKey` is never sent to it. */
   bearerKey: string
 }
 
 export class HostedChatClient extends PluginBase<HostedChatConfig> {
   static #instance: HostedChatClient | undefined
 
-  /** There is one instance, so that a cancel finds the running request. It takes up the latest configuration. */
+  /**
+   * Returns the only instance, so that a cancel finds the running request. The instance adopts the latest
+   * configuration.
+   */
   static getInstance(config: HostedChatConfig): HostedChatClient {
     if (!config) throw new Error('Configuration is required for first initialization')
     HostedChatClient.#instance ??= new HostedChatClient(config)
@@ -50,7 +53,7 @@ export class HostedChatClient extends PluginBase<HostedChatConfig> {
     })
   }
 
-  /** This interface has no embedding models. */
+  /** Returns nothing, because this interface has no embedding models. */
   async embedding(): Promise<never[]> {
     return []
   }

@@ -1,4 +1,4 @@
-// What the two clients of the hosted service share: the operations, and stopping them by kind and id. A subclass
+// The base of both clients for the hosted service: the operations, and cancelling them by kind and id. A subclass
 // supplies the transport and its way to answer a question over documents.
 
 import { escapeRegExp } from 'es-toolkit'
@@ -62,13 +62,13 @@ export abstract class PluginBase<Config extends ClientConfig = ClientConfig> imp
   abstract getMaxOutputTokens(modelName: string): number
   abstract modelLists(): Promise<string[]>
 
-  /** Returns the reply of a successful call, unread. */
+  /** Returns the response of a successful call before its body is read. */
   protected abstract makeRequest(request: ChainRequest, signal?: AbortSignal): Promise<Response>
   protected abstract readPieces(
     body: AsyncIterable<Uint8Array | string>,
     isStreamed: boolean,
   ): AsyncIterable<string>
-  /** The keys that must appear in no error. */
+  /** The keys that are masked in errors. */
   protected abstract get secrets(): string[]
   protected abstract answerPlainly(messages: ChatMessage[], chat: Chat): Promise<string>
   protected abstract answerWithContext(context: ChainChatContext, chat: Chat): Promise<string>
@@ -138,13 +138,13 @@ export abstract class PluginBase<Config extends ClientConfig = ClientConfig> imp
     return this.#running.run(requestKey(kind, signalId), (signal) => this.guard(kind, () => work(signal)))
   }
 
-  /** Every operation ends here, so that its failure is logged and carries no key. */
+  /** Wraps every operation, so that failures are logged and their messages contain no key. */
   protected async guard<T>(operation: string, work: () => Promise<T>): Promise<T> {
     try {
       return await work()
     } catch (error) {
       if (error instanceof Error && error.name === 'AbortError') throw error
-      // The original error is not kept as the cause: it may name the address, which holds Gemini's key.
+      // The original error is not kept as the cause, because it may contain the address with Gemini's key.
       const isUnreadable = error instanceof SyntaxError || error instanceof ZodError
       const message = isUnreadable
         ? 'The service sent a reply that cannot be read'
@@ -163,7 +163,7 @@ export abstract class PluginBase<Config extends ClientConfig = ClientConfig> imp
     }
   }
 
-  /** Reads a streamed or a whole reply and returns all its text. */
+  /** Reads a reply, streamed or not, and returns its whole text. */
   protected async readReply({ body }: Response, { signal, onChunk }: CallOptions): Promise<string> {
     if (!body) throw new Error('No response body')
     let text = ''

@@ -1,4 +1,4 @@
-// The instructions around batches of whole files, in the language of the question.
+// The instructions for batches of whole files, in the language of the question.
 import type { FileContext } from '../../../../base/plugin/chat'
 import type { Question } from './questions'
 
@@ -9,7 +9,7 @@ export function constructBatchPrompt(systemPrompt: string, batch: FileContext[])
   return `${systemPrompt}\n\n${files.join('')}`
 }
 
-/** `number` counts from 1. */
+/** `number` is the number of the batch, counted from 1. */
 export function constructBatchQuery(
   question: Question,
   batch: FileContext[],

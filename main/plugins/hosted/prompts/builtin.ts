@@ -1,4 +1,4 @@
-// The host's own system prompts, for requests that bring none.
+// The default system prompts for requests without their own.
 
 const chat = `You are an expert across all domains, and you are answering a highly capable user.
 1. Understand what the question really asks.

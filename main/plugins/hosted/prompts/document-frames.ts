@@ -1,4 +1,4 @@
-// The instructions that stand before a document which is to become a summary or a mind map.
+// The instructions in front of a document that the model should summarise or turn into a mind map.
 
 export const summaryFrame = (prompt?: string): string =>
   `${prompt || SUMMARY_INSTRUCTION}\n\nText to summarize:`

@@ -1,4 +1,4 @@
-// The instructions around the pages of a long text. They are the same whatever the language of the question.
+// The instructions for the pages of a long text. They don't depend on the language of the question.
 import type { Question } from './questions'
 
 export const pageLabel = (page: number, pageCount: number): string => `(第 ${page}/${pageCount} 页)`

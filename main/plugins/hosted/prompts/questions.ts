@@ -1,10 +1,10 @@
-// The system prompts of chats, and what the prompts for batches and pages share.
+// The system prompts of chats, and shared parts of the prompts for batches and pages.
 import type { FileContext } from '../../../../base/plugin/chat'
 
 export interface Question {
   query: string
   userLang: 'zh' | 'en'
-  /** The question asks for a summary. */
+  /** True when the question asks for a summary, which needs the whole text. */
   isNeedAllContext: boolean
   isTranslation: boolean
 }

@@ -5,12 +5,12 @@ export class ScriptedModel implements ChainModel {
   readonly requests: ChainRequest[] = []
   questionClass = 'false'
 
-  /** `reply` is given the number of the call, from 1. */
+  /** `reply` is called with the number of the call, counted from 1. */
   constructor(
     private readonly reply: (call: number) => string | Promise<string> = (call) => `answer ${call}`,
   ) {}
 
-  /** The texts of the messages of each call. */
+  /** Returns the texts of all messages for each call. */
   get calls(): string[][] {
     return this.requests.map(({ messages }) => messages.map(({ content }) => content))
   }
@@ -27,5 +27,5 @@ export class ScriptedModel implements ChainModel {
   }
 }
 
-/** A text of that many tokens. */
+/** Returns a text that counts as `count` tokens. */
 export const words = (count: number, word = 'word'): string => Array(count).fill(word).join(' ')
