@@ -1,4 +1,4 @@
-// Plugins, AI services, and the documents that questions to them rest on.
+// Plugins, AI services, and the search for passages in documents for questions to them.
 import type { AiServices } from '../../base/plugin/host-tools'
 import type { RequestGroup } from '../host'
 import { chatRequests } from './chat'
@@ -36,7 +36,7 @@ export { splitText } from './retrieval/chunks'
 export { contentListPieces, parsedMarkdownText } from './retrieval/sources'
 export * from './services'
 
-/** `aiServices` is handed in because the agent's area, which has them, builds on this one. */
+/** `aiServices` is a parameter because it comes from `main/agent`, which imports this module. */
 export const pluginRequests =
   (aiServices: AiServices): RequestGroup =>
   (context) => {

@@ -20,7 +20,10 @@ import { createEventEmitter } from './events'
 import { secretsOf } from './secrets'
 import { getVoiceInfoByValue } from './voices'
 
-/** What a plugin's `getInstance` gets. The host's members come last, so that no setting replaces them. */
+/**
+ * Creates the argument for a plugin's `getInstance`. The host's members come last, so that no setting can replace
+ * them.
+ */
 export const createPluginContext = (
   { window, aiServices }: { window: AppWindow; aiServices: AiServices },
   plugin: InstalledPlugin,

@@ -1,4 +1,4 @@
-// Carries a plugin's events to the main window.
+// Forwards a plugin's events to the main window.
 import { isRecord } from '../../../base/values'
 import { pluginStream } from '../../../bridge/pushes'
 import { encode } from '../../../bridge/wire/encoding'
@@ -8,14 +8,18 @@ import { withoutSecrets } from './secrets'
 
 const DOWNLOADER_ID = 'Ytdlp'
 
-/** The returned function never throws into the plugin: an event that can't be sent is logged and dropped. */
+/**
+ * Returns the function with which a plugin sends events. It never throws: an event that can't be sent is logged and
+ * dropped.
+ */
 export const createEventEmitter =
   (window: AppWindow, pluginId: string, secrets: string[]) => (type: string, data?: unknown) => {
     try {
       const isError = type.includes('error')
       const shown = isError ? withoutSecrets(data, secrets) : data
       if (isError) appLogger.error('plugin:event', { type, data: shown }, pluginId)
-      encode(shown) // A push to a page that is still loading is encoded later, where nobody could catch the error.
+      // While the page is still loading, `push` encodes the data later, when the error could not be caught here.
+      encode(shown)
       send(window, pluginId, type, shown)
     } catch (error) {
       appLogger.warn(`Dropped the plugin event ${String(type)}:`, error, pluginId)

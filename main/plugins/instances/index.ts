@@ -1,4 +1,4 @@
-// How the rest of the host gets at a plugin.
+// Gives the rest of the host access to the instances of plugins.
 import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
 import type { OpenRecord } from '../../../bridge/records'
@@ -24,7 +24,7 @@ export async function loadConfiguredPlugin(
   return manager.getPluginInstance(pluginId, { ...section, ...(httpAgent && { httpAgent }) }, force)
 }
 
-/** Returns whether they differ from those noted last. */
+/** Returns true when the settings have changed since the last call. */
 function noteSettings(pluginId: string, section: OpenRecord): boolean {
   const json = JSON.stringify(section)
   const hasChanged = pluginInstanceCache.get(pluginId) !== json

@@ -1,5 +1,6 @@
-// The instances that exist. Each plugin has one that takes new calls; an instance that was replaced stays reachable
-// while a call runs on it or its service is started, or nobody could stop that work any more.
+// Keeps the instances of all plugins. Each plugin has one that takes new calls; an instance that was replaced stays
+// here
+// while a call runs on it or its service is started, because that work could otherwise not be stopped.
 import { uniq, withTimeout } from 'es-toolkit'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance, PluginModule } from '../../../base/plugin/instance'
@@ -8,11 +9,11 @@ import { appLogger } from '../../host'
 import { maskError, secretsOf } from './secrets'
 import { TrackedInstance } from './tracked-instance'
 
-const STOP_TIMEOUT_MS = 3000 // A plugin that hangs must still be removable.
+const STOP_TIMEOUT_MS = 3000 // The user must be able to remove a plugin that hangs.
 
 interface Held {
   operations: Promise<PluginInstance>
-  /** Set once the plugin has returned it. */
+  /** Only set once the plugin has returned the instance. */
   instance?: TrackedInstance
 }
 
@@ -20,12 +21,15 @@ export class LiveInstances {
   readonly #held = new Map<string, Held>()
   readonly #busy = new Set<TrackedInstance>()
 
-  /** Returns the instance that takes new calls, also while it is being made. */
+  /** Returns the instance that takes new calls. The promise exists while the instance is still being created. */
   held(pluginId: string): Promise<PluginInstance> | undefined {
     return this.#held.get(pluginId)?.operations
   }
 
-  /** Holds what `make` returns in place of the plugin's earlier instance. When it throws, nothing is held. */
+  /**
+   * Replaces the plugin's current instance by the one that `make` returns. When `make` throws, the plugin has no
+   * instance.
+   */
   create(
     pluginId: string,
     configuration: OpenRecord,
@@ -46,7 +50,7 @@ export class LiveInstances {
     return held.operations
   }
 
-  /** Returns the held instance, and then the replaced ones that are still at work. */
+  /** Returns the current instance, followed by the replaced ones that are still in use. */
   all(pluginId: string): PluginInstance[] {
     return this.#of(pluginId).map(({ operations }) => operations)
   }
@@ -55,12 +59,12 @@ export class LiveInstances {
     return this.#of(pluginId).find(({ isServiceStarted }) => isServiceStarted)?.operations
   }
 
-  /** Ends the work of the module and of all its instances, and forgets them. Never throws. */
+  /** Stops the work of the module and of all its instances, and removes the instances. Never throws. */
   async drop(pluginId: string, module?: PluginModule): Promise<void> {
     const instances = this.#of(pluginId)
     this.#held.delete(pluginId)
     const steps = [() => module?.cancelAllRequests?.(), ...instances.flatMap(stopSteps)]
-    // The steps don't wait for each other: one that hangs must not leave a child process running.
+    // The steps run in parallel, so that one that hangs doesn't prevent the others from stopping a child process.
     await Promise.all(
       steps.map((step) =>
         withTimeout(async () => step(), STOP_TIMEOUT_MS).catch((error) =>

@@ -1,8 +1,9 @@
-// Plugins put what a service answered into their errors, and services quote the key that they have refused.
+// Masks keys in the errors of plugins, which often contain a service's answer. Some services repeat a refused key
+// there.
 import { cloneDeepWith } from 'es-toolkit'
 import { findSecrets } from '../../host'
 
-/** Masking shorter values would only garble the message. */
+/** Shorter values aren't masked, because they also occur inside ordinary words. */
 const MIN_SECRET_CHARS = 6
 
 export const secretsOf = (settings: unknown): string[] =>
@@ -11,7 +12,9 @@ export const secretsOf = (settings: unknown): string[] =>
 const maskSecrets = (text: string, secrets: string[]): string =>
   secrets.reduce((masked, secret) => masked.replaceAll(secret, '***'), text)
 
-/** Changes an error in place, with its causes, so that its class and fields stay. */
+/**
+ * Masks the secrets in an error and its causes. The error is changed in place, so that it keeps its class and fields.
+ */
 export function maskError(error: unknown, secrets: string[]): unknown {
   if (!(error instanceof Error)) return withoutSecrets(error, secrets)
   const seen = new Set<unknown>()
@@ -24,7 +27,7 @@ export function maskError(error: unknown, secrets: string[]): unknown {
   return error
 }
 
-/** Returns a copy in which no text shows a secret. */
+/** Returns a copy of the data in which all secrets are masked. */
 export const withoutSecrets = (data: unknown, secrets: string[]): unknown =>
   cloneDeepWith(data, (value) => {
     if (typeof value === 'string') return maskSecrets(value, secrets)

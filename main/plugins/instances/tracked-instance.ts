@@ -2,14 +2,14 @@ import type { PluginInstance } from '../../../base/plugin/instance'
 import { isRecord } from '../../../base/values'
 import { maskError, secretsOf, withoutSecrets } from './secrets'
 
-/** Watches the calls on a plugin's instance, so that no caller has to report what it has started. */
+/** Wraps a plugin's instance to track which calls and services are running on it. */
 export class TrackedInstance {
-  /** Stands for the instance. Its operations always return promises, and their errors show no keys. */
+  /** A proxy for the instance. Its operations always return promises, and the keys in their errors are masked. */
   readonly operations: PluginInstance
   isServiceStarted = false
   #runningCalls = 0
 
-  /** The instance is a member of `busy` while a call runs on it or its service is started. */
+  /** This object is a member of `busy` while a call runs on the instance or its service is started. */
   constructor(
     readonly pluginId: string,
     private readonly instance: PluginInstance,
@@ -32,7 +32,8 @@ export class TrackedInstance {
 
   async #call(name: string | symbol, operation: () => unknown, args: unknown[]): Promise<unknown> {
     const wasStarted = this.isServiceStarted
-    if (name === 'startService') this.isServiceStarted = true // A quit during the start must stop it too.
+    // Set before the start has finished, because a service that is still starting must also be stopped on quit.
+    if (name === 'startService') this.isServiceStarted = true
     const secrets = () => [...this.secrets, ...secretsOf(args)]
     this.#runningCalls++
     this.busy.add(this)

@@ -8,7 +8,7 @@ import { readVoiceAssets } from '../../library'
 import { readManifest } from '../manager/manifest'
 
 const TTS_VOICE_CLONE_ASSET_VALUE_PREFIX = 'sivu_'
-/** The one plugin whose package may hold samples of its voices. */
+/** The only plugin whose package may contain samples of its voices. */
 const SAMPLED_PLUGIN_ID = 'Qwen3TTS'
 
 interface VoiceSample {
@@ -16,7 +16,7 @@ interface VoiceSample {
   refText: string
 }
 
-/** Never throws. */
+/** Returns the sample of a voice, or `audioUrl: null` without one. Never throws. */
 export async function getVoiceInfoByValue(plugin: InstalledPlugin, voice: string): Promise<VoiceInfo> {
   const value = textOf(voice)
   let sample = await getVoiceInfoByValueFromManifest(value).catch(logged('getVoiceInfoByValueFromManifest'))

@@ -1,4 +1,4 @@
-// The packages that come with the application: files named "<id>@<version>.zevar".
+// Reads the packages that come with the application: files named "<id>@<version>.zevar".
 import { basename, join } from 'node:path'
 import { compact, once } from 'es-toolkit'
 import type { PluginManifest } from '../../../bridge/plugins'
@@ -21,7 +21,10 @@ export interface BuiltinPackage {
   path: string
 }
 
-/** One bad package is logged and left out. The folder doesn't change while the application runs. */
+/**
+ * An invalid package is logged and left out. The results are cached, because the folder doesn't change while the
+ * application runs.
+ */
 export class BuiltinPackages {
   constructor(private readonly folder: string | undefined) {}
 
@@ -32,10 +35,11 @@ export class BuiltinPackages {
     return compact((names ?? []).map((name) => toPackage(join(folder, name))))
   })
 
-  /** The list entries of the packages that run on this system. */
+  /** Returns the manifests of the packages that run on this system. */
   readonly entries = once(async (): Promise<PluginManifest[]> => {
     const entries: (PluginManifest | undefined)[] = []
-    // One by one: starting a program for each of them at once would hold up the host for more than 100 ms.
+    // The packages are read one after the other, because starting a process for each of them at once would block the
+    // host for more than 100 ms.
     for (const file of await this.files()) entries.push(await readEntry(file).catch(skipped(file.path)))
     return compact(entries).filter(isPlatformSupported)
   })

@@ -1,4 +1,5 @@
-// Scripts of a plugin that are loaded into the host by name. The settings screen is not one of them: the window loads it.
+// Loads scripts of a plugin into the host by their names. The settings screen is not among them, because the window
+// loads it.
 import { messageOf, toError } from '../../../base/values'
 import type { InstalledPlugin } from '../../../bridge/plugins'
 import { entryOf, PluginError, pathExists } from '../../host'

@@ -1,4 +1,4 @@
-// Which plugins are installed, and how they get there.
+// Installs, updates and removes plugins, and lists the installed ones.
 import type { InstalledPlugins } from '../../../bridge/plugins'
 import { getAppPaths, onShutdown, resolveResourcePath } from '../../host'
 import { PluginManager, type PluginManagerOptions } from './plugin-manager'
@@ -6,7 +6,7 @@ import { PluginManager, type PluginManagerOptions } from './plugin-manager'
 export { getAvailablePlugins } from './plugin-list'
 export { PluginManager }
 
-/** Returns at once; the manager prepares itself in the background. */
+/** Returns at once. The manager reads the plugin folder in the background. */
 export function createPluginManager(createContext: PluginManagerOptions['createContext']): PluginManager {
   const manager = PluginManager.getInstance({
     pluginDir: getAppPaths().aiPlugin.path,

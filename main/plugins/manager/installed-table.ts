@@ -1,4 +1,4 @@
-// Which plugins are installed and loaded. Every change of one plugin passes through here, one after another.
+// The table of installed and loaded plugins. Changes to the same plugin run one after the other.
 import { JobLimit } from '../../../base/job-limit'
 import type { PluginModule } from '../../../base/plugin/instance'
 import { messageOf, toError } from '../../../base/values'
@@ -26,7 +26,7 @@ export class InstalledTable {
     this.uninstalled = new UninstalledList(folder.path)
   }
 
-  /** A copy of the table. */
+  /** Returns a copy of the table. */
   get plugins(): InstalledPlugins {
     return new Map(this.#plugins)
   }
@@ -45,7 +45,7 @@ export class InstalledTable {
     return plugin
   }
 
-  /** Whether installing this version would bring anything new. */
+  /** Returns true when the plugin is not installed, or only in an older version. */
   lacks({ pluginId, version }: Pick<PluginManifest, 'pluginId' | 'version'>): boolean {
     const installed = this.get(pluginId)
     return !installed || isNewerVersion(version, installed.version)
@@ -63,7 +63,7 @@ export class InstalledTable {
     }
   }
 
-  /** Loads the main module at its first use. */
+  /** Returns the main module, which is loaded when it is first used. */
   loadModule(pluginId: string): Promise<{ module: PluginModule; plugin: InstalledPlugin }> {
     return this.#inTurn(pluginId, async () => {
       const plugin = this.require(pluginId)
@@ -85,7 +85,7 @@ export class InstalledTable {
       const plugin = await this.folder.place(workFolder, manifest)
       this.#plugins.set(pluginId, plugin)
       await this.folder.removeOlderVersions(pluginId, version)
-      // After a forced downgrade the replaced folder would win again at the next start.
+      // After a forced downgrade, the folder of the newer version must go, or it would be used again at the next start.
       if (replaced && isNewerVersion(replaced.version, version))
         await this.folder.removeVersionFolder(replaced.pluginDir)
       await this.uninstalled.remove(pluginId)
@@ -104,7 +104,7 @@ export class InstalledTable {
     })
   }
 
-  /** Without a version to keep, the installed version's folder goes. Never throws. */
+  /** Removes versions older than `keptVersion`, or the installed version when it is not given. Never throws. */
   removeOld(pluginId: string, keptVersion?: string): Promise<void> {
     return this.#inTurn(pluginId, async () => {
       const plugin = this.get(pluginId)
@@ -142,7 +142,7 @@ export class InstalledTable {
     }
   }
 
-  /** Ends the plugin's work, and forgets its module and its instances. */
+  /** Stops the plugin's work, and removes its module and its instances. */
   #unload(pluginId: string): Promise<void> {
     const module = this.#modules.get(pluginId)
     this.#modules.delete(pluginId)

@@ -1,5 +1,5 @@
-// The three ways in which a version gets installed: built in, from a file, from a server. Each unpacks into a work
-// folder and checks it there, so a bad package never touches the installed version.
+// Installs versions from built-in packages, from files and from a server. The package is always unpacked into a work
+// folder and checked there, so that an invalid package never affects the installed version.
 import { failedReply } from '../../../base/errors/coded-error'
 import { messageOf } from '../../../base/values'
 import type { InstalledPlugin, PluginInstallResult, PluginManifest } from '../../../bridge/plugins'
@@ -28,22 +28,22 @@ import type { PackageDownload, PackageDownloads, TransferOptions } from './packa
 import { markAsForeign, type PluginFolder } from './plugin-folder'
 
 export interface PluginInstallProgress {
-  /** Percent; -1 when a server gives no length. */
+  /** The progress in percent, or -1 when the server doesn't report a length. */
   progress: number
   pluginId: string
   status?: string
-  /** The key of an interface text, or a failure's message. */
+  /** The key of an interface text, or the message of a failure. */
   message?: string
 }
 
 export interface InstallOptions extends Pick<TransferOptions, 'agent' | 'downloadFile'> {
   progressCallback?(report: PluginInstallProgress): void
-  /** Installs also a version that is not newer than the installed one. */
+  /** Installs the version even when it is not newer than the installed one. */
   force?: boolean
 }
 
 export interface LocalInstallOptions extends InstallOptions {
-  /** Asked before anything of the package is installed. `replaced` is the installed plugin of the same id. */
+  /** Called before the package is installed. `replaced` is the installed plugin with the same id. */
   approve?(manifest: PluginManifest, replaced: InstalledPlugin | undefined): Promise<boolean>
 }
 
@@ -106,7 +106,10 @@ export class Installer {
     }
   }
 
-  /** An entry that stands for a built-in package is installed from that file. */
+  /**
+   * Installs an entry of the plugin list. When the same version is built in, its package is used instead of a
+   * download.
+   */
   async installFromOnline(listEntry: unknown, options: InstallOptions): Promise<PluginInstallResult> {
     try {
       const entry = parseManifest(listEntry)
@@ -150,7 +153,7 @@ export class Installer {
     report(LOCAL_STEPS.placing)
     await markAsForeign(work)
     const plugin = await this.table.install(work, manifest, force)
-    if (!plugin) throw notNewer(pluginId) // Another install came first.
+    if (!plugin) throw notNewer(pluginId) // Another install has finished in the meantime.
     report(LOCAL_STEPS.placed)
     report(LOCAL_STEPS.installed)
     if (replaced) this.events.emitEvent('onPluginUpdate', pluginId, replaced.version, version)

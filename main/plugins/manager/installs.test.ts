@@ -24,7 +24,7 @@ import { getAvailablePlugins, PluginManager } from '.'
 ownUserData()
 for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 
-// The hard case for Node.js: the plugin folder is reached through a link, below a package of ES modules.
+// The plugin folder is a link, and lies below a package of ES modules. Both affect how Node.js loads the plugins.
 const pluginFolder = getAppPaths().aiPlugin.path
 writeFileSync(resolveUserDataPath('package.json'), '{"type":"module"}')
 rmSync(pluginFolder, { recursive: true })
@@ -37,7 +37,7 @@ const served = newFolder()
 const server = await startFileServer(served)
 afterAll(() => server.stop())
 
-/** The version folders, and whatever an install has left behind. */
+/** Returns the version folders and everything that an install has left behind. */
 const folders = () => readdirSync(pluginFolder).filter((name) => /@|^_/.test(name))
 
 const withManifest = (fields: object) => ({
@@ -50,7 +50,7 @@ const withManifest = (fields: object) => ({
   }),
 })
 
-/** `packProbe` refuses bad manifests, so these are packed by 7-Zip itself. */
+/** Packs files with 7-Zip directly, because `packProbe` rejects invalid manifests. */
 async function packAnyway(files: Record<string, string>): Promise<string> {
   const folder = newFolder()
   for (const [name, text] of Object.entries({ 'index.js': '', ...files }))

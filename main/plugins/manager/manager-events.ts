@@ -1,4 +1,4 @@
-/** Event name → what a listener gets after the plugin id. */
+/** The arguments that the listeners of each event get after the plugin id. */
 interface EventArguments {
   onInstall: []
   onPluginUpdate: [oldVersion: string, newVersion: string]

@@ -1,4 +1,4 @@
-// The rules for manifests: what is valid, what the catalogue lends, and on which systems a plugin runs.
+// Parses manifests, adds fields from the catalogue, and checks on which systems a plugin runs.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { omit, pickBy, uniq } from 'es-toolkit'
@@ -12,17 +12,20 @@ export const MANIFEST_FILE = 'manifest.json'
 
 const PLATFORMS = ['win32', 'darwin', 'linux']
 
-/** They name files that the window loads, and tell where a plugin comes from: no package and no server may set them. */
+/**
+ * Only the host may set these fields, because they name files that the window loads and show where a plugin comes
+ * from.
+ */
 const HOST_FIELDS = ['localIcon', 'componentPath', 'pluginDir', 'isInstalled', 'isForeign']
 
-/** A field of the wrong type counts as not set; it doesn't cost the whole plugin. */
+/** A field of the wrong type counts as not set, so that the plugin can still be used. */
 const lenient = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
 const text = lenient(z.string())
 const flag = lenient(z.boolean())
 const words = lenient(z.array(z.unknown()).transform((list) => list.filter((one) => typeof one === 'string')))
 
 const manifestSchema = z.looseObject({
-  // The id and the version name folders.
+  // The id and the version are strict because they become names of folders.
   pluginId: z.string().regex(/^[A-Za-z0-9][\w-]*$/),
   version: z.string().regex(/^\d[\d.]*$/),
   title: text,
@@ -47,7 +50,7 @@ const manifestSchema = z.looseObject({
   author: text,
 })
 
-/** Returns undefined for what is no valid manifest. */
+/** Returns undefined for an invalid manifest. */
 export function toManifest(record: unknown): PluginManifest | undefined {
   return isRecord(record) ? manifestSchema.safeParse(omit(record, HOST_FIELDS)).data : undefined
 }
@@ -60,7 +63,7 @@ export function parseManifest(record: unknown): PluginManifest {
 
 export const invalidManifest = () => new PluginError('system', 'INVALID_MANIFEST', 'Invalid manifest')
 
-/** Where the name of the folder or package has given the `version`, that holds over the manifest's own. */
+/** `version` comes from the name of the folder or package, and takes precedence over the version in the manifest. */
 export function parseManifestText(json: string, version?: string): PluginManifest {
   if (!json.trim()) throw new PluginError('system', 'MANIFEST_NOT_FOUND', 'Manifest not found')
   let record: unknown
@@ -72,13 +75,13 @@ export function parseManifestText(json: string, version?: string): PluginManifes
   return parseManifest(version && isRecord(record) ? { ...record, version } : record)
 }
 
-/** Returns the folder's manifest as stored, without the catalogue's fields. */
+/** Returns the stored manifest of the folder, without fields from the catalogue. */
 export async function readManifest(folder: string, version?: string): Promise<PluginManifest> {
   const path = join(folder, MANIFEST_FILE)
   return parseManifestText((await pathExists(path)) ? await readFile(path, 'utf8') : '', version)
 }
 
-/** By these a user recognises a plugin. */
+/** The fields by which a user recognises a plugin. */
 const IDENTITY_FIELDS = [
   'title',
   'titleLangs',
@@ -116,7 +119,7 @@ export function assertPlatformSupported(manifest: PluginManifest) {
   throw new PluginError(pluginId, 'PLATFORM_NOT_SUPPORTED', message)
 }
 
-/** Returns the address and the digest of the entry's package for this system; "" for what it lacks. */
+/** Returns the address and the digest of the entry's package for this system. Missing values are "". */
 export function packageOf(entry: PluginManifest): { link: string; digest: string } {
   const forSystem = (mac?: string, windows?: string) =>
     (process.platform === 'darwin' && mac) || (process.platform === 'win32' && windows)

@@ -1,4 +1,5 @@
-// Loads a plugin's CommonJS files into the host, and forgets them so that a new version's code is used.
+// Loads a plugin's CommonJS files into the host, and removes them from the module cache so that a new version's code
+// is used.
 import { existsSync, realpathSync, statSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join, sep } from 'node:path'
@@ -8,7 +9,7 @@ import { inside, PluginError } from '../../host'
 
 const nodeRequire = createRequire(import.meta.url)
 
-/** Loads the main module and all that it requires afresh. */
+/** Loads the main module and everything that it requires without using the module cache. */
 export function loadMainModule(folder: string, manifest: PluginManifest): PluginModule {
   const main = findMainModule(folder, manifest)
   forgetModulesBelow(folder)
@@ -22,21 +23,21 @@ export function findMainModule(folder: string, { pluginId, main }: PluginManifes
   throw new PluginError(pluginId, 'MAIN_NOT_FOUND', 'Main not found')
 }
 
-/** Loads one file of the folder afresh. */
+/** Loads a single file of the folder without using the module cache. */
 export function loadScript(folder: string, path: string): unknown {
   markAsCommonJs(folder)
   delete nodeRequire.cache[realpathSync(path)]
   return nodeRequire(path)
 }
 
-/** Node.js looks upwards for the kind of a ".js" file, and may find a package of ES modules there. */
+/** Without its own `package.json`, a plugin would be loaded as ES modules when a folder above it is such a package. */
 export function markAsCommonJs(folder: string) {
   const marker = join(folder, 'package.json')
   if (!existsSync(marker)) writeFileSync(marker, '{ "type": "commonjs" }\n')
 }
 
 export function forgetModulesBelow(folder: string) {
-  const prefix = realpathSync(folder) + sep // The cache knows files by their real paths.
+  const prefix = realpathSync(folder) + sep // The keys of the cache are real paths.
   for (const path of Object.keys(nodeRequire.cache)) {
     if (path.startsWith(prefix)) delete nodeRequire.cache[path]
   }

@@ -1,4 +1,4 @@
-// The package downloads that are running: at most one for each plugin id.
+// Manages the running package downloads: at most one for each plugin id.
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { appLogger, removeInside } from '../../host'
@@ -10,7 +10,7 @@ export type Downloader = (download: FileDownload) => { cancel(): Promise<void> }
 
 export interface TransferOptions {
   agent?: FileDownload['agent']
-  /** Takes the place of the built-in downloader. */
+  /** Replaces the built-in downloader. */
   downloadFile?: Downloader
   onProgress?(percent: number): void
 }
@@ -21,19 +21,20 @@ export class PackageDownloads {
 
   constructor(private readonly folder: string) {}
 
-  /** Cancels the plugin's earlier download. The new one can be cancelled until it is released. */
+  /** Cancels the plugin's earlier download and starts a new one, which can be cancelled until `release` is called. */
   start(pluginId: string): PackageDownload {
     this.cancel(pluginId)
     const controller = new AbortController()
     this.#running.set(pluginId, controller)
-    this.#lastTime = Math.max(Date.now(), this.#lastTime + 1) // No two downloads share a file.
+    // The time is part of the file's name, so it must differ for every download.
+    this.#lastTime = Math.max(Date.now(), this.#lastTime + 1)
     const path = join(this.folder, `${FILE_PREFIX}_${pluginId}_${this.#lastTime}`)
     return new PackageDownload(path, controller, () => {
       if (this.#running.get(pluginId) === controller) this.#running.delete(pluginId)
     })
   }
 
-  /** Returns whether a download was running. Its install removes its own files. */
+  /** Returns true when a download was running. The installer removes its files. */
   cancel(pluginId: string): boolean {
     this.#running.get(pluginId)?.abort(new Error('Download cancelled'))
     return this.#running.delete(pluginId)
@@ -45,7 +46,7 @@ export class PackageDownloads {
 
   /** Deletes the download files of one plugin, or of all. Never throws. */
   async cleanupFiles(pluginId?: string): Promise<void> {
-    // An id may hold "_", so the files of "a" must not be taken for those of "a_b".
+    // An id may contain "_", so a search for the files of "a" must not find those of "a_b".
     const isOwn = (name: string) =>
       pluginId
         ? name.replace(/(_\d+)?(\.downloading)?$/, '') === `${FILE_PREFIX}_${pluginId}`
@@ -67,7 +68,7 @@ export class PackageDownload {
   constructor(
     readonly path: string,
     private readonly controller: AbortController,
-    /** From here on the install can't be cancelled. */
+    /** Called when the installation can't be cancelled any more. */
     readonly release: () => void,
   ) {}
 
@@ -75,7 +76,7 @@ export class PackageDownload {
     return this.controller.signal
   }
 
-  /** Resolves when the whole file lies at `path`. A cancel rejects at once, whatever the downloader does. */
+  /** Resolves when the file at `path` is complete. A cancel rejects at once, without waiting for the downloader. */
   fetch(url: string, { agent, downloadFile = downloadToFile, onProgress }: TransferOptions): Promise<void> {
     const { signal } = this
     return new Promise((resolve, reject) => {
@@ -94,7 +95,7 @@ export class PackageDownload {
     })
   }
 
-  /** Removes this download's files and no others. Never throws. */
+  /** Removes only the files of this download. Never throws. */
   async dispose(): Promise<void> {
     this.release()
     try {

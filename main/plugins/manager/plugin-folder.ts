@@ -9,17 +9,17 @@ import { isPlatformSupported, MANIFEST_FILE, mergeManifestWithBuiltin, readManif
 import { forgetModulesBelow, markAsCommonJs } from './modules'
 
 const WORK_PREFIX = '_install_'
-/** A folder that makes way for another of the same version: "_replaced_<id>_<version>". */
+/** Matches "_replaced_<id>_<version>", the name of a folder while it is replaced by another one of the same version. */
 const REPLACED = /^_replaced_(.+)_([\d.]+)$/
 
-/** Lies in the version folders of packages that the user has imported from a file. */
+/** This file marks the version folders of packages that the user has imported from a file. */
 const FOREIGN_MARK = '.foreign'
 
 export const markAsForeign = (folder: string) => writeFile(join(folder, FOREIGN_MARK), '')
 
 const versionInName = (name: string) => /@([\d.]+)$/.exec(name)?.[1]
 
-/** Takes the name of a version folder, or of a package without its extension. */
+/** Returns the version in the name of a version folder, or of a package without its extension. */
 export function parsePluginDirVersion(name: string): string {
   const version = versionInName(name)
   if (!version) throw new Error(`Invalid plugin name format: ${name}`)
@@ -53,7 +53,7 @@ export class PluginFolder {
     return [...newest.values()]
   }
 
-  /** Lends `work` an empty folder, and removes it afterwards unless it was placed. */
+  /** Calls `work` with a new empty folder, and removes the folder afterwards unless it was passed to `place`. */
   async withWorkFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
     const name = WORK_PREFIX + createUuid()
     await mkdir(join(this.path, name), { recursive: true })
@@ -64,7 +64,7 @@ export class PluginFolder {
     }
   }
 
-  /** Turns a work folder into the version folder of the manifest, and returns the plugin's record. */
+  /** Renames a work folder to the version folder of the manifest, and returns the plugin's record. */
   async place(workFolder: string, manifest: PluginManifest): Promise<InstalledPlugin> {
     const { pluginId, version } = manifest
     const target = entryOf(this.path, `${pluginId}@${version}`)
@@ -91,7 +91,7 @@ export class PluginFolder {
     await this.#removeLeftover(name)
   }
 
-  /** Never throws. Folders of newer versions stay. */
+  /** Removes the folders of versions older than `keptVersion`. Never throws. */
   async removeOlderVersions(pluginId: string, keptVersion: string): Promise<void> {
     const names = await this.#versionFolders().catch((error) => {
       appLogger.error(`Failed to remove old plugins for ${pluginId}:`, error)
@@ -107,7 +107,7 @@ export class PluginFolder {
     }
   }
 
-  /** Clears up after a host that was killed during an install. No install may be running. */
+  /** Cleans up after a host that was killed during an install. Must not be called while an install is running. */
   async removeLeftovers(): Promise<void> {
     for (const name of await readdir(this.path)) {
       const [, pluginId, version] = REPLACED.exec(name) ?? []
@@ -134,7 +134,7 @@ export class PluginFolder {
     return undefined
   }
 
-  /** What can't be deleted now does no harm, and the next start tries again. */
+  /** Failures are only logged, because leftovers do no harm and the next start tries again. */
   #removeLeftover(name: string): Promise<void> {
     return removeInside(this.path, name).catch((error) => appLogger.warn(`Failed to remove ${name}:`, error))
   }

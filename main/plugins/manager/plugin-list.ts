@@ -1,4 +1,4 @@
-// The lists of plugins that can be installed here.
+// The lists of plugins that can be installed on this system.
 import { compact } from 'es-toolkit'
 import { isRecord, messageOf } from '../../../base/values'
 import { isNewerVersion } from '../../../base/versions'
@@ -28,14 +28,14 @@ export async function getAvailablePlugins(
   return []
 }
 
-/** The catalogue's entries whose package can be fetched and checked on this system. */
+/** Returns the entries of the catalogue whose package can be downloaded and verified on this system. */
 export const installableCatalogueEntries = (): PluginManifest[] =>
   builtinPlugins.filter((entry) => {
     const { link, digest } = packageOf(entry)
     return isPlatformSupported(entry) && link && digest && !isUnnamedEndpoint(link)
   })
 
-/** Keeps the newest entry of each id; of two with the same version, the first. */
+/** Returns the newest entry for each id. Among entries of the same version, the first one is kept. */
 export function newestEntries(entries: PluginManifest[]): PluginManifest[] {
   const newest = new Map<string, PluginManifest>()
   for (const entry of entries) {

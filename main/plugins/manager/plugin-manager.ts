@@ -1,4 +1,4 @@
-// The plugin manager: it prepares the plugin folder at start, and hands each operation to the part that does it.
+// The plugin manager prepares the plugin folder at start, and delegates each operation to the responsible class.
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { noop } from 'es-toolkit'
@@ -33,11 +33,11 @@ import { getAvailablePlugins, installableCatalogueEntries, newestEntries } from 
 
 export interface PluginManagerOptions {
   pluginDir: string
-  /** Handed in, because the context's members come from areas that use the manager themselves. */
+  /** This is an option because the members of the context come from modules that import the manager. */
   createContext(plugin: InstalledPlugin, configuration: OpenRecord, pluginDataDir: string): PluginContext
   buildInPluginDir?: string
   pluginListUrl?: string
-  /** The proxy of the list request at start. */
+  /** The proxy for the request of the plugin list at start. */
   agent?: ProxyAgent
   logger?: ListenerLogger
 }
@@ -63,14 +63,14 @@ export class PluginManager extends ManagerEvents {
   }
 
   readonly instances = new LiveInstances()
-  /** Resolves when the forced updates of this start are done. */
+  /** Resolves when the forced updates have been installed at start. */
   readonly forcedUpdates: Promise<void>
   readonly #folder: PluginFolder
   readonly #table: InstalledTable
   readonly #builtins: BuiltinPackages
   readonly #downloads: PackageDownloads
   readonly #installer: Installer
-  /** Resolves when the installed table is read. It never waits for the network, and never rejects. */
+  /** Resolves when the plugin folder is prepared. It doesn't wait for the network and never rejects. */
   readonly #ready: Promise<void>
 
   private constructor(private readonly options: PluginManagerOptions) {
@@ -85,7 +85,7 @@ export class PluginManager extends ManagerEvents {
     this.forcedUpdates = init.then(() => this.#installForcedUpdates(), noop)
   }
 
-  /** Ends the downloads, and the work and services of all instances. */
+  /** Cancels the downloads, and stops the work and the services of all instances. */
   async dispose(): Promise<void> {
     this.cancelAllDownloads()
     await this.instances.dispose()
@@ -108,7 +108,7 @@ export class PluginManager extends ManagerEvents {
     return this.#table.uninstalled.read()
   }
 
-  /** The main modules that are loaded. */
+  /** Returns the loaded main modules. */
   getPlugins(): ReadonlyMap<string, PluginModule> {
     return this.#table.modules
   }
@@ -119,7 +119,10 @@ export class PluginManager extends ManagerEvents {
     return (await this.#loadModule(pluginId)).module
   }
 
-  /** Unless `force` is set, an instance that is held or in the making is returned, whatever its configuration. */
+  /**
+   * Returns the plugin's existing instance, even if it has another configuration. With `force` it always creates a
+   * new one.
+   */
   getPluginInstance(
     pluginId: string,
     configuration: OpenRecord = {},
@@ -133,7 +136,7 @@ export class PluginManager extends ManagerEvents {
 
   // Lists and installs
 
-  /** What can be installed without a list server. */
+  /** Returns the plugins that can be installed without a list server. */
   async getAiTools(): Promise<PluginManifest[]> {
     return this.withBuiltinPackages(installableCatalogueEntries())
   }
@@ -226,7 +229,7 @@ export class PluginManager extends ManagerEvents {
     }
   }
 
-  /** Returns the package's own `config.json`, not the user's settings; {} when it can't be read. */
+  /** Returns the `config.json` of the package, not the user's settings, or {} when it can't be read. */
   async getPluginConfig(pluginId: string): Promise<unknown> {
     const { pluginDir } = await this.#installed(pluginId)
     return readFile(join(pluginDir, 'config.json'), 'utf8')
@@ -302,7 +305,7 @@ export class PluginManager extends ManagerEvents {
     return module.getInstance(this.options.createContext(plugin, configuration, dataFolder))
   }
 
-  /** Tells the listeners, and returns the error to throw. */
+  /** Notifies the listeners, and returns the error for the caller to throw. */
   #reported(pluginId: string, code: PluginErrorCode, prefix: string, cause: unknown): PluginError {
     const message = prefix + messageOf(cause)
     this.emitEvent('onPluginError', pluginId, message)

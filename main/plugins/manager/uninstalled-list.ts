@@ -18,7 +18,7 @@ export class UninstalledList {
     this.#path = join(pluginFolder, 'uninstall.json')
   }
 
-  /** A damaged file is put aside and counts as empty. */
+  /** A damaged file is renamed and counts as empty. */
   async read(): Promise<Plugins> {
     try {
       const stored = await readJson<Record<string, InstalledPlugin>>(this.#path, {})
@@ -45,7 +45,7 @@ export class UninstalledList {
     return this.#change((plugins) => plugins.delete(pluginId))
   }
 
-  /** `change` returns whether it has changed anything. */
+  /** The list is only written when `change` returns true. */
   async #change(change: (plugins: Plugins) => boolean) {
     await this.#changing.acquire()
     try {

@@ -1,4 +1,5 @@
-// Prompts that the user can put before a chat: the user's own, and curated ones that come with the application.
+// Manages the presets, which are system prompts for chats: the user's own, and curated ones that come with the
+// application.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AgentPresetCategory } from '../../../bridge/ai'
@@ -25,7 +26,7 @@ export const presetRequests = {
 const filePath = () => join(getAppPaths().aiPlugin.path, 'agent.json')
 const curatedPath = resolveResourcePath('../AIPlugins/agent.json', './resources/AIPlugins/agent.json')
 
-/** Returns the stored presets as they are, without the curated ones that they lack; null when there are none. */
+/** Returns the stored presets without adding new curated ones, or null when nothing is stored. */
 export async function readStoredPresets(): Promise<AgentPresetCategory[] | null> {
   await settled(filePath())
   return loadUnlessDamaged(filePath(), null)

@@ -1,7 +1,7 @@
 import { isNewerVersion } from '../../../base/versions'
 import { type AgentPreset, type AgentPresetCategory, OWN_PRESET_AUTHOR } from '../../../bridge/ai'
 
-/** The user's presets with what the curated ones have in addition, or newer. Neither list is changed. */
+/** Returns a copy of the user's presets, to which missing or newer curated ones have been added. */
 export function mergeAgentInfo(
   curated: AgentPresetCategory[],
   own: unknown,
@@ -24,7 +24,7 @@ export function mergeAgentInfo(
   return { data, changed }
 }
 
-/** Whether it changed the list. */
+/** Returns true when it has changed the list. */
 function mergePreset(presets: AgentPreset[], curated: AgentPreset): boolean {
   const at = presets.findIndex(hasId(curated.id))
   const own = presets[at]

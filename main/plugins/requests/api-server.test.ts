@@ -17,7 +17,7 @@ installProbe(
   { 'index.js': 'exports.getInstance = () => ({ translate: ({ model, size }) => ({ model, size }) })' },
 )
 
-/** Returns a function that calls one of the callbacks, as the server plugin would. */
+/** Returns a function that calls one of the callbacks like the server plugin does. */
 async function startServer() {
   const { ask, manager } = await startPluginHost()
   await ask('plugin.setPluginsConfig', {

@@ -1,4 +1,5 @@
-// Starts the plugin that offers Sivu's plugins to other programs, and lends it the three jobs that it may ask for.
+// Starts the plugin that makes Sivu's plugins available to other programs, and gives it callbacks for its three kinds
+// of jobs.
 import { readFile } from 'node:fs/promises'
 import { CHAT_ABORTED } from '../../../base/plugin/chat'
 import type { PluginInstance } from '../../../base/plugin/instance'
@@ -44,7 +45,7 @@ async function pdfTranslate(options: OpenRecord) {
   }
 }
 
-/** The plugin's own entry for the provider takes the place of the provider's stored settings. */
+/** Returns the plugin's own entry for the provider, or else the provider's stored settings. */
 async function providerSettings({ pluginId, provider }: OpenRecord): Promise<OpenRecord | undefined> {
   const { serviceList } = (await readEncryptedPluginConfig(textOf(pluginId))) ?? {}
   const services = Array.isArray(serviceList) ? serviceList.filter(isRecord) : []

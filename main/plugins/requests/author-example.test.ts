@@ -1,4 +1,4 @@
-// The example in `docs/plugins.md`, as an author would copy it.
+// Tests the example in `docs/plugins.md` exactly as an author would copy it.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'

@@ -7,9 +7,9 @@ import { resolveWorkspaceFilePath, toLibraryRelative, writtenInLibrary } from '.
 
 export interface FileLocation {
   path: string
-  /** The folder that holds the file. */
+  /** The folder that contains the file. */
   dirPath: string
-  /** The library folder; for an outside file, the file's own folder. */
+  /** The library's folder, or the file's own folder when it lies outside of a library. */
   dataDest: string
   isExternal: boolean
 }
@@ -22,19 +22,26 @@ export function resolveFileLocation(file: PluginFile | undefined): FileLocation 
   return { path, dirPath: dirname(path), dataDest: dirname(path), isExternal: true }
 }
 
-/** Says so when the work on a document fails because its library has gone meanwhile. */
-export const nameMissingLibrary = <T>(
+/** Throws an error that names the library when the work on a document fails because the library has disappeared. */
+export const reportMissingLibrary = <T>(
   { isExternal, dataDest }: FileLocation,
   work: Promise<T>,
 ): Promise<T> => (isExternal ? work : writtenInLibrary(dataDest, work))
 
-/** Documents of a library lie under ids, which say nothing to the user when a plugin names the file. */
-export function tellTitle({ isExternal, path }: FileLocation, title: unknown, error: unknown): unknown {
+/**
+ * The files of a library are named by ids, which mean nothing to the user, so the error's message gets the title
+ * instead.
+ */
+export function putTitleInMessage(
+  { isExternal, path }: FileLocation,
+  title: unknown,
+  error: unknown,
+): unknown {
   if (isExternal || !textOf(title) || !(error instanceof Error)) return error
   error.message = error.message.replaceAll(basename(path), textOf(title))
   return error
 }
 
-/** A path that lies elsewhere, or is empty, stays as it is. */
+/** Returns an empty path, or one outside the library, unchanged. */
 export const relativeToLibrary = ({ dataDest }: FileLocation, path: string): string =>
   path && isStrictlyInside(dataDest, path) ? toLibraryRelative(dataDest, path) : path

@@ -1,4 +1,4 @@
-// The requests that only forward to a plugin's instance.
+// Requests that are forwarded to a plugin's instance.
 import type { PluginInstance } from '../../../base/plugin/instance'
 import { isRecord } from '../../../base/values'
 import type { IpcResult, OpenRecord } from '../../../bridge/records'
@@ -35,7 +35,7 @@ export const instanceRequests = {
   },
   'plugin.stopPluginService': async (pluginId) => {
     try {
-      // Any instance that fails to stop may be the one whose service runs.
+      // A failure of any instance is reported, because that instance may be the one whose service is running.
       const instances = await getPluginInstances(pluginId)
       await Promise.all(instances.map((instance) => callOperation(instance, 'stopService')))
       return { success: true, data: '服务停止成功' }
@@ -49,14 +49,15 @@ export const instanceRequests = {
 async function exec(pluginId: string, method: string, given?: OpenRecord | string): Promise<IpcResult> {
   try {
     const data = await executePluginMethod(pluginId, method, given)
-    encode(data) // Throws for what can't cross the bridge, while that can still become this request's error.
+    // Data that can't be sent over the bridge must throw here, where it still becomes the error of this request.
+    encode(data)
     return { success: true, data }
   } catch (error) {
     return shortError(error, 'pluginFailed')
   }
 }
 
-/** Calls an operation with the proxy agent among its options, unless they say `needAgent: false`. */
+/** Calls an operation and adds the proxy agent to its options, unless they contain `needAgent: false`. */
 export async function executePluginMethod(
   pluginId: string,
   method: string,
@@ -78,13 +79,13 @@ function parseOptions(given: OpenRecord | string | undefined): OpenRecord {
   try {
     if (typeof given === 'string') options = JSON.parse(given || '{}')
   } catch {
-    // The parser's own message quotes the text, which may hold a key.
+    // The parser's own message is dropped because it quotes the text, which may contain a key.
     throw new Error('The options are not valid JSON')
   }
   return isRecord(options) ? options : {}
 }
 
-/** An instance that was replaced knows best whether the service that it started still runs. */
+/** Asks the instance that started the service, even if it has been replaced, because only that one knows its state. */
 async function checkService(pluginId: string): Promise<unknown> {
   const instance =
     getPluginManager()?.instances.withStartedService(pluginId) ?? (await loadConfiguredPlugin(pluginId))

@@ -1,4 +1,4 @@
-// Listing, installing and removing plugins, and their stored settings.
+// Requests that list, install and remove plugins, and that store their settings.
 import { join } from 'node:path'
 import { throttle } from 'es-toolkit'
 import { collapseSpace, shorten } from '../../../base/cut-text'
@@ -108,7 +108,7 @@ async function importPlugin(
   }
 }
 
-/** Plugins run in the host, so nobody but the user can decide whom to trust. */
+/** Plugins have all rights of the host, so the user has to confirm a package from an unknown source. */
 export function foreignPluginQuestion(manifest: PluginManifest, replaced?: InstalledPlugin): MessageDialog {
   const replacedText = replaced?.isForeign ? 'pluginReplaced' : 'ownPluginReplaced'
   return {
@@ -124,7 +124,7 @@ export function foreignPluginQuestion(manifest: PluginManifest, replaced?: Insta
 
 const MAX_NAME_CHARS = 60
 
-/** A long name could push the rest of the question out of sight. */
+/** The name is shortened, because a long one could push the rest of the question out of the dialog. */
 function nameOf({ title, titleLangs, pluginId }: PluginManifest): string {
   const name = textOf(titleLangs?.[toInterfaceLanguage(readSetting('language'))]) || textOf(title) || pluginId
   return shorten(collapseSpace(name), MAX_NAME_CHARS)

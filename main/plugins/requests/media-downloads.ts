@@ -1,4 +1,4 @@
-// The requests that fetch audio and video from media sites through the downloader plugin.
+// Requests that download audio and video from media sites with the downloader plugin.
 import { join } from 'node:path'
 import { CodedError, failedReply, toSentError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
@@ -50,7 +50,7 @@ async function downloadVideo(request: MediaDownloadRequest): Promise<MediaDownlo
   try {
     const destination = entryOf(join(getAppPaths().temp.path, 'ytdlp'), uuid)
     await ensureFolder(destination)
-    // The name comes from the title of a web page.
+    // The name comes from the title of a web page, so it may contain characters that a file name can't.
     const filename = textOf(localFilename) ? sanitizeFileName(textOf(localFilename)) : undefined
     return { success: true, data: await ytdlpDownloadVideo({ url, filename, destination, uuid, thumbnail }) }
   } catch (error) {

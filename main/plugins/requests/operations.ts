@@ -1,7 +1,7 @@
 import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
 
-/** Calls an operation by its name. Throws when the plugin has none of that name. */
+/** Calls an operation by its name. Throws when the plugin doesn't have it. */
 export async function callOperation(
   instance: PluginInstance,
   name: string,
@@ -12,6 +12,6 @@ export async function callOperation(
   return Reflect.apply(Reflect.get(instance, name), instance, args)
 }
 
-/** What every object has, such as `constructor`, is no operation. */
+/** Members that every object has, such as `constructor`, don't count as operations. */
 export const hasOperation = (instance: PluginInstance, name: string): boolean =>
   !(name in Object.prototype) && typeof Reflect.get(instance, name) === 'function'

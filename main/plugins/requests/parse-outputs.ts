@@ -1,10 +1,11 @@
-// Finds what a parse plugin has written: where its result says, else under the usual names in the output folder.
+// Finds the files that a parse plugin has written, by the paths in its result or else by their usual names in the
+// output folder.
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord, listOf, textOf } from '../../../base/values'
 import type { PdfParseResult } from '../../../bridge/plugins'
 
-/** All paths are as the plugin named them, or absolute. */
+/** Returns the paths as the plugin has named them, or absolute ones. */
 export async function findParseOutputs(
   answer: unknown,
   folder: string,
@@ -38,7 +39,7 @@ export async function findParseOutputs(
   }
 }
 
-/** Falls back to the first candidate when none exists. */
+/** Returns the first candidate when none exists. */
 async function firstExisting(candidates: unknown[], kind: 'file' | 'folder'): Promise<string> {
   const paths = candidates.map(textOf).filter(Boolean)
   for (const path of paths) {

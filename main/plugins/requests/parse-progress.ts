@@ -1,4 +1,4 @@
-// Parse plugins report their progress in many shapes. The window gets one.
+// Parse plugins report their progress in many shapes. This module converts them to a single one for the window.
 import { isRecord, textOf } from '../../../base/values'
 import type { PdfParseProgress, PdfParseStage } from '../../../bridge/plugins'
 import type { OpenRecord } from '../../../bridge/records'

@@ -11,10 +11,10 @@ import { getPluginInstances, loadConfiguredPlugin } from '../instances'
 import { requireSuccess } from '../instances/results'
 import {
   type FileLocation,
-  nameMissingLibrary,
+  putTitleInMessage,
   relativeToLibrary,
+  reportMissingLibrary,
   resolveFileLocation,
-  tellTitle,
 } from './file-location'
 import { callOperation } from './operations'
 import { findParseOutputs } from './parse-outputs'
@@ -59,8 +59,8 @@ async function parsePdf(
   const converting = callOperation(plugin, 'convert', options).then((reply) =>
     requireSuccess(reply, 'documentNotConverted'),
   )
-  const answer = await nameMissingLibrary(location, converting).catch((error) => {
-    throw tellTitle(location, fileData.name, error)
+  const answer = await reportMissingLibrary(location, converting).catch((error) => {
+    throw putTitleInMessage(location, fileData.name, error)
   })
 
   const found = await findParseOutputs(answer, outputDir)
@@ -76,7 +76,10 @@ async function parsePdf(
   }
 }
 
-/** Outside files share their folder with each other, so the caller may give each an output folder of its own. */
+/**
+ * For a file outside a library the caller may choose the output folder, because the default one is shared by all
+ * files beside it.
+ */
 async function ensureOutputFolder(location: FileLocation, outputPath: string): Promise<string> {
   const { isExternal, dirPath, dataDest } = location
   const folder = isExternal && outputPath ? requireAbsolute(outputPath) : join(dirPath, 'extracted')
@@ -89,7 +92,7 @@ async function cancelParse(pluginId: string, rawSignalId: string): Promise<IpcRe
   if (!pluginId || !signalId) return { success: false, error: { message: 'Missing pluginId or signalId' } }
   try {
     const plugins = await getPluginInstances(pluginId)
-    // An instance that doesn't run the job may accept the cancel all the same, so every one is asked.
+    // All instances are asked, because an instance may accept the cancel although it doesn't run the job.
     const outcomes = await Promise.allSettled(plugins.map((plugin) => cancelOn(plugin, signalId)))
     for (const outcome of outcomes)
       if (outcome.status === 'fulfilled' && outcome.value !== false)
@@ -102,7 +105,7 @@ async function cancelParse(pluginId: string, rawSignalId: string): Promise<IpcRe
   }
 }
 
-/** Returns the first result that isn't false. Without one it throws the last failure, or returns false. */
+/** Returns the first result that isn't false. When there is none, it throws the last error or returns false. */
 async function cancelOn(plugin: PluginInstance, signalId: string): Promise<unknown> {
   const failures: unknown[] = []
   for (const name of CANCEL_OPERATIONS.filter((one) => typeof plugin[one] === 'function')) {

@@ -1,4 +1,4 @@
-// Pushes from callbacks that a plugin calls. They never throw into the plugin.
+// Creates callbacks with which plugins report to the window. They never throw into the plugin.
 import { isRecord } from '../../../base/values'
 import type { Notifications } from '../../../bridge/pushes'
 import type { OpenRecord } from '../../../bridge/records'
@@ -6,7 +6,7 @@ import { encode } from '../../../bridge/wire/encoding'
 import { appLogger, notify } from '../../host'
 import type { AppWindow } from '../../platform'
 
-/** Returns an `onProgress` for a plugin. A report that is no record counts as an empty one. */
+/** Returns an `onProgress` callback for a plugin. A report that isn't an object counts as an empty one. */
 export const progressPusher =
   <Type extends keyof Notifications>(
     window: AppWindow,
@@ -16,7 +16,7 @@ export const progressPusher =
   (report: unknown): void =>
     pushOrDrop(window, type, () => toData(isRecord(report) ? report : {}))
 
-/** Data that can't cross the bridge, such as a function, is logged and dropped. */
+/** Pushes data to the window. Data that can't be sent over the bridge, such as a function, is logged and dropped. */
 export function pushOrDrop<Type extends keyof Notifications>(
   window: AppWindow,
   type: Type,
@@ -24,7 +24,8 @@ export function pushOrDrop<Type extends keyof Notifications>(
 ): void {
   try {
     const data = makeData()
-    encode(data) // A push to a page that is still loading is encoded later, where nobody could catch the error.
+    // While the page is still loading, `notify` encodes the data later, when the error could not be caught here.
+    encode(data)
     notify(window, type, data)
   } catch (error) {
     appLogger.warn(`Dropped a "${type}" push:`, error)

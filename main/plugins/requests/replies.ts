@@ -1,4 +1,4 @@
-// The error replies of the plugin requests. Both log the failure, so that a handler needn't.
+// Creates the error replies of the plugin requests. Both functions also log the error.
 import { toRequestFailure, toSentError } from '../../../base/errors/coded-error'
 import { errorMessages, type PlainErrorCode } from '../../../base/errors/messages'
 import { isRecord, messageOf } from '../../../base/values'
@@ -12,7 +12,7 @@ export function shortError(error: unknown, fallback: PlainErrorCode): Failure {
   return { success: false, error: toSentError(failure) }
 }
 
-/** Adds the failure's `details`, else the failure itself, and the `code` of a plugin or the system, else 500. */
+/** Adds the error's `details` or else the error itself, and the `code` of a plugin or the system or else 500. */
 export function fullError(error: unknown, fallback: PlainErrorCode): Failure {
   const short = shortError(error, fallback).error
   const { details = error, code } = isRecord(error) ? error : {}
@@ -20,7 +20,7 @@ export function fullError(error: unknown, fallback: PlainErrorCode): Failure {
   return { success: false, error: { ...short, details: sendable(details), code: (isOwn && code) || 500 } }
 }
 
-/** Plugins throw what they like, and details that can't cross the bridge must not cost the whole reply. */
+/** Plugins may throw any value. When it can't be sent over the bridge, the reply contains only its message. */
 function sendable(details: unknown): unknown {
   try {
     const masked = redactSecrets(details)

@@ -1,4 +1,4 @@
-// The requests about the model files of speech-recognition plugins.
+// Requests that manage the model files of speech-recognition plugins.
 import type { PlainErrorCode } from '../../../base/errors/messages'
 import type { Failure } from '../../../bridge/records'
 import {

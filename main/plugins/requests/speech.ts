@@ -1,4 +1,5 @@
-// Speech synthesis by a plugin: earlier outputs are reused, new ones are brought down to the requested rate.
+// Requests for speech synthesis by a plugin. Earlier outputs are reused, and new ones are converted down to the
+// requested sample rate.
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { CodedError, failedReply, toRequestFailure } from '../../../base/errors/coded-error'
@@ -23,12 +24,12 @@ import { progressPusher } from './progress'
 
 const DEFAULT_FORMAT = 'wav'
 
-/** By signal id. */
+/** The running merges of audio files by signal id. */
 const runningJoins = new Map<string, AbortController>()
 
 interface Speaker {
   plugin: PluginInstance
-  /** Gets the progress. */
+  /** The window that gets the progress. */
   win: AppWindow
 }
 
@@ -64,7 +65,7 @@ export const speechRequests: RequestGroup = ({ window }) => ({
   },
 })
 
-/** Throws when the plugin fails, or what it has written is no audio. */
+/** Throws when the plugin fails, or when its output is not an audio file. */
 export async function runTtsGenerate(
   { plugin, win }: Speaker,
   request: TTSGenerateRequest,
@@ -80,7 +81,7 @@ export async function runTtsGenerate(
   return { success: true, data: await limitSampleRate(path, request), newFile }
 }
 
-/** Plugins keep ready-made samples in the folder "temp" of their package. */
+/** Looks for a ready-made sample, which plugins may have in the folder "temp" of their package. */
 async function findPluginOutput(
   pluginId: string,
   { newFile, fileName, voice, speed, fileFormat = DEFAULT_FORMAT }: TTSGenerateRequest,
@@ -105,7 +106,8 @@ async function generate(speaker: Speaker, request: TTSGenerateRequest): Promise<
   try {
     return await runTtsGenerate(speaker, { ...request, outputPath })
   } catch (error) {
-    await rm(outputPath, { force: true }) // The next request with `useCache` would return the half-written file.
+    // The next request with `useCache` would return the incomplete file.
+    await rm(outputPath, { force: true })
     throw error
   }
 }

@@ -16,7 +16,12 @@ import { stopChat } from '../chat'
 import { hostedProviderOf, hostedServiceCall, hostedServiceCancel } from '../hosted'
 import { callPluginInstances, loadConfiguredPlugin } from '../instances'
 import { requireSuccess } from '../instances/results'
-import { nameMissingLibrary, relativeToLibrary, resolveFileLocation, tellTitle } from './file-location'
+import {
+  putTitleInMessage,
+  relativeToLibrary,
+  reportMissingLibrary,
+  resolveFileLocation,
+} from './file-location'
 import { callOperation } from './operations'
 import { progressPusher, pushOrDrop } from './progress'
 import { fullError, shortError } from './replies'
@@ -36,7 +41,7 @@ export const translationRequests: RequestGroup = ({ window }) => ({
   },
 })
 
-/** A translation that no page waits for any more would still be paid. */
+/** Stops the translation when the page reloads or closes, because the user would still pay for it. */
 async function stopWhenPageEnds<T>(
   window: AppWindow,
   pluginId: string,
@@ -107,7 +112,7 @@ async function translateDocument(
     const translating = callOperation(plugin, 'translate', options).then((reply) =>
       requireSuccess(reply, 'translationFailed'),
     )
-    const answer = await nameMissingLibrary(location, translating)
+    const answer = await reportMissingLibrary(location, translating)
     const { dualPath, monoPath } = isRecord(answer) ? answer : {}
     if (!textOf(dualPath) && !textOf(monoPath)) throw new CodedError('translationFailed', {})
 
@@ -115,8 +120,8 @@ async function translateDocument(
     const stored = (path: unknown) => (isAbsPath ? textOf(path) : relativeToLibrary(location, textOf(path)))
     return { success: true, signalId, data: { dual: stored(dualPath), single: stored(monoPath), isAbsPath } }
   } catch (error) {
-    // A folder that was there before holds an earlier translation.
+    // A folder that existed before contains an earlier translation, so it is kept.
     if (isNewFolder) await rm(folder, { recursive: true, force: true, maxRetries: 3 })
-    return shortError(tellTitle(location, fileData.name, error), 'translationFailed')
+    return shortError(putTitleInMessage(location, fileData.name, error), 'translationFailed')
   }
 }

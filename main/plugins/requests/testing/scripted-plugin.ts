@@ -1,4 +1,4 @@
-// An installed plugin whose operations each test writes itself, behind the real request handlers.
+// Installs a plugin whose operations are written by each test, behind the real request handlers.
 import { beforeAll, beforeEach } from 'vitest'
 import type { PluginInstance } from '../../../../base/plugin/instance'
 import { installProbe } from '../../../../tests/plugins/pack-probe'
@@ -25,5 +25,5 @@ export function scriptedPlugin(pluginId: string) {
   return { operations, pluginDir, window, ask, pushes }
 }
 
-/** Calls a callback that the host has put into an operation's options. */
+/** Calls a callback that the host has passed in an operation's options. */
 export const report = (callback: unknown, value: unknown) => (callback as (value: unknown) => void)(value)
