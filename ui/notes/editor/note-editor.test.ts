@@ -295,7 +295,7 @@ test('a column under a merged heading has a handle of its own, and goes alone', 
 
 test('a list from Word stays a list, with its levels', () => {
   const item = (text: string, sign: string, level: number) =>
-    `<p class=MsoListParagraph style='mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='mso-list:Ignore'>${sign}<span>&nbsp;</span></span><![endif]><b>${text}</b></p>`
+    `<p class=MsoListParagraph style='font-family:"Aptos";mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='mso-list:Ignore'>${sign}<span>&nbsp;</span></span><![endif]><b>${text}</b></p>`
   const html = `<p>Before</p>${item('one', '·', 1)}${item('two', 'a)', 2)}${item('three', '·', 1)}<p>After</p>`
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)

@@ -3,13 +3,13 @@
 const ITEM = 'p[style*="mso-list"]'
 const SIGN = '[style*="mso-list" i][style*="ignore" i]'
 
-export const hasWordLists = (html: string) => /style=['"][^'"]*mso-list/i.test(html)
+export const hasWordLists = (html: string) => /<p\s[^>]*mso-list:/i.test(html)
 
 export function buildWordLists(page: Document) {
   let lists: HTMLElement[] = [] // From the outermost to the one that is being filled.
   let previous: Element | null = null
   for (const paragraph of page.querySelectorAll<HTMLElement>(ITEM)) {
-    const level = Number(/level(\d)/.exec(paragraph.getAttribute('style') ?? '')?.[1] ?? 1)
+    const level = Number(/level([1-9])/.exec(paragraph.getAttribute('style') ?? '')?.[1] ?? 1)
     const sign = paragraph.querySelector(SIGN)
     const type = /[\da-z]+[.)]/i.test(sign?.textContent ?? '') ? 'ol' : 'ul'
     sign?.remove()
