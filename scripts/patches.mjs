@@ -1,4 +1,4 @@
-// Mends what is wrong in packages, until a version of theirs brings it.
+// Fixes faults in packages, until they release a version without them.
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { root } from './project.mjs'

@@ -185,7 +185,7 @@ function link(folder, fileName, findProgram) {
 
 const hasFontFor = (language) => hasFont(`:lang=${language}`)
 
-/** Takes a pattern of fontconfig. Other systems have all that is asked for here. */
+/** `pattern` is one of fontconfig. Returns true on other systems, which bring all fonts that are needed here. */
 function hasFont(pattern) {
   if (platform !== 'linux') return true
   const name = `font-${pattern.replace(/\W+/g, '-')}`

@@ -6,7 +6,7 @@ import type { Cut } from './rewrite/cuts'
 export interface Paragraph {
   /** A formula's text is its mark. */
   spans: Span[]
-  /** By mark. */
+  /** The formulas by the marks that stand for them in the text. */
   formulas: Map<string, Cut>
   /** The bullet or number of a list item. */
   marker?: Cut | string
@@ -22,7 +22,7 @@ export interface Look {
   isItalic: boolean
   isSans: boolean
   isHeading: boolean
-  /** Of most of its letters. */
+  /** The font of most of its letters. */
   fontName: string
   /** Some of its letters, and how wide they are together. */
   sample: { letters: string; widthEm: number }

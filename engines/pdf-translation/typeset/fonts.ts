@@ -22,9 +22,11 @@ export interface Script {
   sample: string
   /** Between which the distance of baselines stays, as multiples of the size. That of the source is never too much. */
   pitchEm: [least: number, most: number]
-  /** A text that is shorter than its source may have lines so much further apart. */
+  /** The factor by which the line distance may grow when a translation is shorter than its source. */
   maxLeading: number
-  /** Its signs may be so much larger than Latin letters, which fill less of their size. */
+  /**
+   * The factor by which its characters may be larger than the source's Latin letters, which fill less of their size.
+   */
   maxScale: number
   hasItalics?: boolean
   /** Its glyphs don't stand for single characters. */

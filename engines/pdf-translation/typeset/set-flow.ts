@@ -30,7 +30,7 @@ export type Progress = ReadonlyMap<Paragraph, number>
 const MIN_SPACE_SHARE = 0.45
 /** In lines. White space is less noticed above a heading than within the text. */
 const MAX_EXTRA_GAP = { heading: 1, paragraph: 0.3 }
-/** So many more lines than in the source may go on to the next column. */
+/** How many more lines than in the source may go on to the next column. */
 const MAX_LINES_PUSHED_ON = 4
 /** Lines that one column leaves to the next. */
 const MIN_LINES_LEFT = 2

@@ -5,17 +5,17 @@ import type { MeasuredText } from './measured-text'
 import { type Measures, type SetPart, setFlow } from './set-flow'
 import { isUsualSetting, type Setting, settingsFor, styleOf } from './settings'
 
-/** So much of the text of one style must fit in the setting that all of it gets. */
+/** The share of a style's text that must fit in a setting before all of it gets that setting. */
 const FITTING_SHARE = 0.9
 const MAX_EVENED_STEPS = 4
-/** So little of a page may be tighter than the rest. */
+/** The largest share of a page that may be tighter than the rest. */
 const MAX_TIGHTER_SHARE = 0.12
 
 const lineCountOf = ({ parts }: Flow) => sumBy(parts, ({ lineCount }) => lineCount)
 
 interface SetFlow {
   parts: SetPart[]
-  /** Of its setting. */
+  /** The index of its setting. */
   index: number
 }
 

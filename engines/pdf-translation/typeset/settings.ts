@@ -5,9 +5,9 @@ import type { Flow, Look, Part } from '../model'
 import type { Script } from './fonts'
 
 export interface Setting {
-  /** Of the source's type size. */
+  /** The type size as a share of the source's. */
   scale: number
-  /** Of the source's line distance, beyond what the smaller type takes. */
+  /** The line distance as a share of the source's, after that has shrunk with the type. */
   leading: number
   /** Takes every text, even one that then sticks out: a document must not fail for a single flow. */
   isLast?: boolean

@@ -14,11 +14,11 @@ export interface StackItem {
 
 export interface StackedItem {
   firstBaseline: number
-  /** By how much its lines stand further apart. */
+  /** The factor by which the distance of its lines changes. */
   stretch: number
 }
 
-/** Lines that stand so much closer or further apart look the same. */
+/** The share by which line distances may differ without being noticed. */
 const LINE_TOLERANCE = 0.022
 
 interface Span {

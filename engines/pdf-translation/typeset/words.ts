@@ -19,7 +19,7 @@ export interface Face {
 /** Widths are those at the size of the source. */
 export type Word = ({ text: string; face: Face } | { cut: Cut }) & {
   width: number
-  /** Of the blank before it, or 0. */
+  /** The width of the blank before it, or 0. */
   blankWidth: number
   /** Whether a line may end before it, and with a hyphen. */
   breakBefore: 'none' | 'free' | 'hyphen'

@@ -23,7 +23,7 @@ interface EngineFont {
 
 interface EngineGlyph {
   unicode: string
-  /** By which pdf.js knows its outline. */
+  /** The character under which pdf.js stores the outline of the glyph. */
   fontChar: string
   originalCharCode: number
   width: number
@@ -77,7 +77,7 @@ const initialState = (clip: Box) => ({
 class OperatorReader {
   readonly runs: TextRun[] = []
   readonly shapes: Shape[] = []
-  /** Of each font, by what they read: the engine's own codes. */
+  /** By font id: the `fontChar` of each character that the page shows in that font. */
   readonly characters = new Map<string, Map<string, string>>()
   #state: ReturnType<typeof initialState>
   readonly #saved: ReturnType<typeof initialState>[] = []

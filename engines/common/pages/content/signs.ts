@@ -1,4 +1,5 @@
-// Some makers put signs on the codes of letters: what reads "m" is drawn as "µ", and "1" as "°". The ink tells.
+// Some fonts draw other signs for the codes of letters: text that reads "m" is drawn as "µ", and "1" as "°". Such fonts
+// are recognised by the outlines of their glyphs.
 import { type Box, boxAround } from '../box'
 import { PATH_STEP_LENGTHS } from './paths'
 
@@ -46,7 +47,7 @@ export function inkOf(outline: Float32Array): Box | undefined {
   return points.length ? boxAround(points) : undefined
 }
 
-/** For a character of such a font. */
+/** Returns the sign that such a font usually draws for the character. */
 export const signOf = (text: string) => USUAL_SIGNS.get(text) ?? text
 
 function isDrawnOtherwise(text: string, ink: Box): boolean {

@@ -51,7 +51,7 @@ export function findColumns(items: Item[], bodySize: number, area = boxAround(it
   ]
 }
 
-/** A figure parts the text beside it, and none above or below. */
+/** A figure separates only the text beside it, not what stands above or below. */
 function besideFigures({ left, right }: Section): Section {
   const figures = [left, right].find((side) => !side.some(isSegment))
   if (!figures) return { left, right }
