@@ -1,7 +1,7 @@
 // arXiv's subject groups and their categories. The names are English in every interface language.
 
 export interface ArxivCategory {
-  /** As queries name it. */
+  /** The code for queries, such as "cs.AI". */
   value: string
   label: string
   description: string

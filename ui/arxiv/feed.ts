@@ -22,7 +22,7 @@ export class ArxivFeed {
   isLoading = false
   /** Set while arXiv has asked for a pause, after which the request goes out by itself. */
   pausedUntil: number | undefined = undefined
-  /** Of the last request. */
+  /** The error of the last request. */
   failure: Error | undefined = undefined
 
   readonly #api: ArxivApi

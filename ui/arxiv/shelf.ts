@@ -26,7 +26,7 @@ export class PaperShelf {
   /** The results of ended downloads, by `stateKey`. */
   readonly #ended = observable.map<string, DownloadState>({}, { deep: false })
   /** Finished downloads that become favourites as soon as their workspace is the current one. */
-  readonly #toStar = observable.set<Download>([], { deep: false })
+  readonly #awaitingStar = observable.set<Download>([], { deep: false })
 
   constructor(host: Sivu, stores: LibraryStores, api: ArxivApi) {
     this.#host = host
@@ -38,10 +38,10 @@ export class PaperShelf {
   /** Follows the host's downloads until the returned function is called. */
   follow(): () => void {
     const stopListening = eventBus.on(customEvents.updateDownloadFileProgress, (report) =>
-      runInAction(() => this.#takeReport(report)),
+      runInAction(() => this.#handleProgress(report)),
     )
     const stopStarring = autorun(() => {
-      const here = [...this.#toStar].filter(({ workspaceId }) => workspaceId === this.workspaceId)
+      const here = [...this.#awaitingStar].filter(({ workspaceId }) => workspaceId === this.workspaceId)
       for (const download of here) runInAction(() => this.#starFinished(download))
     })
     return () => {
@@ -97,7 +97,8 @@ export class PaperShelf {
     } catch (error) {
       toast.error(storeMessage('sivu1357', '下载失败'), error)
       runInAction(() => {
-        for (const { arxivId } of started) this.#takeReport({ uuid: arxivId, status: 'failed', progress: 0 })
+        for (const { arxivId } of started)
+          this.#handleProgress({ uuid: arxivId, status: 'failed', progress: 0 })
       })
     }
   }
@@ -107,7 +108,7 @@ export class PaperShelf {
     toast.success(storeMessage('sivu884', '取消下载成功'))
   }
 
-  #takeReport({ uuid, status, progress, isListed }: DownloadProgress) {
+  #handleProgress({ uuid, status, progress, isListed }: DownloadProgress) {
     const download = this.#running.get(uuid)
     if (!download) return
     const isRunning = status === 'downloading' || (status === 'downloaded' && !isListed)
@@ -116,11 +117,11 @@ export class PaperShelf {
     this.#ended.set(stateKey(download.workspaceId, uuid), { downloadStatus: status, progress })
     if (status !== 'downloaded') return
     toast.success(storeMessage('sivu883', '下载成功'), joinLines(download.paper.title))
-    this.#toStar.add(download)
+    this.#awaitingStar.add(download)
   }
 
   #starFinished(download: Download) {
-    this.#toStar.delete(download)
+    this.#awaitingStar.delete(download)
     void this.#stores.dataStore.updateArxivPaper(asFavourite({ ...download.paper, ...DOWNLOADED }))
   }
 }

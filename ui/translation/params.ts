@@ -47,10 +47,10 @@ export interface TranslateViewParams {
 }
 
 export interface TranslateDeletion<Contents> {
-  /** Without the deleted translation. */
+  /** The stored translations without the deleted one. */
   translateContents: Contents
   translateId: string
   fileId: string | undefined
-  /** For removing them from the stored map, which may be newer than `translateContents`. */
+  /** The keys to remove from the stored map, which may be newer than `translateContents`. */
   deletedKeys: string[]
 }

@@ -219,6 +219,6 @@ export class SpeechStore {
 
   removeSpeaker(key: SpeakerKey) {
     const successor = this.speakers.remove(key)
-    if (successor) this.dubbing.handOver(key, successor)
+    if (successor) this.dubbing.reassign(key, successor)
   }
 }

@@ -26,7 +26,7 @@ export interface ArticleView {
 export class Article {
   view: ArticleView = { mode: 'original' }
   /** The text that a running translation has returned so far. */
-  arriving: string | undefined = undefined
+  partialTranslation: string | undefined = undefined
 
   readonly #session: MediaSubtitleSession
   readonly #services: Services
@@ -36,7 +36,7 @@ export class Article {
     this.#services = services
     makeObservable(this, {
       view: observableRef,
-      arriving: observableRef,
+      partialTranslation: observableRef,
       text: computed,
       shownText: computed,
     })
@@ -48,7 +48,7 @@ export class Article {
 
   get shownText(): string {
     const stored = this.#session.articleTranslates.get(this.view.translateId ?? '')
-    const translation = this.arriving ?? getArticleTranslateText(stored)
+    const translation = this.partialTranslation ?? getArticleTranslateText(stored)
     if (!translation || this.view.mode === 'original') return this.text
     return this.view.mode === 'translated' ? translation : `${this.text}\n\n${translation}`
   }
@@ -76,7 +76,7 @@ export class Article {
         // An hour of speech is too long for one request, and a failure keeps the pieces that are finished.
         const pieces = cutArticle(text)
         const arrived: string[] = []
-        const show = throttle(() => this.#set({ arriving: joinTexts(arrived) }), SHOW_INTERVAL_MS)
+        const show = throttle(() => this.#set({ partialTranslation: joinTexts(arrived) }), SHOW_INTERVAL_MS)
         this.#set({ view: { mode: 'bilingual', translateId } })
         const onPiece = (index: number, piece: string) => {
           arrived[index] = piece
@@ -94,7 +94,7 @@ export class Article {
         )
       }),
     )
-    this.#set({ arriving: undefined, ...(outcome !== 'done' && { view }) })
+    this.#set({ partialTranslation: undefined, ...(outcome !== 'done' && { view }) })
     if (outcome === 'done') toast.success(storeMessage('sivu595', '翻译成功'))
   }
 
@@ -109,7 +109,7 @@ export class Article {
     return this.#services.mediaSubtitleStore.persistArticleTranslates(this.#session.file, all)
   }
 
-  #set(changes: Partial<Pick<Article, 'view' | 'arriving'>>) {
+  #set(changes: Partial<Pick<Article, 'view' | 'partialTranslation'>>) {
     runInAction(() => Object.assign(this, changes))
   }
 }

@@ -121,7 +121,7 @@ export class Playback {
     this.#hideControlsAfter(CONTROLS_IDLE_MS)
   }
 
-  leaveControls = () => this.#hideControlsAfter(CONTROLS_LEAVE_MS)
+  hideControlsSoon = () => this.#hideControlsAfter(CONTROLS_LEAVE_MS)
 
   #hideControlsAfter(delayMs: number) {
     clearTimeout(this.#hideTimer)

@@ -34,7 +34,7 @@ export const VideoPlayer = observer(({ session, playback }: VideoPlayerProps) =>
         style={{ '--aspect': width / height } as CSSProperties}
         data-idle={(isPlaying && !areControlsShown) || undefined}
         onPointerMove={playback.showControls}
-        onPointerLeave={playback.leaveControls}
+        onPointerLeave={playback.hideControlsSoon}
       >
         <video
           {...video}

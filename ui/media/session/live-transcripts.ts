@@ -15,30 +15,30 @@ export class LiveTranscripts {
   /** The cues by segment. Each event brings the whole list, in which earlier segments are the same objects. */
   readonly #items = new WeakMap<object, TranscriptItem[]>()
   /** The newest segments of each task that has more than is shown. */
-  readonly #unshown = new Map<string, unknown[]>()
+  readonly #pending = new Map<string, unknown[]>()
 
   constructor() {
     eventBus.on(customEvents.whisperSegment, ({ batchId, segment }) => {
       if (!Array.isArray(segment)) return
-      this.#unshown.set(batchId, segment)
+      this.#pending.set(batchId, segment)
       this.#show()
     })
     eventBus.on(customEvents.taskStatusChange, ({ batchId, status }) => {
       if (status === 'processing') return
-      this.#unshown.delete(batchId)
+      this.#pending.delete(batchId)
       runInAction(() => this.byTask.delete(batchId))
     })
   }
 
   readonly #show = throttle(() => {
     runInAction(() => {
-      for (const [batchId, segments] of this.#unshown)
+      for (const [batchId, segments] of this.#pending)
         this.byTask.set(
           batchId,
           segments.flatMap((one) => this.#toItems(one)),
         )
     })
-    this.#unshown.clear()
+    this.#pending.clear()
   }, SHOW_INTERVAL_MS)
 
   #toItems(segment: unknown): TranscriptItem[] {

@@ -1,7 +1,7 @@
 import { type AgentService, getAgentModelName, getAgentServiceName } from '../../common/ai-services'
 import type { NestedServiceEntry } from './nested-service-selector'
 
-/** One of the user's AI services as the menus of the panels offer it. */
+/** Converts an AI service to an entry of the panels' service menus. */
 export const toServiceEntry = (service: AgentService): NestedServiceEntry => ({
   id: service.id,
   iconServiceId: service.id,

@@ -9,7 +9,7 @@ import type { TranslateDeletion } from '../params'
 
 export interface StoredTranslation extends Omit<TranslateKey, 'unit'> {
   keys: string[]
-  /** Of a translated file. */
+  /** Set only for a translated file. */
   path?: TranslatedFileEntry['path']
 }
 

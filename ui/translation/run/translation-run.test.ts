@@ -18,7 +18,7 @@ test('a second start stops the first, whose end does not touch it', async () => 
   const { service, sent } = scriptedService((texts, index) => (index ? translated(texts) : undefined))
   const run = new TranslationRun(service)
   const first = run.start(paramsFor('service'), async (job) => void (await job.translate(['a'])))
-  expect(session.hasJobs).toBe(true) // so that nobody leaves the workspace without being asked
+  expect(session.hasJobs).toBe(true) // The user is asked before leaving the workspace.
   await vi.waitUntil(() => sent.length)
   const items: unknown[] = []
   const second = run.start(paramsFor('service'), async (job) => {

@@ -9,7 +9,7 @@ import { normalizeServiceTranslateError, TranslationCancelledError } from './fai
 const request = (inputs: string[], more = {}) =>
   ({ inputs, providerType: 'service', modelId: 'm', signalId: 'run', ...more }) as const
 const outputs = (...texts: string[]) => ({ success: true, data: texts.map((text) => ({ text })) })
-/** Each fills a batch of the smallest size. */
+/** Texts of which each fills a batch of the smallest size. */
 const [first, second, third] = ['a', 'b', 'c'].map((letter) => letter.repeat(7000)) as [
   string,
   string,

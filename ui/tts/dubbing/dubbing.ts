@@ -84,7 +84,7 @@ export class Dubbing {
   }
 
   /** Reassigns the paragraphs of a speaker who is being removed. */
-  handOver(from: SpeakerKey, to: SpeakerKey) {
+  reassign(from: SpeakerKey, to: SpeakerKey) {
     this.paragraphs = this.paragraphs.map((paragraph) =>
       paragraph.speakerKey === from ? { ...paragraph, speakerKey: to } : paragraph,
     )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { stripMarkdown } from './plain-text'
-import { parseWikiPageMarkdown, partLeadingList } from './sections'
+import { parseWikiPageMarkdown, splitLeadingList } from './sections'
 import { buildUsageItems } from './usage-items'
 
 test.each([
@@ -91,7 +91,7 @@ test.each([
   ['- 一\n2. 二', '- 一\n2. 二', ''],
   ['正文\n- 一', '', '正文\n- 一'],
 ])('parts the list at the start of %j from the rest', (text, list, rest) => {
-  expect(partLeadingList(text)).toEqual({ list, rest })
+  expect(splitLeadingList(text)).toEqual({ list, rest })
 })
 
 test('says how to use a page with its own section first, then with the summary', () => {

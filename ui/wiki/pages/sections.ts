@@ -126,7 +126,7 @@ export const buildChecklistItems = (text: string): WikiChecklistItem[] =>
  * Splits off a text that follows its list without an empty line, as the question of a generated practice page does.
  * Markdown would treat it as a part of the last item.
  */
-export function partLeadingList(text: string): { list: string; rest: string } {
+export function splitLeadingList(text: string): { list: string; rest: string } {
   const lines = text.split('\n')
   const end = lines.findIndex((line) => !BULLET.test(line.trim()) && !NUMBERED.test(line.trim()))
   const isWholeList = end < 0

@@ -17,14 +17,14 @@ export const hasMarkdownTable = (text: string): boolean => {
 
 /** Returns the tables with at least one row below their head. */
 export function extractMarkdownTables(text: string): WikiSectionTable[] {
-  const { tables } = partTables(text)
+  const { tables } = splitTables(text)
   return tables.flatMap(([head = '', , ...rows]) =>
     rows.length ? { headers: splitMarkdownRow(head), rows: rows.map(splitMarkdownRow) } : [],
   )
 }
 
 /** Returns the text around the tables. */
-export const stripMarkdownTables = (text: string): string => partTables(text).rest.join('\n').trim()
+export const stripMarkdownTables = (text: string): string => splitTables(text).rest.join('\n').trim()
 
 /** Splits a row at every pipe, even one after a backslash. */
 export const splitMarkdownRow = (line: string): string[] =>
@@ -35,7 +35,7 @@ export const splitMarkdownRow = (line: string): string[] =>
     .split('|')
     .map((cell) => stripMarkdown(cell).replace(LONE_HYPHENS, ''))
 
-function partTables(text: string) {
+function splitTables(text: string) {
   const lines = text.split('\n')
   const tables: string[][] = []
   const rest: string[] = []

@@ -46,7 +46,7 @@ type Draft<T> = { [Key in keyof T]?: unknown }
  * Normalises each record only once. Records are never changed in place, so a normalised one can be returned as it is.
  * It also keeps its identity, so that views render only what has changed.
  */
-function once<T extends object>(normalize: (value: Draft<T>) => T): (value: Draft<T>) => T {
+function normalizeOnce<T extends object>(normalize: (value: Draft<T>) => T): (value: Draft<T>) => T {
   const passed = new WeakSet<object>()
   return (value) => {
     if (passed.has(value)) return value as T
@@ -122,7 +122,7 @@ export function normalizeLearnerProfile(value: unknown): LearnerProfile {
   }
 }
 
-export const normalizeSource = once<WikiSource>((value) => ({
+export const normalizeSource = normalizeOnce<WikiSource>((value) => ({
   fileId: toText(value.fileId),
   fileName: toOptionalText(value.fileName) ?? toOptionalText(value.fileId),
   workspaceId: toOptionalText(value.workspaceId),
@@ -139,7 +139,7 @@ export const normalizeSource = once<WikiSource>((value) => ({
   error: toOptionalText(value.error),
 }))
 
-export const normalizeKnowledgeNode = once<KnowledgeNode>((value) => ({
+export const normalizeKnowledgeNode = normalizeOnce<KnowledgeNode>((value) => ({
   nodeId: toId(value.nodeId),
   requestId: toOptionalText(value.requestId),
   subjectId: normalizeSubjectId(value.subjectId),
@@ -175,7 +175,7 @@ const normalizeMasteryEntry = (value: Draft<MasteryEntry>): MasteryEntry => ({
   correctCount: toCount(value.correctCount),
 })
 
-export const normalizeEvidence = once<EvidenceItem>((value) => ({
+export const normalizeEvidence = normalizeOnce<EvidenceItem>((value) => ({
   evidenceId: toId(value.evidenceId),
   requestId: toOptionalText(value.requestId),
   sourceFileId: toText(value.sourceFileId),
@@ -197,7 +197,7 @@ export const normalizeEvidence = once<EvidenceItem>((value) => ({
   createdAt: toTime(value.createdAt),
 }))
 
-export const normalizePractice = once<PracticeItem>((value) => ({
+export const normalizePractice = normalizeOnce<PracticeItem>((value) => ({
   practiceId: toId(value.practiceId),
   requestId: toOptionalText(value.requestId),
   subjectId: normalizeSubjectId(value.subjectId),
@@ -228,7 +228,7 @@ export const normalizePractice = once<PracticeItem>((value) => ({
   updatedAt: toTime(value.updatedAt),
 }))
 
-export const normalizePage = once<WikiPageRecord>((value) => ({
+export const normalizePage = normalizeOnce<WikiPageRecord>((value) => ({
   pageId: toId(value.pageId),
   requestId: toOptionalText(value.requestId),
   pageGroupId: toOptionalText(value.pageGroupId),
@@ -272,7 +272,7 @@ export const normalizeCitation = (value: Draft<WikiCitation>): WikiCitation => (
   excerpts: Array.isArray(value.excerpts) ? value.excerpts.map(toText).filter(Boolean) : undefined,
 })
 
-export const normalizeArtifact = once<WikiArtifact>((value) => ({
+export const normalizeArtifact = normalizeOnce<WikiArtifact>((value) => ({
   artifactId: toId(value.artifactId),
   requestId: toText(value.requestId),
   artifactType: toOption(value.artifactType, ['section_review', 'exercise_set']),
@@ -287,7 +287,7 @@ export const normalizeArtifact = once<WikiArtifact>((value) => ({
   updatedAt: toTime(value.updatedAt),
 }))
 
-export const normalizeGenerationRequest = once<GenerationRequest>((value) => ({
+export const normalizeGenerationRequest = normalizeOnce<GenerationRequest>((value) => ({
   requestId: toId(value.requestId),
   title: toText(value.title) || '未命名请求',
   prompt: toText(value.prompt),

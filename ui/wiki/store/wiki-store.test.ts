@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import type { LibraryFileRecord } from '../../common/types'
 import { toTrashEntry } from '../../library'
-import { embedded, heldAnswer, openWikis } from '../testing/wiki-window'
+import { deferredAnswer, embedded, openWikis } from '../testing/wiki-window'
 
 const indexed = (fileId: string) => ({ fileId, status: 'indexed', lastIndexedAt: Date.now() })
 const wikiOf = (...sources: object[]) => ({ wikiId: 'w', sourceFileIds: ['a', 'b', 'c'], sources })
@@ -58,7 +58,7 @@ test('sources that fail say why, and a file without text is no success', async (
 })
 
 test('a job can be stopped, another one is refused meanwhile, and nothing of it comes late', async () => {
-  const held = heldAnswer<ReturnType<typeof embedded>>()
+  const held = deferredAnswer<ReturnType<typeof embedded>>()
   const cancelChat = vi.fn(() => ({ success: true as const, data: { interrupted: true } }))
   const { store, files, onDisk, session } = await openWikis([wikiOf({ fileId: 'a' })], {
     'plugin.embeddings': held.ask,
@@ -86,7 +86,7 @@ test('a job can be stopped, another one is refused meanwhile, and nothing of it 
 })
 
 test('leaving the workspace ends its job there, and nothing lands in the next one', async () => {
-  const held = heldAnswer<ReturnType<typeof embedded>>()
+  const held = deferredAnswer<ReturnType<typeof embedded>>()
   const { store, files, onDisk, library, switchTo } = await openWikis([wikiOf({ fileId: 'a' })], {
     'plugin.embeddings': held.ask,
   })
@@ -152,7 +152,7 @@ test('typed answers are stored soon, at the latest after ten seconds, and outliv
       store.answers.type('w', '1', `${second} `)
       await vi.advanceTimersByTimeAsync(1000)
     }
-    await vi.advanceTimersByTimeAsync(100) // the list is sent after the next frame
+    await vi.advanceTimersByTimeAsync(100) // The list is sent after the next frame.
     expect(drafts()).toEqual(['9 ', undefined])
     isFull = true
     vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -53,7 +53,7 @@ export const embedded = (vectorCount: number, skippedFiles: object[] = []) => ({
 })
 
 /** Returns a request that ends when the test resolves it. */
-export function heldAnswer<T>() {
+export function deferredAnswer<T>() {
   let answer: (value: T) => void = () => {}
   const promise = new Promise<T>((resolve) => {
     answer = resolve

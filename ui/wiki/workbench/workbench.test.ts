@@ -98,7 +98,7 @@ test('what stands in an open form is kept until it is saved or left', async () =
   const typed = { title: '旧标题', summary: '摘要', content: '还没写完 ' }
   workbench.editPage()
   workbench.keepDraft(workbench.page as WikiPageRecord, typed)
-  await session.flush() // as when the window closes
+  await session.flush() // The window does this when it closes.
   await session.reload()
   expect(onDisk().pages[0]).toMatchObject({ content: '', draft: typed })
 

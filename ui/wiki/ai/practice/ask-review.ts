@@ -65,7 +65,7 @@ const toPayload = (learnerProfile: LearnerProfile, answered: AnsweredItem[]) => 
 })
 
 /** Divides the answers among several questions when they don't fit into one, so that no answer is truncated. */
-export function partIntoReviews(learnerProfile: LearnerProfile, answered: AnsweredItem[]): AnsweredItem[][] {
+export function splitIntoReviews(learnerProfile: LearnerProfile, answered: AnsweredItem[]): AnsweredItem[][] {
   const parts: AnsweredItem[][] = []
   for (const one of answered) {
     const last = parts.at(-1)

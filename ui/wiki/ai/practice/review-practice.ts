@@ -4,7 +4,7 @@ import type { AnsweredItem } from '../../store/practice'
 import { rebuildPages } from '../../store/rebuild-pages'
 import type { ReviewResult } from '../../store/types'
 import { type Asker, usableValue } from '../asking'
-import { askReview, partIntoReviews, type ReviewAnswer } from './ask-review'
+import { askReview, type ReviewAnswer, splitIntoReviews } from './ask-review'
 import { applyGrades, clamp01, type Grade } from './mastery'
 
 interface Review extends Grade {
@@ -21,7 +21,7 @@ export async function reviewPractice(
   const { job } = asker
   const { learnerProfile } = job.wiki
   const reviews: Review[] = []
-  for (const part of partIntoReviews(learnerProfile, answered)) {
+  for (const part of splitIntoReviews(learnerProfile, answered)) {
     job.showStep('评审作答', reviews.length, answered.length)
     const graded = readReviews(await askReview(asker, learnerProfile, part), part)
     if (graded.length === 0) continue

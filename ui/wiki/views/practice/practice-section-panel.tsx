@@ -1,6 +1,6 @@
 import { cn } from '../../../common/class-names'
 import { FormulaText } from '../../../markdown'
-import { partLeadingList, type WikiPageSection } from '../../pages/sections'
+import { splitLeadingList, type WikiPageSection } from '../../pages/sections'
 import css from '../blocks/blocks.module.css'
 import { NumberMark } from '../blocks/layout'
 import { PageText } from '../blocks/page-text'
@@ -33,7 +33,7 @@ export function PracticeSectionPanel({ section, index }: { section: WikiPageSect
 
 /** Shows the list of facts about the question before the question itself. */
 function PracticeSectionContent({ section }: { section: WikiPageSection }) {
-  const { list, rest } = partLeadingList(section.bodyContent)
+  const { list, rest } = splitLeadingList(section.bodyContent)
   if (!list || !rest) return <SectionContent section={section} />
   return (
     <div className={css.body}>
