@@ -116,25 +116,29 @@ export const isAttachedOutsideFile = (record: OpenRecord): boolean =>
   isOutsideFile(record) && Boolean(record.fileId) && ('fileName' in record || record.parsed === true)
 
 /** Attachments from outside the library stay only when they are this computer's own. */
-export const cleanConversations = (chats: unknown[], isOwn: IsOwn): unknown[] =>
-  mapRecords(chats, (chat) => cleanConversation(chat, isOwn))
-
 function cleanConversation(conversation: OpenRecord, isOwn: IsOwn): OpenRecord {
-  const cleanFiles = (files: unknown) =>
-    Array.isArray(files) ? mapRecords(files, (file) => withoutOutsidePath(file, isOwn)) : files
+  return withChangedFiles(conversation, (file) => withoutOutsidePath(file, isOwn))
+}
+
+/** Changes all files that the chats name. */
+export const mapChatFiles = (chats: unknown[], change: (file: OpenRecord) => OpenRecord): unknown[] =>
+  mapRecords(chats, (chat) => withChangedFiles(chat, change))
+
+function withChangedFiles(conversation: OpenRecord, change: (file: OpenRecord) => OpenRecord): OpenRecord {
+  const changeFiles = (files: unknown) => (Array.isArray(files) ? mapRecords(files, change) : files)
   const { contexts, chatMessages } = conversation
-  const cleanMessage = (message: OpenRecord) =>
+  const changeMessage = (message: OpenRecord) =>
     withChanges(message, {
-      contextFiles: cleanFiles(message.contextFiles),
-      contextItems: cleanFiles(message.contextItems),
+      contextFiles: changeFiles(message.contextFiles),
+      contextItems: changeFiles(message.contextItems),
     })
   return withChanges(conversation, {
-    contexts: cleanFiles(contexts),
-    chatMessages: Array.isArray(chatMessages) ? mapRecords(chatMessages, cleanMessage) : chatMessages,
+    contexts: changeFiles(contexts),
+    chatMessages: Array.isArray(chatMessages) ? mapRecords(chatMessages, changeMessage) : chatMessages,
   })
 }
 
-function withoutOutsidePath(file: OpenRecord, isOwn: IsOwn): OpenRecord {
+export function withoutOutsidePath(file: OpenRecord, isOwn: IsOwn): OpenRecord {
   if (!isOutsideFile(file) || isOwn(textOf(file.path))) return file
   const { path: _, ...others } = file
   return { ...others, isOnOtherComputer: true }

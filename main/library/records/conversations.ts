@@ -10,7 +10,7 @@ import {
   resolveWorkspaceFilePath,
   sideFile,
 } from '../disk/files'
-import { withOwnAttachments } from '../foreign/attached-files'
+import { withOwnAttachments, withWithheldPaths } from '../foreign/attached-files'
 import { readShared, saveShared } from '../lists/shared-files'
 import { currentLibrary } from '../workspaces/workspace-list'
 import { migrateLegacyChatList } from './chat-list-migration'
@@ -21,7 +21,8 @@ const LIST = 'conversations.json'
 export const conversationRequests = {
   'conversation.getGlobalConversations': async () =>
     withOwnAttachments(await currentLibrary(), await readList<Conversation>(LIST)),
-  'conversation.saveGlobalConversations': (list) => writeList(LIST, list),
+  'conversation.saveGlobalConversations': (list) =>
+    writeList(LIST, withWithheldPaths(getLibraryPath(), requireList(list))),
   'conversation.getFileConversations': async (path, workspaceId) => {
     if (!findWorkspaceFilePath(path, workspaceId)) return []
     const read = () => readSideFile<Conversation[]>(path, LIST, workspaceId)
@@ -35,7 +36,8 @@ export const conversationRequests = {
 async function saveFileConversations(path: string, workspaceId: string | undefined, list: Conversation[]) {
   const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
   const prepare = () => ensureFolderIn(dataDest, dirPath)
-  await saveShared(sharedList(path, workspaceId), requireList(list), { prepare })
+  const chats = withWithheldPaths(getLibraryPath(workspaceId), requireList(list))
+  await saveShared(sharedList(path, workspaceId), chats, { prepare })
 }
 
 function sharedList(documentPath: string, workspaceId?: string) {

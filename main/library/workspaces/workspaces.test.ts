@@ -244,5 +244,9 @@ test('the chats of an added library hand out only files that were attached on th
   expect(await ask('conversation.getGlobalConversations')).toMatchObject([
     { chatMessages: [{ contextFiles: [left, file('/mine')] }] },
   ])
-  expect(JSON.stringify(await ask('conversation.getGlobalConversations'))).not.toContain('"path":"/key"')
+  const given = await ask('conversation.getGlobalConversations')
+  expect(JSON.stringify(given)).not.toContain('"path":"/key"')
+  // The computer on which the file was attached still finds it.
+  await ask('conversation.saveGlobalConversations', given)
+  expect(JSON.parse(readFileSync(join(library('Given'), 'conversations.json'), 'utf8'))).toEqual(chats)
 })
