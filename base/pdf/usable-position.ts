@@ -1,18 +1,19 @@
-import { annotationKinds } from './annotation-kinds'
+import { annotationKinds, toAnnotationType } from './annotation-kinds'
 import type { AnnotationPosition, AnnotationRecord, Rect } from './types'
 
 /** By position: a long drawing is looked through once, however often its annotation changes. */
 const checked = new WeakMap<AnnotationPosition, boolean>()
 
 /**
- * Whether a page can show the annotation. Other versions and programs store records whose position is missing or of
- * another shape. Those stay in the list as they are.
+ * Whether a page can show the annotation. Other versions and programs store records of other kinds, and some whose
+ * position is missing or of another shape. Those stay in the list as they are.
  */
 export function hasUsablePosition({ type, position }: Pick<AnnotationRecord, 'type' | 'position'>): boolean {
-  if (!position) return false
+  const kind = toAnnotationType(type)
+  if (!kind || !position) return false
   const known = checked.get(position)
   if (known !== undefined) return known
-  const isUsable = annotationKinds[type].isDrawn ? hasStrokes(position) : hasRects(position)
+  const isUsable = annotationKinds[kind].isDrawn ? hasStrokes(position) : hasRects(position)
   checked.set(position, isUsable)
   return isUsable
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AnnotationRecord, NewAnnotation, Rect, RectsPosition } from '../../../base/pdf/types'
+import { hasUsablePosition } from '../../../base/pdf/usable-position'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { AnnotationStore } from './annotation-store'
@@ -268,6 +269,7 @@ test('what another version has stored is kept: without a usable position in the 
   const unknown = annotation('B', { type: 'stamp' as 'image' })
   const manager = await managerOf([unplaced, unknown])
   expect(ids(manager.annotations)).toEqual(['A'])
+  expect(hasUsablePosition(unknown), 'a link to it').toBe(false)
   manager.updateAnnotations([{ id: 'A', tags: ['t'] }])
   await store.flush()
   expect(saved.at(-1)).toEqual([{ ...unplaced, tags: ['t'], dateModified: expect.any(String) }, unknown])
