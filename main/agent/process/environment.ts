@@ -1,6 +1,5 @@
 // The environment variables of the agent's process. By default the agent reads files that a prompt names, obeys
-// settings
-// that it finds, and sends the API key to the SDK's maker.
+// settings that it finds, and sends the API key to the SDK's maker.
 import { delimiter, dirname, isAbsolute } from 'node:path'
 import { mapValues } from 'es-toolkit'
 import { isLoopback } from '../../host'

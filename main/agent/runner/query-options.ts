@@ -37,8 +37,7 @@ export function buildQueryOptions(setup: TurnSetup): Options {
     executable: 'node',
     pathToClaudeCodeExecutable: launch.claudeCliPath,
     // Sync and import write to workspaces, so no settings, servers or hook commands may be loaded from one or from a
-    // skill.
-    // The source "user" stands for our own folder; without it the SDK would not find the skills.
+    // skill. The source "user" stands for our own folder; without it the SDK would not find the skills.
     settingSources: ['user'],
     settings: { disableAllHooks: true, disableSkillShellExecution: true },
     strictMcpConfig: true,

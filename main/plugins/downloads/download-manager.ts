@@ -67,6 +67,7 @@ export class DownloadManager {
     return true
   }
 
+  /** Part of the download manager's public interface; only tests call it so far. */
   pauseDownload(id: string): boolean {
     const entry = this.#entries.get(id)
     if (entry?.task.status !== 'downloading' || !entry.transfer.canResume) return false
@@ -76,7 +77,7 @@ export class DownloadManager {
     return true
   }
 
-  /** A resumed task starts at once, even when `maxConcurrent` downloads are running. */
+  /** A resumed task starts at once, even when `maxConcurrent` downloads are running. Only tests call it so far. */
   resumeDownload(id: string): boolean {
     const entry = this.#entries.get(id)
     if (entry?.task.status !== 'paused') return false
@@ -85,6 +86,7 @@ export class DownloadManager {
     return true
   }
 
+  /** Part of the download manager's public interface; only tests call it so far. */
   retryDownload(id: string): boolean {
     const task = this.getTask(id)
     if (task?.status !== 'failed') return false

@@ -1,6 +1,5 @@
 // Keeps the instances of all plugins. Each plugin has one that takes new calls; an instance that was replaced stays
-// here
-// while a call runs on it or its service is started, because that work could otherwise not be stopped.
+// here while a call runs on it or its service is started, because that work could otherwise not be stopped.
 import { uniq, withTimeout } from 'es-toolkit'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance, PluginModule } from '../../../base/plugin/instance'

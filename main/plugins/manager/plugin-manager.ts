@@ -99,16 +99,18 @@ export class PluginManager extends ManagerEvents {
     return this.#table.plugins
   }
 
+  /** Part of the plugin manager's public interface; nothing calls it so far. */
   async checkHasPlugin(pluginId: string): Promise<boolean> {
     return (await this.getPluginsConfig()).has(pluginId)
   }
 
+  /** Part of the plugin manager's public interface; nothing calls it so far. */
   async getUninstallPlugins(): Promise<ReadonlyMap<string, InstalledPlugin>> {
     await this.#ready
     return this.#table.uninstalled.read()
   }
 
-  /** Returns the loaded main modules. */
+  /** Returns the loaded main modules. Nothing calls it so far. */
   getPlugins(): ReadonlyMap<string, PluginModule> {
     return this.#table.modules
   }
@@ -169,6 +171,7 @@ export class PluginManager extends ManagerEvents {
     return { success: true as const, pluginsConfig: this.#table.plugins }
   }
 
+  /** Part of the plugin manager's public interface; nothing calls it so far. */
   async removeOldPlugin(pluginId: string, keptVersion?: string): Promise<void> {
     await this.#ready
     await this.#table.removeOld(pluginId, keptVersion)
@@ -182,6 +185,7 @@ export class PluginManager extends ManagerEvents {
     this.#downloads.cancelAll()
   }
 
+  /** Part of the plugin manager's public interface; only tests call it so far. */
   cleanupDownloadFiles(pluginId?: string): Promise<void> {
     return this.#downloads.cleanupFiles(pluginId)
   }
@@ -203,6 +207,7 @@ export class PluginManager extends ManagerEvents {
     return { pluginId, containerId, message: 'Component unload event triggered' }
   }
 
+  /** Part of the plugin manager's public interface; only tests call it so far. */
   reloadPluginComponent(pluginId: string, containerId: string, componentName?: string) {
     this.unloadPluginComponent(pluginId, containerId)
     return this.loadPluginComponent(pluginId, containerId, componentName)
@@ -210,6 +215,7 @@ export class PluginManager extends ManagerEvents {
 
   // A plugin's own files
 
+  /** Part of the plugin manager's public interface; only tests call it so far. */
   async hasPluginModels(pluginId: string): Promise<boolean> {
     try {
       const models = join(this.#folder.dataFolder(pluginId), MODELS_FOLDER)
@@ -220,6 +226,7 @@ export class PluginManager extends ManagerEvents {
     }
   }
 
+  /** Part of the plugin manager's public interface; only tests call it so far. */
   async cleanupPluginModels(pluginId: string): Promise<void> {
     try {
       await removeInside(this.#folder.dataFolder(pluginId), MODELS_FOLDER)
@@ -237,7 +244,7 @@ export class PluginManager extends ManagerEvents {
       .catch(() => ({}))
   }
 
-  /** Replaces the manifest of the installed version. */
+  /** Replaces the manifest of the installed version. Only tests call it so far. */
   async setPluginConfig(pluginId: string, record: PluginManifest): Promise<void> {
     await this.#ready
     await this.#table.replaceRecord(pluginId, async ({ pluginDir, version }) => {

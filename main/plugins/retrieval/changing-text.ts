@@ -1,5 +1,5 @@
-// Texts that are written inside the library: edited files, saved pages, transcripts, what was read aloud. Unlike a PDF they
-// change.
+// Loads texts that change after the import, unlike those of a PDF: edited files, saved pages, transcripts and texts
+// that were read aloud.
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
@@ -14,15 +14,17 @@ import type { DocumentSource, TextPiece } from './sources'
 const CLASSES_WITH_FILE_TEXT = ['md', 'text', 'json']
 const CHANGING_CLASSES = [...CLASSES_WITH_FILE_TEXT, 'link', 'media']
 
-/** Segments of a transcript are single lines, too short to be found by what they mean. */
+/**
+ * Segments of a transcript are joined up to this length, because a single line is too short for a search by meaning.
+ */
 const MIN_TRANSCRIPT_PIECE_CHARS = 1000
 
 export interface ChangingText extends DocumentSource {
-  /** Tells this state of the text from any other. */
+  /** A hash of the text. It shows whether the stored vectors are up to date. */
   digest: string
 }
 
-/** Undefined for a document whose text stays as it was imported. */
+/** Returns undefined for a document whose text never changes after the import. */
 export async function loadChangingText(document: LibraryDocument): Promise<ChangingText | undefined> {
   if (!CHANGING_CLASSES.includes(document.classify)) return undefined
   const pieces = await loadPieces(document)
@@ -30,7 +32,7 @@ export async function loadChangingText(document: LibraryDocument): Promise<Chang
   return { pieces, digest, source: document.sourcePath, sourceType: 'changing-text' }
 }
 
-/** That of `JSON.stringify(pieces)`, by which stored vectors are known. */
+/** Returns the hash of `JSON.stringify(pieces)`. The form must not change, because stored vectors contain this hash. */
 async function digestOf(pieces: TextPiece[]): Promise<string> {
   const hash = createHash('sha256')
   for (const slice of jsonSlicesOf(pieces)) {
@@ -40,10 +42,10 @@ async function digestOf(pieces: TextPiece[]): Promise<string> {
   return hash.digest('hex')
 }
 
-/** About a millisecond of work, in which the host answers nobody. */
+/** Hashing a slice takes about a millisecond. The host can only answer requests between two slices. */
 const SLICE_CHARS = 100_000
 
-/** Unlike `jsonSlices`, also parts the text of a single piece, which may be a whole book. */
+/** Unlike `jsonSlices`, this also splits the text of a single piece, which may be a whole book. */
 function* jsonSlicesOf(pieces: TextPiece[]): Generator<string> {
   let before = '['
   for (const { text, metadata } of pieces) {
@@ -74,7 +76,7 @@ async function readPlainText({ classify, filePath, sourcePath, workspaceId }: Li
   return classify === 'media' && (await pathExists(spoken)) ? readFile(spoken, 'utf8') : ''
 }
 
-/** A damaged part counts as missing: the file itself may still have a text. */
+/** A damaged side file counts as missing, because the document itself may still have a text. */
 async function readPart(
   { sourcePath, workspaceId, fileId }: LibraryDocument,
   name: string,
@@ -87,7 +89,7 @@ async function readPart(
   }
 }
 
-/** Each knows from when to when it is spoken. */
+/** Returns pieces whose metadata contains the time in the recording. */
 function transcriptPieces(transcript: unknown): TextPiece[] {
   const pieces: TextPiece[] = []
   for (const segment of Array.isArray(transcript) ? transcript.filter(isRecord) : []) {

@@ -1,15 +1,15 @@
-// Long texts in passages that a model can judge one by one. Each begins with the end of the one before.
+// Splits long texts into overlapping passages.
 
 export interface Chunk {
   text: string
-  /** Counted from 1, both inclusive. */
+  /** The first and the last line, counted from 1. */
   lines: { from: number; to: number }
 }
 
-/** The best places for a cut come first. What they match begins the text behind the cut. */
+/** The best places for a cut come first. The text is cut before the separator. */
 const SEPARATORS = ['。', '！', '？', '.', '\n\n', '\n', ' ']
 
-/** Makes each passage when it is asked for, so that the caller can pause in a long text. */
+/** Yields the passages one by one, so that the caller can pause while it splits a long text. */
 export function* splitText(text: string, size: number, overlap: number): Generator<Chunk> {
   if (overlap >= size) throw new Error('The overlap of two passages must be shorter than a passage')
   const cut = cutFinder(text, size)
@@ -18,7 +18,7 @@ export function* splitText(text: string, size: number, overlap: number): Generat
   let first = 0
   for (let end = 1; cut(end - 1) < text.length; end++) {
     const isLast = cut(end) === text.length
-    if (!isLast && cut(end + 1) - cut(first) <= size) continue // the next piece fits as well
+    if (!isLast && cut(end + 1) - cut(first) <= size) continue // The next piece also fits into this passage.
     const whole = text.slice(cut(first), cut(end))
     const passage = whole.trim()
     const start = cut(first) + whole.length - whole.trimStart().length
@@ -30,7 +30,7 @@ export function* splitText(text: string, size: number, overlap: number): Generat
   }
 }
 
-/** Returns a function that gives the place of a cut by its number; beyond the last one, the end of the text. */
+/** Returns a function that returns the position of a cut by its number, or the end of the text behind the last one. */
 function cutFinder(text: string, size: number): (index: number) => number {
   const found: number[] = []
   const rest = findCuts(text, size)
@@ -44,13 +44,13 @@ function cutFinder(text: string, size: number): (index: number) => number {
   }
 }
 
-/** The places between pieces that are no longer than a passage, both ends of the text included. */
+/** Yields the positions between pieces that are no longer than a passage, including both ends of the text. */
 function* findCuts(text: string, size: number): Generator<number> {
   yield 0
   if (text) yield* cutPiece(text, 0, size, SEPARATORS)
 }
 
-/** The end of the piece, after those of its parts when it is too long. */
+/** Yields the end of the piece, or the ends of its parts when it is longer than a passage. */
 function* cutPiece(piece: string, start: number, size: number, separators: string[]): Generator<number> {
   if (piece.length <= size) return yield start + piece.length
   const used = separators.findIndex((separator) => piece.includes(separator, 1))
@@ -70,7 +70,7 @@ function* splitBefore(text: string, separator: string): Generator<string> {
   yield text.slice(start)
 }
 
-/** For places that come in order. */
+/** Returns a function that returns the line of a position. The positions must be passed in ascending order. */
 function lineCounter(text: string): (place: number) => number {
   let line = 1
   let next = text.indexOf('\n')

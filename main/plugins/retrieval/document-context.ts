@@ -1,4 +1,4 @@
-// The whole text of one document, for questions that no single passage answers.
+// Loads the whole text of a document, for questions that can't be answered from single passages.
 import { cutText, cutTextFromEnd } from '../../../base/cut-text'
 import { CodedError } from '../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../base/values'
@@ -9,13 +9,13 @@ import { loadChangingText } from './changing-text'
 import { findLibraryDocuments, type LibraryDocument } from './library-documents'
 import { type DocumentSource, loadSource } from './sources'
 
-const DEFAULT_LENGTH = 900_000 // characters
-const LEAST_LENGTH = 2000
+const DEFAULT_CHARS = 900_000
+const MIN_CHARS = 2000
 
-/** `maxChars` 0 asks for all of it. A file without a workspace lies outside of every library. */
+/** With a `maxChars` of 0 the text is not truncated. A file without a workspace lies outside of every library. */
 export async function getDocumentContext(
   file: RetrievalFile,
-  { maxChars = DEFAULT_LENGTH }: { maxChars?: number } = {},
+  { maxChars = DEFAULT_CHARS }: { maxChars?: number } = {},
 ): Promise<DocumentContext> {
   const path = textOf(file?.path)
   if (!path) throw new CodedError('pathMissing', {}, { message: '缺少文件路径，无法提取全文上下文' })
@@ -23,7 +23,7 @@ export async function getDocumentContext(
   const filePath = workspaceId ? resolveWorkspaceFilePath(path, workspaceId).path : requireAbsolute(path)
   const whole = (await readText(file, filePath)).replaceAll('\0', '').replaceAll('\r\n', '\n').trim()
   if (!whole) throw new CodedError('documentTextMissing', {})
-  const length = maxChars > 0 ? Math.max(LEAST_LENGTH, maxChars) : whole.length
+  const length = maxChars > 0 ? Math.max(MIN_CHARS, maxChars) : whole.length
   const { fileId, name, classify } = file
   return {
     fileId,
@@ -41,11 +41,11 @@ async function readText(file: RetrievalFile, filePath: string): Promise<string> 
   const text = await logged(file, filePath, () => readPages(filePath))
   if (text.trim()) return text
   if (/\.(txt|md|json)$/i.test(filePath)) return await readTextFile(filePath).catch(() => '')
-  // A scan has no text of its own, but may have been converted.
+  // A scan has no text layer, but there may be the result of a conversion.
   return document?.parseData ? logged(file, filePath, async () => joinPieces(await loadSource(document))) : ''
 }
 
-/** What the user has edited, a saved page or a transcript. The document's own file holds none of it. */
+/** Returns edited text, a saved page or a transcript, none of which is in the document's own file. */
 async function readStoredText(document: LibraryDocument): Promise<string> {
   const changing = await loadChangingText(document)
   return changing ? joinPieces(changing) : ''
@@ -71,7 +71,7 @@ async function logged(
   }
 }
 
-/** The beginning says what a text is about, the end what comes of it. */
+/** Removes the middle of a long text, because the beginning and the end usually say most about it. */
 export function truncateHeadTail(text: string, length: number): { text: string; truncated: boolean } {
   if (text.length <= length) return { text, truncated: false }
   const head = Math.trunc(length * 0.72)

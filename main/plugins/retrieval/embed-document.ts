@@ -1,4 +1,4 @@
-// Makes documents searchable, each once for a model.
+// Stores the embeddings of a document's passages, once for each model.
 import { stat } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { askWithPauses } from '../../../base/rate-limit'
@@ -12,10 +12,10 @@ import type { ModelChoice } from './model-choice'
 import { type DocumentSource, loadSource } from './sources'
 
 export interface ChunkOptions {
-  /** Characters of a passage. */
+  /** The length of a passage in characters. */
   chunkSize: number
   chunkOverlap: number
-  /** Passages in a request. */
+  /** The number of passages in a request. */
   batchSize: number
 }
 
@@ -23,7 +23,7 @@ export const defaultChunkOptions: ChunkOptions = { chunkSize: 1400, chunkOverlap
 
 const running = new Map<string, { count: Promise<number>; signal?: AbortSignal }>()
 
-/** How many passages were stored: none when the document has vectors, or no text. */
+/** Returns the number of stored passages, which is 0 when the document has vectors already, or no text. */
 export async function ensureDocumentEmbedded(
   choice: ModelChoice,
   store: VectorStore,
@@ -36,7 +36,8 @@ export async function ensureDocumentEmbedded(
     try {
       return await job.count
     } catch (error) {
-      if (!job.signal?.aborted) throw error // else the other request was stopped, not this one
+      // When only the other request was stopped, this one has to do the work itself.
+      if (!job.signal?.aborted) throw error
     }
   }
   const count = embedDocument(key, choice, store, document, options, signal).finally(() =>
@@ -46,7 +47,9 @@ export async function ensureDocumentEmbedded(
   return count
 }
 
-/** Scans without a text layer would be read in vain at every question. By path, the state in which they were. */
+/**
+ * The state of files without text by path, so that a scan without a text layer is not read again for every question.
+ */
 const withoutText = new Map<string, string>()
 
 async function embedDocument(
@@ -80,7 +83,7 @@ async function embedDocument(
   return records.length
 }
 
-/** Whether its passages can be searched and, for a text that changes, are those of its present state. */
+/** Returns true when the document's passages can be searched. For a text that changes, they must also be up to date. */
 export async function isEmbedded(
   store: VectorStore,
   document: LibraryDocument,
@@ -92,7 +95,10 @@ export async function isEmbedded(
     : store.hasVectorsForFile(document.fileId)
 }
 
-/** "" for a file that is missing. Parse results change the record, not the file. */
+/**
+ * Returns "" for a missing file. `parseData` is part of the state, because a conversion changes only the record and
+ * not the file.
+ */
 async function stateOf({ filePath, parseData }: LibraryDocument): Promise<string> {
   const facts = await stat(filePath).catch(() => undefined)
   return facts ? `${facts.size} ${facts.mtimeMs} ${JSON.stringify(parseData)}` : ''
@@ -103,8 +109,8 @@ interface Passage {
   metadata: OpenRecord
 }
 
-/** About a millisecond of work, in which the host answers nobody. */
-const PASSAGES_AT_ONCE = 100
+/** This many passages take about a millisecond. The host can only answer requests when the loop pauses. */
+const PASSAGES_PER_SLICE = 100
 
 async function toPassages(
   document: LibraryDocument,
@@ -129,7 +135,7 @@ async function toPassages(
         digest,
       }
       passages.push({ text, metadata })
-      if (passages.length % PASSAGES_AT_ONCE === 0) await nextTurn()
+      if (passages.length % PASSAGES_PER_SLICE === 0) await nextTurn()
     }
   }
   return passages
@@ -137,11 +143,11 @@ async function toPassages(
 
 type Vectors = Map<string, number[]>
 
-/** What was paid for before a service broke off: the next attempt goes on from there. By job, the latest last. */
+/** Vectors of failed jobs, the latest last. The user has paid for them, so the next attempt continues from there. */
 const unfinished = new Map<string, Vectors>()
-const MOST_UNFINISHED = 3 // a textbook's take 100 MB
+const MAX_UNFINISHED = 3 // The vectors of a textbook take 100 MB.
 
-/** By text. Those that the service leaves out are missing. */
+/** Returns the vectors by text. Texts for which the service returns no vector are missing. */
 async function embedTexts(
   key: string,
   { service, modelId }: ModelChoice,
@@ -152,7 +158,7 @@ async function embedTexts(
   const vectors: Vectors = unfinished.get(key) ?? new Map()
   unfinished.delete(key)
   unfinished.set(key, vectors)
-  for (const oldest of [...unfinished.keys()].slice(0, -MOST_UNFINISHED)) unfinished.delete(oldest)
+  for (const oldest of [...unfinished.keys()].slice(0, -MAX_UNFINISHED)) unfinished.delete(oldest)
 
   const missing = await findMissing(texts, vectors)
   for (let start = 0; start < missing.length; start += batchSize) {
@@ -171,12 +177,12 @@ async function embedTexts(
   return vectors
 }
 
-/** Each text once. */
+/** Returns the texts without a vector, each of them once. */
 async function findMissing(texts: string[], vectors: Vectors): Promise<string[]> {
   const missing = new Set<string>()
   for (const [index, text] of texts.entries()) {
     if (!vectors.has(text)) missing.add(text)
-    if (index % PASSAGES_AT_ONCE === PASSAGES_AT_ONCE - 1) await nextTurn()
+    if (index % PASSAGES_PER_SLICE === PASSAGES_PER_SLICE - 1) await nextTurn()
   }
   return [...missing]
 }

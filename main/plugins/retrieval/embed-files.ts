@@ -4,7 +4,7 @@ import { type ChunkOptions, defaultChunkOptions, ensureDocumentEmbedded, isEmbed
 import { findLibraryDocuments, type LibraryDocument } from './library-documents'
 import { resolveEmbeddingService } from './model-choice'
 
-/** Makes documents searchable ahead of the first question. */
+/** Stores the embeddings of documents before the first question about them. */
 export async function embedFiles(
   files: RetrievalFile[],
   options: EmbeddingsOptions = {},
@@ -35,7 +35,7 @@ export async function embedFiles(
   }
 }
 
-/** Each option that is of no use is replaced by its default. */
+/** Replaces invalid options by their defaults. */
 function readChunkOptions({ chunkSize, chunkOverlap, batchSize }: EmbeddingsOptions): ChunkOptions {
   const { chunkSize: size, chunkOverlap: overlap, batchSize: batch } = defaultChunkOptions
   return {

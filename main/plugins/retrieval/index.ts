@@ -8,7 +8,7 @@ import { getDocumentContext } from './document-context'
 import { embedFiles } from './embed-files'
 import { retrieveContexts } from './retrieve-contexts'
 
-/** By their `signalId`. */
+/** The running requests for embeddings and retrieval, by their `signalId`. */
 export const runningEmbeddings = new RunningRequests()
 
 export const retrievalRequests = {

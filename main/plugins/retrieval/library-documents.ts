@@ -1,4 +1,4 @@
-// The documents that a request names, as they lie in the library.
+// Finds the documents of a request in the library.
 
 import { textOf } from '../../../base/values'
 import type { RetrievalFile } from '../../../bridge/ai'
@@ -10,15 +10,15 @@ export interface LibraryDocument {
   fileId: string
   fileName: string
   workspaceId: string
-  /** Absolute. */
+  /** The absolute path. */
   filePath: string
-  /** As the record has it, relative to the library. */
+  /** The path in the record, relative to the library. */
   sourcePath: string
   classify: string
   parseData?: unknown
 }
 
-/** What lacks an id, a path or a workspace is no document of a library. */
+/** Leaves out files without an id, a path or a workspace, because they don't belong to a library. */
 export const findLibraryDocuments = (files: RetrievalFile[]): Promise<LibraryDocument[]> =>
   Promise.all(usableFiles(files).map(findDocument))
 
@@ -28,7 +28,7 @@ export const usableFiles = (files: unknown): RetrievalFile[] =>
     : []
 
 async function findDocument(file: RetrievalFile): Promise<LibraryDocument> {
-  const fileId = requireName(file.fileId.trim()) // it will name a file
+  const fileId = requireName(file.fileId.trim()) // The vectors are stored in a file with this name.
   const workspaceId = textOf(file.workspaceId)
   const record = file.parseData ? undefined : await findRecord(workspaceId, fileId)
   return {
@@ -42,7 +42,7 @@ async function findDocument(file: RetrievalFile): Promise<LibraryDocument> {
   }
 }
 
-/** Undefined also when the list cannot be read: the document itself may still be. */
+/** Returns undefined when the list can't be read, because the document itself may still be readable. */
 async function findRecord(workspaceId: string, fileId: string): Promise<LibraryFileRecord | undefined> {
   const records = await readLibraryFileIndex(workspaceId).catch((): FileIndex => [])
   return Array.isArray(records) ? records.find((record) => textOf(record?.fileId) === fileId) : undefined

@@ -1,7 +1,10 @@
 import { firstText } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 
-/** Where in its document a passage stands, as it is shown to the model and the user; "" when nothing tells. */
+/**
+ * Returns the position of a passage in its document, as it is shown to the model and the user, or "" when it is
+ * unknown.
+ */
 export function describeChunkLocation(metadata: OpenRecord): string {
   const { loc, timestamps } = metadata as { loc?: OpenRecord; timestamps?: OpenRecord }
   const page = Number(loc?.pageNumber ?? metadata.pageNumber ?? Number.NaN)

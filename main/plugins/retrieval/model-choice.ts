@@ -1,4 +1,4 @@
-// Which model makes documents searchable, and which one judges what was found.
+// Chooses the models for embeddings and for reranking.
 
 import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
@@ -9,7 +9,7 @@ import { getEmbeddingModels, getRerankModels, isServiceUsable, listServices } fr
 export interface ModelChoice {
   service: StoredAgentService
   modelId: string
-  /** Names the folder of the model's vectors. */
+  /** The path of the folder that contains the model's vectors. */
   modelKey: string
 }
 
@@ -24,7 +24,7 @@ export async function resolveEmbeddingService(wanted: Wanted): Promise<ModelChoi
   throw new CodedError('noEmbeddingService', {})
 }
 
-/** Undefined when no service has such a model. */
+/** Returns undefined when no service has a reranking model. */
 export const resolveRerankService = (wanted: Wanted): Promise<ModelChoice | undefined> =>
   choose(getRerankModels, wanted, readSetting('qaRetrieval')?.rerank)
 
@@ -37,7 +37,7 @@ async function choose(
     (service) => service.sdkBaseURL && isServiceUsable(service) && modelsOf(service).length > 0,
   )
   const serviceId = textOf(wanted.serviceId) || textOf(setting.serviceId)
-  // The text of a document never goes to another service than the chosen one.
+  // There is no fallback to another service, because the text of a document may only be sent to the chosen one.
   const service = serviceId ? services.find(({ id }) => id === serviceId) : services[0]
   const models = service ? modelsOf(service) : []
   const modelId = textOf(wanted.modelId) || textOf(setting.modelId)

@@ -136,7 +136,8 @@ test('a book of 600 passages is searched to its end', async () => {
 })
 
 test('vectors of a long text are known by the digest of its whole JSON', async () => {
-  const text = `x${'😀'.repeat(60_000)}` // longer than what is hashed at once, which would end within a character
+  // The text is hashed in several slices, and the first would end inside a character.
+  const text = `x${'😀'.repeat(60_000)}`
   const files = [{ ...document('faces.txt', text), classify: 'md' }]
   await retrieve({ query: 'whale', files })
   const [first] = JSON.parse(readFileSync(join(vectors, 'words/bow/faces'), 'utf8'))

@@ -1,4 +1,4 @@
-// The passages of chosen documents that come closest to a question.
+// Finds the passages of the given documents that are most similar to a question.
 
 import { cutText } from '../../../base/cut-text'
 import { textOf } from '../../../base/values'
@@ -76,7 +76,7 @@ const choicesOf = (request: RetrieveContextsRequest) => ({
   rerankTopN: request.rerankTopN,
 })
 
-/** Best first. */
+/** Returns the hits with the best first. */
 async function findCandidates(
   query: string,
   { files, ensureEmbeddings }: RetrieveContextsRequest,
@@ -125,7 +125,7 @@ const shorten = (text: string, length: number): string =>
 
 type Ranked = Required<Pick<RetrievalResult, 'hits' | 'rerank'>>
 
-/** A reranker that fails leaves the order as it is. */
+/** Keeps the original order when reranking fails. */
 async function rerankHits(
   query: string,
   hits: RetrievalHit[],

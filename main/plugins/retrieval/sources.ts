@@ -1,4 +1,5 @@
-// The text of a document that gets searched. What a parser has made of a PDF is better than the PDF's own text.
+// Loads the text of a document for the search. The result of a PDF's conversion is preferred, because it is better
+// than the PDF's own text.
 
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -15,12 +16,12 @@ export interface TextPiece {
 
 export interface DocumentSource {
   pieces: TextPiece[]
-  /** Where the text was read. */
+  /** The path of the file that the text was read from. */
   source: string
   sourceType: 'raw-document' | 'parsed-content' | 'parsed-markdown' | 'changing-text'
 }
 
-/** Without pieces for a document that has no text, such as a picture. */
+/** Returns a source without pieces for a document that has no text, such as a picture. */
 export async function loadSource(document: LibraryDocument): Promise<DocumentSource> {
   const parsed = (await loadParsedContent(document)) ?? (await loadParsedMarkdown(document))
   if (parsed) return parsed
@@ -74,11 +75,11 @@ async function findParseResult(document: LibraryDocument, given: unknown): Promi
   }
 }
 
-/** The Markdown of a parse result, without its pictures. */
+/** Returns the Markdown of a parse result without its pictures. */
 export const parsedMarkdownText = (markdown: string): string =>
   cleanExtractedText(markdown.replace(/!\[[^\]]*\]\([^)]*\)\s*/g, ''))
 
-/** One piece for each text, and for each picture that has a caption. */
+/** Returns one piece for each text, and for each picture with a caption. */
 export function contentListPieces(blocks: unknown): TextPiece[] {
   if (!Array.isArray(blocks)) return []
   return blocks.flatMap((block: OpenRecord | null, blockIndex) => {
@@ -108,7 +109,10 @@ function blockText(type: string, block: OpenRecord): string {
 
 const PAGE_KEYS = ['pageNumber', 'page_number', 'page_idx', 'page']
 
-/** Counted from 1. `page_idx` counts from 0; whether another key does, only a 0 tells. */
+/**
+ * Returns the page, counted from 1. `page_idx` counts from 0. The other keys may count from 0 too, but only a page 0
+ * shows it.
+ */
 function pageOf(block: OpenRecord): number | undefined {
   const key = PAGE_KEYS.find((one) => (block[one] ?? null) !== null)
   const page = key ? Number(block[key]) : Number.NaN

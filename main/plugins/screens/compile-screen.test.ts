@@ -7,7 +7,7 @@ import { compileScreen } from './compile-screen'
 const root = mkdtempSync(join(tmpdir(), 'sivu-screen-'))
 afterAll(() => rmSync(root, { recursive: true }))
 
-// The plugin's folder is reached through a link, as when the user data lie on another disk.
+// The plugin's folder is a link, like for users who have moved their data to another disk.
 const pluginDir = join(root, 'linked')
 mkdirSync(join(root, 'Probe@1.0.0'))
 symlinkSync(join(root, 'Probe@1.0.0'), pluginDir)

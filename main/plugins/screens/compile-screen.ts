@@ -1,4 +1,4 @@
-// The host's half of a plugin's settings screen. The window names a plugin, never code or a path.
+// Loads a plugin's settings screen into the window. The window only sends the plugin's id, never code or a path.
 import { randomUUID } from 'node:crypto'
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { CodedError } from '../../../base/errors/coded-error'
@@ -6,10 +6,13 @@ import type { InstalledPlugin } from '../../../bridge/plugins'
 import { isStrictlyInside } from '../../host'
 import type { AppWindow } from '../../platform'
 
-/** Escaped as JSON the source can grow sixfold, and a message of 100 MiB breaks the browser's pipe for good. */
+/**
+ * The source can become six times as long when it is escaped as JSON, and a message of 100 MiB breaks the pipe to the
+ * browser.
+ */
 const MAX_SCREEN_BYTES = 16 * 1024 * 1024
 
-/** Returns the slot of the page's global scope that holds the screen's file as a CommonJS module body. */
+/** Defines a function in the page whose body is the screen's file, a CommonJS module, and returns its global name. */
 export async function compileScreen(
   window: Pick<AppWindow, 'defineFunction'>,
   plugin: InstalledPlugin | undefined,

@@ -1,4 +1,4 @@
-// The services that everybody is offered. They lack only a key.
+// The services that are listed for every user. They only need a key.
 import type { StoredAgentService } from '../../../bridge/ai'
 
 type DefaultService = Pick<
@@ -9,7 +9,7 @@ type DefaultService = Pick<
 export const OLLAMA = 'ollama'
 export const OLLAMA_URL = 'http://127.0.0.1:11434'
 
-/** In the order in which they are listed. */
+/** The services in the order in which they are listed. */
 export const defaultServices: readonly DefaultService[] = [
   {
     id: 'openai',

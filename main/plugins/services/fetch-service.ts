@@ -1,15 +1,15 @@
-// The way to a service.
+// Sends requests to AI services.
 import type { RequestInit, Response } from 'node-fetch'
 import { CodedError } from '../../../base/errors/coded-error'
 import { fetchOutside } from '../../host'
 
-/** Has no time limit of its own: local models may think for minutes. */
+/** Sends a request without a time limit, because local models may take minutes to answer. */
 export async function fetchService(url: string, options: RequestInit): Promise<Response> {
-  // Compressed, an answer that grows would arrive in lumps.
+  // With compression, a streamed answer would arrive in large chunks.
   return fetchOutside(url, { ...options, compress: false }).catch(failWithReason)
 }
 
-/** The body of an answer as it comes in. */
+/** Yields the chunks of a response's body. Connection errors are thrown in the same form as those of `fetchService`. */
 export async function* receive(body: NodeJS.ReadableStream): AsyncGenerator<Uint8Array | string> {
   try {
     yield* body
@@ -18,17 +18,17 @@ export async function* receive(body: NodeJS.ReadableStream): AsyncGenerator<Uint
   }
 }
 
-/** What went wrong, without the words around it. An `AbortError` stays one. */
+/** Throws an error with the bare reason, without the address. An `AbortError` is thrown unchanged. */
 function failWithReason(error: Error & { code?: string }): never {
   if (error.name === 'AbortError') throw error
-  // A broken connection calls itself "aborted", which reads as if the user had stopped it.
+  // The message for a broken connection is "aborted", which sounds as if the user had stopped the request.
   const isBroken = error.code === 'ECONNRESET' || error.code === 'ERR_STREAM_PREMATURE_CLOSE'
   if (isBroken) throw new CodedError('answerBrokenOff', {}, { cause: error })
   const reason = error.message.replace(/^.*?, reason: */s, '')
   throw new Error(reason || error.code || 'The service cannot be reached', { cause: error })
 }
 
-/** The address of one of the interfaces below the address that the user has entered. */
+/** Returns the address of an interface below the base address that the user has entered. */
 export function serviceEndpoint(baseUrl: string, path: `/${string}`): string {
   const base = baseUrl.trim().replace(/\/+$/, '')
   if (!base) throw new CodedError('addressInvalid', {}, { message: 'Provider endpoint is empty.' })

@@ -1,4 +1,4 @@
-// Which services, and which of their models, can be used for what.
+// Selects the models of a service by their purpose, and checks whether a service can be used.
 import type {
   AgentModelType,
   AgentServiceModel,
@@ -7,7 +7,7 @@ import type {
 } from '../../../bridge/ai'
 import { OLLAMA } from './default-services'
 
-/** Images are made by chat models of their own kind. */
+/** Image models also have the type "chat", but can't be used for chats. */
 export const getChatModels = (service: StoredAgentService): AgentServiceModel[] =>
   modelsOf(service, 'chat').filter((model) => !model.supportsImageGeneration)
 

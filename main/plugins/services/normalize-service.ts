@@ -1,10 +1,10 @@
-// What the user, the file and earlier versions say of a service, made whole.
+// Completes the fields of a service, which come from the user, from the file or from earlier versions.
 import { firstText, textOf } from '../../../base/values'
 import type { AgentModelType, AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import type { OpenRecord } from '../../../bridge/records'
 import { isDefaultService, OLLAMA } from './default-services'
 
-/** Any of the fields may be missing, or hold anything. */
+/** Any field may be missing or contain any value. */
 type GivenService = Partial<Record<keyof StoredAgentService, unknown>>
 
 export function normalizeService(given: GivenService): StoredAgentService {
@@ -62,12 +62,14 @@ function classifyModelType(model: OpenRecord): AgentModelType {
   return kind.includes('rerank') ? 'rerank' : 'chat'
 }
 
-/** Ollama answers both interfaces at its root. */
+/** Ollama offers both interfaces at the root of its address. */
 function ollamaOrigin(url: string): string {
   return URL.canParse(url) ? originOf(url) : url.replace(/\/v1\/?$/i, '')
 }
 
-/** Not `origin`: that is "null" for an address without "http://", such as "localhost:11434". */
+/**
+ * `URL.origin` can't be used here, because it is "null" for an address without "http://", such as "localhost:11434".
+ */
 const originOf = (url: string): string => {
   const { protocol, host } = new URL(url)
   return host ? `${protocol}//${host}` : url.replace(/\/v1\/?$/i, '')
@@ -78,7 +80,7 @@ function agentBaseUrl(id: string, custom: boolean, sdkUrl: string, agentUrl: str
   return custom ? deriveAgentBaseUrl(sdkUrl) : agentUrl
 }
 
-/** Services that speak both interfaces do so at addresses that differ in their ends. */
+/** Services with both interfaces usually have them at addresses that only differ in their ends. */
 export function deriveAgentBaseUrl(sdkUrl: string): string {
   const text = sdkUrl.trim()
   if (!URL.canParse(text)) return withoutOpenAiEnd(text).trim()

@@ -96,7 +96,7 @@ test.each(['{"version":"1.0.0","services":[{"id":"mine"}]}', '[]', '{"vers'])(
 )
 
 test('nothing is written, and no change reported as stored, while the file cannot be read', async () => {
-  symlinkSync(file, file) // leads nowhere, but could be replaced
+  symlinkSync(file, file) // The link can't be read, but a write could replace it.
   expect(await listServices()).toHaveLength(11)
   await expect(createService({ name: 'mine' })).rejects.toThrow('ELOOP')
   expect(lstatSync(file).isSymbolicLink()).toBe(true)

@@ -1,4 +1,4 @@
-// The AI services that the user can call. Nothing is held in memory: whoever asks sees the file as it is.
+// Stores the user's AI services. Nothing is cached, so every call returns the current content of the file.
 import { join } from 'node:path'
 import { textOf } from '../../../base/values'
 import type { AgentService, AgentServiceInput, StoredAgentService } from '../../../bridge/ai'
@@ -28,7 +28,7 @@ interface ServiceFile {
 
 const noFile: ServiceFile = { version: VERSION, services: [] }
 
-/** By id, in the order in which they are listed. The keys are as they lie on disk. */
+/** The services by id, in the order in which they are listed. Their keys are encrypted, as in the file. */
 type Services = Map<string, StoredAgentService>
 
 const filePath = () => join(getAppPaths().aiPlugin.path, 'agent-services.json')
@@ -53,7 +53,7 @@ export async function createService(given: AgentServiceInput): Promise<StoredAge
   return service
 }
 
-/** A service keeps its id and its provider. */
+/** Changes a service. Its id and its provider always stay the same. */
 export async function updateService(
   serviceId: string,
   changes: AgentServiceInput,
@@ -69,7 +69,7 @@ export async function updateService(
   return withPlainKey(services.get(id) as StoredAgentService)
 }
 
-/** False when there is no such service. */
+/** Returns false when there is no such service. */
 export async function deleteService(serviceId: string): Promise<boolean> {
   const id = slugifyServiceId(serviceId)
   if (!id) return false
@@ -91,13 +91,13 @@ async function readServices() {
   try {
     return await completeServices(await loadServiceFile(path, noFile))
   } catch (error) {
-    // It may be readable in a moment. Nothing is written meanwhile.
+    // The file may only be unreadable for a moment. `isNew: false` prevents that the defaults replace it.
     appLogger.error('Failed to read agent services:', error)
     return { services: (await completeServices(noFile)).services, isNew: false }
   }
 }
 
-/** Fails when the file can't be read or written; then nothing has changed. */
+/** Throws when the file can't be read or written. Nothing has changed then. */
 async function changeServices(change: (services: Services) => void): Promise<Services> {
   let changed: Services = new Map()
   await ensureFolder(getAppPaths().aiPlugin.path)
@@ -115,10 +115,10 @@ async function changeServices(change: (services: Services) => void): Promise<Ser
   return changed
 }
 
-/** A file that holds no services counts as missing; its content is kept beside it, for the next write replaces it. */
+/** A file without services counts as missing. It is renamed first, because the next write would replace it. */
 async function loadServiceFile<T>(path: string, missing: T): Promise<T> {
   const content = await loadJson(path, missing).catch((error) => {
-    if (error instanceof SyntaxError) return missing // and `loadJson` has put it aside
+    if (error instanceof SyntaxError) return missing // `loadJson` has renamed the damaged file.
     throw error
   })
   if (content === missing || isServiceFile(content)) return content
@@ -134,7 +134,10 @@ const isServiceFile = (content: unknown): boolean =>
   'services' in content &&
   Array.isArray(content.services)
 
-/** What every user has, then what the file says, then keys from before. `isNew`: the file lacks some of it. */
+/**
+ * Combines the default services, the stored ones, and keys from earlier versions. `isNew` is true when the file has
+ * to be written.
+ */
 async function completeServices(file: ServiceFile): Promise<{ services: Services; isNew: boolean }> {
   const stored = file.services
     .filter((entry) => typeof entry === 'object' && entry !== null)
@@ -160,7 +163,7 @@ const providerAliases: Record<string, string | undefined> = {
   siliconflowai: 'siliconflow',
 }
 
-/** Before there were services, each provider was a plugin, whose options hold the key. */
+/** Reads the keys from earlier versions, in which each provider was a plugin with a key among its options. */
 async function readLegacyKeys(): Promise<Map<string, string>> {
   const config: unknown = await readEncryptedPluginConfig()
   const keys = new Map<string, string>()

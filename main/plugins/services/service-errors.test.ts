@@ -19,7 +19,8 @@ test.each([
 
 test.each([
   ['sk-123456', 'Bad key sk-123456', 'Bad key ***'],
-  ['k', 'The key k is not known', 'The key *** is not known'], // a placeholder for a local server
+  // A key for a local server is often a placeholder like this one.
+  ['k', 'The key k is not known', 'The key *** is not known'],
 ])('a refusal names the service, and never its key "%s"', (apiKey, words, shown) => {
   const error = toServiceError(refusalOf({ status: 401, retryAfter: '5' }, words), { id: 'mine', apiKey })
   expect(error).toMatchObject({ status: 401, retryAfter: '5' })

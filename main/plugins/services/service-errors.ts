@@ -1,4 +1,5 @@
-// What a service's failure tells the user: its own words without the wrapping, and which service it was. Never its key.
+// Turns the failures of services into errors for the user. They contain the service and its own message, but never
+// its key.
 import { cloneDeepWith, escapeRegExp, isEqual } from 'es-toolkit'
 import { Parser } from 'htmlparser2'
 import { shorten } from '../../../base/cut-text'
@@ -9,7 +10,7 @@ import type { StoredAgentService } from '../../../bridge/ai'
 
 const MAX_WORDS_CHARS = 300
 
-/** `answer` is the body of the refusal. The message holds all of it, for callers who read it there. */
+/** `answer` is the body of the response. The error's message contains all of it, because some callers read it there. */
 export function refusalOf(
   { status, statusText = '', retryAfter }: ServiceRefusal & { statusText?: string },
   answer: string,
@@ -21,7 +22,7 @@ export function refusalOf(
 
 const EMPTY_BALANCE = /balance is insufficient|insufficient balance|余额不足|"code":\s*"?30001\b/i
 
-/** Services tell in many ways that a request exceeds what the model can take. */
+/** Services have many different messages for a request that is longer than the model allows. */
 const TOO_LONG =
   /context[ _](?:length|window|size)|(?:prompt|input|request|message)s? (?:is|are) too (?:long|large)|too many (?:input )?tokens|maximum (?:context|input|prompt)|reduce the length|exceeds? the (?:model'?s )?(?:maximum|limit)/i
 
@@ -38,7 +39,7 @@ export function wordsOf(answer: string): string {
   return /^\s*</.test(answer) ? headingOf(answer) : answer.trim()
 }
 
-/** Services differ in where they put it. */
+/** Finds the message in a JSON answer, in which services use different fields for it. */
 function messageIn(value: unknown): string {
   if (typeof value === 'string') return value.trim()
   if (typeof value !== 'object' || value === null) return ''
@@ -47,7 +48,7 @@ function messageIn(value: unknown): string {
   return [error, message, msg, detail, errors].map(messageIn).find(Boolean) ?? ''
 }
 
-/** Of a gateway's page, its heading. One without may still be short enough to be a message. */
+/** Returns the heading of a gateway's HTML page, or its whole text when it has no heading and is short. */
 function headingOf(page: string): string {
   const texts = { title: '', h1: '', h2: '', body: '' }
   let open: keyof typeof texts = 'body'
@@ -68,7 +69,7 @@ function headingOf(page: string): string {
   return heading || (text.length <= MAX_WORDS_CHARS ? text : '')
 }
 
-/** Names the service, and hides its key, which some services repeat when they refuse it. */
+/** Adds the service to an error, and masks its key, which some services repeat when they refuse it. */
 export function toServiceError(
   error: unknown,
   { id: serviceId, apiKey }: Pick<StoredAgentService, 'id' | 'apiKey'>,
@@ -98,10 +99,10 @@ function withService(reason: ErrorReason, serviceId: string): ErrorReason {
   }
 }
 
-/** A shorter key is a placeholder such as "x", which stands in many words. */
+/** A shorter key is a placeholder such as "x", which is also part of many words. */
 const MIN_SECRET_CHARS = 6
 
-/** Some services repeat the key that they refuse. The cause, which holds it too, is then left out. */
+/** Masks the key, which some services repeat when they refuse it. The cause also contains it and is left out then. */
 export function withoutKey(error: unknown, key: string): unknown {
   if (!(error instanceof Error) || !key) return error
   const reason = reasonOf(error)

@@ -3,7 +3,7 @@ import type { RequestGroup } from '../../host'
 import { RequestTable } from '../../host/requests'
 import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
 
-/** For tests: the real request table and one window, on a desktop that shows nothing. */
+/** For tests: the real request table and one window, on a fake desktop that displays nothing. */
 export function fakeDesktop() {
   const platform = new FakePlatform()
   const window = new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } })
@@ -13,7 +13,7 @@ export function fakeDesktop() {
     window,
     table,
     register: (group: RequestGroup) => table.add(group({ platform, window })),
-    /** Takes the name without "plugin.", and any arguments, also wrong ones. */
+    /** Calls a request by its name without "plugin.". The arguments aren't typed, so that tests can pass wrong ones. */
     ask: (name: string, ...args: unknown[]) => table.answer(`plugin.${name}`, args),
     pushes: () => window.pushes.map(([, push]) => push as PushMessage),
   }

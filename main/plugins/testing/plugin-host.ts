@@ -1,4 +1,4 @@
-// For tests: the plugin requests of a host that has just started, on a desktop that shows nothing.
+// For tests: starts the plugin requests of a host, on a fake desktop that displays nothing.
 
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -10,10 +10,13 @@ import { pluginRequests } from '..'
 import { PluginManager } from '../manager'
 import { fakeDesktop } from './fake-desktop'
 
-/** A new empty folder inside the test file's user data. */
+/** Creates an empty folder inside the test file's user data. */
 export const newFolder = () => mkdtempSync(resolveUserDataPath('folder-'))
 
-/** Works on the current user data, so a second call is a restart. The host ends with the test. */
+/**
+ * Starts a host with the current user data, so a second call simulates a restart. The host is disposed after the
+ * test.
+ */
 export async function startPluginHost(builtinPlugins = newFolder()) {
   await PluginManager.current?.dispose()
   PluginManager.resetInstance()

@@ -1,2 +1,2 @@
-export type { VectorRecord } from './kept-vectors'
+export type { VectorRecord } from './vector-cache'
 export { openVectorStore, type VectorStore } from './vector-store'

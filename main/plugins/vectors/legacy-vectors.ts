@@ -4,7 +4,10 @@ import { appLogger, getAppPaths, pathExists, removeInside } from '../../host'
 
 const LEGACY_FOLDER = 'vector-store'
 
-/** Earlier versions kept the vectors among the plugins. What has been stored since then is newer, and stays. */
+/**
+ * Moves vectors out of the plugin folder, where earlier versions stored them. Files that exist in the new folder are
+ * newer and are kept.
+ */
 export async function migrateLegacyVectors(folder: string): Promise<void> {
   const plugins = getAppPaths().aiPlugin.path
   const legacy = join(plugins, LEGACY_FOLDER)

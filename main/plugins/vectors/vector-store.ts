@@ -1,5 +1,5 @@
-// The passages of documents with their vectors: a folder for each model, since vectors of two models can't be compared,
-// and in it a file for each document.
+// Stores the passages of documents with their vectors. Each model has a folder, because vectors of two models can't be
+// compared, and each document has a file in it.
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
@@ -17,8 +17,8 @@ import {
   updateJson,
   writeJson,
 } from '../../host'
-import { keepVectors, readVectors, type VectorRecord } from './kept-vectors'
 import { migrateLegacyVectors } from './legacy-vectors'
+import { cacheVectors, readVectors, type VectorRecord } from './vector-cache'
 
 export interface VectorHit {
   text: string
@@ -27,10 +27,10 @@ export interface VectorHit {
 }
 
 export interface SearchOptions {
-  /** How many passages of each document. */
+  /** The number of passages for each document. */
   topK?: number
   threshold?: number
-  /** All documents of the model when missing. */
+  /** If this is missing, all documents of the model are searched. */
   fileIds?: string[]
 }
 
@@ -46,10 +46,13 @@ export async function openVectorStore(modelKey: string): Promise<VectorStore> {
 const DEFAULT_TOP_K = 5
 const DEFAULT_THRESHOLD = 0.7
 const MAX_LISTED_VECTORS = 100
-/** About a millisecond of work, in which the host answers nobody. */
-const VECTORS_AT_ONCE = 200
+/** Comparing this many vectors takes about a millisecond. The host can only answer requests when the loop pauses. */
+const VECTORS_PER_SLICE = 200
 
-/** Names of models hold characters that no folder may have on some system, and those of others could lead elsewhere. */
+/**
+ * Names of models may contain characters that are not allowed in folder names, or parts such as ".." that lead to
+ * another folder.
+ */
 const folderName = (part: string): string => part.replace(/[%<>:"\\|?*\p{Cc}]|[. ]$/gu, escaped) || '%'
 
 const escaped = (character: string): string =>
@@ -60,7 +63,7 @@ export class VectorStore {
 
   hasVectorsForFile = async (fileId: string): Promise<boolean> => Boolean(await this.#readFirst(fileId))
 
-  /** Tells the state of a changing text that the document's passages were made of. */
+  /** Returns the digest of the text from which the stored passages were made. */
   async readDigest(fileId: string): Promise<string> {
     return textOf((await this.#readFirst(fileId))?.metadata?.digest)
   }
@@ -68,10 +71,10 @@ export class VectorStore {
   async replaceVectors(fileId: string, records: VectorRecord[]): Promise<void> {
     const path = this.#pathOf(fileId)
     await writeJson(path, records, 2)
-    await keepVectors(path, records)
+    await cacheVectors(path, records)
   }
 
-  /** Behind those that the document has already. */
+  /** Adds vectors to those that the document already has. */
   async addVectors(fileId: string, records: VectorRecord[]): Promise<void> {
     const path = this.#pathOf(fileId)
     const all = await updateJson<VectorRecord[]>(
@@ -86,10 +89,10 @@ export class VectorStore {
           return missing
         }),
     )
-    await keepVectors(path, all)
+    await cacheVectors(path, all)
   }
 
-  /** Returns how many passages the document had. */
+  /** Deletes the vectors of a document, and returns their number. Only tests call it so far. */
   async removeVectorsByFilePath(fileId: string): Promise<number> {
     const count = await this.getVectorCountForFile(fileId)
     await removeFile(this.#pathOf(fileId))
@@ -98,7 +101,7 @@ export class VectorStore {
 
   getVectorCountForFile = async (fileId: string): Promise<number> => (await this.#readAll(fileId)).length
 
-  /** Whole documents only: the last one may lead beyond the limit. */
+  /** Returns whole documents only, so the last one may exceed the limit. Only tests call it so far. */
   async getAllVectorsForFiles(fileIds: string[], limit = MAX_LISTED_VECTORS): Promise<VectorHit[]> {
     const hits: VectorHit[] = []
     for (const fileId of fileIds) {
@@ -109,6 +112,7 @@ export class VectorStore {
     return hits
   }
 
+  /** Part of the store's public interface; only tests call it so far. */
   async getAllDocuments(): Promise<{ pageContent: string; metadata: OpenRecord }[]> {
     const documents: { pageContent: string; metadata: OpenRecord }[] = []
     for (const fileId of await this.#listFileIds()) {
@@ -118,13 +122,14 @@ export class VectorStore {
     return documents
   }
 
+  /** Part of the store's public interface; only tests call it so far. */
   async clearVectors(): Promise<void> {
     const entries = await readdir(this.folder, { withFileTypes: true })
     for (const entry of entries) if (entry.isFile()) await removeFile(join(this.folder, entry.name))
     appLogger.info('Cleared all vectors from the database')
   }
 
-  /** The best passages of each document, best first; documents that can't be searched have none. */
+  /** Returns the best passages of each document, the best first. Documents that can't be searched are left out. */
   async search(
     vector: number[],
     { topK = DEFAULT_TOP_K, threshold = DEFAULT_THRESHOLD, fileIds }: SearchOptions = {},
@@ -143,7 +148,7 @@ export class VectorStore {
       for (const [index, { text, metadata, embedding }] of (await readVectors(path)).entries()) {
         const similarity = cosineSimilarity(embedding, vector)
         if (similarity >= threshold) hits.push({ text, metadata, similarity })
-        if (index % VECTORS_AT_ONCE === VECTORS_AT_ONCE - 1) await nextTurn()
+        if (index % VECTORS_PER_SLICE === VECTORS_PER_SLICE - 1) await nextTurn()
       }
       return hits.sort((a, b) => b.similarity - a.similarity).slice(0, topK)
     } catch (error) {
@@ -154,7 +159,7 @@ export class VectorStore {
 
   #readFirst = async (fileId: string): Promise<VectorRecord | undefined> => (await this.#readAll(fileId))[0]
 
-  /** Empty when the document's file can't be read. */
+  /** Returns an empty list when the document's file can't be read. */
   async #readAll(fileId: string): Promise<readonly VectorRecord[]> {
     try {
       return await readVectors(this.#pathOf(fileId))
@@ -164,7 +169,7 @@ export class VectorStore {
     }
   }
 
-  /** A model's folder also holds the folders of models below it, and copies of damaged files. */
+  /** Leaves out copies of damaged files, and subfolders, which belong to models whose names begin with this model's. */
   async #listFileIds(): Promise<string[]> {
     const entries = await readdir(this.folder, { withFileTypes: true })
     return entries

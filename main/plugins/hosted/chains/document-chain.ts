@@ -1,6 +1,5 @@
 // Turns a document into one summary or one mind map. A text that is too long for one call is split into groups of
-// chunks, and a
-// final call merges the results of the groups.
+// chunks, and a final call merges the results of the groups.
 import { chunk as splitList } from 'es-toolkit'
 import type { ChatMessage, ModelLimits } from '../../../../base/plugin/chat'
 import { mindMapFrame, summaryFrame } from '../prompts/document-frames'

@@ -30,5 +30,5 @@ export async function processDocuments(source: {
   )
 }
 
-/** Accepts paths with slashes and with backslashes on every system. */
+/** Accepts paths with slashes and with backslashes on every system. Only tests call it so far. */
 export const extractFileName = (path: string): string => path.split(/[\\/]/).at(-1) || path

@@ -1,5 +1,5 @@
-// Reads a book as overlapping chunks. It only strips the tags and skips damaged chapters, so it also
-// reads books that the document loader refuses.
+// Reads a book as overlapping chunks. It only strips the tags and skips damaged chapters, so it also reads books that
+// the document loader refuses.
 import { appLogger } from '../../../../host'
 import { readChapters } from '../../../../library'
 import { splitText } from '../../../../plugins'
