@@ -126,7 +126,9 @@ test('the proxy of the system is used once it has been resolved, and forgotten w
   const found = requests(async () => `PROXY 127.0.0.1:${ports.http};DIRECT`)
   expect(await found['setting.refreshProxy']?.()).toEqual({ host: '127.0.0.1', port: `${ports.http}` })
   await fetchWithAgent(url, { agent: getProxyAgent() })
-  expect(used).toEqual(['http'])
+  await requests(async () => `SOCKS 127.0.0.1:${ports.socks}`)['setting.refreshProxy']?.()
+  await fetchWithAgent(url, { agent: getProxyAgent() })
+  expect(used).toEqual(['http', 'socks'])
 
   expect(await requests(async () => 'DIRECT')['setting.refreshProxy']?.()).toBeNull()
   expect(getProxyAgent()).toBeUndefined()

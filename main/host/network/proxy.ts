@@ -77,13 +77,8 @@ export function getCustomProxyAddress(): string | undefined {
   return URL.canParse(address) ? address : undefined
 }
 
-export async function getSystemProxyConfig(): Promise<SystemProxy | null> {
-  if (!resolveProxy) throw new Error('The system proxy is not known before the desktop has started')
-  const proxy = parseSystemProxy(await resolveProxy(hostSettings().proxyProbeUrl))
-  if (proxy) console.log('获取系统代理配置:', proxy.host, proxy.port)
-  else console.log('系统未配置代理')
-  return proxy
-}
+export const getSystemProxyConfig = async (): Promise<SystemProxy | null> =>
+  readSystemProxy(await askSystem())
 
 /** Resolves the system's proxy for later requests, whatever the setting says now. */
 export async function refreshSystemProxy(): Promise<SystemProxy | null> {
@@ -138,8 +133,20 @@ async function findSystemAgent(): Promise<ProxyAgent | undefined> {
 }
 
 async function renewSystemAgent(): Promise<SystemProxy | null> {
-  const proxy = await getSystemProxyConfig()
-  systemAgent = proxy ? httpProxyAgent(proxy.host, proxy.port) : undefined
+  const answer = await askSystem()
+  systemAgent = toSystemAgent(answer)
+  return readSystemProxy(answer)
+}
+
+async function askSystem(): Promise<string> {
+  if (!resolveProxy) throw new Error('The system proxy is not known before the desktop has started')
+  return resolveProxy(hostSettings().proxyProbeUrl)
+}
+
+function readSystemProxy(answer: string): SystemProxy | null {
+  const proxy = parseSystemProxy(answer)
+  if (proxy) console.log('获取系统代理配置:', proxy.host, proxy.port)
+  else console.log('系统未配置代理')
   return proxy
 }
 
