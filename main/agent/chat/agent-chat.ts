@@ -31,7 +31,8 @@ export interface RunningChat {
 export async function answerWithAgent(chat: RunningChat): Promise<StreamChatResult> {
   const { window, signalId, scene } = chat
   const pushes = new AgentPushes(window, signalId, scene)
-  if (chat.request.outputFormat) quietSignals.add(signalId) // The text of an answer in JSON is not for the user.
+  // An answer in JSON is not meant for the user, so its text isn't pushed.
+  if (chat.request.outputFormat) quietSignals.add(signalId)
   const reply = { success: true, signalId, mode: 'agent', scene } as const
   try {
     const { message, session } = await runTurn(chat)

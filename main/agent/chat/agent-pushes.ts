@@ -4,7 +4,7 @@ import type { AppWindow } from '../../platform'
 import { AnswerPushes } from '../../plugins'
 import { type AgentEvent, agentRunner, boundSessionId, quietSignals } from '../runner'
 
-/** Pushes the turns of the session that is bound to a signal to a window, until `dispose` is called. */
+/** Notifies a window of the turns in the session that is bound to a signal, until `dispose` is called. */
 export class AgentPushes {
   #messageId = ''
   readonly #text = new AnswerPushes((progress) => {

@@ -28,7 +28,7 @@ export class AgentProcess {
       windowsHide: true,
       stdio: ['pipe', 'pipe', env.DEBUG_CLAUDE_AGENT_SDK ? 'inherit' : 'ignore', 'pipe'],
     })
-    // A process that has ended refuses input; its exit tells the SDK why.
+    // Writing to a process that has ended fails. The SDK gets the reason from its exit.
     for (const pipe of [child.stdin, child.stdio[3]]) pipe?.on('error', () => {})
     this.#child = child
     this.ended = new Promise((resolve) => child.once('exit', () => resolve()).once('error', () => resolve()))

@@ -32,7 +32,7 @@ export class AgentRun {
     this.#recorder = new AnswerRecorder(message, (event) => this.#emit(event))
   }
 
-  /** Resolves when the current process, if any, is gone. */
+  /** Resolves when the current process has exited, or at once when there is none. */
   get processEnded(): Promise<void> {
     return this.#process?.ended ?? Promise.resolve()
   }

@@ -22,7 +22,7 @@ export interface TurnSetup {
   launch: AgentLaunch
   skills: AgentSkill[]
   toolContext: ToolContext
-  /** A restricted agent gets our own tools only, not the SDK's. */
+  /** A restricted agent gets our own tools, and only a few of the SDK's. */
   isRestricted: boolean
   resume?: string
   evaluateToolPermission(toolName: string, input: Record<string, unknown>): Promise<PermissionAnswer>
@@ -84,8 +84,8 @@ const policyHook = (setup: TurnSetup): HookCallbackMatcher => ({
 })
 
 /**
- * A decision that comes after the turn has ended is replaced by a refusal. A failure denies the call, because the
- * agent ignores a hook that throws.
+ * A decision that comes after the turn has ended is replaced by a refusal. A failure denies the call, because the agent
+ * ignores a hook that throws.
  */
 async function decide(
   setup: TurnSetup,

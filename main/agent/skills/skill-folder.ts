@@ -25,8 +25,8 @@ export function sanitizeFolderName(text: string): string {
 }
 
 /**
- * All files and folders, each folder before its content. A link counts as what it leads to; one that is broken,
- * leads out of the skill or back to a folder above it is left out.
+ * Returns all files and folders, each folder before its content. Links are followed, except those that are broken, lead
+ * out of the skill or lead back to a folder above them.
  */
 export async function listSkillEntries(folder: string): Promise<SkillEntry[]> {
   const root = await realpath(folder)

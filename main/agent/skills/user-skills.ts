@@ -128,7 +128,8 @@ async function copySkillFolder(source: string, target: string): Promise<string[]
       continue
     }
     await copyFile(realPath, path)
-    await chmod(path, stats.mode | 0o200) // The copy of a read-only file must be open to the next write.
+    // The copy of a read-only file must be writable, because it may be replaced later.
+    await chmod(path, stats.mode | 0o200)
     files.push(name)
   }
   return files

@@ -14,14 +14,14 @@ export interface ToolContext {
   window: AppWindow
   /** Absolute paths that the user typed in the questions of this chat, as typed: links are not resolved. */
   typedPaths: readonly string[]
-  /** Web addresses that the user typed in the questions of this chat, in every way to read them. */
+  /** Web addresses that the user typed in the questions of this chat, in all possible readings. */
   typedAddresses: readonly string[]
   /**
    * The files that tools have created in the temporary folder. Handlers add to this set, which lasts as long as the
    * session.
    */
   temporaryOutputs: Set<string>
-  /** Shows the user a web address that a tool opens, and what becomes of it. */
+  /** Shows the user a web address that a tool opens, and whether that has succeeded. */
   showAddress(address: string, status: 'running' | 'completed' | 'error'): void
 }
 

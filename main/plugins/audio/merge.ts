@@ -13,7 +13,7 @@ const SAMPLE_RATE = 16_000
 
 interface Segment {
   path: string
-  /** The format is undefined when the file can't be probed. */
+  /** Undefined when the file can't be probed. */
   format: AudioFormat | undefined
 }
 

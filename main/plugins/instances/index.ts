@@ -42,8 +42,8 @@ export async function getPluginInstances(pluginId: string): Promise<PluginInstan
 }
 
 /**
- * Makes the call on all of `getPluginInstances` at once. Returns the first result that is neither false nor absent;
- * without one it throws the first error, or returns the current instance's result.
+ * Runs the call on all instances of `getPluginInstances` in parallel. Returns the first result that isn't false or
+ * undefined; without one it throws the first error, or returns the current instance's result.
  */
 export async function callPluginInstances(
   pluginId: string,

@@ -73,8 +73,8 @@ export class InstalledTable {
   }
 
   /**
-   * Makes the checked content of a work folder the installed version. The old version goes only after the new one is
-   * in place. Returns undefined, and changes nothing, when the version is not newer and `force` is not set.
+   * Installs the checked content of a work folder. The old version is only removed after the new one is in place.
+   * Returns undefined, and changes nothing, when the version is not newer and `force` is not set.
    */
   install(workFolder: string, manifest: PluginManifest, force = false): Promise<InstalledPlugin | undefined> {
     const { pluginId, version } = manifest

@@ -13,8 +13,7 @@ export const MANIFEST_FILE = 'manifest.json'
 const PLATFORMS = ['win32', 'darwin', 'linux']
 
 /**
- * Only the host may set these fields, because they name files that the window loads and show where a plugin comes
- * from.
+ * Only the host may set these fields, because they name files that the window loads and show where a plugin comes from.
  */
 const HOST_FIELDS = ['localIcon', 'componentPath', 'pluginDir', 'isInstalled', 'isForeign']
 
@@ -93,8 +92,8 @@ const IDENTITY_FIELDS = [
 ]
 
 /**
- * Lays the manifest over the catalogue entry of its id. A description that is no text hides the catalogue's. A foreign
- * package may have taken the id of one of ours, and must not look like it.
+ * Fills missing fields from the catalogue entry with the same id. A description that isn't text hides the catalogue's.
+ * An imported package may use the id of one of our plugins, and must not look like it.
  */
 export function mergeManifestWithBuiltin(manifest: PluginManifest, isForeign = false): PluginManifest {
   const known = builtinPlugins.find(({ pluginId }) => pluginId === manifest.pluginId)

@@ -1,5 +1,5 @@
-// The plugin folder on disk. A version folder, "<id>@<version>", appears and disappears only by a rename, so that it
-// is whole whenever the host is killed. Folders in work have no "@" in their names.
+// Manages the plugin folder on disk. A version folder, "<id>@<version>", is only created and removed by renaming, so
+// that it is complete even if the host is killed. Unfinished folders have no "@" in their names.
 import { mkdir, readdir, rename, writeFile } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { isNewerVersion } from '../../../base/versions'

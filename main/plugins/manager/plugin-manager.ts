@@ -70,7 +70,7 @@ export class PluginManager extends ManagerEvents {
   readonly #builtins: BuiltinPackages
   readonly #downloads: PackageDownloads
   readonly #installer: Installer
-  /** Resolves when the plugin folder is prepared. It doesn't wait for the network and never rejects. */
+  /** Resolves when the plugin folder is read and the built-in packages are installed. Never rejects. */
   readonly #ready: Promise<void>
 
   private constructor(private readonly options: PluginManagerOptions) {
@@ -122,8 +122,8 @@ export class PluginManager extends ManagerEvents {
   }
 
   /**
-   * Returns the plugin's existing instance, even if it has another configuration. With `force` it always creates a
-   * new one.
+   * Returns the plugin's existing instance, even if it has another configuration. With `force` it always creates a new
+   * one.
    */
   getPluginInstance(
     pluginId: string,
@@ -147,13 +147,13 @@ export class PluginManager extends ManagerEvents {
     return newestEntries([...(await this.#builtins.entries()), ...entries])
   }
 
-  /** Never throws: the result tells a failure. */
+  /** Never throws. A failure is part of the result. */
   async installFromLocal(path: string, options: LocalInstallOptions = {}) {
     await this.#ready
     return this.#installer.installFromLocal(path, options)
   }
 
-  /** Never throws: the result tells a failure. */
+  /** Never throws. A failure is part of the result. */
   async installFromOnline(entry: PluginManifest, options: InstallOptions = {}) {
     await this.#ready
     return this.#installer.installFromOnline(entry, options)

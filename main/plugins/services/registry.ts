@@ -91,7 +91,7 @@ async function readServices() {
   try {
     return await completeServices(await loadServiceFile(path, noFile))
   } catch (error) {
-    // The file may only be unreadable for a moment. `isNew: false` prevents that the defaults replace it.
+    // The file may only be unreadable for a moment. With `isNew: false` it isn't replaced by the defaults.
     appLogger.error('Failed to read agent services:', error)
     return { services: (await completeServices(noFile)).services, isNew: false }
   }
@@ -135,8 +135,8 @@ const isServiceFile = (content: unknown): boolean =>
   Array.isArray(content.services)
 
 /**
- * Combines the default services, the stored ones, and keys from earlier versions. `isNew` is true when the file has
- * to be written.
+ * Combines the default services, the stored ones, and keys from earlier versions. `isNew` is true when the file has to
+ * be written.
  */
 async function completeServices(file: ServiceFile): Promise<{ services: Services; isNew: boolean }> {
   const stored = file.services

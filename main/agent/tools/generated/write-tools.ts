@@ -92,8 +92,11 @@ async function copyToFolder(
   context: ToolContext,
 ) {
   const folder = await writablePath(textOf(targetDir) || 'exports', context)
-  const wished = join(folder, name)
-  const targetPath = await writablePath(overwrite ? wished : await ensureUniqueFilePath(wished), context)
+  const preferredPath = join(folder, name)
+  const targetPath = await writablePath(
+    overwrite ? preferredPath : await ensureUniqueFilePath(preferredPath),
+    context,
+  )
   await ensureFolderIn(context.workspacePath, folder)
   await copyFileWithProgress(source, targetPath, { overwrite: true })
   return { targetPath, fileName: basename(targetPath), size: (await stat(targetPath)).size }

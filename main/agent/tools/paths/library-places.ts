@@ -1,4 +1,4 @@
-// Knows the places in a library that belong to its lists and documents. No tool may write there.
+// Finds out whether a path in a library belongs to its lists and documents. No tool may write there.
 import { normalize, posix, relative } from 'node:path'
 import {
   type FileIndex,
@@ -34,7 +34,7 @@ export class LibraryPlaces {
     private readonly places: Places,
   ) {}
 
-  /** Takes the library-relative path of a record. */
+  /** Returns true when a document has this path, which is relative to the library. */
   isListed = (recordPath: string): boolean => this.places.documents.has(placeKey(recordPath))
 
   /**
@@ -50,8 +50,7 @@ export class LibraryPlaces {
   }
 
   /**
-   * Returns true when a new file in this folder could replace a list, a document or a side file, depending on its
-   * name.
+   * Returns true when a new file in this folder could replace a list, a document or a side file, depending on its name.
    */
   async isInUse(folder: string): Promise<boolean> {
     const key = await this.#keyOf(folder)

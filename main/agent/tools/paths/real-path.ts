@@ -3,9 +3,7 @@ import { lstat, realpath, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isStrictlyInside } from '../../../host'
 
-/**
- * Also for a path that doesn't exist yet. Throws for a link to nothing: a write would follow it and create its target.
- */
+/** The path doesn't have to exist. Throws for a broken link, because a write would follow it and create its target. */
 export async function realPathOf(path: string): Promise<string> {
   try {
     return await realpath(path)

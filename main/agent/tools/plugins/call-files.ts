@@ -68,7 +68,7 @@ export class CallFiles {
     return sanitizeFileName(listed?.name ?? parse(input).name)
   }
 
-  /** Takes a path from a checked payload. Without one, the file gets a free name in the library's root. */
+  /** Returns the path from a checked payload, or else a free name in the library's root. */
   async outputFile(checkedPath: unknown, defaultName: string): Promise<string> {
     const path =
       textOf(checkedPath) || (await this.#claim(join(this.context.workspacePath, basename(defaultName))))
@@ -108,7 +108,7 @@ export class CallFiles {
   }
 
   /** Allows later calls of the session to use those of the plugin's results that lie in the temporary folder. */
-  async noteOutputs(...paths: (string | undefined)[]): Promise<void> {
+  async addTemporaryOutputs(...paths: (string | undefined)[]): Promise<void> {
     for (const path of paths) {
       if (path && (await isFileIn(getAppPaths().temp.path, path))) this.context.temporaryOutputs.add(path)
     }

@@ -54,7 +54,7 @@ export const ytdlpVideo = definePluginTool({
     const result = await reportingEnd(uuid, context, () =>
       ytdlpDownloadVideo({ url, filename, destination: outputDir, uuid, thumbnail }),
     )
-    await files.noteOutputs(await findResultFile(result), await findResultCover(result))
+    await files.addTemporaryOutputs(await findResultFile(result), await findResultCover(result))
     const skippedAutoImport = isExplicitAbsoluteOutputDir(input.outputDir)
     const imported = skippedAutoImport ? NOT_IMPORTED : await importResult(result, filename ?? '', context)
     return { uuid, outputDir, skippedAutoImport, result, ...imported }
@@ -76,7 +76,7 @@ export const ytdlpSubtitles = definePluginTool({
     const outputDir = await files.downloadFolder(input.outputDir, `subtitles-${createUuid()}`)
     await files.makeFolders()
     const result = await ytdlpDownloadSubtitles({ url, outputDir, lang: textOf(lang) || undefined, formats })
-    await files.noteOutputs(await findResultFile(result))
+    await files.addTemporaryOutputs(await findResultFile(result))
     return { success: result.success, outputDir, result }
   },
 })

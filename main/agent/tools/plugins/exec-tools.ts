@@ -74,7 +74,7 @@ async function execute(names: CallNames, given: OpenRecord, files: CallFiles, co
   await files.makeFolders()
   const run = async () => requirePluginSuccess(await executePluginMethod(pluginId, funcName, options))
   const result = kinds.download ? await reportingEnd(textOf(options.uuid), context, run) : await run()
-  await files.noteOutputs(await findResultFile(result), await findResultCover(result))
+  await files.addTemporaryOutputs(await findResultFile(result), await findResultCover(result))
 
   const skippedAutoImport = isExplicitAbsoluteOutputDir(given.outputDir)
   const imports = kinds.download && !skippedAutoImport

@@ -8,7 +8,7 @@ import { libraryForEachTest, type ToolLibrary } from '../testing/tool-library'
 import { classifyCall } from './call-kinds'
 import { sanitizeYtdlpToolResult } from './video-info'
 
-const pluginId = 'Ytdlp' // The download tools know no other, and the rest take any.
+const pluginId = 'Ytdlp' // The download tools always use this plugin, and the others accept any.
 const url = 'https://site.test/film'
 const { operations, pluginDir } = scriptedPlugin(pluginId)
 let library: ToolLibrary

@@ -1,5 +1,5 @@
-// Merges two partial summaries or mind maps by the similarity of their headings and words. Only
-// tests use this module so far.
+// Merges two partial summaries or mind maps by the similarity of their headings and words.
+// Only tests use this module so far.
 import { intersection, uniq } from 'es-toolkit'
 
 const MAX_FILLER_WORD_CHARS = 3
