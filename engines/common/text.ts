@@ -2,9 +2,9 @@
 import {
   eachInterfaceLanguage,
   type InterfaceLanguage,
-  interfaceLanguages,
   toInterfaceLanguage,
 } from '../../base/interface-languages'
+import { languageName as languageNameIn } from '../../base/language-name'
 
 /** One text in every interface language. A text with values in it is a function that returns one. */
 export type Text = Record<InterfaceLanguage, string>
@@ -16,11 +16,4 @@ export const untranslated = (name: string): Text => eachInterfaceLanguage(() => 
 
 /** Takes a code like "de", "zh_cn" or "en-US". One that names no language stands for itself. */
 export const languageName = (code: string): Text =>
-  eachInterfaceLanguage((language) => {
-    try {
-      const names = new Intl.DisplayNames(interfaceLanguages[language].tag, { type: 'language' })
-      return names.of(code.replace('_', '-')) ?? code
-    } catch {
-      return code
-    }
-  })
+  eachInterfaceLanguage((language) => languageNameIn(code, language))

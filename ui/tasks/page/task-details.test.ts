@@ -33,8 +33,11 @@ test.each([
   expect(details.map((detail) => detail.replace(/^.*?: /, ''))).toEqual(expected)
 })
 
-test('a transcription names the language that was heard', () => {
-  const result = { language: 'de' }
+test.each([
+  ['de', 'German'],
+  ['auto', 'auto'], // what a plugin may report instead of a code
+])('a transcription that reports the language "%s" shows %s', (language, name) => {
+  const result = { language }
   const task = { fileData: {}, createdAt: 0, config: {}, result } as unknown as FileTaskState
-  expect(detailsOf(task, names, storeMessage)).toContain('Language: German')
+  expect(detailsOf(task, names, storeMessage)).toContain(`Language: ${name}`)
 })

@@ -1,8 +1,9 @@
 import { uniq } from 'es-toolkit'
+import { toInterfaceLanguage } from '../../../base/interface-languages'
+import { languageName } from '../../../base/language-name'
 import { findTranslationLanguage } from '../../../base/translation/languages'
 import { textOf } from '../../../base/values'
 import { formatFileSize, formatTimestamp } from '../../common/formats'
-import { toDocumentLanguage } from '../../common/languages'
 import type { FileTaskState } from '../../common/task-types'
 import { currentLanguage, type LookUp } from '../../common/texts'
 import { languageLabel } from '../../common/translation-languages'
@@ -22,7 +23,7 @@ export function detailsOf(
     [t('sivu542', '模型'), names.get(provider) ?? provider],
     [t('sivu716', '插件'), textOf(config.pluginName) && pluginNameOf(config, names, t)],
     [t('sivu717', '声音'), textOf(config.voiceName) && voiceNameOf(config, t)],
-    [t('sivu537', '语言'), textOf(result?.language) && languageNameOf(textOf(result?.language))],
+    [t('sivu537', '语言'), spokenLanguageOf(result)],
   ]
   return [
     typeof size === 'number' ? formatFileSize(size) : textOf(size),
@@ -49,5 +50,7 @@ function speakersOf(config: OpenRecord): OpenRecord[] {
 }
 
 /** Speech recognition knows more languages than the interface has names for. */
-const languageNameOf = (code: string): string =>
-  new Intl.DisplayNames(toDocumentLanguage(currentLanguage()), { type: 'language' }).of(code) ?? code
+function spokenLanguageOf(result: OpenRecord | undefined): string {
+  const code = textOf(result?.language)
+  return code && languageName(code, toInterfaceLanguage(currentLanguage()))
+}

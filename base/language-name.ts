@@ -1,0 +1,11 @@
+import { type InterfaceLanguage, interfaceLanguages } from './interface-languages'
+
+/** Takes a code like "de", "zh_cn" or "en-US", from whatever source. One that names no language stands for itself. */
+export function languageName(code: string, interfaceLanguage: InterfaceLanguage): string {
+  try {
+    const names = new Intl.DisplayNames(interfaceLanguages[interfaceLanguage].tag, { type: 'language' })
+    return names.of(code.replace('_', '-')) ?? code
+  } catch {
+    return code // DisplayNames throws for texts that have not the form of a code, like "auto".
+  }
+}
