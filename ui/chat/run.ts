@@ -78,7 +78,7 @@ export class ChatRun {
     })
   }
 
-  /** Nothing more is to come: the service has said all, or the user has heard enough. */
+  /** Marks the answer as complete, because the service has ended it or the user has stopped it. */
   complete() {
     if (this.#latest) this.#change({ isUnfinished: undefined })
   }

@@ -118,7 +118,7 @@ export class ChatRuns {
   /** The request has ended. Its final answer counts where it says more than what has come until then. */
   async finish(run: ChatRun, answer?: FinalAnswer) {
     if (answer) run.settle(answer)
-    if (answer && !answer.isAborted) run.complete()
+    if (answer && (run.isStopped || !answer.isAborted)) run.complete()
     this.#unshown.add(run)
     this.#end(run)
     if (!run.isDiscarded && answer?.sdkSessionId) await this.#write(run, answer.sdkSessionId)

@@ -306,6 +306,17 @@ test('a stopped answer keeps what has come, and leaves the next question alone',
   expect(toast).not.toHaveBeenCalled()
 })
 
+test('an answer that is stopped before its first words arrive does not count as broken off', async () => {
+  const panel = await window.panel()
+  const sending = panel.sendMessage('One')
+  const question = await window.asked()
+  await panel.stopStreaming()
+  question.end({ aborted: true, text: 'Once' })
+  await sending
+  expect(contentsOf(panel.messages)).toEqual(['One', 'Once'])
+  expect(panel.answerFailure).toBeUndefined()
+})
+
 test('an answer that ends without the user having stopped it says so', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')
