@@ -1,6 +1,7 @@
 export { FORMULA } from '../common/formulas'
 export * from './build'
 export * from './document'
+export { FRONT_MATTER } from './front-matter'
 export { parseInlineMarkdown } from './inline'
 export * from './kinds'
 export * from './table'

@@ -2,6 +2,7 @@
 import { isEqual } from 'es-toolkit'
 import type { Definition, Html, Nodes, Root } from 'mdast'
 import { buildText, type RichTextNode } from '../document'
+import { FRONT_MATTER } from '../front-matter'
 import type { Attributes, HtmlElement, MarkdownNode, MarkdownReader, Readers } from './conversion'
 import { markConversions } from './marks'
 import { nodeConversions } from './nodes'
@@ -26,9 +27,6 @@ export function readSourceBlocks(text: string): SourceBlock[] {
   const front = { start: 0, end, block: buildLiteral(text.slice(0, end)) }
   return [...(properties ? [front] : []), ...reader.sourceBlocks(tree.children)]
 }
-
-/** Properties that many programs keep at the top of a file, which Markdown itself would take for a heading. */
-const FRONT_MATTER = /^---\n(?=[\w-]+:)[\s\S]*?\n---[ \t]*(?:\n|$)/
 
 const buildLiteral = (source: string): RichTextNode => ({ type: 'paragraph', content: literalText(source) })
 

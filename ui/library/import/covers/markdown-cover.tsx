@@ -1,6 +1,7 @@
 import { HeadlessMantineProvider } from '@mantine/core'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { FRONT_MATTER } from '../../../rich-text'
 import { addStyles, capture, onHiddenPage } from './page-picture'
 
 /** More never stands on one page, and a long text would hold the window up. */
@@ -9,14 +10,11 @@ const PAGE_CHARACTERS = 4000
 /** Covers are shown a tenth as large as the page, where letters of the usual size would be specks. */
 const ZOOM = 2.5
 
-/** Without the colours and lines of links, which are nothing to press here. */
+/** Links look like other text, since nobody can press them on a cover. */
 const STYLES = `
   body { line-height: 1.5 }
   h1, h2, h3, h4, h5, h6 { line-height: 1.25; text-wrap: balance; overflow-wrap: anywhere }
   a { color: inherit; text-decoration: none; overflow-wrap: anywhere }`
-
-/** Settings for other programs, which some files begin with. */
-const FRONT_MATTER = /^---\r?\n.*?\r?\n---\r?\n/s
 
 /** The frame loads no picture, and the sign of a broken one is no ornament. */
 const WITHOUT_PICTURES = { img: () => null }
