@@ -28,7 +28,7 @@ export function RestoreWarning({ backup, content, onChoose }: RestoreWarningProp
     if (!folder) return
     const folders = { ...chosen, [workspaceId]: folder.path }
     const reply = await host.file.checkBackupType(backup, folders)
-    if (!reply.success) return
+    if (!reply.success) throw new Error(reply.error)
     setChosen(folders)
     setPlaces(reply.places)
     onChoose(folders)

@@ -1,7 +1,6 @@
 import { Button, Group, NumberInput, Popover, SegmentedControl, TextInput } from '@mantine/core'
 import { Plus } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import { messageOf } from '../../../base/values'
 import { useText } from '../../common/texts'
 import type { ProxyEntry } from '../../common/types'
 import { toast } from '../../kit'
@@ -26,7 +25,7 @@ export function AddProxy({ onAdd }: AddProxyProps) {
       toast.success(t('sivu242', '保存成功'))
       setOpen(false)
     } catch (error) {
-      toast.error(t('sivu243', '保存失败'), messageOf(error))
+      toast.error(t('sivu243', '保存失败'), error)
     }
   }
   return (
