@@ -20,8 +20,8 @@ export function TranslateHistory({ file }: { file: LibraryFileRecord }) {
   const { fileId } = file
   const t = useText()
   const [entries, setEntries] = useState<OpenRecord[]>()
-  const [failure, setFailure] = useState<string>()
-  const load = () => readHistory(file).then(setEntries, (error) => setFailure(error))
+  const [failure, setFailure] = useState<{ reason: unknown }>()
+  const load = () => readHistory(file).then(setEntries, (reason) => setFailure({ reason }))
   const loadFirst = useEffectEvent(load)
   useEffect(() => void loadFirst(), [])
   useBusEvent(customEvents.updateTranslateHistory, (update) => {
@@ -51,11 +51,11 @@ export function TranslateHistory({ file }: { file: LibraryFileRecord }) {
         {t('sivu2696', '选中一段文字并点击“翻译”，译文会保存在这里。')}
       </div>
     )
-  if (failure === undefined) return null
+  if (!failure) return null
   return (
     <div className={css.empty} role="alert">
       <b>{t('sivu2697', '无法读取翻译历史')}</b>
-      {describeError(failure)}
+      {describeError(failure.reason)}
       <Button size="xs" onClick={load}>
         {t('sivu331', '重试')}
       </Button>

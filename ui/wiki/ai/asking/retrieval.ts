@@ -37,7 +37,6 @@ export async function retrieveHits(
   files: ReadyFile[],
   query: string,
   { maxHits, ...limits }: RetrievalLimits,
-  _failedText: string,
 ): Promise<RetrievalHit[]> {
   const reply = await job.request(host, 'service', (signalId) =>
     host.plugin.retrieveContexts({

@@ -39,7 +39,7 @@ export async function diagnose(
   const { job, options } = asker
   job.showStep('检索资料')
   const query = buildDiagnosisQuery(job.wiki)
-  const hits = await retrieveHits(asker, files, query, LIMITS, 'Retrieval failed')
+  const hits = await retrieveHits(asker, files, query, LIMITS)
   if (hits.length === 0) throw new Error('没有检索到可用于诊断的资料内容。')
 
   job.showStep('诊断薄弱点')

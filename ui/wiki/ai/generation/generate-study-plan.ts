@@ -20,7 +20,7 @@ const LIMITS = {
 export async function generateStudyPlan(asker: SourceAsker, files: ReadyFile[]): Promise<PagesResult> {
   const { job, options } = asker
   job.showStep('检索资料')
-  const hits = await retrieveHits(asker, files, buildStudyPlanQuery(job.wiki), LIMITS, 'Retrieval failed')
+  const hits = await retrieveHits(asker, files, buildStudyPlanQuery(job.wiki), LIMITS)
   if (hits.length === 0) throw new Error('没有检索到可用于生成复习计划的资料内容。')
 
   job.showStep('生成复习计划')

@@ -160,13 +160,7 @@ async function generateSections(generation: Generation) {
   const readsBooks = workflow.sourceStrategy !== 'retrieval'
   job.showStep('检索资料') // Retrieval comes first, since it costs little and may fail.
   const limits = readsBooks ? BOOK_LIMITS : PASSAGE_LIMITS
-  const hits = await retrieveHits(
-    asker,
-    files,
-    buildQuery(job.wiki, workflow, request),
-    limits,
-    '资料检索失败',
-  )
+  const hits = await retrieveHits(asker, files, buildQuery(job.wiki, workflow, request), limits)
   const { briefs, ...reading } = readsBooks
     ? await buildLearningSourceBriefs(asker, files, workflow.id === 'mixed_score_boost' ? 3 : 4)
     : { briefs: [], notes: [], unreadCount: 0 }
