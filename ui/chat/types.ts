@@ -67,7 +67,7 @@ export interface ChatMessage {
   contextItems?: ChatContextItem[]
   omissions?: Omission[]
   // Of answers:
-  /** More was to come when it was stored. The window, the host or the service has ended before. */
+  /** The answer was stored while more of it was expected. It stays so when the program or the service ends early. */
   isUnfinished?: true
   reasoning?: string
   taskSteps?: ChatTaskStep[]
@@ -92,7 +92,7 @@ export type FileOmission = { fileId: string; fileName: string } & (
   | { kind: 'passages'; sentChars: number }
 )
 
-/** What a question had to do without. */
+/** Something that the model did not get with a question. */
 export type Omission =
   | FileOmission
   /** The oldest messages of a chat that has outgrown the model. */

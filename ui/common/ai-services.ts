@@ -49,7 +49,10 @@ export const filterServicesByModelType = (
         (!requireConfiguredApiKey || canUseServiceWithApiKey(service)),
     )
 
-/** Those with a model that searches or ranks. The host reaches them by address and key, whatever it says of their use in chats. */
+/**
+ * The services with a model for search. The host needs only their address and key, so a service that is unavailable for chats
+ * counts too.
+ */
 export const listSearchServices = (
   services: readonly AgentService[],
   type: 'embedding' | 'rerank',

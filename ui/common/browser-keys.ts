@@ -22,10 +22,10 @@ const ZOOM_SIGNS: Record<string, 'in' | 'out' | 'reset'> = {
   0: 'reset',
 }
 
-/** What the browser takes for a zoom of the whole window: also the keypad's signs, and those that Shift writes. */
+/** Returns how the browser would zoom the whole window for this key, which may be on the keypad or pressed with Shift. */
 export function zoomOf({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent) {
   if (altKey || !(ctrlKey || (isMac && metaKey))) return undefined
-  return ZOOM_SIGNS[key] ?? (code === 'Digit0' ? 'reset' : undefined) // which writes "à" in France
+  return ZOOM_SIGNS[key] ?? (code === 'Digit0' ? 'reset' : undefined) // On French keyboards this key writes "à".
 }
 
 function refuseIfBrowserKey(event: KeyboardEvent) {

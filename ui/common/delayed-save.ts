@@ -1,6 +1,6 @@
 const PAUSE_MS = 1000 // Each save may send a whole list.
 
-/** Whoever types without a pause loses no more than this in a crash. */
+/** A crash costs no more than this, even while the user types without a pause. */
 const MAX_WAIT_MS = 5000
 
 /** Saves what is being typed as soon as there is a pause, and now and then while there is none. */
@@ -25,7 +25,7 @@ export class DelayedSave {
     }, wait)
   }
 
-  /** Saves at once what waits for it. */
+  /** Saves at once if a save is scheduled. */
   flush() {
     if (this.#timer === undefined) return
     this.cancel()

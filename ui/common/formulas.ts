@@ -11,7 +11,7 @@ export function formulaAt(text: string, index: number): string | undefined {
   return formula.exec(text)?.[0]
 }
 
-/** Fences, indented code is rare in answers, and code in the line. */
+/** Matches fenced and inline code. Indented code is left out, since models hardly ever write it. */
 const CODE = /(```[\s\S]*?(?:```|$)|~~~[\s\S]*?(?:~~~|$)|(`+)(?!`)[\s\S]*?[^`]\2(?!`))/
 
 const outsideCode = (markdown: string, change: (text: string) => string): string =>

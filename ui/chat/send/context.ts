@@ -1,5 +1,4 @@
 // What the model gets to read with a question: passages found in the documents, texts of documents, and what the user marked.
-
 import { sumBy } from 'es-toolkit'
 import { CodedError, reasonOf, restoreError } from '../../../base/errors/coded-error'
 import { promiseWithTimeout } from '../../../base/timeout'
@@ -35,7 +34,7 @@ interface GatheredContext {
 
 export interface ContextSources {
   query: string
-  /** Then passages won't do: the text is sent as without a search. */
+  /** A question about the whole text is answered from the text itself; passages would not do. */
   isAboutWholeText: boolean
   documents: RequestDocuments
   /** What the user marked, as it is. */
@@ -43,7 +42,7 @@ export interface ContextSources {
   mode: ChatMode
   services: readonly AgentService[]
   retrieval: QARetrievalSettings
-  /** By which the host is told to stop. */
+  /** The id under which the host can cancel the search. */
   signalId: string
   isStopped(): boolean
 }
@@ -113,7 +112,7 @@ async function readText(host: Sivu, file: ChatContextFile): Promise<ReadText | u
   }
 }
 
-/** The chat goes on without passages when the search fails or takes too long, and says so. */
+/** When the search fails or takes too long, the question is sent without passages, and the failure is returned. */
 async function retrieve(
   host: Sivu,
   { query, documents, services, retrieval, signalId, isAboutWholeText }: ContextSources,

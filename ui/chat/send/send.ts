@@ -17,7 +17,7 @@ import { buildRetrievalQuery } from './query'
 
 export interface Question {
   message: ChatMessage
-  /** It comes from the input, not from a stored question. */
+  /** The user has typed it into the input; a stored question that is asked again was not typed. */
   isTyped: boolean
   /** The messages before it, oldest first. */
   earlier: readonly ChatMessage[]
@@ -99,14 +99,14 @@ export async function sendQuestion(
   }
 }
 
-/** The chat has outgrown the model already, and would be refused with them again. */
+/** How many of the oldest messages the question before had to leave out: with them the service would refuse this one too. */
 const leftOutBefore = (earlier: readonly ChatMessage[]): number =>
   earlier
     .findLast(({ role }) => role === 'user')
     ?.omissions?.map((omission) => (omission.kind === 'earlierMessages' ? omission.count : 0))
     .find(Boolean) ?? 0
 
-/** Half of those that are left, up to a question. The last message is the present one. */
+/** Leaves out half of the remaining earlier messages, so that the rest begins with a question. The last message is the new question. */
 function leaveOutMore(messages: readonly ChatRequestMessage[], leftOut: number): number {
   const middle = leftOut + Math.ceil((messages.length - 1 - leftOut) / 2)
   return messages.findIndex(({ role }, index) => index >= middle && role === 'user')

@@ -17,7 +17,7 @@ interface Question {
 /** The focus starts on the button that does nothing. */
 const atFirst = { 'data-autofocus': true }
 
-/** The second half of a double click on what has opened the question is no answer to it. */
+/** The second click of a double click on the button that has opened the dialog must not confirm it. */
 const ignoringDoubleClick = {
   onClickCapture: (event: MouseEvent) => event.detail > 1 && event.stopPropagation(),
 }

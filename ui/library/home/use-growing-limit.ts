@@ -13,7 +13,7 @@ export function useGrowingLimit(scroller: RefObject<HTMLElement | null>, total: 
     const { current } = scroller
     if (!current || limit >= total) return
     const { scrollHeight, scrollTop, clientHeight } = current
-    if (!clientHeight) return // It is out of sight.
+    if (!clientHeight) return // The area is hidden.
     if (scrollHeight - scrollTop - clientHeight < NEAR_END_PX) setGrowing(true)
   }
 

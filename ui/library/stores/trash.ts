@@ -91,8 +91,8 @@ export class LibraryTrash {
 
   /**
    * A move that was interrupted leaves its records both in the library and in the trash. They stay in the library, where
-   * emptying the trash cannot cost them; a folder of which only a part is there comes back whole. Once for each
-   * workspace: what is double later is being moved by another computer.
+   * emptying the trash cannot cost them; a folder of which only a part is there comes back whole. This happens only
+   * at the first load of a workspace: records that are in both places later are being moved by another computer.
    */
   #settleDoubles() {
     const { files, trash, folders } = this.lists

@@ -131,7 +131,7 @@ export class WorkspaceActions {
   exportPackage = async (workspace: WorkspaceRecord) => {
     try {
       const { success, path } = await this.workspaces.exportWorkspace(workspace)
-      // Who has closed the dialog needs no notice.
+      // Without success the user has closed the dialog, and needs no notice.
       if (success)
         toast.success(storeMessage('sivu5', '导出成功'), `${storeMessage('sivu197', '导出路径')}: ${path}`)
     } catch (error) {

@@ -74,7 +74,7 @@ export function useTranscriptionChoice(): TranscriptionChoice {
     obstacle,
     change: (changes) => {
       const remembered = settingStore.settings[SETTING]
-      // Not what is shown: that may only stand in for a model that is still being loaded, or not installed just now.
+      // Only the changes are stored: the model that is shown may replace one that is still loading or not installed.
       settingStore.updateSetting(SETTING, { ...(isRecord(remembered) && remembered), ...changes })
     },
     config: obstacle
@@ -83,7 +83,7 @@ export function useTranscriptionChoice(): TranscriptionChoice {
   }
 }
 
-/** What the user has downloaded hears more than the small one that a plugin brings, and the largest hears most. */
+/** A downloaded model recognises more than the small one that comes with a plugin, and a larger one more than a smaller one. */
 const bestOf = (models: PluginModelOption[]): PluginModelOption | undefined =>
   orderBy(models, [({ isBuiltin }) => Boolean(isBuiltin), ({ raw }) => sizeOf(raw)], ['asc', 'desc'])[0]
 

@@ -1,4 +1,4 @@
-// A choice among the services that can search documents that holds.
+// Fills in the services that search documents where the user has chosen none.
 import {
   type AgentService,
   listSearchServices,
@@ -6,7 +6,7 @@ import {
   type QARetrievalSettings,
 } from '../../common/ai-services'
 
-/** Where none is chosen, the first that is there. */
+/** A chosen service stays, even when it can't be used now. Without a choice the first usable one is taken. */
 export const correctRetrieval = (
   settings: QARetrievalSettings,
   services: readonly AgentService[],

@@ -15,7 +15,7 @@ export const MODEL_CATEGORY_OPTIONS: { value: AgentModelType; label: TextPair }[
 type GivenModel = Partial<AgentServiceModel>
 
 /** A model that draws pictures is one for chats here. */
-export function normalizeModelType(model: GivenModel): AgentModelType {
+function normalizeModelType(model: GivenModel): AgentModelType {
   const kind = normalizeAgentModelType(model)
   return kind === 'image' ? 'chat' : kind
 }

@@ -119,7 +119,7 @@ export class UpdateFlow {
 
 const FAILED_UPDATE_KEY = 'sivu:failed-update'
 
-/** The old version is back without a word, so the first check says why. Later ones need not repeat it unasked. */
+/** A version that could not start was replaced by the old one without a notice. The first check tells the user, later ones don't. */
 function isNewFailure({ kind, reason: version }: UpdateError): boolean {
   if (kind !== 'cannotStart' || localStorage.getItem(FAILED_UPDATE_KEY) === version) return false
   localStorage.setItem(FAILED_UPDATE_KEY, version)

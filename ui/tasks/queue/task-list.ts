@@ -49,8 +49,8 @@ export class TaskList {
 
   /**
    * Shows the list that the session has just loaded, and in it the `live` tasks, which this window has queued or runs.
-   * Returns the others that were stored as unfinished: they now stand as cancelled. Those that come later run on another
-   * computer, which works in the same library.
+   * Returns the others that were stored as unfinished: they now stand as cancelled. Unfinished tasks that
+   * appear after the first load run on another computer that works in the same library.
    */
   restore(workspaceId: string, live: FileTaskState[]): FileTaskState[] {
     const own: Changes = new Map(this.#unsaved.get(workspaceId))
