@@ -33,6 +33,7 @@ export function systemRules(question: string, interfaceLanguage?: string): strin
 /**
  * A few Latin names in a Chinese question don't make it English. Japanese, which is recognised by its kana, gets no
  * rule.
+ * Outside this module, only tests call it.
  */
 export function detectReplyLanguage(text: string): 'zh-Hans' | 'en' | undefined {
   if ((text.match(/[\u3041-\u309F\u30A1-\u30FA]/g)?.length ?? 0) >= 2) return undefined

@@ -1,4 +1,4 @@
-// Hooks that add the working rules to every prompt, and to the start of every subagent.
+// Hooks that add working rules to the session, to every prompt, and to every new subagent.
 import type { HookCallbackMatcher } from '@anthropic-ai/claude-agent-sdk'
 
 const WORKING_RULES = [

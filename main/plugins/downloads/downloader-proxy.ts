@@ -2,6 +2,7 @@
 import { HttpsProxyAgent } from 'https-proxy-agent'
 import type { ProxyAgent, SystemProxy } from '../../host'
 
+/** Outside this module, only tests call it. */
 export function getDownloaderProxyHostPort(agent: ProxyAgent | undefined): SystemProxy | undefined {
   if (!agent) return undefined
   if (agent instanceof HttpsProxyAgent) {

@@ -44,6 +44,7 @@ export const mediaSiteRules = {
 
 export type MediaSite = keyof typeof mediaSiteRules
 
+/** Outside this module, only tests call it. */
 export function detectMediaSite(url: string): MediaSite | 'Other' {
   const keys = Object.keys(mediaSiteRules) as MediaSite[]
   return keys.find((key) => mediaSiteRules[key].rules.some((rule) => rule.test(url))) ?? 'Other'

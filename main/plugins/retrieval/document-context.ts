@@ -71,7 +71,10 @@ async function logged(
   }
 }
 
-/** Removes the middle of a long text, because the beginning and the end usually say most about it. */
+/**
+ * Removes the middle of a long text, because the beginning and the end usually say most about it.
+ * Outside this module, only tests call it.
+ */
 export function truncateHeadTail(text: string, length: number): { text: string; truncated: boolean } {
   if (text.length <= length) return { text, truncated: false }
   const head = Math.trunc(length * 0.72)

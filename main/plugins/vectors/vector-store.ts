@@ -180,6 +180,7 @@ export class VectorStore {
   #pathOf = (fileId: string) => entryOf(this.folder, fileId)
 }
 
+/** Outside this module, only tests call it. */
 export function cosineSimilarity(a: number[], b: number[]): number {
   if (a.length !== b.length) throw new Error('Vectors must have the same dimensions')
   let product = 0

@@ -45,5 +45,5 @@ function toLine(segment: Record<string, unknown>, includeTimestamps: boolean): s
   return from || to ? `[${from || '?'} --> ${to || '?'}] ${text}` : text
 }
 
-/** Takes seconds or a clock time, and returns "01:02:03.456". */
+/** Takes seconds or a clock time, and returns "01:02:03.456". Outside this module, only tests call it. */
 export const formatTranscriptTimestamp = (value: unknown): string => toTimestamp(value).replace(',', '.')
