@@ -219,11 +219,12 @@ test('a chat that has outgrown the model goes on without its oldest messages, an
 })
 
 test.each([
-  ['What sings?', ['search', 'shortened'], 1],
-  ['Draw a mind map', ['shortened'], 0],
+  ['What sings?', '', ['search', 'shortened'], 1],
+  ['Draw a mind map', '', ['shortened'], 0],
+  ['What sings?', 'gone', ['search', 'shortened'], 0],
 ])(
-  '"%s" is answered from the text when no passages come, with a line that says why',
-  async (question, kinds, searches) => {
+  '"%s" with the search service "%s" is answered from the text when no passages come, with a line that says why',
+  async (question, serviceId, kinds, searches) => {
     const model = { supportsTools: false, supportsImageGeneration: false }
     const embedder = {
       ...{ ...fakeService, id: 'e', available: false, sdkBaseURL: 'http://e/v1' },
@@ -237,7 +238,7 @@ test.each([
     })
     window.settingStore.updateSetting('qaRetrieval', {
       enabled: true,
-      embedding: {},
+      embedding: { serviceId },
       rerank: { enabled: false, topN: 6 },
     })
     const panel = await window.panel('file_chat', 'whale')

@@ -121,8 +121,12 @@ async function retrieve(
     classify ? { fileId, name, path, workspaceId, classify } : [],
   )
   const isWanted = retrieval.enabled && files.length && !isAboutWholeText
-  const request = isWanted ? toRequest(query, files, services, retrieval) : undefined
-  if (!request) return { chunks: [] }
+  if (!isWanted) return { chunks: [] }
+  const request = toRequest(query, files, services, retrieval)
+  if (!request) {
+    const isServiceChosen = Boolean(retrieval.embedding.serviceId)
+    return { chunks: [], failure: isServiceChosen ? new CodedError('noEmbeddingService', {}) : undefined }
+  }
   try {
     const answer = await promiseWithTimeout(
       host.plugin.retrieveContexts({ ...request, signalId }),
