@@ -32,7 +32,7 @@ export function followLibraryPauses(
     if (isShown()) await session.reload()
   }
 
-  let changedLibrary: string | undefined
+  const changedLibraries = new Set<string>()
   let isReloading = false
 
   /** One load after the other: while one makes way for the next, nothing is saved. */
@@ -40,9 +40,9 @@ export function followLibraryPauses(
     if (isReloading) return
     isReloading = true
     try {
-      while (changedLibrary !== undefined) {
-        const isShown = workspaces.curWorkspace?.path === changedLibrary
-        changedLibrary = undefined
+      while (changedLibraries.size) {
+        const isShown = changedLibraries.has(workspaces.curWorkspace?.path ?? '')
+        changedLibraries.clear()
         if (isShown) await session.reload()
         await delay(RELOAD_PAUSE_MS)
       }
@@ -54,7 +54,7 @@ export function followLibraryPauses(
   return channel.on('renderer-message', (_event, message) => {
     const { type, data } = message as Notification
     if (type === 'library:change') {
-      changedLibrary = data.path
+      changedLibraries.add(data.path)
       reloadChanged().catch((error) => console.error('Changes by others are not shown:', error))
     }
     if (type === 'library:pause')
