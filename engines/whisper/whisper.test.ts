@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ffmpeg } from '../../main/host'
 import { ownUserData } from '../../main/host/testing/own-user-data'
 import { createService } from '../../main/plugins'
@@ -104,6 +104,10 @@ describe('whisper.cpp', () => {
     expect(models).toHaveLength(1)
     await transcribe(engine, { inputFile })
     expect(engine.processIds.filter(isRunning)).toEqual(models)
+    process.kill(Number(models[0]), 'SIGKILL')
+    await vi.waitFor(() => expect(models.some(isRunning)).toBe(false))
+    const { transcription } = await transcribe(engine, { inputFile })
+    expect(transcription, 'after the idle process was killed').toHaveLength(4)
   })
 
   test('silence alone has no text', async () => {

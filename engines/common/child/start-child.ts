@@ -14,6 +14,8 @@ export interface Child<Served extends Operations> {
     name: Name,
     ...args: Parameters<Served[Name]>
   ): Promise<Awaited<ReturnType<Served[Name]>>>
+  /** Resolves when the process has ended, for whatever reason. */
+  ended: Promise<void>
 }
 
 /**
@@ -35,6 +37,11 @@ export function startChild<Served extends Operations>(
     onLog?.(text)
   })
   child.on('error', (error) => channel.close(error))
-  child.on('close', (code, signal) => channel.close(programFailure(name, { code, signal, stderr })))
-  return { call: (operation, ...args) => channel.call(operation, args) as Promise<never> }
+  const ended = new Promise<void>((resolve) => {
+    child.on('close', (code, signal) => {
+      channel.close(programFailure(name, { code, signal, stderr }))
+      resolve()
+    })
+  })
+  return { call: (operation, ...args) => channel.call(operation, args) as Promise<never>, ended }
 }

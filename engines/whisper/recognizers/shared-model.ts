@@ -58,6 +58,7 @@ class SharedModel {
     })
     this.loaded = this.#child.call('load', addon, path)
     this.loaded.catch(() => this.#end.abort())
+    this.#child.ended.then(() => this.#end.abort()) // The system may kill it for its memory while no job uses it.
   }
 
   get hasEnded() {
