@@ -213,9 +213,15 @@ test('a chat that has outgrown the model goes on without its oldest messages, an
   second.end({ text: 'Four!' })
   await sending
   expect(panel.messages.at(-2)?.omissions).toEqual([{ kind: 'earlierMessages', count: 4 }])
-  panel.sendMessage('Five')
+  const fifth = panel.sendMessage('Five')
   const next = await window.asked()
   expect(next.request.messages[0]?.content, 'what was refused is not sent again').toBe('Three')
+  next.end({ text: 'Five!' })
+  await fifth
+  await panel.deleteMessage(panel.messages[0]?.messageId ?? '')
+  panel.sendMessage('Six')
+  const last = await window.asked()
+  expect(last.request.messages[0]?.role, 'also after a message was deleted').toBe('user')
 })
 
 test.each([

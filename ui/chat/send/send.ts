@@ -85,7 +85,7 @@ export async function sendQuestion(
 
   trackAction(host, 'Chat', { provider: serviceId, modelName: modelId })
   for (
-    let leftOut = Math.min(leftOutBefore(earlier), messages.length - 1);
+    let leftOut = upToQuestion(messages, leftOutBefore(earlier));
     ;
     leftOut = leaveOutMore(messages, leftOut)
   ) {
@@ -106,10 +106,14 @@ const leftOutBefore = (earlier: readonly ChatMessage[]): number =>
     ?.omissions?.map((omission) => (omission.kind === 'earlierMessages' ? omission.count : 0))
     .find(Boolean) ?? 0
 
-/** Leaves out half of the remaining earlier messages, so that the rest begins with a question. The last message is the new question. */
-function leaveOutMore(messages: readonly ChatRequestMessage[], leftOut: number): number {
-  const middle = leftOut + Math.ceil((messages.length - 1 - leftOut) / 2)
-  return messages.findIndex(({ role }, index) => index >= middle && role === 'user')
+/** Leaves out half of the earlier messages that remain. The last message is the new question. */
+const leaveOutMore = (messages: readonly ChatRequestMessage[], leftOut: number): number =>
+  upToQuestion(messages, leftOut + Math.ceil((messages.length - 1 - leftOut) / 2))
+
+/** Some services refuse messages that begin with an answer, as they may when the user has deleted one. */
+function upToQuestion(messages: readonly ChatRequestMessage[], count: number): number {
+  const start = Math.min(count, messages.length - 1)
+  return start && messages.findIndex(({ role }, index) => index >= start && role === 'user')
 }
 
 async function withImages(
