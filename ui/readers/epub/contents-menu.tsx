@@ -5,7 +5,7 @@ import { cn } from '../../common/class-names'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useText } from '../../common/texts'
 import { IconButton, titleWhenCut } from '../../kit'
-import { lastPassedEntry, type TocEntry } from './book/contents'
+import { haveNumbers, lastPassedEntry, type TocEntry } from './book/contents'
 import css from './contents-menu.module.css'
 import type { OpenBook } from './open-book'
 
@@ -45,11 +45,12 @@ export function ContentsMenu({ opened }: { opened: OpenBook }) {
 function Contents({ opened: { book, view }, close }: { opened: OpenBook; close(): void }) {
   const t = useText()
   const [current] = useState(() => lastPassedEntry(book.contents, (target) => view.hasReached(target)))
-  const row = (entry: TocEntry, key: number, number?: number) => (
+  /** `place` is 0 for a top-level entry, else its place among those below it. */
+  const row = (entry: TocEntry, place: number, isNumbered = false) => (
     <UnstyledButton
-      key={key}
+      key={place}
       ref={entry === current ? scrollToMiddle : undefined}
-      className={cn(css.row, !number && css.part, entry === current && 'sivu-marked')}
+      className={cn(css.row, !place && css.part, entry === current && 'sivu-marked')}
       aria-current={entry === current ? 'location' : undefined}
       data-autofocus={entry === current || undefined}
       disabled={!entry.target}
@@ -58,17 +59,17 @@ function Contents({ opened: { book, view }, close }: { opened: OpenBook; close()
         if (entry.target) void view.goTo(entry.target)
       }}
     >
-      {number && <i>{number}.</i>}
+      {isNumbered && <i>{place}.</i>}
       <span {...titleWhenCut}>{entry.label}</span>
     </UnstyledButton>
   )
   return (
     <nav className={css.contents}>
       <h2>{t('sivu308', '目录')}</h2>
-      {book.contents.map((entry) => [
-        row(entry, 0),
-        ...entry.subitems.map((subitem, at) => row(subitem, at + 1, at + 1)),
-      ])}
+      {book.contents.map((entry) => {
+        const isNumbered = !haveNumbers(entry.subitems)
+        return [row(entry, 0), ...entry.subitems.map((subitem, at) => row(subitem, at + 1, isNumbered))]
+      })}
     </nav>
   )
 }

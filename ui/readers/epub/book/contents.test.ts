@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizeHref, resolveAddress } from './book-paths'
 import type { ChapterTarget } from './chapter'
-import { buildContents, firstTarget } from './contents'
+import { buildContents, firstTarget, haveNumbers } from './contents'
 
 test.each([
   [['Cover', 'Discovery', 'Two'], 'Discovery'],
@@ -14,6 +14,15 @@ test.each([
   const contents = buildContents(items, (fragment) => ({ fragment }) as ChapterTarget)
   expect(firstTarget(contents)?.fragment).toBe(expected)
 })
+
+test.each([
+  [['Preface', '1. Overview'], true],
+  [['Kapitel 2: Pakete'], true],
+  [['前言', '第三章 方法'], true],
+  [['Overview', 'Getting Started in 5 Minutes'], false],
+])('whether the entries %j have numbers of their own: %s', (labels, expected) =>
+  expect(haveNumbers(labels.map((label) => ({ label, subitems: [] })))).toBe(expected),
+)
 
 test.each([
   ['chapter1.xhtml#sec2', '/chapter1.xhtml'],

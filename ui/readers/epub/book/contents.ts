@@ -12,6 +12,8 @@ export interface TocEntry {
 
 const COVER_LABEL = /\bcover\b|封面|表紙/i
 const CONTENTS_LABEL = /\b(contents?|toc)\b|目[录錄次]/i
+/** As in "3.1 Parts", "Chapter 3" or "第三章". */
+const OWN_NUMBER = /^(\p{L}+ ?)?\d|^第.{1,4}[章节節回]/u
 
 export function buildContents(
   items: NavItem[],
@@ -29,6 +31,9 @@ export function buildContents(
 export function firstTarget([first, second]: TocEntry[]): ChapterTarget | undefined {
   return (first && second && CONTENTS_LABEL.test(first.label) ? second : first)?.target
 }
+
+/** Whether the book counts these entries itself, so that a second number would only confuse. */
+export const haveNumbers = (entries: TocEntry[]) => entries.some(({ label }) => OWN_NUMBER.test(label))
 
 /** The last of the two shown levels whose place the reader has reached. */
 export const lastPassedEntry = (contents: TocEntry[], hasReached: (target: ChapterTarget) => boolean) =>
