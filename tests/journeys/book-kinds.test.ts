@@ -37,12 +37,21 @@ const app = shareApp({
     'damaged-marks': plain,
     debmake: sampleBook('debmake-doc', 'debmake-doc.zh-cn.epub'),
     coloured: await makeBook({
-      chapters: ['<p id="sheet">Sheet</p><p id="inline" style="color: #111 !important">Inline</p>'],
-      css: 'body { border: 40px solid white } html body #sheet { color: black !important }',
+      chapters: [
+        `<p id="sheet">Sheet</p><p id="inline" style="color: #111 !important">Inline</p>
+        <div class="math"><img src="formula.png" alt="x"/></div>`,
+      ],
+      css: `body { border: 40px solid white }
+        html body #sheet { color: black !important; text-shadow: 0 1px white }`,
     }),
     sized: await makeBook({
       chapters: ['<p id="sheet">Sheet</p><p style="font-size: 15pt">Inline</p>'],
       css: '#sheet { font-size: 20px }',
+    }),
+    questions: await makeBook({
+      chapters: [
+        `<table><tr><td width="1%">9.10.</td><td>${'Why is the sky blue? '.repeat(20)}</td></tr></table>`,
+      ],
     }),
     'no-contents': await makeBook({ chapters, files: { 'nav.xhtml': '' } }),
   }).map(([name, epub]) => ({ name, epub })),
@@ -126,6 +135,12 @@ test('the dark theme wins over the colours of a book', async () => {
       .locator('p')
       .evaluateAll((all) => all.map((paragraph) => getComputedStyle(paragraph).color))
   await expect.poll(colors).toEqual(['rgb(236, 235, 231)', 'rgb(236, 235, 231)'])
+  const styleOf = (selector: string, property: string) =>
+    chapterOf(page)
+      .locator(selector)
+      .evaluate((element, name) => getComputedStyle(element).getPropertyValue(name), property)
+  expect(await styleOf('#sheet', 'text-shadow')).toBe('none')
+  expect(await styleOf('img', 'filter')).toBe('invert(1)')
   await closeTab()
 })
 
@@ -139,6 +154,23 @@ test('texts for which a book gives a fixed size are zoomed too', async () => {
   await expect.poll(sizes).toEqual(['20px', '20px'])
   await button(page, 'Zoom In').click()
   await expect.poll(sizes).toEqual(['22px', '22px'])
+  await closeTab()
+})
+
+test('a number beside a long text keeps its digits on one line', async () => {
+  const { page } = app()
+  await openBook(page, 'questions')
+  const countLines = () =>
+    chapterOf(page)
+      .locator('td')
+      .first()
+      .evaluate((cell) => {
+        const content = cell.ownerDocument
+        const range = content.createRange()
+        range.selectNodeContents(content.createTreeWalker(cell, NodeFilter.SHOW_TEXT).nextNode() ?? cell)
+        return range.getClientRects().length
+      })
+  await expect.poll(countLines).toBe(1)
   await closeTab()
 })
 

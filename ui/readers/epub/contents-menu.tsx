@@ -5,7 +5,7 @@ import { cn } from '../../common/class-names'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useText } from '../../common/texts'
 import { IconButton, titleWhenCut } from '../../kit'
-import { haveNumbers, lastPassedEntry, type TocEntry } from './book/contents'
+import { haveNumbers, lastPassedEntry, menuEntries, type TocEntry } from './book/contents'
 import css from './contents-menu.module.css'
 import type { OpenBook } from './open-book'
 
@@ -44,7 +44,8 @@ export function ContentsMenu({ opened }: { opened: OpenBook }) {
 
 function Contents({ opened: { book, view }, close }: { opened: OpenBook; close(): void }) {
   const t = useText()
-  const [current] = useState(() => lastPassedEntry(book.contents, (target) => view.hasReached(target)))
+  const [entries] = useState(() => menuEntries(book.contents))
+  const [current] = useState(() => lastPassedEntry(entries, (target) => view.hasReached(target)))
   /** `place` is 0 for a top-level entry, else its place among those below it. */
   const row = (entry: TocEntry, place: number, isNumbered = false) => (
     <UnstyledButton
@@ -66,7 +67,7 @@ function Contents({ opened: { book, view }, close }: { opened: OpenBook; close()
   return (
     <nav className={css.contents}>
       <h2>{t('sivu308', '目录')}</h2>
-      {book.contents.map((entry) => {
+      {entries.map((entry) => {
         const isNumbered = !haveNumbers(entry.subitems)
         return [row(entry, 0), ...entry.subitems.map((subitem, at) => row(subitem, at + 1, isNumbered))]
       })}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizeHref, resolveAddress } from './book-paths'
 import type { ChapterTarget } from './chapter'
-import { buildContents, firstTarget, haveNumbers } from './contents'
+import { buildContents, firstTarget, haveNumbers, menuEntries } from './contents'
 
 test.each([
   [['Cover', 'Discovery', 'Two'], 'Discovery'],
@@ -19,10 +19,18 @@ test.each([
   [['Preface', '1. Overview'], true],
   [['Kapitel 2: Pakete'], true],
   [['前言', '第三章 方法'], true],
+  [['Über dieses Buch', 'I. Konzepte'], true],
   [['Overview', 'Getting Started in 5 Minutes'], false],
 ])('whether the entries %j have numbers of their own: %s', (labels, expected) =>
   expect(haveNumbers(labels.map((label) => ({ label, subitems: [] })))).toBe(expected),
 )
+
+test('the menu shows chapters that lie below parts, which lie below the title of the book', () => {
+  const chapter = { label: 'Chapter', subitems: [] }
+  const part = { label: 'Part', subitems: [chapter] }
+  expect(menuEntries([{ label: 'Book', subitems: [part] }])).toEqual([{ label: 'Book', subitems: [] }, part])
+  expect(menuEntries([part])).toEqual([part])
+})
 
 test.each([
   ['chapter1.xhtml#sec2', '/chapter1.xhtml'],

@@ -12,8 +12,8 @@ export interface TocEntry {
 
 const COVER_LABEL = /\bcover\b|封面|表紙/i
 const CONTENTS_LABEL = /\b(contents?|toc)\b|目[录錄次]/i
-/** As in "3.1 Parts", "Chapter 3" or "第三章". */
-const OWN_NUMBER = /^(\p{L}+ ?)?\d|^第.{1,4}[章节節回]/u
+/** As in "3.1 Parts", "Chapter 3", "IV. Outlook" or "第三章". */
+const OWN_NUMBER = /^(\p{L}+ ?)?\d|^[IVX]+\.|^第.{1,4}[章节節回]/u
 
 export function buildContents(
   items: NavItem[],
@@ -30,6 +30,13 @@ export function buildContents(
 /** Where a book opens for the first time: at its first entry, unless that is a printed table of contents. */
 export function firstTarget([first, second]: TocEntry[]): ChapterTarget | undefined {
   return (first && second && CONTENTS_LABEL.test(first.label) ? second : first)?.target
+}
+
+/** The menu has room for two levels. When all lies below one entry, as the title of the book, that one takes none of them. */
+export function menuEntries(contents: TocEntry[]): TocEntry[] {
+  const [root, ...others] = contents
+  const hasThirdLevel = root?.subitems.some(({ subitems }) => subitems.length > 0)
+  return root && !others.length && hasThirdLevel ? [{ ...root, subitems: [] }, ...root.subitems] : contents
 }
 
 /** Whether the book counts these entries itself, so that a second number would only confuse. */
