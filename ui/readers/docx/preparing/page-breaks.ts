@@ -7,8 +7,8 @@ export function moveRenderedBreaks(source: Document) {
   let isBreakDue = false
   for (const paragraph of paragraphs) {
     if (paragraph.localName !== 'p') {
-      // The renderer can't begin a page with a table.
-      isAtPageStart = false
+      // The renderer can't begin a page with a table. Bookmarks between paragraphs take no room.
+      if (paragraph.getElementsByTagNameNS('*', 'p').length) isAtPageStart = false
       continue
     }
     const breaks = [...paragraph.getElementsByTagNameNS('*', 'lastRenderedPageBreak')]
