@@ -100,7 +100,7 @@ function run(source: Element): Content[] {
     if (/^\p{L}/u.test(token))
       return make('mi', style === 'p' ? { mathvariant: 'normal' } : {}, styled(token, variant))
     if (/^\s/.test(token)) return make('mspace', { width: '0.25em' })
-    return operator(token)
+    return operator(token === '-' ? '−' : token) // Word stores what was typed, and draws a minus.
   })
 }
 

@@ -4,11 +4,12 @@ import { storeMessage, type TextPair } from '../../../common/texts'
 import { toMathML } from './mathml'
 import { moveRenderedBreaks } from './page-breaks'
 import { StandIns } from './stand-ins'
+import { replaceSymbols } from './symbols'
 
 const MAIN_PART = /^word\/document\d*\.xml$/ // Word on the web writes "document2.xml".
 const PARTS = /^word\/(?:document|footnotes|endnotes|header|footer)\d*\.xml$/
 /** Parts without any of these are not parsed, since that takes a moment for a long document. */
-const NEEDS_CHANGES = /<\w*:?(?:oMath|lastRenderedPageBreak|graphicData)\b/
+const NEEDS_CHANGES = /<\w*:?(?:oMath|lastRenderedPageBreak|graphicData|sym)\b/
 
 const EMU_PER_PIXEL = 9525
 
@@ -35,6 +36,7 @@ export async function prepareDocx(bytes: Uint8Array): Promise<PreparedDocx> {
     if (MAIN_PART.test(path)) moveRenderedBreaks(source)
     replaceFormulas(source, standIns)
     replaceMissing(source, standIns)
+    replaceSymbols(source)
     zip.file(path, new XMLSerializer().serializeToString(source))
     isChanged = true
   }
