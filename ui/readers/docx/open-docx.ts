@@ -14,6 +14,7 @@ import {
 } from '../../translation'
 import { StoredTranslations, unitKey } from '../stored-translations'
 import { alignContentsEntries } from './contents-entries'
+import { placeCroppedPictures } from './cropped-pictures'
 import { type DocParagraph, extractDocParagraphs } from './doc-paragraphs'
 import { toPlainHtml } from './export/plain-html'
 import { fitPages } from './fit-pages'
@@ -62,6 +63,7 @@ export class OpenDocx {
       const paragraphs = extractDocParagraphs(this.#rendered.wrapper)
       addPageFooters(this.#rendered.wrapper) // Afterwards, so that page numbers are no paragraphs.
       alignContentsEntries(this.#rendered.wrapper)
+      placeCroppedPictures(this.#rendered.wrapper)
       this.#stopFitting = fitPages(this.#rendered.wrapper)
       runInAction(() => {
         this.paragraphs = paragraphs

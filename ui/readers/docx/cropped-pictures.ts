@@ -1,0 +1,16 @@
+// The renderer enlarges a cropped picture about its middle, so that what is left of it lies over the text around.
+
+export function placeCroppedPictures(wrapper: Element) {
+  for (const { style } of wrapper.querySelectorAll<HTMLElement>('img[style*="clip-path"]')) {
+    const edges = style.clipPath.match(/[\d.]+(?=%)/g)?.map(Number) ?? []
+    const [top = 0, right = 100, bottom = 100, left = 0] = edges
+    style.transformOrigin = `${fixedPoint(left, 100 - right)}% ${fixedPoint(top, 100 - bottom)}%`
+    // A picture that is wider than the page keeps its proportions.
+    style.aspectRatio = `${Number.parseFloat(style.width)} / ${Number.parseFloat(style.height)}`
+    style.height = 'auto'
+    style.objectFit = 'fill'
+  }
+}
+
+/** The point in percent that stays where it is when the remaining part grows to the size of the whole. */
+const fixedPoint = (before: number, after: number) => (before ? (100 * before) / (before + after) : 0)
