@@ -2,6 +2,7 @@
 // page, is drawn smaller instead of being cut.
 
 const MAX_PAGE_WIDTH_REM = 56
+const WIDE_CONTENT_MARGIN_PX = 24 // What is too wide covers the page's own margin.
 
 /** Follows the width of the reader. Returns a function that stops that. */
 export function fitPages(wrapper: HTMLElement): () => void {
@@ -12,7 +13,9 @@ export function fitPages(wrapper: HTMLElement): () => void {
     // All are reset before any is measured, so that the document is laid out twice and not once for each page.
     const pages = [...wrapper.querySelectorAll<HTMLElement>('section.docx')]
     for (const page of pages) scale(page, 1)
-    const scales = pages.map(({ clientWidth, scrollWidth }) => clientWidth / scrollWidth)
+    const scales = pages.map(({ clientWidth, scrollWidth }) =>
+      scrollWidth > clientWidth ? clientWidth / (scrollWidth + WIDE_CONTENT_MARGIN_PX) : 1,
+    )
     for (const [index, page] of pages.entries()) scale(page, scales[index] ?? 1)
   })
   observer.observe(wrapper)
