@@ -44,8 +44,12 @@ test.each<[string, Step, number]>([
 
 test('a refused request is no answer at all', async () => {
   const reply = await askForScore({ status: 429, message: 'Slow down' })
-  expect(reply).toEqual({
+  expect(reply).toMatchObject({
     success: false,
-    error: { message: expect.stringMatching(/^Provider request failed \(429\): .*Slow down/) },
+    error: {
+      message: expect.stringMatching(/^Provider request failed \(429\): .*Slow down/),
+      reason: { code: 'serviceRefused' },
+    },
   })
+  expect(reply).not.toHaveProperty('data')
 })

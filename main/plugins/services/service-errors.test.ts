@@ -7,7 +7,12 @@ test.each([
   [403, '{"code":30001,"message":"Sorry"}', 'balanceTooLow', 'Sorry'],
   [404, '[{"error":{"code":404,"message":"No such model"}}]', 'serviceRefused', 'No such model'],
   [422, '{"detail":[{"loc":["body"],"msg":"Field required"}]}', 'serviceRefused', 'Field required'],
-  [400, '{"error":{"code":"context_length_exceeded"}}', 'requestTooLong', undefined],
+  [
+    400,
+    '{"error":{"code":"context_length_exceeded"}}',
+    'requestTooLong',
+    expect.stringContaining('exceeded'),
+  ],
   [429, 'slow\ndown', 'serviceRefused', 'slow\ndown'],
   [502, '<html><head><title>502 Bad &amp; Gone</title></head><body>nginx', 'serviceFailed', '502 Bad & Gone'],
   [500, `<html>${'x'.repeat(50_000)}</html>`, 'serviceFailed', undefined],
