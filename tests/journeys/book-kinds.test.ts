@@ -168,7 +168,7 @@ test('a number beside a long text keeps its digits on one line', async () => {
         const content = cell.ownerDocument
         const range = content.createRange()
         range.selectNodeContents(content.createTreeWalker(cell, NodeFilter.SHOW_TEXT).nextNode() ?? cell)
-        return range.getClientRects().length
+        return new Set([...range.getClientRects()].map(({ bottom }) => bottom)).size
       })
   await expect.poll(countLines).toBe(1)
   await closeTab()
