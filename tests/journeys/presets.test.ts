@@ -58,7 +58,10 @@ test('a prompt is written, chosen and sent with every question, until it is dele
   await next.page.getByRole('button', { name: 'Haiku', exact: true }).click()
   await next.page.getByRole('button', { name: 'Delete Haiku' }).click()
   await next.page.getByRole('dialog', { name: 'Confirm' }).getByRole('button', { name: 'Delete' }).click()
-  await next.page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await next.page
+    .getByRole('dialog', { name: 'Select Prompt' })
+    .getByRole('button', { name: 'Close' })
+    .click()
   await next.page.getByRole('button', { name: 'Select Prompt' }).waitFor()
   await expect.poll(() => next.readJson('SivuData/setting.json')).toMatchObject({ chatAgentID: null })
 })
