@@ -216,6 +216,8 @@ async function openBatchDialog(page: Page, kind: string) {
   await text(openDialog(page), kind).click()
 }
 
+const openDocumentMenu = (page: Page) => page.getByRole('article').first().click({ button: 'right' })
+
 export const dialogStops: Stop[] = [
   ...['Translate', 'to Markdown', 'Transcription'].map((kind) => ({
     name: `Batch: ${kind}`,
@@ -234,7 +236,12 @@ export const dialogStops: Stop[] = [
     name: 'The menu of a document',
     async open(page) {
       await openMenuPage(page, 'Home', 'Sightings')
-      await page.getByRole('article').first().click({ button: 'right' })
+      await openDocumentMenu(page)
+    },
+    // A menu keeps the place that it was opened at, and nobody makes a window smaller meanwhile.
+    async unfold(page) {
+      await closeAll(page)
+      await openDocumentMenu(page)
     },
   },
   {
