@@ -44,7 +44,7 @@ export function StoredTranslations(props: StoredTranslationsProps) {
           </span>
           <Chevron size={14} />
         </UnstyledButton>
-        {headerActions}
+        <div className={css.modes}>{headerActions}</div>
       </div>
       {isOpen && (
         <ul className={css.rows}>
