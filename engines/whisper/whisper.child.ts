@@ -37,7 +37,8 @@ async function countThreads(): Promise<number> {
   const before = processorTimes()
   await setTimeout(IDLE_SAMPLE_MS)
   const after = processorTimes()
-  const idleShare = (after.idle - before.idle) / (after.total - before.total)
+  const elapsed = after.total - before.total
+  const idleShare = elapsed && (after.idle - before.idle) / elapsed // Some sandboxes don't tell the times.
   return clamp(Math.floor(idleShare * availableParallelism()), 1, MAX_THREADS)
 }
 

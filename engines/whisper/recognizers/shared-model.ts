@@ -27,7 +27,7 @@ let current: SharedModel | undefined
 /** The process keeps running until the job ends, and for a while after that. */
 export async function shareModel(job: Job, addon: Addon, path: string): Promise<SharedModel> {
   job.signal.throwIfAborted() // The event by which the job releases the model would never come.
-  if (current?.path !== path || current.hasEnded) {
+  if (current?.path !== path || !current.isUsable) {
     current?.replace()
     current = new SharedModel(job, addon, path)
   }
@@ -61,8 +61,8 @@ class SharedModel {
     this.#child.ended.then(() => this.#end.abort()) // The system may kill it for its memory while no job uses it.
   }
 
-  get hasEnded() {
-    return this.#end.signal.aborted
+  get isUsable() {
+    return !this.#isReplaced && !this.#end.signal.aborted
   }
 
   acquire(job: Job) {
@@ -71,7 +71,7 @@ class SharedModel {
     job.signal.addEventListener('abort', () => this.#release(job), { once: true })
   }
 
-  /** Ends the process as soon as no job uses it, since another model takes its place. */
+  /** Ends the process as soon as no job uses it. New jobs get another one. */
   replace() {
     this.#isReplaced = true
     if (!this.#jobs.size) this.#end.abort()
@@ -92,11 +92,11 @@ class SharedModel {
     try {
       const segments = await this.#child.call('recognize', samples, language)
       // The log comes through a pipe of its own, and may be read after the result.
-      while (!this.#log.includes(PIECE_END) && !this.hasEnded) await setImmediate()
+      while (!this.#log.includes(PIECE_END) && !this.#end.signal.aborted) await setImmediate()
       const [, detected, probability] = DETECTED_LANGUAGE.exec(this.#log) ?? []
       return { segments, ...(Number(probability) >= MIN_PROBABILITY && { language: detected }) }
     } catch (error) {
-      this.#end.abort()
+      this.replace() // Other recordings finish in this process: what failed may lie in the piece alone.
       throw error
     }
   }
