@@ -6,7 +6,7 @@ const WEB_ADDRESS =
 const DOMAIN =
   /^(?:[a-z\d\u00a1-\uffff](?:[\w\u00a1-\uffff-]{0,62}[a-z\d\u00a1-\uffff])?\.)+[a-z\u00a1-\uffff]{2,}\.?$/i
 
-/** Whether the text is an address on the public web: no own machine, no private network. */
+/** Whether the text is an address on the public web, so not on this computer or in a private network. */
 export function isWebURL(text: string): boolean {
   const host = WEB_ADDRESS.exec(text)?.groups?.host
   return host !== undefined && (DOMAIN.test(host) || isPublicIPv4(host))
@@ -40,11 +40,11 @@ export function toFileUrl(path: string): string {
   return address.startsWith('//') ? `file:${address}` : `file://${address}`
 }
 
-/** A file's path as the target of a Markdown link, which a blank or a bracket would end. Letters stay readable. */
+/** Encodes a file's path as the target of a Markdown link, which a space or a bracket would end. Letters stay readable. */
 export const encodePath = (path: string) =>
   path.replace(/[ %#?()<>[\]]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)
 
-/** A path whose percent signs are no escapes stays as it is. */
+/** Returns a path unchanged if its percent signs are not escapes. */
 export function decodePath(path: string): string {
   try {
     return decodeURIComponent(path)
@@ -53,7 +53,7 @@ export function decodePath(path: string): string {
   }
 }
 
-/** Where the window shows a document. Other programs choose ids too, which may hold a slash. */
+/** The route of a document. The ids are encoded, since other programs may have chosen ids with a slash. */
 export const readerAddress = ({ classify, fileId }: Pick<LibraryFileRecord, 'classify' | 'fileId'>) =>
   `/sivu/${encodeURIComponent(classify)}-reader/${encodeURIComponent(fileId)}`
 

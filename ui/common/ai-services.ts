@@ -63,13 +63,13 @@ export const listSearchServices = (
     .filter(({ models }) => models.length > 0)
 
 export interface ServiceNeeds {
-  /** Used by the agent, which works with tools. */
+  /** The service must work in agent mode, which needs tools. */
   requireAgentSupport?: boolean
-  /** Asked directly. */
+  /** The service must accept direct requests, outside agent mode. */
   requireProviderSupport?: boolean
 }
 
-/** The services that a selector offers, each with its models of that type. Both needs count for chats only. */
+/** The services that a selector offers, each with its models of that type. The needs apply to chats only. */
 export function listSelectableServices(
   services: readonly AgentService[],
   type: AgentModelType,
@@ -85,8 +85,8 @@ export function listSelectableServices(
 }
 
 /**
- * The first service and model for somebody who has chosen none. A chosen service that can't be used never gives way to
- * another one, which would get to read what was meant for the first.
+ * Returns the chosen service and model, or the first ones if none is chosen. A chosen service that can't be used is
+ * never replaced by another one, which would receive texts that were meant for the first.
  */
 export function pickPreferredServiceModel(
   services: readonly AgentService[],
@@ -111,7 +111,7 @@ export interface QARetrievalSettings {
   rerank: { enabled: boolean; serviceId: string; modelId: string; topN: number }
 }
 
-/** The setting `qaRetrieval` as it is meant, whatever is stored. */
+/** Reads the stored setting `qaRetrieval`, and fills in what is missing or invalid. */
 export function normalizeQARetrievalSettings(value: unknown): QARetrievalSettings {
   const { enabled, embedding, rerank } = toRecord(value)
   const { topN, enabled: isReranked, ...reranker } = toRecord(rerank)

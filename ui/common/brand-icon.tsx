@@ -8,7 +8,7 @@ interface BrandIconProps {
   height?: number
 }
 
-/** The sign of who offers an AI service; a robot where we have none. */
+/** The logo of an AI service's provider, or a robot if there is none. */
 export function BrandIcon({ serviceId, className, width = 20, height = 20 }: BrandIconProps) {
   const icon = iconKeyByService.get(resolveServiceKey(serviceId)) ?? 'mdi:robot-outline'
   const size = Math.min(width, height)
@@ -19,7 +19,7 @@ export function BrandIcon({ serviceId, className, width = 20, height = 20 }: Bra
   )
 }
 
-/** "Google Gemini", "google" and "gemini" are one service. */
+/** Maps the names of a service to one key: "Google Gemini", "google" and "gemini" all give "gemini". */
 export function resolveServiceKey(text = ''): string {
   const key = text.toLowerCase().replace(/[^a-z0-9]/g, '')
   return aliasMap.get(key) ?? key

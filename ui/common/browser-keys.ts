@@ -42,8 +42,8 @@ export function refuseBrowserKeys(frame: Window): () => void {
 }
 
 /**
- * Our own shortcuts ignore a key whose default is prevented, so that must happen after them: at the end of the event's
- * path, or wherever a listener stops it on the way.
+ * Our own shortcuts ignore a key whose default is prevented. So it is prevented only after them: at the end of the
+ * event's path, or where a listener stops the event.
  */
 function refuseAfterListeners(event: KeyboardEvent) {
   const dispatch = new AbortController()

@@ -1,2 +1,2 @@
-/** Joins class names; what is false or missing drops out. */
+/** Joins class names, and leaves out false and missing ones. */
 export { clsx as cn } from 'clsx'

@@ -3,12 +3,12 @@ const PAUSE_MS = 1000 // Each save may send a whole list.
 /** A crash costs no more than this, even while the user types without a pause. */
 const MAX_WAIT_MS = 5000
 
-/** Saves what is being typed as soon as there is a pause, and now and then while there is none. */
+/** Saves typed text once the user pauses, and every few seconds while there is no pause. */
 export class DelayedSave {
   #timer: ReturnType<typeof setTimeout> | undefined
   #deadline = 0
 
-  /** `save` reports its failures itself. */
+  /** `save` must report its own failures, since its result is ignored. */
   constructor(
     private readonly save: () => unknown,
     private readonly pauseMs = PAUSE_MS,

@@ -1,6 +1,12 @@
-/** Panels lie in popovers, for which a click into a dropdown elsewhere in the page would be a click outside. */
+/**
+ * Properties for dropdowns inside a popover. A dropdown elsewhere in the page would count as outside the popover, and a
+ * click into it would close the popover.
+ */
 export const insidePanel = { withinPortal: false, floatingStrategy: 'fixed' } as const
 
-/** Escape then closes the dropdown, not what is around it. Ask in the capture phase, before the dropdown has closed. */
+/**
+ * Whether a dropdown in `root` is open. Escape must then close only the dropdown and not the panel around it. Call this in
+ * the capture phase, before the dropdown has closed.
+ */
 export const hasOpenDropdown = (root: ParentNode) =>
   root.querySelector('[aria-haspopup][aria-expanded="true"], [data-expanded]') !== null

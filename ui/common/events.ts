@@ -1,4 +1,4 @@
-// The one bus on which stores, components and readers talk to each other, and the names of what they say.
+// The event bus that stores, components and readers share, with the names and payloads of its events.
 
 import { useEffect, useEffectEvent } from 'react'
 import { Emitter } from '../../base/emitter'
@@ -11,8 +11,8 @@ import type { TaskStatusChange } from './task-types'
 import type { DownloadProgress, LibraryFileRecord, OpenRecord, SyncProgressEvent } from './types'
 
 /**
- * Constants for names with odd spellings, which are those of the host's pushes and of older windows. A name can be spelled
- * out as well: the bus knows only those that are listed in `Payloads`.
+ * Constants for event names, whose odd spellings come from the host's pushes and from older versions. A name can be written
+ * out as well: the bus accepts only the names in `Payloads`.
  */
 export const customEvents = {
   CancelTranscript: 'cancel:transcript',
@@ -93,10 +93,10 @@ export const customEvents = {
 
 /** What each event carries. An event can be emitted or listened to only once it has its line here. */
 interface Payloads {
-  /** A push of the host's general stream, or what window code says in its form. */
+  /** A push of the host's general stream, or a message that window code sends in the same form. */
   'renderer:message': { type: string; ipcData?: unknown }
   'hide:sidebar': { hide: boolean }
-  /** The address of the page about to show. */
+  /** The address of the page that is about to be shown. */
   'active:tab': { cacheKey: string }
   resize: { width: number; height: number }
   /** Addresses of tabs whose documents are gone; null when the workspace changed and all of them close. */
@@ -107,15 +107,15 @@ interface Payloads {
     agentServiceView?: 'list' | 'retrieval'
     agentServiceId?: string
   }
-  /** It stays as the user has changed it until the window closes. */
+  /** The host could not store a setting. The window keeps the user's value until it closes. */
   'setting:not-stored': { key: string; error: unknown }
   'preference:change:tab:to': { tab?: string }
   'show:report:bug': { show: boolean }
-  /** Asks for a look for updates. */
+  /** Starts a check for updates. */
   'update:available': null
   'check:update:done': string
   'agent:services:updated': OpenRecord
-  /** Of the tasks of the workspace that is shown. */
+  /** Sent only for tasks of the current workspace. */
   'task:status:change': TaskStatusChange
   'plugin:update:failed': { pluginId: string; error: Error }
   'plugin:update:completed': { pluginId: string }
@@ -130,7 +130,7 @@ interface Payloads {
     Notifications['translate:progress'],
     'fileId' | 'signalId' | 'translateId' | 'fullMessage'
   > & { message: string }
-  /** As the quick-translate window sends it. */
+  /** The data as the quick-translate window sends it. */
   'update:translate:history': unknown
   /** The id of the deleted tag. */
   'remove:complete:tag': string
@@ -146,22 +146,22 @@ interface Payloads {
   /** The id of the deleted chat. */
   'delete:conversation:item': string
   'update:parse:pdf': { fileId: string; parseData: unknown }
-  /** Goes into the note beside the document. */
+  /** Content to insert into the note beside the document. */
   'insert:content': InsertedContent
-  /** A passage on its way to the translation window. */
+  /** A passage that the quick-translate window should translate. */
   'selected:text': TransientAnnotation & { fileId: string; translateId?: string }
-  /** True for a press into the pages, false when finding on one page ends. */
+  /** True when the user presses into a document, false when a search within one page ends. */
   'cancel:selected': boolean
   /** The record of the tab. */
   'open:tab:page': OpenRecord
-  /** A page asks the shell to put another tab in the place of its own, which is at `url`. */
+  /** A page asks the shell to replace the page's own tab, which is at `url`. */
   'update:tab:page': { url: string; tab: OpenRecord & { url: string } }
-  /** Without a `fileId` it means whichever recording is shown. */
+  /** Without a `fileId` it concerns the recording that is shown. */
   'media:subtitle:panel:open': { fileId?: string; openExport?: boolean }
-  /** Seconds. */
+  /** `time` is in seconds. */
   'media:subtitle:seek:requested': { fileId: string; time: number }
   'media:transcript:updated': { fileId: string; transcriptInfo: unknown }
-  /** As stored: pairs of an id and a list. */
+  /** The stored form: pairs of an id and a list. */
   'media:subtitle:translates:updated': { fileId: string; translates: unknown }
   'media:subtitle:state:updated': { fileId: string; state: unknown }
   'media:subtitle:style:updated': { fileId: string; style: unknown; translationStyle: unknown }
@@ -170,7 +170,7 @@ interface Payloads {
   'whisper:segment': { fileId: string; batchId: string; segment?: unknown; progress?: unknown }
 }
 
-/** A passage from a document; the readers add more, by which they find its place again. */
+/** A passage from a document. Readers add the fields by which they find its place again. */
 export interface NoteQuote {
   id?: string
   text?: string

@@ -1,4 +1,4 @@
-/** Makes a title usable as the name of a file on all systems. It may leave nothing. */
+/** Makes a title usable as a file name on all systems. The result can be empty. */
 export const sanitizeOutputFileName = (name: string) =>
   name
     // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name may hold them

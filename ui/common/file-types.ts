@@ -1,4 +1,4 @@
-/** Types of dropped files that can be imported. Browsers name the sounds "audio/…"; their endings let those in. */
+/** MIME types of dropped files that can be imported. Browsers report sounds as "audio/…"; their file extension is checked instead. */
 export const supportFileTypes = [
   'application/epub+zip',
   'application/json',

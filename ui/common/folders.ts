@@ -1,7 +1,7 @@
 import type { FolderRecord } from './types'
 
 interface RemovedFolders {
-  /** What remains, and what was taken out, both in the order of the list. */
+  /** The folders that remain. This list and `removeData` keep the original order. */
   data: FolderRecord[]
   removeData: FolderRecord[]
   ids: Set<string>
@@ -9,7 +9,7 @@ interface RemovedFolders {
   removeLevel: number
 }
 
-/** Takes a folder's whole subtree out of the list; the folder itself only when asked to. */
+/** Removes all folders below a folder from the list, and with `includeSelf` the folder itself. */
 export function removeFolder(folders: FolderRecord[], folderId: string, includeSelf = false): RemovedFolders {
   const below = new Set<FolderRecord>()
   const visit = (id: string) => {

@@ -1,4 +1,4 @@
-// Times, sizes and answers as people read them.
+// Formats times, sizes and the answers of models for people.
 import dayjs from 'dayjs'
 import type { Time } from './types'
 
@@ -11,10 +11,10 @@ export function toTime(time: Time | null | undefined): number {
 export const formatTimestamp = (time: Time, dateOnly = false) =>
   formatTime(time, dateOnly ? 'YYYY-MM-DD' : 'YYYY-MM-DD HH:mm:ss')
 
-/** In lists of what was asked and translated. */
+/** Date and time to the minute, for lists of chats, notes and pages. */
 export const getHistoryTime = (time: Time, format = 'YYYY-MM-DD HH:mm') => formatTime(time, format)
 
-/** Empty for a stored text that is no time. */
+/** Returns an empty text for a stored text that is no time. */
 function formatTime(time: Time, format: string): string {
   const date = dayjs(time)
   return date.isValid() ? date.format(format) : ''

@@ -1,7 +1,7 @@
-/** A new id for anything the window makes. It also names folders and files. */
+/** Returns a new random id, which can also name a folder or file. */
 export const generatepid = (): string => crypto.randomUUID()
 
-/** The same text always gives the same id: a web address keeps the document that was saved from it. */
+/** Returns the same id for the same text, so that a web address always belongs to the same document. */
 export function generateUUIDFromString(text: string): string {
   const digits = Math.abs(hashCode(text)).toString(16).padStart(32, '0')
   const part = (start: number, end: number) => digits.slice(start, end)
@@ -14,7 +14,7 @@ export function hashCode(text: string): number {
   return hash
 }
 
-/** Without those that are easily taken for each other. */
+/** Leaves out 0, 1 and O, which are easily confused with other characters. */
 const KEY_CHARACTERS = '23456789ABCDEFGHIJKLMNPQRSTUVWXYZ'
 const KEY_LENGTH = 8
 
@@ -22,7 +22,7 @@ export function generateObjectKey(): string {
   let key = ''
   while (key.length < KEY_LENGTH) {
     const [byte = 0] = crypto.getRandomValues(new Uint8Array(1))
-    // Of 256 values the last few would favour the first characters.
+    // The last values of a byte are skipped, or they would make the first characters more likely.
     if (byte < 256 - (256 % KEY_CHARACTERS.length)) key += KEY_CHARACTERS[byte % KEY_CHARACTERS.length]
   }
   return key

@@ -1,12 +1,15 @@
-// Sizes in pixels that several parts of the window reckon with.
+// Sizes in pixels that several parts of the window use.
 export const TitleBarHeight = 40
 export const SidebarWidth = 230
-/** The AI side panel at first, and at its smallest. */
+/** Initial and smallest width of the AI side panel. */
 export const AISidebarWidth = 500
-/** The thumbnail column of the PDF reader at first. */
+/** Initial width of the thumbnail column in the PDF reader. */
 export const ThumbnailsWidth = 230
 
-/** For changes after which pages are fitted and drawn anew: at each step of a slide they would be again. */
+/**
+ * Ends running CSS transitions at once. For changes after which documents are fitted anew, which would otherwise happen
+ * again at each step of a transition.
+ */
 export function finishSlides() {
   for (const animation of document.getAnimations()) if (animation instanceof CSSTransition) animation.finish()
 }

@@ -1,12 +1,12 @@
 // Addresses on the maker's web site, in the user's language.
 import { interfaceLanguages, toInterfaceLanguage } from '../../base/interface-languages'
 
-/** Resolves nowhere: a build that names no site has none. */
+/** Stands for the web site in builds without one. The address resolves nowhere. */
 export const DEFAULT_SIVU_WEB_URL = 'https://sivu.invalid'
 
 export const SIVU_WEB_URL = normalizeSivuWebUrl(import.meta.env.VITE_SIVU_WEB_URL)
 
-/** Whether this build names a site; without one nothing may be offered that lies there. */
+/** Whether this build has a web site. Without one, no screen may link to it. */
 export const hasWebSite = SIVU_WEB_URL !== DEFAULT_SIVU_WEB_URL
 
 export const links = {
@@ -14,7 +14,7 @@ export const links = {
   feedback: buildSivuWebUrl(SIVU_WEB_URL, '/feedback'),
 }
 
-/** The page refuses new windows; the host opens the address in the system's browser. */
+/** Opens the address in the system's browser, where the host opens all new windows of the page. */
 export function openLink(key: string, language?: string) {
   window.open(getLink(key, language))
 }

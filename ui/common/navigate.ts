@@ -4,13 +4,13 @@ import type { NavigateFunction, NavigateOptions } from 'react-router'
 let slot: NavigateFunction | undefined
 let isPage = (_path: string) => true
 
-/** The router hands its own function in when it has mounted, and what addresses it knows. */
+/** The router passes its own function once it has mounted, and a check for the paths that it knows. */
 export function setNavigate(navigateFunction: NavigateFunction, knows = isPage) {
   slot = navigateFunction
   isPage = knows
 }
 
-/** Whether the window has a page there: not every kind of document has a reader. */
+/** Whether the window has a page at this path. Not every kind of document has a reader. */
 export const hasPage = (path: string) => isPage(path)
 
 /** `path` is absolute, such as "/sivu/home". */

@@ -8,7 +8,7 @@ export interface RichTextNode {
   marks?: { type: string; attrs?: Record<string, unknown> }[]
 }
 
-/** Its first node is the title. */
+/** The first node is the title. */
 export interface RichTextDocument extends RichTextNode {
   type: 'doc'
   content: RichTextNode[]

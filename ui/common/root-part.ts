@@ -2,8 +2,8 @@ import { messageOf } from '../../base/values'
 import type { Sivu } from './host'
 
 /**
- * A JSON file in the root of the current library. A damaged one counts as missing: the host has put a copy of it aside.
- * Other failures may pass, and must not empty the list.
+ * Reads a JSON file in the root of the current library. A damaged file counts as missing, since the host has kept a copy of
+ * it. Other failures may be temporary and are thrown, so that they don't empty the list.
  */
 export async function readRootPart({ file }: Pick<Sivu, 'file'>, name: string): Promise<unknown> {
   try {

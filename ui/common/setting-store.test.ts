@@ -78,15 +78,15 @@ test('a push replaces the record, but not what is still on its way to the host',
   expect(store.settings.authorName).toBe('host')
 })
 
-test('a setting that could not be stored is told of', async () => {
+test('a setting that could not be stored is reported', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const told = vi.fn()
-  eventBus.on('setting:not-stored', told)
-  onTestFinished(() => eventBus.off('setting:not-stored', told))
+  const reported = vi.fn()
+  eventBus.on('setting:not-stored', reported)
+  onTestFinished(() => eventBus.off('setting:not-stored', reported))
   const fullDisk = fakeHost({ 'setting.changeSetting': () => Promise.reject(new Error('The disk is full')) })
   store = new SettingStore(fullDisk.host, fullDisk.hostChannel)
   store.updateSetting('authorName', 'a')
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(reported).toHaveBeenCalledOnce())
   expect(store.settings.authorName).toBe('a')
 })
 

@@ -20,7 +20,7 @@ export class SettingStore {
   settings: SettingsRecord = {}
   supportLangs = [{ value: 'en', label: 'English' }]
 
-  /** Values on their way to the host. A push that left before they arrived must not take them back. */
+  /** Values that the host has not confirmed yet. A push that was sent before they arrived must not undo them. */
   readonly #unanswered = new Map<string, unknown>()
   readonly #host: Sivu
   readonly #channel: HostChannel
@@ -69,14 +69,14 @@ export class SettingStore {
     this.syncTranslateWindowSettings()
   }
 
-  /** For forms with a button to save: the copy changes once the host has stored the value, and a failure is told. */
+  /** For forms with a save button: changes the copy only when the host has stored the value, and throws if that fails. */
   async storeSetting<Key extends keyof SettingsRecord>(key: Key, value: SettingsRecord[Key]) {
     await this.#host.setting.changeSetting(key, value)
     this.#replace({ ...this.settings, [key]: value })
     this.syncTranslateWindowSettings()
   }
 
-  /** The window changes at once; whether the system is dark, only the host knows. */
+  /** Changes the theme at once. Whether the system is dark is in the host's answer. */
   async changeTheme(themeSource: ThemeSource) {
     this.#replace({ ...this.settings, themeSource })
     const answer = this.#host.setting.changeTheme(themeSource)
@@ -102,7 +102,7 @@ export class SettingStore {
     this.syncTranslateWindowSettings()
   }
 
-  /** The quick-translate window keeps a copy of its own, without the WebDAV accounts and their passwords. */
+  /** Sends the settings to the quick-translate window, without the WebDAV accounts and their passwords. */
   syncTranslateWindowSettings({ webdav: _, ...data }: SettingsRecord = this.settings) {
     this.#channel.send('send-to-translate-window', { type: 'update-settings', data })
   }
@@ -129,7 +129,7 @@ function reportUnstored(key: string, error: unknown) {
 }
 
 async function applyLanguage(language: string) {
-  // Each change of a setting comes here, and i18next redraws every text even when the language stays the same.
+  // This runs after every change of a setting, and i18next redraws all texts even when the language stays the same.
   if (instance.language !== language) await instance.changeLanguage(language)
   document.documentElement.lang = toDocumentLanguage(language)
   dayjs.locale(toDateLocaleLanguage(language))

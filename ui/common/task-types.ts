@@ -1,4 +1,4 @@
-// Background tasks as all areas know them. `ui/tasks/` runs them, and `pluginStore` is the way to it.
+// The types of background tasks. `ui/tasks/` runs the tasks, and other areas reach them through `pluginStore`.
 import type { ErrorReason } from '../../base/errors/coded-error'
 import type { LibraryFileRecord, OpenRecord } from './types'
 
@@ -24,7 +24,7 @@ export interface TaskFile {
   path?: string
   workspaceId?: string
   coverUrl?: string
-  /** Bytes; models bring a text. */
+  /** In bytes. For models it is a text. */
   size?: number | string
   [field: string]: unknown
 }

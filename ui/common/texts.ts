@@ -29,7 +29,7 @@ instance.use(initReactI18next).init({
   nsSeparator: false,
 })
 
-/** Values that MobX has computed from texts would else keep the language of their first reading. */
+/** Without this atom, computed values would keep texts in the language in which they were first read. */
 const languageAtom = createAtom('language')
 instance.on('languageChanged', () => languageAtom.reportChanged())
 

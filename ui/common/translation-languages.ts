@@ -50,13 +50,13 @@ export function languageLabel(t: LookUp, code: string): string {
   return text ? t(...text) : code
 }
 
-/** For the element that shows a translation into this language. */
+/** Attributes for an element that shows a translation into this language. */
 export function languageAttributes(code = '') {
   const language = findTranslationLanguage(code)
   return { lang: language?.tag ?? code, dir: language?.direction ?? 'ltr' }
 }
 
-/** Puts the defaults in place of what is no language of ours. */
+/** Replaces unknown languages by the defaults. */
 export const toLanguageChoice = (source: unknown, target: unknown): LanguageChoice => ({
   sourceLang: isTranslateLang(source) ? source : AUTO_LANG,
   targetLang: isTranslateLang(target) ? target : DEFAULT_TARGET_LANG,

@@ -1,4 +1,4 @@
-// The window's client of the host's updater. What becomes of each step arrives as a status.
+// The window's client of the host's updater. The outcome of each step arrives as a status.
 import type { UpdateInfo, UpdateStatus } from '../../bridge/updates'
 import { type HostChannel, host, hostChannel, type Sivu } from './host'
 

@@ -1,4 +1,4 @@
-// Usage events. Nothing waits for them, and a failure concerns only the log.
+// Sends usage events. Callers don't wait for them, and failures are only logged.
 import type { Sivu } from './host'
 import type { OpenRecord } from './types'
 

@@ -9,17 +9,17 @@ export interface MenuAction {
   icon: LucideIcon
   text: string
   run?(): unknown
-  /** Instead of doing something at once it opens a box in the place of the menu. */
+  /** Draws a box that opens in place of the menu, instead of running something at once. */
   box?(close: () => void): ReactNode
   isDestructive?: boolean
-  /** A line separates it from those above. */
+  /** A line separates this action from those above. */
   startsGroup?: boolean
 }
 
-/** The closing menu gives the focus back after 10 ms; what takes it earlier would lose it at once. */
+/** A closing menu returns the focus after 10 ms. Anything that takes the focus earlier would lose it again. */
 const FOCUS_RETURN_MS = 20
 
-/** The button with three dots, and behind it what can be done with the thing it stands on. */
+/** The button with three dots, which opens a menu of actions. */
 export function ActionMenu({ actions }: { actions: MenuAction[] }) {
   const t = useText()
   const button = useRef<HTMLButtonElement>(null)

@@ -1,7 +1,7 @@
 import { type DragEvent, useRef, useState } from 'react'
 
 interface DropTargetOptions {
-  /** Whether the dragged thing belongs here, by its types: its content cannot be read before it is dropped. */
+  /** Whether a drag with these types can be dropped here. Its content can be read only after the drop. */
   accepts(types: readonly string[]): boolean
   onDrop(data: DataTransfer, event: DragEvent<HTMLElement>): void
 }

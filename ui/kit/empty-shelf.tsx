@@ -1,4 +1,4 @@
-/** For `EmptyState` on a page of documents: the marker stands where the first one will. */
+/** A picture for the `EmptyState` of pages with documents: a shelf with the place of the first document marked. */
 export function EmptyShelf({ width = 640 }: { width?: number }) {
   return (
     <svg

@@ -7,11 +7,11 @@ interface FloatingBoxProps {
   /** Pixels from the window's corner. A box that would pass the window's edge moves back into it. */
   top: number
   left: number
-  /** Pixels from the window's lower edge, for a box that grows upwards. It holds over `top`. */
+  /** Pixels from the window's lower edge, for a box that grows upwards. Overrides `top`. */
   bottom?: number
   label: string
   onClose(): void
-  /** On the layer as well, so that presses on it are known to belong to the box. */
+  /** Also set on the layer behind the box, so that callers can tell presses on it from presses elsewhere. */
   className?: string
   style?: CSSProperties
   children: ReactNode
@@ -32,7 +32,7 @@ export function FloatingBox(props: FloatingBoxProps) {
 function Box({ top, left, bottom, label, onClose, className, style, children }: FloatingBoxProps) {
   const box = useRef<HTMLDivElement>(null)
   const [before] = useState(() => document.activeElement)
-  // At once: what opened the box may be in sight only as long as the box is there, or has the focus.
+  // The focus returns at once, because the button that opened the box may be hidden once the box is closed.
   useLayoutEffect(
     () => () => {
       if (before instanceof HTMLElement) before.focus({ preventScroll: true })
@@ -59,7 +59,7 @@ function Box({ top, left, bottom, label, onClose, className, style, children }: 
         className={cn(css.box, className)}
         style={style}
         onKeyDown={(event) => {
-          // Menus in the box lie elsewhere in the page, but their keys arrive here too.
+          // React also passes on the keys of menus in the box, which lie elsewhere in the page.
           const isInBox = event.currentTarget.contains(event.target as Node)
           if (event.key !== 'Escape' || !isInBox) return
           event.stopPropagation()

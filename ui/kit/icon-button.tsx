@@ -10,17 +10,17 @@ import { useRef, useState } from 'react'
 import { TOOLTIP_DELAY_MS } from './theme/theme'
 
 interface IconButtonProps extends ActionIconProps, ElementProps<'button', keyof ActionIconProps> {
-  /** Its name for assistive technology, and what the tooltip says. */
+  /** The accessible name and the text of the tooltip. */
   label: string
   tooltip?: FloatingPosition
   /**
-   * For a button that removes something: the second half of a double click may be meant for what stood in its place, or
-   * hit the row that follows a removed one.
+   * For a button that removes something: the second click of a double click may be meant for what was there before the
+   * button, or hit the row that follows a removed one.
    */
   ignoresDoubleClick?: boolean
 }
 
-/** A button that shows only a sign. It may open a menu or popover as their target. */
+/** A button with only an icon. It can be the target of a menu or popover. */
 export function IconButton({
   label,
   tooltip = 'bottom',
@@ -31,12 +31,12 @@ export function IconButton({
 }: IconButtonProps) {
   const button = useRef<HTMLButtonElement>(null)
   const mergedRef = useMergedRef(button, ref)
-  // A tooltip costs more than its button, and a screen has dozens that nobody ever points at.
+  // The tooltip is added only when it is needed: it costs more than its button, and a screen has dozens of them.
   const [hasTooltip, setHasTooltip] = useState(false)
   const { start, clear } = useTimeout(() => setHasTooltip(true), TOOLTIP_DELAY_MS)
   const click: typeof onClick = (event) => {
     clear()
-    setHasTooltip(false) // It might lie over what the user presses next.
+    setHasTooltip(false) // The tooltip might cover what the user presses next.
     if (!ignoresDoubleClick || event.detail < 2) onClick?.(event)
   }
   return (

@@ -40,7 +40,7 @@ test('a question above a dialog is answered alone, by its button or in any other
 
   const first = ask()
   const remove = await screen.findByRole('button', { name: 'Remove' })
-  fireEvent.click(remove, { detail: 2 }) // of a double click on the button that has asked
+  fireEvent.click(remove, { detail: 2 }) // The second click of a double click on the button that has asked.
   expect(openDialogs()).toBe(2)
   fireEvent.click(remove)
   expect(await first).toBe(true)
@@ -146,7 +146,7 @@ test.each([
   const field = screen.getByRole('textbox')
   fireEvent.change(field, { target: { value: 'Optics' } })
   const button = screen.getByRole('button', { name: pressed })
-  act(() => button.focus()) // as a press does in a browser
+  act(() => button.focus()) // In a browser, a press also moves the focus.
   fireEvent.click(button)
   expect(onDone.mock.calls).toEqual([[expected]])
 })

@@ -1,6 +1,6 @@
 import type { Classify } from '../common/types'
 
-/** The application's own sign, for the small sizes inside the window. */
+/** The application's logo, for the small sizes inside the window. */
 export function PageMark({ size = 18 }: { size?: number }) {
   return (
     <svg width={size} height={size} viewBox="0 0 18 18" aria-hidden="true" style={{ flex: 'none' }}>
@@ -19,7 +19,7 @@ export function PageMark({ size = 18 }: { size?: number }) {
   )
 }
 
-/** The picture of a document's kind; what has none, as a wiki page, gets that of the unknown. */
+/** The icon for a kind of document. Documents without a kind, such as wiki pages, get the icon for unknown ones. */
 export function KindIcon({ kind = 'unknown', size = 16 }: { kind?: Classify; size?: number }) {
   return (
     <img

@@ -3,8 +3,8 @@ import { useText } from '../common/texts'
 import css from './outside-picture.module.css'
 
 /**
- * A picture to which a text refers. Whoever answers at its address learns that the text is being read, and what the address
- * carries with it; so nothing is loaded before it is wanted.
+ * A picture from the web in a text. Loading it would tell its server that the text is being read, and pass on whatever the
+ * address contains. So it is loaded only when the user asks for it.
  */
 export function OutsidePicture({ src, alt }: Pick<ComponentProps<'img'>, 'src' | 'alt'>) {
   const t = useText()

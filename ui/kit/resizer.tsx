@@ -8,7 +8,7 @@ const KEY_STEP_PX = 16
 const SIDEBAR_MIN_WIDTH = 180
 
 interface ResizerProps {
-  /** Each move since the one before, in pixels. */
+  /** Called with the distance since the last call, in pixels. */
   onResize(move: { direction: 'left' | 'right'; x: number }): void
   className?: string
 }
@@ -25,7 +25,7 @@ export function Resizer({ onResize, className }: ResizerProps) {
       {...separator(t('sivu2304', '调整大小'), report)}
       className={cn(css.grip, css.column, className)}
       onPointerDown={(event) => {
-        hold(event)
+        capturePointer(event)
         last.current = event.clientX
       }}
       onPointerMove={(event) => {
@@ -69,7 +69,7 @@ export function SidebarResizer({
     onResize(Math.max(minWidth, Math.min(width, largest)))
   }
 
-  // On the window, so that a release is heard wherever it happens.
+  // The listeners are on the window, so that a release is noticed wherever it happens.
   useEffect(() => {
     if (!isResizing) return
     const move = (event: globalThis.PointerEvent) => resizeTo(event.clientX)
@@ -93,14 +93,14 @@ export function SidebarResizer({
       className={cn('sidebar-resizer', css.grip, css.panel, isResizing && 'resizing', className)}
       style={style}
       onPointerDown={(event) => {
-        hold(event) // else the moves over a document's frame go to its page
+        capturePointer(event) // Without this, moves over a document's frame would go to that frame.
         setResizing(true)
       }}
     />
   )
 }
 
-/** The main sidebar stands left of everything, and panels measure from its edge. */
+/** The main sidebar is at the left edge of the window, and left panels begin beside it. */
 function expandedSidebarWidth() {
   const sidebar = document.querySelector<HTMLElement>('#main-siderbar [data-state]')
   return sidebar?.dataset.state === 'expanded' ? SidebarWidth : 0
@@ -120,7 +120,7 @@ const separator = (label: string, moveBy: (distance: number, grip: HTMLElement) 
     },
   }) as const
 
-function hold(event: PointerEvent) {
+function capturePointer(event: PointerEvent) {
   event.preventDefault()
   event.currentTarget.setPointerCapture(event.pointerId)
 }

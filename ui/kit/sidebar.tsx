@@ -23,7 +23,7 @@ export function SidebarFrame({ id, isOpen, onToggle, sidebar, children }: Sideba
       <div className={css.place} data-state={isOpen ? 'expanded' : 'collapsed'} inert={!isOpen}>
         {sidebar}
       </div>
-      {/* A second way for the pointer; the button below serves everybody. */}
+      {/* A larger target for the pointer. Keyboard and screen readers use the button below. */}
       <div className={css.rail} onClick={() => onToggle(!isOpen)} aria-hidden />
       <IconButton
         label={isOpen ? t('sivu2303', '隐藏侧边栏') : t('sivu2302', '显示侧边栏')}
@@ -67,7 +67,7 @@ type SidebarRowProps = NavLinkProps &
     actions?: ReactNode
   }
 
-/** A row of the sidebar. A true link would show its address at the foot of the window, and could be dragged out. */
+/** A row of the sidebar. It is a button, since a link would show its address at the foot of the window and could be dragged. */
 export function SidebarRow({ icon, badge, actions, className, ...props }: SidebarRowProps) {
   const row = (
     <NavLink

@@ -1,8 +1,8 @@
 import type { PointerEvent } from 'react'
 
-/** For text that may end in an ellipsis: its tooltip tells the whole, but only when something is missing. */
+/** For text that may end in an ellipsis: the tooltip shows the whole text, but only while some of it is cut off. */
 export const titleWhenCut = {
-  // Moved, not entered: while a list scrolls, its texts pass under a pointer that stands still.
+  // `onPointerEnter` would also run for every text that scrolls past a resting pointer.
   onPointerMove({ currentTarget: text }: PointerEvent<HTMLElement>) {
     const isCut = text.scrollWidth > text.clientWidth || text.scrollHeight > text.clientHeight + 1
     const title = isCut ? (text.textContent ?? '') : ''

@@ -1,20 +1,20 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 
-/** The scrolling list around a place. */
+/** Matches the scrolling list around an element. */
 const SCROLLER = '[role="log"], [data-draws-near]'
 const NEAR_PX = 1200
 const FRAME_SHARE_MS = 8
 
-/** What to do when a place comes near. */
+/** The callbacks of elements that have not come near the view yet. */
 const waiting = new Map<Element, () => void>()
 const observers = new WeakMap<Element, IntersectionObserver>()
-/** The last one is next. */
+/** Elements that have come near the view and are still to be drawn. The last one is next. */
 const due: Element[] = []
 
 /**
- * Whether a part of a long list has come near the view, from then on. So many come at a time that the window stays
- * quick.
+ * Whether a part of a long list is near the view or has been before. Parts that come near together are drawn over several
+ * frames, so that the window stays responsive.
  */
 export function useNearness(place: RefObject<Element | null>, isNearNow: boolean): boolean {
   const [isNear, setNear] = useState(isNearNow)
@@ -34,7 +34,7 @@ export function useNearness(place: RefObject<Element | null>, isNearNow: boolean
   return isNear
 }
 
-/** Before the next frame, so that nobody sees an empty list. */
+/** Draws the visible parts of a list before the next frame, so that the list never appears empty. */
 export function drawInView(list: Element) {
   for (const [element, draw] of [...waiting]) if (isInView(element, list)) draw()
 }

@@ -3,7 +3,7 @@ import { range } from 'es-toolkit'
 import { SearchX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
-import { AfterAMoment, LoadFailure, LoadingLines } from '../../kit'
+import { Delayed, LoadFailure, LoadingLines } from '../../kit'
 import type { ArxivFeed } from '../feed'
 import css from './arxiv-page.module.css'
 import cards from './paper-cards.module.css'
@@ -32,7 +32,7 @@ export const NoPapers = observer(function NoPapers({ feed, mode }: { feed?: Arxi
 })
 
 const PlaceholderRows = () => (
-  <AfterAMoment>
+  <Delayed>
     {range(PLACEHOLDER_ROWS).map((row) => (
       <div key={row} className={css.placeholderRow}>
         {range(PLACEHOLDER_COLUMNS).map((column) => (
@@ -40,7 +40,7 @@ const PlaceholderRows = () => (
         ))}
       </div>
     ))}
-  </AfterAMoment>
+  </Delayed>
 )
 
 const PlaceholderCards = () => (

@@ -36,6 +36,6 @@ test('whatever has no code keeps its own words', () => {
     'Quota',
     '',
   ])
-  // Stored by a newer version, or by somebody else.
+  // A newer version or another program may have stored a code that this version doesn't know.
   expect(describeError({ errorMessage: 'Later', reason: { code: 'constructor', values: {} } })).toBe('Later')
 })

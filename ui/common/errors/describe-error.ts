@@ -4,8 +4,9 @@ import { lookUpKey, storeMessage } from '../texts'
 import { errorTexts } from './error-texts'
 
 /**
- * Why something failed, in the language of this moment: keep the error, and call this where it is drawn, in an observer or
- * beside `useText`. Takes errors, failed replies of the host and results of tasks. Whatever has no code keeps its own words.
+ * Says why something failed, in the current language. Keep the error and call this where it is drawn, in an observer or
+ * beside `useText`. It takes errors, failed replies of the host and results of tasks. Failures without a code keep their
+ * own words.
  */
 export function describeError(failure: unknown): string {
   const reason = reasonOf(failure)

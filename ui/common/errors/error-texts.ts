@@ -1,7 +1,7 @@
 import type { ErrorCode } from '../../../base/errors/messages'
 import type { TextPair } from '../texts'
 
-/** What the user reads. The placeholders are the error's values. */
+/** The texts that explain errors to the user. The placeholders are the error's values. */
 export const errorTexts: Record<ErrorCode, TextPair> = {
   // Computer and network
   accessDenied: ['sivu5001', '没有权限使用“{{path}}”。'],

@@ -12,10 +12,10 @@ const MAY_BE_SETTINGS: ReadonlySet<ErrorCode> = new Set([
   'serviceUnreachable',
 ])
 
-/** What a service says when it doesn't know the address or the model, or the account may not use it. */
+/** Services answer with these when they don't know the address or the model, or the account may not use it. */
 const SETTINGS_STATUSES = [403, 404]
 
-/** Opens the form of the service that failed. Undefined when no change of its settings can help. */
+/** Returns a function that opens the settings of the failed service, or undefined if they can't be the cause. */
 export function findServiceSettings(failure: unknown): (() => void) | undefined {
   const reason = reasonOf(failure)
   if (!reason) return undefined

@@ -1,4 +1,4 @@
-// Draws the glyph that an icon id names. Stored records hold such ids, some of them from collections long gone.
+// Draws the glyph that an icon id names. Stored records hold such ids, some from collections that are no longer used.
 import type { ComponentPropsWithRef } from 'react'
 import { findGlyph, unknownGlyph } from './glyphs'
 import { legacyFolderIconAliases } from './legacy-aliases'
@@ -27,7 +27,7 @@ export function Icon({ icon, name, width, height, size, ...attributes }: IconPro
       aria-hidden={attributes['aria-label'] ? undefined : true}
       focusable="false"
       {...attributes}
-      // Its glyphs take one size for both sides.
+      // Glyphs of the second collection take one size for both sides.
       style={kind === 'secondary' ? { ...attributes.style, ...boxed } : attributes.style}
     />
   )

@@ -9,7 +9,7 @@ export interface LocalIconData {
   body: string
 }
 
-/** Goes before every other source. */
+/** These icons take precedence over all other collections. */
 export const localIconMap: ReadonlyMap<string, LocalIconData> = new Map([
   [
     'mdi:alpha-b-circle-outline',

@@ -3,7 +3,7 @@ import type { AgentService } from '../ai-services'
 import { customEvents, eventBus } from '../events'
 import { host, type Sivu } from '../host'
 
-/** All AI services, usable or not. When the host can't list them there are none, and screens lead to the settings. */
+/** Returns all AI services, usable or not. If the host fails to list them there are none, and screens offer the settings. */
 export async function loadAgentServices({ agent }: Pick<Sivu, 'agent'>): Promise<AgentService[]> {
   try {
     const reply = await agent.getServices()
@@ -14,7 +14,7 @@ export async function loadAgentServices({ agent }: Pick<Sivu, 'agent'>): Promise
   }
 }
 
-/** Lists the services anew whenever they change. They are undefined until the host has answered. */
+/** Reloads the services whenever they change. `services` is undefined until the host has answered. */
 export function useAgentServices(): { services: AgentService[] | undefined; reload(): void } {
   const [services, setServices] = useState<AgentService[]>()
   const latestRequest = useRef(0)

@@ -15,7 +15,7 @@ import css from './service-menu.module.css'
 
 interface ServiceMenuProps {
   modelType?: AgentModelType
-  /** Those that can be used, each with the models that can be chosen. */
+  /** The usable services, each with the models that can be chosen. */
   services: readonly AgentService[]
   serviceId: string
   modelId: string
@@ -25,7 +25,7 @@ interface ServiceMenuProps {
   isWithinPanel?: boolean
   onSelect(serviceId: string, modelId: string): void
   onConfigure(): void
-  /** The list may be out of date. */
+  /** Called when the menu opens, since the list may be out of date. */
   onOpen?(): void
 }
 
@@ -47,7 +47,7 @@ const LABELS: Record<AgentModelType, { configure: TextPair; prompt: TextPair; pl
   },
 }
 
-/** Chooses a service and one of its models. Without any it leads to where they are set up. */
+/** Chooses a service and one of its models. Without any service it is a button to the settings. */
 export function ServiceMenu(props: ServiceMenuProps) {
   const { modelType = 'chat', services, serviceId, modelId, disabled, onSelect, onConfigure, onOpen } = props
   const t = useText()

@@ -18,12 +18,12 @@ interface ServiceSelectorProps extends ServiceNeeds {
   disabled?: boolean
   className?: string
   isWithinPanel?: boolean
-  /** Is also called without a click: with the remembered choice, or with the first service when there is none. */
+  /** Also called without a click: with the remembered choice, or with the first service if there is none. */
   onSelect(serviceId: string, modelId: string, service?: AgentService): void
   onOpenServiceConfig?(): void
 }
 
-/** Loads the AI services that serve a purpose, and always has one of them selected. */
+/** Offers the AI services for a purpose, and selects one by itself if none is selected. */
 export function ServiceSelector(props: ServiceSelectorProps) {
   const { selectedServiceId = '', selectedModelId = '', modelType = 'chat' } = props
   const { requireAgentSupport, requireProviderSupport } = props
@@ -48,7 +48,7 @@ export function ServiceSelector(props: ServiceSelectorProps) {
     const wanted = readServiceChoice(memoryKey) ?? { serviceId: selectedServiceId, modelId: selectedModelId }
     const picked = pickPreferredServiceModel(usable, wanted.serviceId, wanted.modelId)
     if (picked) select(picked.service.id, picked.model.id)
-    // The choice stays, and the host says that the service can't be reached.
+    // The choice is kept although the service can't be used, and the host reports the failure.
     else if (wanted.serviceId && services) props.onSelect(wanted.serviceId, wanted.modelId)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or another selection needs a new look

@@ -6,36 +6,36 @@ import { putOnTop } from './dialog-stack'
 interface Question {
   title: string
   text: ReactNode
-  /** The word on the button that does it: "Delete", not "OK". */
+  /** The label of the confirming button, which names the action: "Delete", not "OK". */
   action: string
-  /** The plain button; "Cancel" by default. */
+  /** The label of the other button; "Cancel" by default. */
   cancel?: string
-  /** False for a question after which nothing is lost. */
+  /** False if nothing is lost by confirming. */
   destructive?: boolean
 }
 
-/** The focus starts on the button that does nothing. */
-const atFirst = { 'data-autofocus': true }
+/** The cancelling button has the focus at first. */
+const autoFocus = { 'data-autofocus': true }
 
 /** The second click of a double click on the button that has opened the dialog must not confirm it. */
 const ignoringDoubleClick = {
   onClickCapture: (event: MouseEvent) => event.detail > 1 && event.stopPropagation(),
 }
 
-/** Asks before something is done. True only when the user pressed the button that does it. */
+/** Asks the user to confirm an action. Resolves to true only if the confirming button is pressed. */
 export function confirm({ title, text, action, cancel, destructive = true }: Question): Promise<boolean> {
-  const takeOff = putOnTop()
+  const removeFromStack = putOnTop()
   return new Promise((resolve) => {
     modals.openConfirmModal({
       title,
       children: text,
       labels: { confirm: action, cancel: cancel ?? storeMessage('sivu17', '取消') },
       confirmProps: { variant: 'filled', color: destructive ? 'red' : undefined, ...ignoringDoubleClick },
-      cancelProps: atFirst,
-      zIndex: 350, // above dialogs and floating boxes, which may ask too
+      cancelProps: autoFocus,
+      zIndex: 350, // Above dialogs and floating boxes, from which a question can be asked too.
       onConfirm: () => resolve(true),
       onClose() {
-        takeOff()
+        removeFromStack()
         resolve(false)
       },
     })

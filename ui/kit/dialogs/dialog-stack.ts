@@ -9,11 +9,11 @@ function change(next: symbol[]) {
   for (const listener of listeners) listener()
 }
 
-/** Returns the function that takes the dialog off again. */
+/** Puts a dialog on top of the others. Returns the function that removes it again. */
 export function putOnTop(): () => void {
   const dialog = Symbol('dialog')
   change([...open, dialog])
-  // Not before the key press that closed it is over: the dialog below hears of that press too.
+  // A dialog is removed only after the key press that closed it, which the dialog below receives too.
   return () => setTimeout(() => change(open.filter((other) => other !== dialog)))
 }
 
@@ -21,9 +21,9 @@ export function useIsOnTop(isOpen: boolean): boolean {
   const [place, setPlace] = useState(0)
   useEffect(() => {
     if (!isOpen) return
-    const takeOff = putOnTop()
+    const removeFromStack = putOnTop()
     setPlace(open.length)
-    return takeOff
+    return removeFromStack
   }, [isOpen])
   return useSyncExternalStore(subscribe, () => open.length === place)
 }

@@ -5,7 +5,7 @@ import { useIsOnTop } from './dialog-stack'
 
 interface DialogProps extends Omit<ModalProps, 'title' | 'size'> {
   title: string
-  /** The title is only for assistive technology: the content says by itself what it is. */
+  /** Gives the title only to assistive technology, for content that needs no visible title. */
   titleHidden?: boolean
   width?: CSSProperties['width']
   height?: CSSProperties['height']

@@ -8,9 +8,9 @@ import { storeMessage, useText } from '../../common/texts'
 import css from './toast.module.css'
 
 interface Toast {
-  /** While one with this id is shown, no other comes beside it. */
+  /** While a notice with this id is shown, no second one appears. */
   id?: string
-  /** A text or an error, as the description. */
+  /** A text or an error. */
   title?: unknown
   /** A text, or the error that says why. */
   description?: unknown
@@ -20,7 +20,7 @@ interface Toast {
   duration?: number
   action?: {
     label: string
-    /** What the button does, for those who only hear it. */
+    /** The label for screen readers. */
     altText?: string
     onClick(): void
   }
@@ -29,20 +29,20 @@ interface Toast {
 const colors = { default: 'ink', success: 'green', destructive: 'red' }
 
 const DURATION_MS = 4000
-/** What went wrong takes longer to read, and somebody may want to copy it. */
+/** Failures take longer to read, and the user may want to copy the text. */
 const FAILURE_DURATION_MS = 10_000
 
-/** A notice for what has no place on the screen. */
+/** Shows a notice, for messages that have no place of their own on the screen. */
 export function toast({ title, description, variant = 'default', duration, action, ...more }: Toast) {
   const time = duration ?? (variant === 'destructive' || action ? FAILURE_DURATION_MS : DURATION_MS)
   const id = notifications.show({
     ...more,
-    title: drawn(title),
+    title: drawText(title),
     color: colors[variant],
     autoClose: Number.isFinite(time) ? time : false,
     message: action ? (
       <>
-        {drawn(description)}
+        {drawText(description)}
         <Button
           size="xs"
           mt={description ? 8 : 4}
@@ -57,15 +57,15 @@ export function toast({ title, description, variant = 'default', duration, actio
         </Button>
       </>
     ) : (
-      drawn(description)
+      drawText(description)
     ),
   })
   return id
 }
 
-/** An error follows a change of the language while the notice is shown. */
-const drawn = (what: unknown): ReactNode =>
-  !what || typeof what === 'string' ? (what as string | undefined) : <ErrorText error={what} />
+/** Errors are drawn by a component, so that their text follows a change of the language. */
+const drawText = (content: unknown): ReactNode =>
+  !content || typeof content === 'string' ? (content as string | undefined) : <ErrorText error={content} />
 
 function ErrorText({ error }: { error: unknown }) {
   const t = useText()
@@ -87,7 +87,7 @@ toast.success = (title: string, description?: string) => toast({ title, descript
 toast.error = (title: unknown, reason?: unknown) =>
   toast({ title, description: reason, variant: 'destructive', action: settingsAction(reason ?? title) })
 
-/** The way out of what a service has refused. */
+/** Offers the settings of a service that has failed, if they can help. */
 function settingsAction(failure: unknown): Toast['action'] {
   const onClick = findServiceSettings(failure)
   return onClick && { label: storeMessage('sivu71', '配置服务'), onClick }

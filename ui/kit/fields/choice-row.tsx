@@ -10,11 +10,11 @@ interface ChoiceRowProps {
   onChoose(): void
   /** Small buttons that appear while the pointer or the focus is on the row. */
   children?: ReactNode
-  /** Keeps those buttons in sight on the chosen row. */
+  /** Always shows those buttons on the chosen row. */
   showsActions?: boolean
 }
 
-/** One of the things that are opened at the same place, such as chats or notes. */
+/** A row of a list from which one entry is opened, such as the list of chats or notes. */
 export const ChoiceRow = ({ name, detail, isChosen, onChoose, children, showsActions }: ChoiceRowProps) => (
   <div className={css.row} data-active={isChosen || undefined} data-shows-actions={showsActions || undefined}>
     <button type="button" className={css.choice} aria-current={isChosen || undefined} onClick={onChoose}>

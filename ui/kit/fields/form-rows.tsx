@@ -2,7 +2,7 @@ import { Title } from '@mantine/core'
 import type { ReactNode } from 'react'
 import css from './form-rows.module.css'
 
-/** Above the rows of a form: what it is about, unless a dialog says so, and the buttons that concern all of it. */
+/** The head of a form, with buttons for the whole form. It needs no title in a dialog that shows one. */
 export function FormHead({ title, children }: { title?: ReactNode; children?: ReactNode }) {
   return (
     <div className={css.head}>
@@ -14,14 +14,14 @@ export function FormHead({ title, children }: { title?: ReactNode; children?: Re
 
 interface FormRowProps {
   label: ReactNode
-  /** The id of the control that the label names. A row of several has names for each. */
+  /** The id of the labelled control. Not set for a row of several controls, which have their own labels. */
   htmlFor?: string
-  /** Marks the label. The control says it to assistive technology. */
+  /** Marks the label. The control itself must tell assistive technology that it is required. */
   isRequired?: boolean
   children: ReactNode
 }
 
-/** What can be set stands on the left, its control on the right, a line between the rows. */
+/** A row of a form: the label on the left, its control on the right, and a line between the rows. */
 export function FormRow({ label, htmlFor, isRequired, children }: FormRowProps) {
   const className = isRequired ? css.required : undefined
   return (

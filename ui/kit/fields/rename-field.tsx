@@ -6,18 +6,18 @@ import { IconButton } from '../icon-button'
 
 interface RenameFieldProps extends TextInputProps {
   name: string
-  /** Else a field left empty keeps the old name. */
+  /** Accepts an empty name. By default an empty field keeps the old name. */
   canBeEmpty?: boolean
-  /** Shows buttons for both ways out. Leaving the field then keeps the old name. */
+  /** Shows buttons to save and to cancel. Leaving the field then keeps the old name. */
   hasButtons?: boolean
-  /** The new name, or undefined when the user thought better of it. */
+  /** Called with the new name, or with undefined if the old one stays. */
   onDone(name?: string): void
 }
 
-/** Takes a row's place while its name is changed: Enter or leaving it keeps the name, Escape the old one. */
+/** The field in which a row is renamed. Enter or leaving the field saves the new name, Escape keeps the old one. */
 export function RenameField({ name, canBeEmpty, hasButtons, onDone, ...props }: RenameFieldProps) {
   const input = useRef<HTMLInputElement>(null)
-  const isDone = useRef(false) // taking the field away makes it lose the focus once more
+  const isDone = useRef(false) // Removing the field makes it lose the focus once more.
   const finish = (text?: string) => {
     if (isDone.current) return
     isDone.current = true
@@ -41,10 +41,10 @@ export function RenameField({ name, canBeEmpty, hasButtons, onDone, ...props }: 
       wrapperProps={{ onBlur: leave }}
       onClick={(event) => event.stopPropagation()}
       onKeyDown={(event) => {
-        event.stopPropagation() // the row and the page have keys of their own
+        event.stopPropagation() // The row and the page have shortcuts of their own.
         if (event.nativeEvent.isComposing) return
         if (event.key !== 'Enter' && event.key !== 'Escape') return
-        event.preventDefault() // else Enter goes on to press the button that gets the focus next
+        event.preventDefault() // Otherwise Enter would also press the button that gets the focus next.
         finish(event.key === 'Enter' ? event.currentTarget.value : undefined)
       }}
       {...(hasButtons && {

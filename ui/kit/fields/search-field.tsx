@@ -7,11 +7,11 @@ import { IconButton } from '../icon-button'
 interface SearchFieldProps extends Omit<TextInputProps, 'value' | 'onChange'> {
   value: string
   onChange(value: string): void
-  /** Also its name, unless `aria-label` gives one. */
+  /** Also the accessible name, unless `aria-label` gives one. */
   placeholder: string
 }
 
-/** Escape or the cross empties it. */
+/** A search field that Escape or its button clears. */
 export function SearchField({ value, onChange, placeholder, ...props }: SearchFieldProps) {
   const t = useText()
   const input = useRef<HTMLInputElement>(null)

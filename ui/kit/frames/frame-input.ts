@@ -4,7 +4,7 @@ import { openOutsideLink } from '../../common/outside-links'
 
 const XLINK = 'http://www.w3.org/1999/xlink'
 
-/** Gets the address of a link without a scheme, as the document has it: "#note", "../chapter2.xhtml". */
+/** Called with the address of a link without a scheme, as the document has it: "#note", "../chapter2.xhtml". */
 export type InnerLinkListener = (address: string, content: Document) => void
 
 /** The listeners end with the document. Without `onInnerLink`, a link to a fragment scrolls its target into view. */

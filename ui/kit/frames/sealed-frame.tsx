@@ -32,7 +32,7 @@ export function SealedFrame({ title, onReady, ...props }: SealedFrameProps) {
   )
 }
 
-/** Lends the document of a sealed frame of that size, out of sight and of the keyboard's reach, and removes it after. */
+/** Calls `use` with the document of a hidden sealed frame of that size, and removes the frame afterwards. */
 export async function withSealedFrame<T>(
   { width, height }: { width: number; height: number },
   use: (content: Document) => Promise<T>,

@@ -5,9 +5,9 @@ import { ROW_HEIGHT_PX, type TreePlace, type TreeRow } from './tree-item'
 
 interface RowTreeProps<Row extends TreeRow> {
   label: string
-  /** From top to bottom, without what lies in closed rows. */
+  /** From top to bottom, without the rows inside closed ones. */
   rows: Row[]
-  /** The row of the place where one is. */
+  /** The row whose page is shown. */
   currentId?: string
   onChoose(row: Row): void
   onToggle?(row: Row): void
@@ -27,7 +27,7 @@ export function RowTree<Row extends TreeRow>(props: RowTreeProps<Row>) {
 
   const press = (event: KeyboardEvent) => {
     const row = rows[focusIndex]
-    // Menus and boxes of a row lie elsewhere in the page, but their keys arrive here too.
+    // React also passes on the keys of a row's menus and boxes, which lie elsewhere in the page.
     const isOnRow = (event.target as HTMLElement).parentElement === event.currentTarget
     if (!row || !isOnRow || event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey) return
     const next = rowAfterKey(event.key, rows, focusIndex)
@@ -39,7 +39,7 @@ export function RowTree<Row extends TreeRow>(props: RowTreeProps<Row>) {
   }
 
   const drawn = rows.flatMap((row, index) => {
-    // The row that has the focus stays in the page, or the keyboard would be lost with it.
+    // The focused row is always drawn, or the focus would be lost when it scrolls away.
     const isDrawn = (index >= sight.first && index <= sight.last) || index === focusIndex
     if (!isDrawn) return []
     const place: TreePlace = {
@@ -70,7 +70,7 @@ export function RowTree<Row extends TreeRow>(props: RowTreeProps<Row>) {
 const togglesRow = (key: string, { isOpen }: TreeRow) =>
   isOpen !== undefined && key === (isOpen ? 'ArrowLeft' : 'ArrowRight')
 
-/** Where a key leads from a row; nowhere when it means something else. */
+/** Returns the index to which a key moves the focus, or undefined if the key has no meaning here. */
 function rowAfterKey(key: string, rows: TreeRow[], index: number): number | undefined {
   const level = rows[index]?.level ?? 1
   const last = rows.length - 1
@@ -82,9 +82,9 @@ function rowAfterKey(key: string, rows: TreeRow[], index: number): number | unde
   if (key === 'ArrowLeft')
     return level > 1 ? rows.findLastIndex((row, at) => at < index && row.level < level) : index
   if (key.length !== 1) return undefined
-  const startsSo = ({ name }: TreeRow) => name.toLowerCase().startsWith(key.toLowerCase())
-  const below = rows.findIndex((row, at) => at > index && startsSo(row))
-  const found = below < 0 ? rows.findIndex(startsSo) : below
+  const startsWithKey = ({ name }: TreeRow) => name.toLowerCase().startsWith(key.toLowerCase())
+  const below = rows.findIndex((row, at) => at > index && startsWithKey(row))
+  const found = below < 0 ? rows.findIndex(startsWithKey) : below
   return found < 0 ? undefined : found
 }
 
@@ -96,9 +96,9 @@ function useRowFocus(tree: RefObject<HTMLElement | null>, rows: TreeRow[], curre
   const indexOf = (id?: string) => (id === undefined ? -1 : rows.findIndex((row) => row.id === id))
 
   const found = indexOf(focusId)
-  // Tab comes to the current row at first. In the place of a row that is gone, the next one has the focus.
-  const instead = focusId === undefined ? Math.max(indexOf(currentId), 0) : lastIndex.current
-  const focusIndex = found >= 0 ? found : Math.min(instead, rows.length - 1)
+  // Tab first leads to the current row. If the focused row is removed, the row that takes its place gets the focus.
+  const fallback = focusId === undefined ? Math.max(indexOf(currentId), 0) : lastIndex.current
+  const focusIndex = found >= 0 ? found : Math.min(fallback, rows.length - 1)
 
   useLayoutEffect(() => {
     lastIndex.current = focusIndex

@@ -1,31 +1,31 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 
-/** Drawn before they come into sight. */
+/** This many rows above and below the visible ones are drawn as well. */
 const ROWS_BEYOND_SIGHT = 8
-/** The list is drawn anew only after this many rows. */
+/** The list is redrawn only after it has scrolled by this many rows. */
 const STEP_ROWS = 8
 
 /**
- * Which rows of a long list are in the window, wherever the list stands and whatever scrolls it. All rows are equally
- * high. Other lists may grow above this one and push it away, so its place is looked up, not reckoned.
+ * Returns which rows of a long list are in the window, wherever the list stands and whatever scrolls it. All rows have the
+ * same height. The list's position is measured each time, since other lists above it can grow and push it down.
  */
 export function useRowsInSight(list: RefObject<HTMLElement | null>, rowHeight: number) {
-  // At first as if the list began at the top of the window: its place is known only once all has been laid out.
+  // The list's position is known only after the layout, so the first value assumes the top of the window.
   const [sight, setSight] = useState(() => rowsFrom(0, rowHeight))
   useLayoutEffect(() => {
     const { current } = list
     if (!current) return
-    const look = () => {
+    const update = () => {
       const rows = rowsFrom(current.getBoundingClientRect().top, rowHeight)
       setSight((before) => (before.first === rows.first && before.last === rows.last ? before : rows))
     }
-    const observer = new ResizeObserver(look) // which also looks at once
+    const observer = new ResizeObserver(update) // The observer also calls it once at the start.
     for (let element: HTMLElement | null = current; element; element = element.parentElement)
       observer.observe(element)
     const follow = ({ target }: Event) => {
-      if ((target as Node).contains(current)) look()
+      if ((target as Node).contains(current)) update()
     }
-    const scrolling = { capture: true, passive: true } // only the capturing phase tells of all scrollers
+    const scrolling = { capture: true, passive: true } // Scroll events of elements don't bubble.
     document.addEventListener('scroll', follow, scrolling)
     return () => {
       observer.disconnect()
@@ -35,7 +35,7 @@ export function useRowsInSight(list: RefObject<HTMLElement | null>, rowHeight: n
   return sight
 }
 
-/** The rows in the window of a list that begins there. */
+/** Returns the rows in the window for a list whose upper edge is at `top`. */
 function rowsFrom(top: number, rowHeight: number) {
   return {
     first: toStep(-top / rowHeight) - ROWS_BEYOND_SIGHT,

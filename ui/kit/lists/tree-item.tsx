@@ -9,11 +9,11 @@ export interface TreeRow {
   name: string
   /** 1 at the top. */
   level: number
-  /** Unset for a row that has nothing below it. */
+  /** Not set for a row that can't be unfolded. */
   isOpen?: boolean
 }
 
-/** What a row has from its tree. */
+/** What a tree passes to each of its rows. */
 export interface TreePlace {
   row: TreeRow
   index: number
@@ -36,10 +36,10 @@ interface TreeItemProps extends ComponentPropsWithRef<'div'> {
 export const ROW_HEIGHT_PX = 28
 const LEVEL_INDENT_PX = 16
 
-/** A row of a `RowTree`. Under the pointer, the icon of one that can be unfolded gives way to an arrow. */
+/** A row of a `RowTree`. While the pointer is on a row that can be unfolded, an arrow replaces its icon. */
 export function TreeItem({ place, icon, actions, className, onKeyDown, children, ...props }: TreeItemProps) {
   const { row, index, isCurrent, isTabStop, onChoose, onToggle } = place
-  // Buttons with tooltips and menus cost more than all the rest, and few rows are ever pointed at.
+  // The buttons are drawn only after the pointer or the focus has reached the row, since they cost more than the rest of it.
   const [isVisited, setVisited] = useState(false)
   const visit = () => setVisited(true)
   const choose = (event: MouseEvent) => {
@@ -88,7 +88,7 @@ export function TreeItem({ place, icon, actions, className, onKeyDown, children,
   )
 }
 
-/** Menus lie elsewhere in the page, but their clicks arrive here too. */
+/** React also passes on clicks in a row's menus, which lie elsewhere in the page. */
 const isOnRow = ({ currentTarget, target }: MouseEvent) =>
   currentTarget.contains(target as Node) && !(target as Element).closest('button, input')
 

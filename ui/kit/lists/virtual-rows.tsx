@@ -13,7 +13,7 @@ interface VirtualRowsProps {
   children(index: number): ReactNode
 }
 
-/** Those rows of a long list that are near the view, each in its place. Their heights are measured as they are drawn. */
+/** The rows of a long list that are near the view. Their heights are measured when they are drawn. */
 export const VirtualRows = ({ rows, idOf, children }: VirtualRowsProps) => (
   <ol className={css.rows} style={{ height: rows.getTotalSize() }}>
     {rows.getVirtualItems().map(({ index, key, start }) => (

@@ -5,13 +5,13 @@ import { useText } from '../../common/texts'
 
 interface LoadFailureProps {
   title?: string
-  /** By default what the error says. */
+  /** By default the text of the error. */
   description?: string
   error?: unknown
   onRetry(): void
 }
 
-/** In the place of a whole page that could not be loaded. */
+/** Shown in place of a page that could not be loaded. */
 export function LoadFailure({ title, description, error, onRetry }: LoadFailureProps) {
   const t = useText()
   return (

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react'
 import { LoadFailure } from './load-failure'
 
-/** A page that fails takes neither the window nor the other pages with it. */
+/** Catches the errors of a page, so that the window and its other pages keep working. */
 export class PageBoundary extends Component<{ children: ReactNode }, { error?: Error }> {
   override state: { error?: Error } = {}
 

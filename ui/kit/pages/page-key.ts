@@ -1,7 +1,7 @@
 import { useHotkeys } from '@mantine/hooks'
 import type { RefObject } from 'react'
 
-/** A shortcut that counts only while its page is shown; hidden pages stay mounted. `place` is an element of the page. */
+/** Adds a shortcut that works only while its page is shown; hidden pages stay mounted. `place` is an element of the page. */
 export function usePageKey(place: RefObject<HTMLElement | null>, keys: string, run: () => void) {
   const runIfShown = (event: KeyboardEvent) => {
     const isCovered = document.querySelector('[aria-modal="true"]')
@@ -12,6 +12,6 @@ export function usePageKey(place: RefObject<HTMLElement | null>, keys: string, r
   useHotkeys([[keys, runIfShown, { preventDefault: false }]], [], true)
 }
 
-/** Ctrl+F leads to the search of the page that is shown. */
+/** Calls `find` when Ctrl+F is pressed on the page that is shown. */
 export const useFindKey = (place: RefObject<HTMLElement | null>, find: () => void) =>
   usePageKey(place, 'mod+F', find)

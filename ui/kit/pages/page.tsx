@@ -3,7 +3,7 @@ import { CodedError } from '../../../base/errors/coded-error'
 import { LoadFailure } from './load-failure'
 import { LoadingLines } from './loading'
 
-/** A page whose code is loaded when it is first shown, or before. */
+/** A page whose code is loaded when it is first shown, or earlier by `load`. */
 export class PageCode<Props extends object = object> {
   Component: FunctionComponent<Props> | undefined
   #loading: Promise<FunctionComponent<Props>> | undefined
@@ -21,7 +21,7 @@ export class PageCode<Props extends object = object> {
         return component
       },
       (error) => {
-        this.#loading = undefined // the next visit tries again
+        this.#loading = undefined // The next call tries again.
         throw new CodedError('programPartMissing', {}, { cause: error })
       },
     )
@@ -30,8 +30,8 @@ export class PageCode<Props extends object = object> {
 }
 
 /**
- * Draws at once what is already loaded, and the rest as soon as it is there. React's own `lazy` does neither: after a
- * placeholder it holds the page back for 300 ms. A failure is shown in the place of the page, whatever stands around it.
+ * Draws a page at once if its code is loaded, or else as soon as it arrives. React's own `lazy` would hold the page back for
+ * 300 ms after a placeholder. A failure is shown in place of the page and leaves its surroundings alone.
  */
 export function Page<Props extends object>({ code, ...props }: { code: PageCode<Props> } & Props) {
   const [Component, setComponent] = useState(() => code.Component)
@@ -48,7 +48,7 @@ export function Page<Props extends object>({ code, ...props }: { code: PageCode<
     if (!Component) load().catch(setError)
   }, [Component, load])
   if (Component) return <Component {...(props as unknown as Props)} />
-  // After an update the files have other names, which only a reloaded window knows.
+  // After an update of the program its files have other names, which the window knows only after it has been reloaded.
   return error ? (
     <LoadFailure error={error} onRetry={() => load().catch(() => location.reload())} />
   ) : (

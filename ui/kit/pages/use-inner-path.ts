@@ -14,7 +14,7 @@ export interface InnerViewProps {
   resetSignal: number
 }
 
-/** Names the view in the way that the settings show above it, for as long as it is there. */
+/** Adds the view to the breadcrumb above it, as long as the view is mounted. */
 export function useInnerPath(
   label: string,
   onBack: () => void,

@@ -1,4 +1,4 @@
-// Everything a page needs around it to use the kit.
+// Provides what every page needs around it to use the kit.
 import '@mantine/core/styles.layer.css'
 import '@mantine/notifications/styles.layer.css'
 import '@fontsource/charis-sil/400.css'
@@ -19,7 +19,7 @@ import { type ReactNode, useMemo } from 'react'
 import { useText } from '../../common/texts'
 import { theme as baseTheme, cssVariablesResolver } from './theme'
 
-/** How others recognise an open layer; see `stuck-pointer-lock`. */
+/** Marks open layers for code that looks for them, such as `stuck-pointer-lock`. */
 const open = { 'data-state': 'open' } as object
 
 const kitTheme = mergeThemeOverrides(
@@ -58,7 +58,7 @@ export function KitProvider({ children, env }: { children: ReactNode; env?: 'tes
       env={env}
     >
       <ModalsProvider>{children}</ModalsProvider>
-      {/* The right is where chats are typed and sent. Open menus and panels, at 300, stay above the notices. */}
+      {/* Notices are on the left, since chats are typed and sent on the right. Open menus and panels, at 300, cover them. */}
       <Notifications position="bottom-left" containerWidth={360} zIndex={250} />
     </MantineProvider>
   )

@@ -7,7 +7,7 @@ import { useEffect, useState } from 'react'
 import { describeError } from '../../common/errors/describe-error'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { AfterAMoment, IconButton } from '../../kit'
+import { Delayed, IconButton } from '../../kit'
 import css from './import-panel.module.css'
 import type { ImportJob, ImportQueue } from './import-queue'
 
@@ -29,7 +29,7 @@ export function ImportPanel() {
     ? t('sivu2310', '正在导入 {{done}} / {{total}}', { done, total })
     : t('sivu196', '导入失败')
   return (
-    <AfterAMoment>
+    <Delayed>
       <section className={css.panel} aria-label={title}>
         <header className={css.header}>
           <span role="status">{title}</span>
@@ -48,7 +48,7 @@ export function ImportPanel() {
           ))}
         </ul>
       </section>
-    </AfterAMoment>
+    </Delayed>
   )
 }
 

@@ -3,7 +3,7 @@ import { CircleAlert } from 'lucide-react'
 import { Component, type ReactNode, useEffect, useState } from 'react'
 import { messageOf } from '../../../base/values'
 import { useText } from '../../common/texts'
-import { AfterAMoment } from '../../kit'
+import { Delayed } from '../../kit'
 import { loadScreen, type PluginScreen } from './load-screen'
 import css from './screen.module.css'
 import type { PluginComponentProps } from './screen-props'
@@ -29,11 +29,11 @@ export function DynamicPluginComponent({ pluginId, screenProps }: DynamicPluginC
 
   if (!loaded) {
     return (
-      <AfterAMoment>
+      <Delayed>
         <Text size="sm" c="dimmed" role="status">
           {t('sivu2430', '正在加载组件...')}
         </Text>
-      </AfterAMoment>
+      </Delayed>
     )
   }
   if ('failure' in loaded) return <ScreenFailure reason={loaded.failure} />

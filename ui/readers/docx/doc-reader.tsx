@@ -5,7 +5,7 @@ import { createPortal } from 'react-dom'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
-import { AfterAMoment, ReaderFailure, SealedFrame } from '../../kit'
+import { Delayed, ReaderFailure, SealedFrame } from '../../kit'
 import { useOpenedRecord, useReaderContainer } from '../../navigation'
 import css from './doc-reader.module.css'
 import { DocToolbar } from './doc-toolbar'
@@ -34,9 +34,9 @@ const OpenedDocReader = observer(({ file }: { file: LibraryFileRecord }) => {
     <>
       <SealedFrame title={file.name} className={css.frame} onReady={setContent} />
       {status === 'loading' && (
-        <AfterAMoment>
+        <Delayed>
           <LoadingOverlay visible />
-        </AfterAMoment>
+        </Delayed>
       )}
       {status === 'failed' && <DocFailure />}
     </>

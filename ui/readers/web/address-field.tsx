@@ -2,7 +2,7 @@ import { Combobox, Loader, TextInput, useCombobox } from '@mantine/core'
 import { X } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { useText } from '../../common/texts'
-import { AfterAMoment, IconButton, titleWhenCut } from '../../kit'
+import { Delayed, IconButton, titleWhenCut } from '../../kit'
 import css from './link-reader.module.css'
 
 interface AddressFieldProps {
@@ -56,9 +56,9 @@ export function AddressField({
           value={draft.text}
           rightSection={
             isLoading && (
-              <AfterAMoment>
+              <Delayed>
                 <Loader size={14} />
-              </AfterAMoment>
+              </Delayed>
             )
           }
           onChange={({ currentTarget }) => {

@@ -7,7 +7,7 @@ import { useLocation, useParams } from 'react-router'
 import { customEvents, eventBus } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { AfterAMoment, LoadFailure } from '../../kit'
+import { Delayed, LoadFailure } from '../../kit'
 import { tabsStore, useOpenedRecord, useReaderContainer } from '../../navigation'
 import { LinkPage } from './link-page'
 import css from './link-reader.module.css'
@@ -35,9 +35,9 @@ export const LinkReader = observer(() => {
       <LinkToolbar page={page} />
       <div className={css.content}>
         {isLoading && (
-          <AfterAMoment>
+          <Delayed>
             <EmptyState role="status" icon={<Loader size={24} />} description={t('sivu139', '加载中')} />
-          </AfterAMoment>
+          </Delayed>
         )}
         {!isLoading && hasFailed && (
           <LoadFailure
@@ -47,9 +47,9 @@ export const LinkReader = observer(() => {
           />
         )}
         {!isLoading && !hasFailed && !hasBeenReady && (
-          <AfterAMoment>
+          <Delayed>
             <EmptyState icon={<Globe size={32} />} description={t('sivu779', '请输入 URL 开始浏览...')} />
-          </AfterAMoment>
+          </Delayed>
         )}
       </div>
     </div>

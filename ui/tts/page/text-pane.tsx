@@ -3,7 +3,7 @@ import { Eraser, FileUp } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useRef } from 'react'
 import { useText } from '../../common/texts'
-import { AfterAMoment, useDropTarget } from '../../kit'
+import { Delayed, useDropTarget } from '../../kit'
 import { getWorkspaceFileIdFromDataTransfer, hasWorkspaceFileDragData } from '../../library'
 import { ParagraphList } from '../dubbing/paragraph-list'
 import { SearchBar } from '../editor/search-bar'
@@ -78,11 +78,11 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
       {search.isOpen && <SearchBar search={search} />}
       {importing && (
         <div className={css.importing} role="status">
-          <AfterAMoment>
+          <Delayed>
             <Loader size="sm" />
             <p>{t(...importing)}</p>
             <small>{t('sivu1678', '文件导入完成后，会自动填充到配音编辑区。')}</small>
-          </AfterAMoment>
+          </Delayed>
         </div>
       )}
     </div>
