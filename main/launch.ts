@@ -19,7 +19,7 @@ import { claimInstance, type Instance, type Platform, type PlatformOptions, star
 /** Answers the pages of the windows. */
 interface PageHandler {
   answer: PlatformOptions['onRequest']
-  hear: PlatformOptions['onMessage']
+  onMessage: PlatformOptions['onMessage']
 }
 
 export interface Launch {
@@ -65,7 +65,7 @@ async function start(): Promise<Launch | undefined> {
     themeSource: readSetting('themeSource'),
     useGpu: canUseGpu(process.platform, release()),
     onRequest: async (name, args, from) => (await handler).answer(name, args, from),
-    onMessage: async (name, payload, from) => (await handler).hear(name, payload, from),
+    onMessage: async (name, payload, from) => (await handler).onMessage(name, payload, from),
   })
   return { instance, platform, setHandler }
 }

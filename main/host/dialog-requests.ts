@@ -1,4 +1,4 @@
-// The system's file choosers, file manager and clipboard for the window, which reaches none of them.
+// Gives the window access to the system's file dialogs, file manager and clipboard.
 import { existsSync, realpathSync, statSync } from 'node:fs'
 import { basename, extname, isAbsolute, join } from 'node:path'
 import type { PickedPath } from '../../bridge/records'

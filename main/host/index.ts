@@ -1,4 +1,4 @@
-// What the other areas of the host use of this one.
+// The functions and types that other areas of the host may import.
 
 export { isLoopback } from '../../base/loopback'
 export {
@@ -60,11 +60,11 @@ export {
   type UnzipProgress,
   unzipWith7z,
 } from './seven-zip'
+export { findCachedRecord, loadCachedJson, readCachedJson } from './store/cached-json'
 export { ifMissing, stampOfFile } from './store/file-stamp'
 export * from './store/inside'
 export * from './store/json-file'
 export { jsonSlices, parseJson } from './store/json-text'
-export { keptRecord, loadKeptJson, readKeptJson } from './store/kept-json'
 export { type Move, moveAllOrNone } from './store/pending-moves'
 export { isUnplacedFile, placeFile, syncFolder } from './store/place-file'
 export { readTextFile } from './text-file'

@@ -1,5 +1,5 @@
-// Opens files and folders with what the system has for them. They may come from a stranger's library or chat, so a
-// program is never started: its folder is shown instead.
+// Opens files and folders in the system's programs. They may come from an imported library or a chat, so a program is
+// never started; its folder is shown instead.
 import { open, realpath, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { endingOf, isProgramName } from '../../base/program-files'
@@ -20,7 +20,7 @@ async function wouldRun(path: string): Promise<boolean> {
 export const isProgramFolder = (path: string): boolean =>
   /\.(?:action|app|mpkg|osx|pkg|prefpane|scptd|workflow)$/i.test(path)
 
-/** Linux looks at the first bytes where the ending is unknown. */
+/** Linux decides by the first bytes when it doesn't know the ending of a file. */
 const startsLikeProgram = (start: string) => /^(?:#!|MZ|\x7fELF|\s*\[Desktop )/.test(start)
 
 async function firstBytes(path: string): Promise<string> {

@@ -1,4 +1,4 @@
-// Where everything lies. Nothing here is cached: folders come and go, and so does the current workspace.
+// The paths of the application's files and folders. They aren't cached, because folders and workspaces can change.
 import { existsSync, mkdirSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
@@ -16,7 +16,7 @@ export const isPackagedApp = !developmentServer
 /** The folder of the host's own code. Its bundle is flat, so every module of it lies there. */
 export const applicationFolder = import.meta.dirname
 
-/** Tests and trials keep their data apart from the user's. */
+/** True in tests and automation, which keep their data apart from the user's. */
 export const hasOwnUserData = Boolean(process.env.SIVU_USER_DATA)
 
 export function userDataFolder(): string {
@@ -35,30 +35,30 @@ function configurationFolder(): string {
   }
 }
 
-/** Others on this machine have no business in it. Everything below is as open as the user's own habits make it. */
+/** Only the user can open the folder. The files in it therefore get the usual permissions. */
 export function createUserDataFolder() {
   mkdirSync(userDataFolder(), { recursive: true, mode: 0o700 })
 }
 
 export const resolveUserDataPath = (path: string) => resolve(userDataFolder(), path)
 
-/** A resource lies elsewhere beside the built application than in the project's own folder. */
+/** `packaged` is relative to the built host, `development` to the project's folder. */
 export const resolveResourcePath = (packaged: string, development: string) =>
   isPackagedApp ? resolve(applicationFolder, packaged) : resolve(development)
 
 const nodeFileName = process.platform === 'win32' ? 'node.exe' : 'node'
 
-/** The Node.js that the built application brings along. */
+/** The Node.js that comes with the built application. */
 export const bundledNodePath = resolveResourcePath(
   `../node/${nodeFileName}`,
   `./resources/node/${process.platform}/${process.arch}/${nodeFileName}`,
 )
 
-/** A thread or child process of our own, by its name in `scripts/host-programs.mjs`. */
+/** Returns the script of a thread or child process by its name in `scripts/host-programs.mjs`. */
 export const hostProgramPath = (name: string) =>
   resolveResourcePath(`../programs/${name}.mjs`, `node_modules/.cache/sivu/programs/${name}.mjs`)
 
-/** The folder of one of the application's npm packages. Not `require.resolve`: a package need not export its root. */
+/** Returns the folder of an npm package. `require.resolve` would fail for packages that don't export their root. */
 export function resolveLibrary(name: string): string {
   const parents = createRequire(import.meta.url).resolve.paths(name) ?? []
   const folder = parents
@@ -106,13 +106,13 @@ export function getAppPaths() {
 
 export type AppFolder = Exclude<keyof ReturnType<typeof getAppPaths>, 'basePath'>
 
-/** The current workspace's library, also when that folder itself has gone missing but the one around it has not. */
+/** Returns the current workspace's library. A missing one counts too, as long as its parent folder exists. */
 function currentLibraryPath(): string {
   const current = readWorkspaceList().find((workspace) => workspace.isCurrent)
   return current?.path && existsSync(dirname(current.path)) ? current.path : defaultLibraryPath()
 }
 
-/** Empty when there is no list, or none that can be read: a damaged list must not keep the host from starting. */
+/** Returns an empty list when the stored one is missing or damaged, so that the host can start. */
 export function readWorkspaceList(): WorkspaceRecord[] {
   try {
     return parseWorkspaceList()
@@ -121,7 +121,7 @@ export function readWorkspaceList(): WorkspaceRecord[] {
   }
 }
 
-/** In place of a damaged list, the last good one. Fails when both are damaged. */
+/** Returns the last good list when the stored one is damaged. Throws when both are. */
 export function parseWorkspaceList(): WorkspaceRecord[] {
   const path = workspaceListPath()
   if (!existsSync(path)) return []
@@ -130,12 +130,12 @@ export function parseWorkspaceList(): WorkspaceRecord[] {
   return workspaces
 }
 
-/** The library of the named workspace; of the current one without a name, or for one that is not listed. */
+/** Returns the library of a workspace. Without an id, or for an unknown one, it is that of the current workspace. */
 export function getWorkspaceLibraryPath(workspaceId?: string): string {
-  // Fails for a damaged list: the default library must not take in what belongs to another one.
+  // Throws for a damaged list, because files for another library must not end up in the default one.
   const workspaces = parseWorkspaceList()
   const named = workspaceId ? workspaces.find((one) => one.workspaceId === workspaceId) : undefined
   const workspace = named ?? workspaces.find((one) => one.isCurrent)
-  // A missing folder stays named: on an unplugged drive nothing may be written into another library.
+  // The folder may be missing. If its drive is unplugged, nothing may be written into another library instead.
   return workspace?.path || defaultLibraryPath()
 }

@@ -1,7 +1,7 @@
 import { CodedError, type ErrorReason, reasonOf } from '../../base/errors/coded-error'
 import type { PlainErrorCode } from '../../base/errors/messages'
 
-/** Each with what the window says about it. */
+/** The code by which the window finds its text, for each plugin error. */
 const REASONS = {
   NOT_INSTALLED: 'pluginNotInstalled',
   PATH_NOT_FOUND: 'pluginDamaged',
@@ -27,7 +27,7 @@ export class PluginError extends Error {
   readonly reason: ErrorReason | undefined
 
   constructor(
-    /** "system" when a package file is at fault that belongs to no installed plugin. */
+    /** "system" when the error is in a package file that belongs to no installed plugin. */
     readonly pluginId: string,
     readonly code: PluginErrorCode,
     message: string,

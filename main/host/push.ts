@@ -1,4 +1,4 @@
-// The typed end of a window's push streams.
+// Typed functions that push messages to a window.
 import type { Notifications, PushStreams } from '../../bridge/pushes'
 import type { AppWindow } from '../platform'
 
@@ -8,7 +8,7 @@ export const push = <Stream extends keyof PushStreams>(
   payload: PushStreams[Stream],
 ) => window.push(stream, payload)
 
-/** On the general notification stream. */
+/** Pushes on the general notification stream. */
 export const notify = <Type extends keyof Notifications>(
   window: AppWindow,
   type: Type,

@@ -1,4 +1,4 @@
-// Who answers what. Each group of requests hands in its handlers once; every name of the bridge's table has at most one.
+// Passes requests on to their handlers. Each area registers its handlers as a group; a request has at most one handler.
 import type { RequestAnswer, RequestName, SentArgs } from '../../bridge/requests'
 import { requestNames } from '../../bridge/requests'
 import type { AppWindow, Platform } from '../platform'
@@ -9,14 +9,14 @@ export type Handler<Name extends RequestName> = (
 
 export type Handlers = { [Name in RequestName]?: Handler<Name> }
 
-/** What a group of requests is given when it registers. */
+/** Passed to a request group when it is registered. */
 export interface GroupContext {
   platform: Platform
-  /** Pushes go there. It is the main window, except for the groups in `perWindowGroups`. */
+  /** The window to push to. It is the main window, except for the groups in `perWindowGroups`. */
   window: AppWindow
 }
 
-/** Returns its handlers; called once for its window. */
+/** Returns the handlers of an area. Called once for each window that gets its own. */
 export type RequestGroup = (context: GroupContext) => Handlers
 
 export class RequestTable {
@@ -48,12 +48,12 @@ export class RequestTable {
     }
   }
 
-  /** Resolves when nothing that was asked for is still under way. */
+  /** Resolves when all running requests are answered. */
   async allAnswered() {
     await Promise.allSettled(this.#running)
   }
 
-  /** Names of the bridge's table that no group answers. */
+  /** The names of requests without a handler. Only a test reads them. */
   get unanswered(): RequestName[] {
     return requestNames.filter((name) => !this.#handlers.has(name))
   }

@@ -13,17 +13,17 @@ export const sevenZipPath = resolveResourcePath(
   `./resources/7zip/${process.platform}/${process.arch}/${programName}`,
 )
 
-/** "*" and "?" in a path would otherwise stand for other files as well. */
+/** Turns off the wildcards "*" and "?" in paths. */
 const LITERAL_NAMES = '-spd'
 
-/** What 7-Zip prints while it works: the share done in percent, and how many files that is. */
+/** The progress that 7-Zip prints: the finished percentage, and the number of finished files. */
 export interface SevenZipProgress {
   progress: number
   index: number
 }
 
 export interface UnzipProgress {
-  /** Estimated from the share done. */
+  /** The number of files, estimated from `current` and `percent`. */
   total: number
   current: number
   filePath: string
@@ -45,7 +45,7 @@ export interface ArchiveEntry {
   encrypted?: string
 }
 
-/** Adds the folder with its content to the archive, whose extension says the format. */
+/** Adds the folder with its content to the archive, whose extension determines the format. */
 export async function packWith7z(folder: string, archive: string): Promise<void> {
   await run7Zip(sevenZipPath, ['a', resolve(archive), resolve(folder), LITERAL_NAMES])
 }
@@ -53,7 +53,7 @@ export async function packWith7z(folder: string, archive: string): Promise<void>
 const DAMAGE =
   /open (?:the )?file as|Is not archive|Unexpected end|(?:Data|Headers) Error|CRC Failed|password/i
 
-/** Fails in plain words; 7-Zip's whole output, which begins with its banner, is the cause. */
+/** Like `unzipWith7z`, but throws an error that can be shown to the user. Its cause has 7-Zip's whole output. */
 export async function extractArchive(
   archive: string,
   folder: string,
@@ -69,7 +69,7 @@ export async function extractArchive(
   }
 }
 
-/** Extracts everything, replacing files that are there. */
+/** Extracts the whole archive, and replaces existing files. */
 export async function unzipWith7z(
   archive: string,
   destination: string,
@@ -84,7 +84,7 @@ export async function unzipWith7z(
   }
 }
 
-/** Returns the content of one file of the archive; no bytes when it holds none of that name. */
+/** Returns the content of one file in the archive, or an empty buffer when there is no such file. */
 export const readFrom7z = (archive: string, name: string): Promise<Buffer> =>
   readProcessOutput(sevenZipPath, ['e', '-so', LITERAL_NAMES, '--', resolve(archive), name])
 
@@ -130,7 +130,7 @@ export function run7Zip(
 /** In another locale the Linux program writes names from archives of old Windows systems as unusable bytes. */
 const UTF8_NAMES = process.platform === 'linux' ? { LC_ALL: 'C.UTF-8' } : {}
 
-/** Both -1 for text without progress. */
+/** Returns -1 for both values when the text has no progress. */
 export function parse7ZipProgress(text: string): SevenZipProgress {
   const [, progress = -1, index = -1] = /(\d+)% (\d+)/.exec(text) ?? []
   return { progress: Number(progress), index: Number(index) }
@@ -159,7 +159,7 @@ const ENTRY_FIELDS = new Map<string, keyof ArchiveEntry>([
 /** Reads the technical listing: a block of "key = value" lines for each entry. */
 export function parse7ZipList(output: string): ArchiveEntry[] {
   const lines = output.replace(/\r\n?/g, '\n')
-  const entries = lines.split(/^-{10}$/m).at(-1) ?? '' // above that line stands the archive itself
+  const entries = lines.split(/^-{10}$/m).at(-1) ?? '' // The part above that line describes the archive itself.
   return entries
     .split(/\n\s*\n/)
     .map(parseEntry)

@@ -1,4 +1,4 @@
-// What the host draws itself: the menu of the tray, its own notices, and the titles, buttons and file kinds of the
+// The texts that the host shows itself: the tray menu, its own notices, and the titles, buttons and file kinds in the
 // system's dialogs. All other texts belong to the window.
 import { type InterfaceLanguage, toInterfaceLanguage } from '../../base/interface-languages'
 import { readSetting } from './settings/settings'
@@ -92,7 +92,7 @@ const texts = {
   videos: text('Video', '视频', '影片', '動画'),
 }
 
-/** In the language of the interface. */
+/** Returns the text in the language of the interface. */
 export function hostText(name: keyof typeof texts, values: Record<string, string> = {}): string {
   const row = texts[name][toInterfaceLanguage(readSetting('language'))]
   return row.replace(/\{\{(\w+)\}\}/g, (_placeholder, key) => values[key] ?? '')

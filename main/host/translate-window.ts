@@ -1,5 +1,5 @@
-// The quick-translate window, and the messages between it and the main window. A window can be neither hidden nor kept
-// on top, so it opens when it is needed and hiding closes it.
+// Manages the quick-translate window, and its messages to and from the main window. Windows can't be hidden or kept on
+// top, so this one is opened for each use, and closed instead of hidden.
 import { clamp } from 'es-toolkit'
 import type { PageMessages } from '../../bridge/pushes'
 import type { PushMessage } from '../../bridge/records'
@@ -17,11 +17,11 @@ const GAP_PX = 10
 
 type Listeners = { [Name in keyof PageMessages]?: (payload: PageMessages[Name]) => void }
 
-/** One opening of the window. */
+/** The window, from the moment in which it starts to open. */
 interface Popup {
   opening: Promise<AppWindow>
   window?: AppWindow
-  /** Messages wait here until the page listens. */
+  /** The messages to the page until it has loaded. */
   queue?: PushMessage[]
 }
 
@@ -58,7 +58,7 @@ class TranslateWindow {
     return this.#popup?.window
   }
 
-  hear(name: string, payload: unknown, from: AppWindow) {
+  onMessage(name: string, payload: unknown, from: AppWindow) {
     if (from !== this.mainWindow && from !== this.window) return
     const listeners = from === this.mainWindow ? this.#fromMainWindow : this.#fromPopup
     const listener = listeners[name as keyof Listeners] as ((payload: unknown) => void) | undefined
@@ -83,17 +83,17 @@ class TranslateWindow {
 
   #open(): Popup {
     const options = { page: PAGE, title: 'Sivu', size: SIZE, minimumSize: MINIMUM_SIZE }
-    const forget = () => {
+    const clear = () => {
       if (this.#popup === popup) this.#popup = undefined
     }
     const opening = this.platform.windows.open(options).then((window) => {
       popup.window = window
-      window.on('closed', forget)
+      window.on('closed', clear)
       watchRendererHealth(window)
       openOutsideAddresses(window, this.platform)
       return window
     })
-    opening.catch(forget)
+    opening.catch(clear)
     const popup: Popup = { opening, queue: [] }
     return popup
   }
@@ -112,7 +112,7 @@ class TranslateWindow {
     for (const message of queue) this.#send(message)
   }
 
-  /** Forgets the window at once, so that a text that comes while it closes gets a new one. */
+  /** Clears `#popup` at once, so that a text that arrives while the window closes opens a new one. */
   #close() {
     this.#popup?.opening
       .then((window) => window.close())
@@ -126,7 +126,7 @@ let translateWindow: TranslateWindow | undefined
 export const getTranslateWindow = () => translateWindow?.window
 
 export const handleTranslateWindowMessage = (name: string, payload: unknown, from: AppWindow) =>
-  translateWindow?.hear(name, payload, from)
+  translateWindow?.onMessage(name, payload, from)
 
 export const registerTranslateWindowHandlers: RequestGroup = ({ platform, window }) => {
   const owner = new TranslateWindow(platform, window)
@@ -140,7 +140,7 @@ export const registerTranslateWindowHandlers: RequestGroup = ({ platform, window
   }
 }
 
-/** At the right of the point, or at its left where there is no room, and always inside the work area. */
+/** Places the window to the right of the point, or to its left when there is no room, always inside the work area. */
 export function positionTranslateWindow(
   { width, height }: Size,
   parent: Bounds,

@@ -1,5 +1,5 @@
-// Where a drive gets mounted, an empty folder stays when it is away. The host therefore notes which libraries hold lists:
-// one that has lost them all is missing, and must not pass for a new one.
+// Stores which libraries have held lists. An unmounted drive can leave an empty folder at its mount point, so a known
+// library without any lists is treated as missing, not as new.
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { resolveUserDataPath } from './paths'
@@ -7,7 +7,7 @@ import { ensureFolder, writeJson } from './store/json-file'
 
 const storedPath = () => resolveUserDataPath('SivuData/workspace/used-libraries.json')
 
-/** What the file holds; nobody else writes it. */
+/** The cached content of the file, which only this module writes. */
 let known = { file: '', libraries: new Set<string>() }
 
 export const isUsedLibrary = (library: string): boolean => usedLibraries().has(resolve(library))
@@ -18,7 +18,7 @@ export async function noteUsedLibrary(library: string): Promise<void> {
   await store()
 }
 
-/** For a library that was deleted, or whose folder is made anew. */
+/** Call this when a library was deleted, or when its folder is created anew. */
 export async function forgetUsedLibrary(library: string): Promise<void> {
   if (usedLibraries().delete(resolve(library))) await store()
 }
@@ -29,7 +29,7 @@ function usedLibraries(): Set<string> {
   return known.libraries
 }
 
-/** A damaged file counts as empty: the next look at each library fills it again. */
+/** A damaged file counts as empty. Each library is added again when its lists are next read. */
 function readLibraries(file: string): Set<string> {
   try {
     const stored: unknown = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : []

@@ -1,4 +1,4 @@
 import { randomUUID } from 'node:crypto'
 
-/** For tasks, files and records: 36 characters, never the same twice. */
+/** Returns a random id of 36 characters for tasks, files and records. */
 export const createUuid = (): string => randomUUID()

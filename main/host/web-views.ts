@@ -1,4 +1,4 @@
-// The web views of one window, by the ids of their frames. No window reaches the views of another.
+// Controls the web views of one window by the ids of their frames. A window can't reach the views of another one.
 import type { WebViewEvent } from '../../bridge/web-view'
 import type { WebView } from '../platform'
 import { push } from './push'

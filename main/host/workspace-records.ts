@@ -5,7 +5,7 @@ import { isRecord } from '../../base/values'
 import type { WorkspaceRecord } from '../../bridge/records'
 import { parseText } from './store/json-text'
 
-/** Without the records that name no library. Undefined for a missing file, and for one that holds no such list. */
+/** Leaves out records without a library. Returns undefined when the file is missing or has no valid list. */
 export function readWorkspaceRecords(path: string): WorkspaceRecord[] | undefined {
   if (!existsSync(path)) return undefined
   const list = parseList(readFileSync(path, 'utf8'))

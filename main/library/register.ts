@@ -2,11 +2,11 @@
 import {
   appLogger,
   defaultLibraryPath,
+  findCachedRecord,
   type GroupContext,
   getAppPaths,
   getWorkspaceLibraryPath,
   isStrictlyInside,
-  keptRecord,
   notify,
   onDamagedFile,
   type RequestGroup,
@@ -75,7 +75,7 @@ export const libraryRequests: RequestGroup = (context) => ({
 
 export const workspaceRequests: RequestGroup = (context) => {
   showFilesOfLibraries(context)
-  context.window.shareItems('file.updateData', keptRecord)
+  context.window.shareItems('file.updateData', findCachedRecord)
   onDamagedFile((file) => {
     const isInLibrary = readWorkspaceList().some((workspace) => isStrictlyInside(workspace.path, file.path))
     if (isInLibrary) notify(context.window, 'file-put-aside', file)

@@ -1,4 +1,4 @@
-// What the window asks about the application itself: version, problem reports, logs, links, usage events.
+// Answers requests about the application itself: version, problem reports, logs, links, usage events.
 
 import { release, type } from 'node:os'
 import { isSafeLink } from '../../../base/safe-link'

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { packWith7z } from '../seven-zip'
 import { appLogger } from './logger'
 
-/** Packs all logs into one archive. The target is its path, or a folder in which it gets a name of its own. */
+/** Packs all logs into a ZIP archive and returns its path. `target` is that path, or a folder for the archive. */
 export async function exportLogs(target: string): Promise<string> {
   if (!existsSync(appLogger.folder)) throw new Error('Logs directory does not exist')
   const archive = isFolder(target)

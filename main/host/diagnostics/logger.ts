@@ -1,4 +1,4 @@
-// One text file a day in the user's data folder.
+// Writes the log: one text file per day, in the `logs` folder of the user's data.
 import { appendFileSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { createUserDataFolder, resolveUserDataPath } from '../paths'
@@ -15,7 +15,7 @@ export interface LoggerOptions {
 }
 
 const DATED_LOG = /^\d{4}-\d{2}-\d{2}.*\.log$/
-/** A day's file, or one that was moved aside when it was full: nothing but the logger gives such names. */
+/** Names that only the logger gives: a day's file, and a full file that was renamed. */
 const OWN_LOG = /^\d{4}-\d{2}-\d{2}(-\d{4}-\d{2}-\d{2}T[\d-]+Z)?\.log$/
 
 export class FileLogger {
@@ -41,6 +41,7 @@ export class FileLogger {
   warn = (message: string, data?: unknown, pluginId?: string) => this.#log('warn', message, data, pluginId)
   error = (message: string, data?: unknown, pluginId?: string) => this.#log('error', message, data, pluginId)
 
+  /** Part of the logger's contract; nothing calls it so far. */
   setLogLevel(level: LogLevel) {
     this.#threshold = level
   }
@@ -53,7 +54,7 @@ export class FileLogger {
     }
   }
 
-  /** The content of a day's file, named as YYYY-MM-DD; "" when there is none. */
+  /** Returns the log of a day, given as YYYY-MM-DD, or "" when there is none. Only tests call it so far. */
   readLogFile(date: string): string {
     if (!/^\d{4}-\d{2}-\d{2}$/.test(date)) return ''
     try {
@@ -63,11 +64,12 @@ export class FileLogger {
     }
   }
 
+  /** Part of the logger's contract; nothing calls it so far. */
   clearAllLogs() {
     for (const name of readdirSync(this.folder)) rmSync(join(this.folder, name), { recursive: true })
   }
 
-  /** By the date in the name: some file systems know no time of creation. */
+  /** Goes by the date in the name, because some file systems store no creation time. */
   deleteMonthOldLogs() {
     const oldestKept = monthBefore(new Date()).toISOString().slice(0, 10)
     try {
@@ -122,7 +124,8 @@ export class FileLogger {
 function monthBefore(date: Date): Date {
   const before = new Date(date)
   before.setMonth(date.getMonth() - 1)
-  if (before.getDate() !== date.getDate()) before.setDate(0) // 31 May leads to 1 May by way of 31 April
+  // 31 May becomes "31 April", which is 1 May. Day 0 leads back to 30 April.
+  if (before.getDate() !== date.getDate()) before.setDate(0)
   return before
 }
 
@@ -137,7 +140,7 @@ function toText(data: unknown): string {
   }
 }
 
-/** JSON would write an error as {}. */
+/** Replaces errors by plain objects, because JSON writes an error as {}. */
 function keepErrors(_key: string, value: unknown): unknown {
   if (!(value instanceof Error)) return value
   const { name, message, stack, cause } = value

@@ -3,7 +3,7 @@ import { maskProxyPassword } from '../../../base/proxy-login'
 const SECRET_KEY = /apikey|token|authorization|password|secret/i
 const ADDRESS_LOGIN = /:\/\/[^/\n]*@/g
 
-/** A copy for the log, in which every text under a secret-like key is masked. Counts of tokens stay readable. */
+/** Returns a copy for the log that masks all texts below secret-like keys. Numbers, such as token counts, stay. */
 export const redactSecrets = (value: unknown): unknown => copy(value, false)
 
 function copy(value: unknown, isSecret: boolean): unknown {

@@ -1,4 +1,4 @@
-// The machine in five short texts: they go along with every logged error, so that an exported log explains itself.
+// Describes the machine in a few short texts, which are logged together with errors.
 import { totalmem } from 'node:os'
 import type { GraphicsCard } from '../../platform'
 import { application, architecture, osName, osVersion, processor } from './system'
@@ -7,7 +7,7 @@ const BYTES_PER_GIB = 1024 ** 3
 
 let graphicsCards: readonly GraphicsCard[] = []
 
-/** Known only some time after the start: the browser tells them. */
+/** Called some time after the start, because the browser has to list the cards first. */
 export function setGraphicsCards(cards: readonly GraphicsCard[]) {
   graphicsCards = cards
 }

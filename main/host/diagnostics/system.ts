@@ -1,4 +1,4 @@
-// What the host can say about itself and the machine.
+// Describes the application and the machine.
 
 import { readFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
@@ -8,7 +8,7 @@ import { readProcessOutput } from '../../platform'
 
 export const application = { name: 'Sivu', version, description, author: 'Sivu' }
 
-/** "Windows" also on Linux: services that read reports know these two names. */
+/** "Windows" on Linux too, because the services that read reports know only these two names. */
 export const osName = process.platform === 'darwin' ? 'macOS' : 'Windows'
 
 export const architecture = arch()
@@ -35,7 +35,7 @@ export const productVersion = (plist: string): string | undefined =>
 
 let machineId: Promise<string> | undefined
 
-/** The identifier that the system gave the machine; empty where it has none. */
+/** Returns the machine's identifier from the operating system, or "" when it has none. */
 export function getMachineId(): Promise<string> {
   machineId ??= readMachineId().catch(() => '')
   return machineId

@@ -1,4 +1,4 @@
-// Usage events. Without a key nothing leaves the machine, and nobody is asked where it stands.
+// Sends usage events. Without a key nothing is sent, and the machine's location isn't looked up.
 import { messageOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import { fetchOutside } from '../network/outside'
@@ -30,7 +30,7 @@ class TelemetryClient {
     sending.then(() => this.#sending.delete(sending))
   }
 
-  /** Waits for events on their way, but no longer than the limit. */
+  /** Waits until the pending events are sent, but no longer than `limitMs`. */
   async shutdown(limitMs: number) {
     let timer: NodeJS.Timeout | undefined
     const limit = new Promise((done) => {
@@ -52,7 +52,7 @@ class TelemetryClient {
 
 let telemetryClient: TelemetryClient | undefined
 
-/** The key and the address come from the process environment. Returns whether events are sent. */
+/** Takes the key and the address from the environment. Returns false when there is no key, so that nothing is sent. */
 export function startTelemetry(): boolean {
   const { POSTHOG_API_KEY: key, POSTHOG_HOST: endpoint } = process.env
   if (!key) {
@@ -91,7 +91,7 @@ export interface GeoLocation extends OpenRecord {
 
 const NOWHERE: GeoLocation = { ip: '', region: '', country: '', city: '', timezone: '' }
 
-/** Where the machine seems to stand, as the service at the configured address has it. */
+/** Returns the machine's approximate location from the configured service, or empty texts when that fails. */
 export async function fetchGeoLocation(url = hostSettings().geolocationUrl): Promise<GeoLocation> {
   if (!url) return NOWHERE
   try {

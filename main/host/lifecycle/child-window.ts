@@ -1,4 +1,4 @@
-// A second window that works for the main one, for instance on an export.
+// Opens the child window, which does work for the main window, such as an export.
 import type { AppWindow, Platform } from '../../platform'
 import { appLogger } from '../diagnostics/logger'
 import { push } from '../push'
@@ -7,7 +7,7 @@ import { openOutsideAddresses, startPage, watchRendererHealth } from './main-win
 
 let childWindow: AppWindow | undefined
 
-/** The newest one, until it closes. */
+/** Returns the child window that was opened last, until it closes. */
 export const getChildWindow = () => childWindow
 
 export async function openWin(platform: Platform): Promise<AppWindow> {

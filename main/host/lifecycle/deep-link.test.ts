@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { appLogger } from '../diagnostics/logger'
-import { DeepLinks, linkAmong, parseDeepLink } from './deep-link'
+import { DeepLinks, findLink, parseDeepLink } from './deep-link'
 
 test.each([
   ['sivu://', '/', {}],
@@ -10,8 +10,8 @@ test.each([
 ])('%s leads to %s with %j', (link, route, params) => expect(parseDeepLink(link)).toEqual({ route, params }))
 
 test('the link is found among the arguments of a start', () => {
-  expect(linkAmong(['node', 'index.js', 'sivu://#/a', 'sivu://#/b'])).toBe('sivu://#/a')
-  expect(linkAmong(['node', 'index.js'])).toBeUndefined()
+  expect(findLink(['node', 'index.js', 'sivu://#/a', 'sivu://#/b'])).toBe('sivu://#/a')
+  expect(findLink(['node', 'index.js'])).toBeUndefined()
 })
 
 test('the link that has started the program is in the log', () => {

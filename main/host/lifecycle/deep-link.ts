@@ -4,8 +4,8 @@ import { appLogger } from '../diagnostics/logger'
 
 const SCHEME = 'sivu://'
 
-/** The first link among the arguments of a start: on most systems a link arrives that way. */
-export const linkAmong = (argv: readonly string[]) => argv.find((argument) => argument.startsWith(SCHEME))
+/** Returns the first link on a command line. Most systems pass a clicked link as an argument. */
+export const findLink = (argv: readonly string[]) => argv.find((argument) => argument.startsWith(SCHEME))
 
 export function parseDeepLink(link: string): DeepLinkNavigation {
   const [path = '', query = ''] = splitOnce(link.replace(SCHEME, ''), '?')
@@ -33,16 +33,16 @@ function decode(value: string): string {
   try {
     return decodeURIComponent(value)
   } catch {
-    return value // "100%" was written by hand, and means itself
+    return value // A link that was written by hand can contain a bare "%".
   }
 }
 
-/** Opens links in the main window. One that comes before the window's page has loaded waits for it. */
+/** Opens links in the main window. A link that arrives before the window's page has loaded is opened afterwards. */
 export class DeepLinks {
   #navigate: ((navigation: DeepLinkNavigation) => void) | undefined
   #pending: string | undefined
 
-  /** The link of this start. Whoever takes it hands it to the window in another way than by `pageLoaded`. */
+  /** Returns the waiting link and removes it. The caller has to open it, because `pageLoaded` no longer will. */
   takePending(): DeepLinkNavigation | undefined {
     const link = this.#pending
     this.#pending = undefined
@@ -58,7 +58,7 @@ export class DeepLinks {
     this.#navigate(readLink(link))
   }
 
-  /** To be called each time the page has loaded. A link that waited is opened once, not again after a reload. */
+  /** Must be called each time the page has loaded. The waiting link is opened once, not again after a reload. */
   pageLoaded(navigate: (navigation: DeepLinkNavigation) => void) {
     this.#navigate = navigate
     const link = this.#pending

@@ -1,6 +1,6 @@
 import { hostSettings } from '../settings/host-settings'
 
-/** What plugins and child processes find in their environment. */
+/** Sets the environment variables that plugins and child processes expect. */
 export function setProcessEnvironment() {
   const { analyticsKey, analyticsUrl } = hostSettings()
   Object.assign(process.env, {
@@ -12,6 +12,6 @@ export function setProcessEnvironment() {
   })
 }
 
-/** Release 6.1 of Windows is Windows 7, whose graphics drivers fail the browser. Linux has releases of that number too. */
+/** Windows 7, which is release 6.1, has graphics drivers that crash the browser. Linux has a release 6.1 too. */
 export const canUseGpu = (system: NodeJS.Platform, release: string): boolean =>
   !(system === 'win32' && release.startsWith('6.1'))

@@ -1,4 +1,4 @@
-// The folders of the user's data. Those that have gone missing come back at each start.
+// Creates the missing folders of the user's data at each start.
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { WorkspaceListRepair, WorkspaceRecord } from '../../../bridge/records'
@@ -9,7 +9,7 @@ import { forgetUsedLibrary } from '../used-libraries'
 import { createUuid } from '../uuid'
 import { readWorkspaceRecords } from '../workspace-records'
 
-/** Fails when a folder cannot be created: without its folders the application cannot work. */
+/** Throws when a folder can't be created, because the application can't work without it. */
 export async function initAppFolders() {
   try {
     await createMissingFolders()
@@ -22,7 +22,7 @@ export async function initAppFolders() {
 async function createMissingFolders() {
   const { basePath: _, ...folders } = getAppPaths()
   for (const [name, { path, exist }] of Object.entries(folders)) {
-    // Any other library may lie on a drive that is not mounted; an empty folder in its place would pass for it.
+    // Another library may be on a drive that isn't mounted. An empty folder in its place would look like that library.
     if (exist || (name === 'library' && path !== defaultLibraryPath())) continue
     console.log(`create ${name} folder`, path)
     await ensureFolder(path)
@@ -31,7 +31,7 @@ async function createMissingFolders() {
   await initWorkspaceList(folders.library.path)
 }
 
-/** Without a good list, the default library gets one; others can be added again. */
+/** Replaces a missing or damaged list by its last good copy, or else by a list with only the default library. */
 async function initWorkspaceList(library: string) {
   const path = workspaceListPath()
   await ensureFolder(dirname(path))
@@ -55,7 +55,9 @@ export const storeLastGood = (workspaces: WorkspaceRecord[]) =>
 
 let listRepair: WorkspaceListRepair | undefined
 
-/** Returns what the start did about a damaged list of workspaces, once: no page existed then that a push could reach. */
+/**
+ * Returns how the start repaired a damaged list, but only once. The page asks, because it loads too late for a push.
+ */
 export function takeWorkspaceListRepair(): WorkspaceListRepair | undefined {
   const repair = listRepair
   listRepair = undefined

@@ -51,7 +51,7 @@ function start({ args = [], groups = [] }: { args?: string[]; groups?: RequestGr
 
 async function startedWindow() {
   await vi.waitFor(() => expect(platform.opened).toHaveLength(1))
-  await Promise.resolve() // the host goes on where the window has opened
+  await Promise.resolve() // Lets the host continue after the window has opened.
   return platform.opened[0] as (typeof platform.opened)[number]
 }
 
@@ -131,8 +131,8 @@ test('the main window hears of messages that the child window sends, and of no o
   await host.answer('app.openWin', [])
   const child = platform.opened[1]
   if (!child) throw new Error('No child window')
-  await host.hear('message-from-child', { type: 'forged', data: 1 }, main)
-  await host.hear('message-from-child', { type: 'done', data: 2 }, child)
+  await host.onMessage('message-from-child', { type: 'forged', data: 1 }, main)
+  await host.onMessage('message-from-child', { type: 'done', data: 2 }, child)
   expect(main.pushes).toEqual([['renderer-message', { type: 'done', data: 2 }]])
   await child.close()
   expect(getChildWindow()).toBeUndefined()

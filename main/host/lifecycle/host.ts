@@ -1,4 +1,4 @@
-// The life of the application: how it starts, and each way in which it ends.
+// Starts the application, and ends it when the user quits, the browser crashes or something requests a relaunch.
 
 import { spawn } from 'node:child_process'
 import { resolve } from 'node:path'
@@ -15,16 +15,16 @@ import { onSettingsChange, readSetting } from '../settings/settings'
 import { hostText } from '../texts'
 import { handleTranslateWindowMessage } from '../translate-window'
 import { getChildWindow } from './child-window'
-import { DeepLinks, linkAmong } from './deep-link'
+import { DeepLinks, findLink } from './deep-link'
 import { initAppFolders } from './folders'
 import { openMainWindow } from './main-window'
 import { READY_LINE } from './ready-line'
 import { onRelaunchRequest, runShutdownWork } from './shutdown'
 import { Tray } from './tray'
 
-const LAST_REQUESTS_MS = 2000 // what the closing window still wanted to store takes a fraction of it
+const LAST_REQUESTS_MS = 2000 // The closing window saves its data in a fraction of this time.
 const LAST_EVENTS_MS = 2000
-/** A browser that dies sooner than this would most likely die again. */
+/** A browser that crashes sooner than this isn't started again, because it would most likely crash again. */
 const HEALTHY_AFTER_MS = 60_000
 
 const script = resolve(process.argv[1] ?? '')
@@ -34,7 +34,7 @@ export class Host {
   readonly #requestsOfWindow = new WeakMap<AppWindow, RequestTable>()
   readonly #links = new DeepLinks()
   readonly #tray: Tray
-  /** The main window, once every request has its handler. */
+  /** Resolves when the main window is open and all request handlers are registered. */
   readonly #mainWindow: Promise<AppWindow>
   #hasBeenReady = false
   #isEnding = false
@@ -45,7 +45,7 @@ export class Host {
     private readonly instance: Instance,
     private readonly platform: Platform,
     requestGroups: readonly RequestGroup[],
-    /** Registered once more for each further window that makes a request. */
+    /** Registered separately for each other window that sends a request. */
     private readonly perWindowGroups: readonly RequestGroup[] = [],
   ) {
     this.#tray = new Tray(platform, {
@@ -54,20 +54,20 @@ export class Host {
       quit: () => this.quit(),
     })
     appLogger.info('app.Ready')
-    this.#links.open(linkAmong(process.argv))
+    this.#links.open(findLink(process.argv))
     this.#mainWindow = this.#start(requestGroups)
     this.#mainWindow.catch((error) => this.#fail('couldNotStart', error))
     this.#listen()
   }
 
-  /** A page may ask before everything is in place; it then waits. */
+  /** A request that arrives before all handlers are registered waits for them. */
   async answer(name: string, args: unknown[], from?: AppWindow): Promise<unknown> {
     const mainWindow = await this.#mainWindow
     const own = from && from !== mainWindow ? this.#ownRequests(from) : undefined
     return (own?.has(name) ? own : this.#requests).answer(name, args)
   }
 
-  async hear(name: string, payload: unknown, from: AppWindow) {
+  async onMessage(name: string, payload: unknown, from: AppWindow) {
     const window = await this.#mainWindow
     if (name === 'window-ready' && from === window) this.#windowReady()
     handleTranslateWindowMessage(name, payload, from)
@@ -83,7 +83,7 @@ export class Host {
   async quit(exitCode = 0) {
     if (this.#isEnding) return
     await this.#end()
-    if (this.#nextStart) this.#startAnew({ link: linkAmong(this.#nextStart) })
+    if (this.#nextStart) this.#startAnew({ link: findLink(this.#nextStart) })
     process.exit(exitCode)
   }
 
@@ -100,7 +100,8 @@ export class Host {
     const window = await openMainWindow(platform, this.#links.takePending())
     for (const group of requestGroups) this.#requests.add(group({ platform, window }))
     window.on('loaded', () => this.#links.pageLoaded((place) => push(window, 'deeplink-navigation', place)))
-    if (process.platform === 'darwin') window.on('closed', () => this.quit()) // elsewhere a child window may stay
+    // On other systems a child window can stay open without the main window.
+    if (process.platform === 'darwin') window.on('closed', () => this.quit())
     this.#tray.follow(readSetting())
     onSettingsChange((settings) => this.#tray.follow(settings))
     return window
@@ -115,13 +116,13 @@ export class Host {
     return table
   }
 
-  /** The user can work now; what the start has left over comes after. */
+  /** Does the part of the start that can wait until the user can work. */
   #windowReady() {
     console.log(READY_LINE)
     if (this.#hasBeenReady) return
     this.#hasBeenReady = true
     appLogger.deleteMonthOldLogs()
-    if (hasOwnUserData) return // a trial run must not take the links away from the user's own Sivu
+    if (hasOwnUserData) return // A test run must not take over the links of the installed application.
     this.platform
       .registerScheme('sivu', [process.execPath, script], applicationIcon)
       .catch((error) => appLogger.warn('sivu:// links do not lead here:', error))
@@ -131,7 +132,7 @@ export class Host {
     const { platform, instance } = this
     instance.onSecondStart((argv) => {
       if (this.#isEnding) this.#nextStart = argv
-      else this.#showWindow().finally(() => this.#links.open(linkAmong(argv)))
+      else this.#showWindow().finally(() => this.#links.open(findLink(argv)))
     })
     platform.windows.onAllClosed(() => this.quit())
     onRelaunchRequest((launcher) => this.relaunch(launcher))
@@ -143,7 +144,9 @@ export class Host {
     await window.focus()
   }
 
-  /** The user has closed the browser by its own means, or it has crashed and the user wants the window back. */
+  /**
+   * Quits when the user has closed the browser itself, and starts the application again when the browser has crashed.
+   */
   #loseBrowser(exit: { code: number | null; signal: NodeJS.Signals | null }) {
     if (exit.code === 0) return this.quit()
     appLogger.error('Child process gone:', { details: exit, context: systemContext() })
@@ -152,7 +155,7 @@ export class Host {
     return this.#fail('lostWindow', error)
   }
 
-  /** Without a window the process must not stay: it would keep every later start from opening one. */
+  /** Ends the process, because without a window it would only prevent later starts from opening one. */
   async #fail(reason: 'couldNotStart' | 'lostWindow', error: Error) {
     if (this.#isEnding) return
     appLogger.error(`Sivu ends (${reason}):`, { error, context: systemContext() })

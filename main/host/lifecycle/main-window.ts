@@ -4,14 +4,14 @@ import { appLogger } from '../diagnostics/logger'
 import { systemContext } from '../diagnostics/system-context'
 
 const isMac = process.platform === 'darwin'
-/** Elsewhere the frame takes its part of the size. */
+/** On other systems the size includes the window's frame. */
 const size = isMac ? { width: 1500, height: 950 } : { width: 1516, height: 950 }
 const minimumSize = isMac ? { width: 540, height: 600 } : { width: 556, height: 639 }
 
-/** The start page of the window part: the main window shows it, and so does a child window. */
+/** The page of the main window and of child windows. */
 export const startPage = 'index.html'
 
-/** The link of this start stands in the page's address, so that the window begins with the linked page. */
+/** `link` is passed in the page's address, so that the window shows the linked page at once. */
 export async function openMainWindow(platform: Platform, link?: DeepLinkNavigation): Promise<AppWindow> {
   const page = link ? `${startPage}?${new URLSearchParams({ link: JSON.stringify(link) })}` : startPage
   const window = await platform.windows.open({ page, title: 'Sivu', size, minimumSize })
@@ -40,7 +40,7 @@ export function watchRendererHealth(window: AppWindow) {
   )
 }
 
-/** The window itself never leaves the application. */
+/** Opens links to other sites in the system's browser, because the window must not leave the application's page. */
 export function openOutsideAddresses(window: AppWindow, { shell }: Platform) {
   window.on('outsideAddress', (url) => {
     if (!url.startsWith('https:')) return

@@ -1,4 +1,4 @@
-// How an area joins the quit, or asks for one.
+// Lets areas do work before the application ends, and request a relaunch.
 import { setTimeout as wait } from 'node:timers/promises'
 import { Emitter } from '../../../base/emitter'
 import { appLogger } from '../diagnostics/logger'
@@ -7,7 +7,9 @@ const DEFAULT_TIMEOUT_MS = 2000
 
 const jobs = new Set<{ work: () => unknown; timeoutMs: number }>()
 
-/** `work` runs once the windows are closed, beside that of other areas. Returns a function that unregisters it. */
+/**
+ * Runs `work` after the windows have closed, in parallel with that of other areas. Returns a function that removes it.
+ */
 export function onShutdown(work: () => unknown, timeoutMs = DEFAULT_TIMEOUT_MS): () => void {
   const job = { work, timeoutMs }
   jobs.add(job)
@@ -16,7 +18,7 @@ export function onShutdown(work: () => unknown, timeoutMs = DEFAULT_TIMEOUT_MS):
 
 const requests = new Emitter<{ relaunch: string[] }>()
 
-/** Quits in order, then runs `launcher`, a script with its arguments, followed by this host's own command line. */
+/** Quits normally, then runs `launcher`, a script with its arguments, followed by this host's own command line. */
 export const requestRelaunch = (launcher: string[]) => requests.emit('relaunch', launcher)
 
 export const onRelaunchRequest = (listener: (launcher: string[]) => void) => requests.on('relaunch', listener)

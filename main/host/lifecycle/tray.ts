@@ -11,7 +11,7 @@ export interface TrayActions {
   quit(): void
 }
 
-/** The icon in the system's tray, there unless the user has switched it off. */
+/** Shows an icon in the system's tray, unless the user has switched it off. */
 export class Tray {
   #icon: { dispose(): void } | undefined
   #isWanted = false

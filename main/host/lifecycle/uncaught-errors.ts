@@ -1,9 +1,10 @@
 import { appLogger } from '../diagnostics/logger'
 import { systemContext } from '../diagnostics/system-context'
 
-/** A long-lived host outlasts the mistake of one request; what went wrong is told in the log. */
+/** Logs uncaught errors instead of ending the process, because a mistake in one request must not stop the host. */
 export function logUncaughtErrors() {
-  // Whoever read our output may have gone, as a closed terminal has. To tell that there would fail again, for ever.
+  // Writing fails when the reader of the output, such as a terminal, has closed. Logging that would fail again,
+  // endlessly.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   process.on('uncaughtException', (error) => {
     if (isSystemServiceError(error)) appLogger.warn('Ignoring system service error:', error.message)
@@ -15,6 +16,6 @@ export function logUncaughtErrors() {
   })
 }
 
-/** macOS raises these for programs without a window of their own, and means nothing by them. */
+/** macOS raises these errors for programs without a window of their own. They are harmless. */
 const isSystemServiceError = (error: unknown): error is Error =>
   error instanceof Error && /SetApplicationIsDaemon|paramErr/.test(error.message)

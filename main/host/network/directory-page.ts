@@ -25,7 +25,7 @@ export async function sendDirectoryPage(root: string, { url }: IncomingMessage, 
     .end(toPage(address, await readEntries(folder)))
 }
 
-/** Empty for an address that is none. */
+/** Returns "" for a malformed address. */
 function decodedPath(url: string): string {
   try {
     return decodeURIComponent(url.replace(/[?#].*/, ''))
@@ -71,7 +71,7 @@ ${parent}${entries.map((entry) => entryRow(address, entry)).join('')}</tbody>
 }
 
 function entryRow(address: string, { name, isFolder, bytes, changed }: Entry): string {
-  const time = changed.toLocaleString('sv').slice(0, 16) // Sweden writes the date as we want it
+  const time = changed.toLocaleString('sv').slice(0, 16) // The Swedish format is YYYY-MM-DD hh:mm.
   return row(isFolder ? 'folder' : 'file', address + name, name, isFolder ? '' : readableSize(bytes), time)
 }
 

@@ -1,30 +1,32 @@
-// The outside services that the host talks to. Whoever ships the application names them through the environment; it is
-// read once, while the host loads.
+// The addresses of the outside services that the host uses. A distributor of the application sets them through
+// environment variables, which are read once, while the host loads.
 
-/** The defaults lie under a name that resolves nowhere: a service that nobody has named gets no data of the user. */
-const UNNAMED_SERVICE = 'sivu.invalid'
+/**
+ * The default addresses have a host name that never resolves, so that no data goes to a service that isn't configured.
+ */
+const UNCONFIGURED_HOST = 'sivu.invalid'
 
 const { env } = process
 
-export const hostedAiBaseUrl = normalizeEndpointUrl(env.SIVU_API_URL, `http://${UNNAMED_SERVICE}:3000`)
+export const hostedAiBaseUrl = normalizeEndpointUrl(env.SIVU_API_URL, `http://${UNCONFIGURED_HOST}:3000`)
 
-export const hostedServiceApiUrl = normalizeEndpointUrl(env.SIVU_NEW_API_URL, `https://${UNNAMED_SERVICE}`)
+export const hostedServiceApiUrl = normalizeEndpointUrl(env.SIVU_NEW_API_URL, `https://${UNCONFIGURED_HOST}`)
 
 export const pluginListUrl = normalizeEndpointUrl(
   env.SIVU_PLUGIN_LIST_URL,
-  `https://${UNNAMED_SERVICE}/plugins-list`,
+  `https://${UNCONFIGURED_HOST}/plugins-list`,
 )
 
-export const defaultPluginPackageBaseUrl = `https://${UNNAMED_SERVICE}/plugins-v1`
+export const defaultPluginPackageBaseUrl = `https://${UNCONFIGURED_HOST}/plugins-v1`
 export const pluginPackageBaseUrl = normalizeEndpointUrl(
   env.SIVU_PLUGIN_PACKAGE_BASE_URL,
   defaultPluginPackageBaseUrl,
 )
 
-/** The window asks arXiv by itself, at this address when there is one. */
+/** The window uses this address instead of arXiv's own, unless it is empty. */
 export const arxivUrl = normalizeEndpointUrl(env.SIVU_ARXIV_URL, '')
 
-/** Without an owner and a name there are no releases to look for. */
+/** Without an owner and a name, the application doesn't look for updates. */
 export const updateRepositoryOwner =
   env.SIVU_UPDATE_REPOSITORY_OWNER || env.SIVU_PUBLISH_REPOSITORY_OWNER || ''
 export const updateRepositoryName = env.SIVU_UPDATE_REPOSITORY_NAME || env.SIVU_PUBLISH_REPOSITORY_NAME || ''
@@ -34,9 +36,9 @@ const releaseApiHost = normalizeEndpointUrl(env.SIVU_UPDATE_API_URL, 'https://ap
 export const releaseApiUrl = `${releaseApiHost}/repos/${latestRelease}`
 export const releasePageUrl = `https://github.com/${latestRelease}`
 
-/** True for the default of a service that nobody has named, and for any address below it. It is never contacted. */
-export const isUnnamedEndpoint = (url: string): boolean =>
-  URL.canParse(url) && new URL(url).hostname === UNNAMED_SERVICE
+/** Returns true for addresses that belong to no configured service. They are never contacted. */
+export const isUnconfiguredEndpoint = (url: string): boolean =>
+  URL.canParse(url) && new URL(url).hostname === UNCONFIGURED_HOST
 
 export function normalizeEndpointUrl(configured: unknown, fallback: string): string {
   const text = typeof configured === 'string' ? configured.trim() : ''

@@ -3,7 +3,7 @@
 import { appLogger } from '../diagnostics/logger'
 import { systemContext } from '../diagnostics/system-context'
 import type { RequestGroup } from '../requests'
-import { hostedServiceApiUrl, isUnnamedEndpoint } from './endpoints'
+import { hostedServiceApiUrl, isUnconfiguredEndpoint } from './endpoints'
 import { fetchOutside } from './outside'
 
 interface HostedModelList {
@@ -19,7 +19,7 @@ export const hostedModelRequests: RequestGroup = () => ({
 })
 
 export async function getHostedModelList(): Promise<HostedModelList | null> {
-  if (isUnnamedEndpoint(hostedServiceApiUrl)) return null
+  if (isUnconfiguredEndpoint(hostedServiceApiUrl)) return null
   try {
     const response = await fetchOutside(`${hostedServiceApiUrl}/users/models`, {
       headers: { 'Content-Type': 'application/json' },

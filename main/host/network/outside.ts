@@ -1,4 +1,4 @@
-// The one door for the host's requests to other computers. The user's proxy is found anew for each of them.
+// All requests of the host to other computers go through this function. It finds the user's proxy for each of them.
 import http from 'node:http'
 import https from 'node:https'
 import type { RequestInit, Response } from 'node-fetch'
@@ -9,13 +9,15 @@ import { isOnPublicWeb, lookUpPublic, requirePublicName } from './public-address
 
 export interface OutsideRequest extends RequestInit {
   /**
-   * The address of the page that has named this one. It may lead only to the public web, unless the page itself lies in
-   * the local network.
+   * The address of the page that contains the requested address. If that page is on the public web, the request and its
+   * redirects may not lead to the local network.
    */
   namedBy?: string
 }
 
-/** An `agent` among the options is used as it is, whatever its value. */
+/**
+ * An `agent` field in the options, even an undefined one, replaces the user's proxy, but not the limits of `namedBy`.
+ */
 export async function fetchOutside(
   url: string | URL,
   { namedBy, ...options }: OutsideRequest = {},
@@ -23,7 +25,7 @@ export async function fetchOutside(
   const isPublicOnly = namedBy !== undefined && (await isOnPublicWeb(namedBy))
   if ('agent' in options && !isPublicOnly) return fetchWithAgent(url, options)
   const proxy = await findAgentFor(String(url))
-  // Asked again at each redirect.
+  // Called again for each redirect.
   const agent = (target: URL) => {
     if (isPublicOnly) requirePublicName(target)
     if (proxy && !isLoopback(target.href)) return proxy

@@ -78,7 +78,7 @@ async function listen(server: net.Server) {
   return (server.address() as AddressInfo).port
 }
 
-/** The requests of a window on a system that answers as given. */
+/** Returns the request handlers on a system that gives this answer. */
 const requests = (resolveProxy: () => Promise<string>) =>
   proxyRequests({ platform: { resolveProxy } } as unknown as GroupContext)
 
@@ -99,13 +99,13 @@ test.each<[string, () => ProxySetting | undefined, string[]]>([
   ['no entry in use', () => ({ type: 'custom', proxy: [] }), []],
   ['no proxy, whatever the list says', () => ({ ...custom('http', '127.0.0.1'), type: 'none' }), []],
   ['no setting at all', () => undefined, []],
-])('requests take the road of the setting: %s', async (_, choose, road) => {
+])('requests go through the proxy of the setting: %s', async (_, choose, proxies) => {
   setting = choose()
   const agent = getProxyAgent()
   const response = await fetchWithAgent(url, agent && { agent })
   expect(await response.text()).toBe('close')
   await testProxyLatency(url)
-  expect(used).toEqual([...road, ...road])
+  expect(used).toEqual([...proxies, ...proxies])
 })
 
 test.each<[ProxySetting, string | undefined]>([

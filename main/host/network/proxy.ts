@@ -1,4 +1,4 @@
-// The road of outgoing requests: the `proxy` setting turned into a connection agent.
+// Creates the agent for outgoing requests from the `proxy` setting.
 
 import type { Readable } from 'node:stream'
 import { HttpsProxyAgent } from 'https-proxy-agent'
@@ -23,7 +23,7 @@ export interface SystemProxy {
 
 let resolveProxy: Platform['resolveProxy'] | undefined
 
-/** The agent of the system's proxy as last resolved. A change of the setting leaves it as it is. */
+/** The agent for the system's proxy as last resolved. It is kept when the setting changes. */
 let systemAgent: ProxyAgent | undefined
 
 export const proxyRequests: RequestGroup = ({ platform }) => {
@@ -34,7 +34,7 @@ export const proxyRequests: RequestGroup = ({ platform }) => {
   }
 }
 
-/** Undefined for a direct connection; so it is before the system's proxy has first been resolved. */
+/** Returns undefined for a direct connection, and also as long as the system's proxy hasn't been resolved. */
 export function getProxyAgent(): ProxyAgent | undefined {
   if (readSetting('proxy')?.type === 'system') return systemAgent
   try {
@@ -44,7 +44,7 @@ export function getProxyAgent(): ProxyAgent | undefined {
   }
 }
 
-/** Like `getProxyAgent`, but asks the system anew. */
+/** Like `getProxyAgent`, but resolves the system's proxy anew. */
 export async function resolveProxyAgent(): Promise<ProxyAgent | undefined> {
   try {
     return await findAgent()
@@ -53,7 +53,7 @@ export async function resolveProxyAgent(): Promise<ProxyAgent | undefined> {
   }
 }
 
-/** For one request: what runs on this machine is reached without a proxy, and the system may have other exceptions. */
+/** Returns the agent for one address. This machine needs no proxy, and the system can have other exceptions. */
 export async function findAgentFor(url: string): Promise<ProxyAgent | undefined> {
   if (isLoopback(url)) return undefined
   if (readSetting('proxy')?.type !== 'system') return getProxyAgent()
@@ -66,8 +66,8 @@ export async function findAgentFor(url: string): Promise<ProxyAgent | undefined>
 }
 
 /**
- * The user's own proxy for a browser, which finds that of the system by itself. None with a login: the browser could not
- * give it.
+ * Returns the proxy that the user has entered, for a browser. Undefined for the system's proxy, which the browser finds
+ * by itself, and for a proxy with a login, which it couldn't pass on.
  */
 export function getCustomProxyAddress(): string | undefined {
   const entry = findCustomProxy()
@@ -80,19 +80,19 @@ export function getCustomProxyAddress(): string | undefined {
 export const getSystemProxyConfig = async (): Promise<SystemProxy | null> =>
   readSystemProxy(await askSystem())
 
-/** Resolves the system's proxy for later requests, whatever the setting says now. */
+/** Resolves the system's proxy for later requests, even if the setting doesn't use it now. */
 export async function refreshSystemProxy(): Promise<SystemProxy | null> {
   console.log('手动刷新系统代理配置')
   return await renewSystemAgent()
 }
 
-/** Milliseconds of one request on the chosen road, the search for the system's proxy included. */
+/** Returns the milliseconds that one request takes, including the search for the system's proxy. */
 export async function testProxyLatency(url = hostSettings().latencyTestUrl): Promise<number> {
   const start = performance.now()
   const agent = await findAgent().catch((error) => {
     throw new CodedError('proxyTestFailed', {}, { detail: error, message: `代理测试失败: ${error}` })
   })
-  // The agent passes the proxy's refusal on as if the site had sent it.
+  // When the proxy refuses, the agent returns its answer as if the site had sent it.
   let tunnelStatus = 200
   agent?.once('proxyConnect', ({ statusCode }: { statusCode: number }) => {
     tunnelStatus = statusCode
@@ -113,7 +113,7 @@ function refusalOf(status: number) {
   return new CodedError('requestFailed', {}, { detail: reason, message: `请求错误: ${reason.message}` })
 }
 
-/** Fails only for an entry that names no usable address. */
+/** Throws only when the user's entry has no valid address. */
 async function findAgent(): Promise<ProxyAgent | undefined> {
   return readSetting('proxy')?.type === 'system' ? await findSystemAgent() : customAgent()
 }
@@ -176,16 +176,16 @@ const httpProxyAgent = (host: string, port: string | number) =>
 const socksProxyAgent = ({ hostname, port }: { hostname: string; port: string | number }) =>
   new SocksProxyAgent(`socks://${hostname.replace(SCHEME, '')}:${port}`)
 
-/** Of "PROXY host:port", or of the first entry of a list of such. */
+/** Reads "PROXY host:port", or the first entry of a list like "PROXY host:port; DIRECT". */
 function parseSystemProxy(answer: string): SystemProxy | null {
   const [kind, address = ''] = answer.split(';', 1).join().trim().split(' ')
   if (kind === 'DIRECT') return null
-  const colon = address.lastIndexOf(':') // an IPv6 address holds more of them
+  const colon = address.lastIndexOf(':') // An IPv6 address contains more colons.
   if (colon < 1) throw new Error(`The system names a proxy without host and port: "${answer}"`)
   return { host: address.slice(0, colon), port: address.slice(colon + 1) }
 }
 
-/** The message alone: the address of a proxy may hold a password. */
+/** Logs only the error's message, because the address of a proxy can contain a password. */
 function directInstead(error: unknown): undefined {
   appLogger.warn('Malformed proxy setting, connecting directly:', error instanceof Error ? error.message : '')
 }

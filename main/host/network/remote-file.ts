@@ -36,7 +36,7 @@ const SILENCE_TIMEOUT_MS = 30_000
 const PARTIAL_CONTENT = 206
 const WRITE_BUFFER_BYTES = 1024 * 1024 // The default would pause the connection for each chunk's write.
 
-/** Leaves what it has received in the file when it fails. A silent server fails it with a "TimeoutError". */
+/** When it fails, the received part stays in the file. Throws a "TimeoutError" when the server stops sending. */
 export async function fetchInto(url: string, path: string, options: FetchOptions = {}): Promise<void> {
   const { signal, answerTimeoutMs = SILENCE_TIMEOUT_MS, onStart, onProgress } = options
   const silence = new AbortController()
@@ -56,7 +56,7 @@ export async function fetchInto(url: string, path: string, options: FetchOptions
       onProgress?.(received, total)
     })
   } catch (error) {
-    body?.destroy() // `onStart` may have refused it.
+    body?.destroy() // `onStart` may have thrown before anything was read.
     throw stop.aborted ? stop.reason : error
   } finally {
     clearTimeout(timer)
@@ -65,7 +65,7 @@ export async function fetchInto(url: string, path: string, options: FetchOptions
 
 const MAX_REDIRECTS = 5
 
-/** Returns the first response that is no redirect; fails unless it holds the file or its requested rest. */
+/** Returns the first response that isn't a redirect. Throws unless it has the file, or the requested rest of it. */
 export async function followRedirects(
   address: string,
   options: FetchOptions,

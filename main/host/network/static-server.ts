@@ -1,4 +1,4 @@
-// Serves the page of the PDF viewer on this machine, for whoever asks the host for its address.
+// Serves the page of the PDF viewer on this machine. The request `app.startServer` returns its address.
 import { randomInt } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type RequestListener, type Server, type ServerResponse } from 'node:http'
@@ -22,7 +22,7 @@ let running: Promise<StaticServer> | undefined
 export const staticServerRequests: RequestGroup = () => ({
   'app.startServer': async () => {
     appLogger.info('start-server')
-    running ??= startOnFreePort() // one start for all who ask meanwhile
+    running ??= startOnFreePort() // Concurrent requests share one start.
     const { address } = await running
     return address
   },
@@ -40,6 +40,7 @@ async function startOnFreePort(): Promise<StaticServer> {
   }
 }
 
+/** Part of the contract; only tests call it so far. */
 export async function stopStaticServer(): Promise<void> {
   const stopping = await running?.catch(() => undefined)
   running = undefined
@@ -74,10 +75,10 @@ export async function isPortFree(port: number): Promise<boolean> {
 
 export async function startStaticServer(folder: string, port: number): Promise<StaticServer> {
   const { default: sirv } = await import('sirv')
-  const sendFile = sirv(folder, { dev: true, etag: true }) // "dev": looks at the disk anew for each request
+  const sendFile = sirv(folder, { dev: true, etag: true }) // "dev" reads the folder anew for each request.
   const servers = await listen(port, (request, response) => {
     const fail = (error: unknown) => answerFailure(response, error)
-    response.once('pipe', (file) => file.once('error', fail)) // else an unreadable file would end the host
+    response.once('pipe', (file) => file.once('error', fail)) // Otherwise an unreadable file would end the host.
     try {
       sendFile(request, response, () => sendDirectoryPage(folder, request, response).catch(fail))
     } catch (error) {
@@ -87,7 +88,7 @@ export async function startStaticServer(folder: string, port: number): Promise<S
   return { address: `http://localhost:${portOf(servers[0])}`, close: () => closeAll(servers) }
 }
 
-/** On both addresses that "localhost" may mean; not every machine has the second. */
+/** Listens on both addresses that "localhost" can mean. Not every machine has the second one. */
 async function listen(port: number, onRequest: RequestListener): Promise<[Server, ...Server[]]> {
   const first = await listenOn('127.0.0.1', port, onRequest)
   try {

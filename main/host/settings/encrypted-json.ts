@@ -1,4 +1,4 @@
-// JSON files that hold credentials lie enciphered in the user's folder: AES-256 in hexadecimal digits, nothing else.
+// Reads and writes the encrypted JSON files that hold credentials. They contain AES-256 as hexadecimal digits.
 import { createCipheriv, createDecipheriv } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { putAside, replaceFile, settled } from '../store/json-file'
@@ -21,13 +21,13 @@ export function decryptText(digits: string): string {
   return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
 }
 
-/** Undefined when the file is missing; fails for one that cannot be read. */
+/** Returns undefined when the file is missing. Throws when it can't be decrypted. */
 export async function readEncryptedJson(path: string): Promise<unknown> {
   await settled(path)
   return await decipherFile(path)
 }
 
-/** What lies there unreadable is kept under another name: the right key may turn up. */
+/** If the present file can't be decrypted, a copy of it is kept, because the right key may be found later. */
 export const writeEncryptedJson = (path: string, value: unknown): Promise<void> =>
   replaceFile(path, async () => {
     await decipherFile(path).catch(() => putAside(path))

@@ -1,25 +1,25 @@
-// What the one who ships the application may set for the host; the user never does.
+// Settings that a distributor of the application can change. The user never sees them.
 import { readFileSync } from 'node:fs'
 import { resolveResourcePath } from '../paths'
 
 export interface HostSettings {
   /** 32 characters. Changing it makes the stored configuration of the plugins unreadable. */
   cipherKey: string
-  /** 16 characters, the same for every file, also on other machines: backups carry the files along. */
+  /** 16 characters. The same for all files and on all machines, so that backups can be restored elsewhere. */
   cipherVector: string
-  /** The program that recognises text on macOS asks for it. */
+  /** Required by the program that recognises text on macOS. */
   visionAccessCode: string
-  /** The system is asked which proxy it would use for this address; many systems use one only for some. */
+  /** The address for which the system's proxy is resolved. Many systems use a proxy only for some addresses. */
   proxyProbeUrl: string
-  /** One request to it measures the proxy. */
+  /** The address that is requested to measure the latency of the proxy. */
   latencyTestUrl: string
-  /** The project key of the usage analytics. Empty: no usage event ever leaves the machine. */
+  /** The project key of the usage analytics. When it is empty, no usage events are sent. */
   analyticsKey: string
-  /** Where usage events go; empty for the service's own address. */
+  /** The address that usage events are sent to. When it is empty, the service's own address is used. */
   analyticsUrl: string
-  /** Answers as JSON where its caller is. Empty: nobody is asked. */
+  /** A service that returns its caller's location as JSON. When it is empty, the location isn't looked up. */
   geolocationUrl: string
-  /** The next three are written into video projects, for those who edit them. Nothing fetches them. */
+  /** This address and the next two are written into video projects, for people who edit them. Nothing requests them. */
   videoProjectSchemaUrl: string
   videoComponentRegistryUrl: string
   videoGuideUrl: string

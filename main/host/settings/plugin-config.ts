@@ -1,4 +1,4 @@
-// The options of the AI plugins, credentials among them. No part of them is ever logged.
+// Stores the options of the AI plugins. They contain credentials, so no part of them may be logged.
 import { statSync } from 'node:fs'
 import type { OpenRecord } from '../../../bridge/records'
 import { resolveUserDataPath } from '../paths'
@@ -7,10 +7,12 @@ import { readEncryptedJson, writeEncryptedJson } from './encrypted-json'
 
 const configPath = () => resolveUserDataPath('integration/config.json')
 
-/** The file's content as last read, and what tells that state of the file from any other. */
+/** The file's content when it was last read, with the stamp of that version. */
 let cached: { stamp: string; content: unknown } | undefined
 
-/** The options of all plugins by plugin id, or those of one. Never fails: without a readable file there are none. */
+/**
+ * Returns the options of all plugins by plugin id, or those of one. Never rejects: an unreadable file counts as empty.
+ */
 export async function readEncryptedPluginConfig(): Promise<OpenRecord>
 export async function readEncryptedPluginConfig(pluginId: string): Promise<OpenRecord | undefined>
 export async function readEncryptedPluginConfig(pluginId?: string) {
@@ -20,7 +22,7 @@ export async function readEncryptedPluginConfig(pluginId?: string) {
     const config = (stored || {}) as Record<string, OpenRecord>
     return pluginId === undefined ? config : config[pluginId]
   } catch (error) {
-    // A parser's message quotes the text around the fault.
+    // Only the name is logged, because a parser's message quotes the text around the error.
     console.error('getPluginConfig error:', error instanceof Error ? error.name : 'unknown')
     return {}
   }
@@ -30,7 +32,7 @@ export async function readEncryptedPluginConfig(pluginId?: string) {
 export const writeEncryptedPluginConfig = (config: OpenRecord): Promise<void> =>
   writeEncryptedJson(configPath(), config)
 
-/** Every call of a plugin reads the settings, so they are deciphered again only when the file has changed. */
+/** Every plugin call reads the options, so the file is decrypted again only when it has changed. */
 async function readConfig(): Promise<unknown> {
   const path = configPath()
   await settled(path)

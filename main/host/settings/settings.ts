@@ -1,4 +1,4 @@
-// The one settings record, kept in memory and mirrored to its file after each change.
+// Keeps the settings record in memory, and saves it to its file after each change.
 
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -29,7 +29,7 @@ export function readSetting(key?: keyof SettingsRecord) {
 export const storeSetting = (key: keyof SettingsRecord, value: unknown): Promise<SettingsRecord> =>
   storeSettings({ [key]: value })
 
-/** Several keys that belong together, in one change. */
+/** Stores several keys in one change. */
 export const storeSettings = (changes: SettingsRecord): Promise<SettingsRecord> =>
   replaceSettings({ ...record, ...changes })
 
@@ -49,8 +49,8 @@ export const onSettingsChange = (listener: (settings: SettingsRecord) => void) =
   events.on('change', listener)
 
 /**
- * Reads the record at the start, before anybody can change it, and without waiting: a change that came first would
- * write the defaults over the user's file.
+ * Reads the record at the start. It is synchronous, because a change that came before the end of an asynchronous read
+ * would replace the user's file by the defaults.
  */
 export function loadSettings() {
   record = defaultSettings
@@ -67,7 +67,7 @@ export function loadSettings() {
   }
 }
 
-/** The record in the text of a settings file; undefined for a damaged one. No parser's message quotes its passwords. */
+/** Returns undefined for a damaged text. A parser's error isn't passed on, because its message can quote passwords. */
 export function parseSettings(text: string): SettingsRecord | undefined {
   try {
     const content: unknown = JSON.parse(text)
@@ -77,12 +77,12 @@ export function parseSettings(text: string): SettingsRecord | undefined {
   }
 }
 
-/** On the very first start the record also says what the system prefers. Not written before the first change. */
+/** On the very first start, adds the system's preference to the defaults. It is saved with the first change. */
 export function presetDarkColors(shouldUseDarkColors: boolean) {
   if (record === defaultSettings) record = { ...defaultSettings, shouldUseDarkColors }
 }
 
-/** Undefined when there is no file, or none that holds a record; such a one is kept under another name. */
+/** Returns undefined when the file is missing or damaged. A damaged file gets another name. */
 function readRecord(path: string): SettingsRecord | undefined {
   if (!existsSync(path)) return undefined
   try {
@@ -98,7 +98,7 @@ function readRecord(path: string): SettingsRecord | undefined {
   return undefined
 }
 
-/** The desktop takes no other themes, and the window must open whatever the file says. */
+/** Removes an unknown theme, with which the window couldn't open. */
 function withKnownTheme(settings: SettingsRecord): SettingsRecord {
   const { themeSource, ...others } = settings
   if (themeSource === undefined || ['light', 'dark', 'system'].includes(themeSource)) return settings

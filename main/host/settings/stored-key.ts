@@ -3,12 +3,12 @@ import { decryptText, encryptText } from './encrypted-json'
 
 const MARK = 'enciphered:'
 
-/** Also of an empty key: it tells that the user wants none from one that was never given. */
+/** Encrypts an empty key too. It means that the user wants none, while a missing key was never entered. */
 export const protectKey = (key: string): string => `${MARK}${encryptText(key)}`
 
 export const isProtected = (stored: string): boolean => stored.startsWith(MARK)
 
-/** "" for a key that was enciphered elsewhere: the user has to enter it anew. */
+/** Returns "" when the key can't be decrypted. The user then has to enter it again. */
 export function revealKey(stored: string): string {
   if (!isProtected(stored)) return stored
   try {

@@ -1,4 +1,4 @@
-// Hosts that work on one file, perhaps on two computers, take turns: each reads, changes and writes it in one step.
+// Locks a file while this host reads, changes and writes it, because hosts on other computers may write it too.
 import { readFile, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -7,25 +7,27 @@ import { lockPath } from './place-file'
 
 const POLL_MS = 10
 const HEARTBEAT_MS = 1000
-/** Of a host on another computer that gives no sign of life. Some disks keep times in steps of two seconds. */
+/** A lock without a heartbeat for this long was left behind. Some disks store times in steps of two seconds. */
 const ABANDONED_MS = 5000
 
-/** For whoever stands in the file's queue already: two writes of one host don't wait for each other here. */
+/** Call this only from the file's write queue, because the lock doesn't keep two writes of the same host apart. */
 export async function withFileLock<T>(path: string, work: () => Promise<T>): Promise<T> {
   const lock = lockPath(path)
   if (!(await acquire(lock))) return work()
   const heartbeat = setInterval(() => {
-    utimes(lock, new Date(), new Date()).catch(() => {}) // Another host takes over when this goes on for long.
+    utimes(lock, new Date(), new Date()).catch(() => {}) // If this keeps failing, another host takes over the lock.
   }, HEARTBEAT_MS)
   try {
     return await work()
   } finally {
     clearInterval(heartbeat)
-    await rm(lock, { force: true, maxRetries: 3 }) // Virus scanners hold new files open.
+    await rm(lock, { force: true, maxRetries: 3 }) // Virus scanners keep new files open for a moment.
   }
 }
 
-/** False where no file can be made: the write then fails with a better reason, or makes its folder first. */
+/**
+ * Returns false when the lock can't be created. The write then fails with a better reason, or creates its folder first.
+ */
 async function acquire(lock: string): Promise<boolean> {
   let seen = ''
   let seenSince = 0
@@ -44,7 +46,7 @@ async function acquire(lock: string): Promise<boolean> {
   }
 }
 
-/** One at a time: whoever came late would remove the lock of the host that has taken over. */
+/** Only one host at a time may do this, because a late one would remove the lock of the host that has taken over. */
 const breakLock = (lock: string, owner: string) =>
   withFileLock(lock, async () => {
     if ((await readOwner(lock)) === owner) await rm(lock, { force: true })
@@ -52,14 +54,16 @@ const breakLock = (lock: string, owner: string) =>
 
 const ownName = () => `${hostname()} ${process.pid}`
 
-/** With the time of its last heartbeat. Empty when the lock has just been removed. */
+/** Returns the owner with the time of its last heartbeat, or "" when the lock has just been removed. */
 async function readOwner(lock: string): Promise<string> {
   const name = await readFile(lock, 'utf8').catch(ifMissing)
   const facts = await stat(lock).catch(ifMissing)
   return name === undefined || !facts ? '' : `${name} ${facts.mtimeMs}`
 }
 
-/** Only a host on this computer can be looked for. One with our own number was killed before a restart of the system. */
+/**
+ * Can only check hosts on this computer. A lock with this process's own id was left behind before the system restarted.
+ */
 function hasEnded(owner: string): boolean {
   const [, computer, pid] = /^(.*) (\d+) \S+$/.exec(owner) ?? []
   if (computer !== hostname()) return false

@@ -1,14 +1,14 @@
 import type { BigIntStats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 
-/** Tells this state of a file from any other. Undefined when the file is missing. */
+/** Returns a text that is different after each change of the file, or undefined when the file is missing. */
 export const stampOfFile = (path: string): Promise<string | undefined> =>
   stat(path, { bigint: true }).then(toStamp, ifMissing)
 
-/** Times are only ever compared for equality: a synchronised file may arrive with an older one. */
+/** Stamps may only be compared for equality, because a synchronised file can arrive with an older time. */
 export const toStamp = ({ ino, mtimeNs, size }: BigIntStats) => `${ino} ${mtimeNs} ${size}`
 
-/** For a read that may find nothing. */
+/** Handles the error of a file operation: returns undefined when the file is missing, and else throws the error. */
 export function ifMissing(error: NodeJS.ErrnoException): undefined {
   if (error.code !== 'ENOENT') throw error
 }

@@ -1,5 +1,5 @@
-// The craft of stored files. Each write takes its place whole; the writes of one path stand in a queue, in which the
-// newest whole list replaces one that still waits.
+// Reads and writes stored files. A write replaces the whole file at once. The writes of one path run one after another,
+// and a newer complete content replaces one that still waits in the queue.
 import {
   access,
   constants,
@@ -19,21 +19,21 @@ import { ifMissing, toStamp } from './file-stamp'
 import { type Indent, isLongText, jsonSlices, type KeepItem, parseList, parseText } from './json-text'
 import { placeFile, syncFolder } from './place-file'
 
-/** Undefined: there shall be no file. */
+/** Undefined deletes the file. */
 type Content = string | Uint8Array | Iterable<string | Uint8Array> | undefined
 
-/** Called with the whole content when it is needed, as late as possible. */
+/** Returns the whole content. It is only called when the write's turn in the queue has come. */
 type Produce = () => Content | Promise<Content>
 
 export interface SharedContent {
   content: Iterable<string | Uint8Array>
-  /** Called with the stamp of the written file, before anybody else can write it. */
+  /** Called with the stamp of the written file, before another write can change it. */
   onWritten(stamp: string): void
 }
 
 interface Write {
   run(path: string): Promise<void>
-  /** Whether a later whole write makes this one pointless. */
+  /** True when a later complete content may replace this write in the queue. */
   replaceable: boolean
 }
 
@@ -48,13 +48,13 @@ interface Queue {
 
 const queues = new Map<string, Queue>()
 
-/** The parsed content, or the fallback when the file is missing. Waits for writes on their way. */
+/** Returns the parsed content, or the fallback when the file is missing. Waits for pending writes first. */
 export async function readJson<T>(path: string, fallback: T): Promise<T> {
   await settled(path)
   return loadJson(path, fallback)
 }
 
-/** Resolves when this value, or a newer one, is on disk. Until then the value must stay as it is. */
+/** Resolves when this value, or a newer one, is on disk. Until then the value must not be changed. */
 export const writeJson = (path: string, value: unknown, indent: Indent = 0): Promise<void> =>
   replaceFile(path, () => jsonSlices(value, indent))
 
@@ -81,7 +81,9 @@ export const replaceFile = (path: string, content: string | Uint8Array | Produce
     run: async (key) => write(key, typeof content === 'function' ? await content() : content),
   })
 
-/** For a file that other hosts write too: they wait from the call of `produce` until its content is in place. */
+/**
+ * For a file that other hosts write too. They can't write it between the call of `produce` and the end of the write.
+ */
 export function replaceShared(
   path: string,
   produce: () => Promise<SharedContent>,
@@ -94,11 +96,11 @@ export function replaceShared(
   return enqueue(path, { replaceable, run: (key) => withFileLock(key, () => produceAndWrite(key)) })
 }
 
-/** Stands in the queue like a write: a file that is written and then removed stays away. */
+/** Queued like a write, so that an earlier write can't create the file again. */
 export const removeFile = (path: string): Promise<void> =>
   enqueue(path, { replaceable: true, run: (key) => rm(key, { force: true }) })
 
-/** Resolves when nothing waits to be written to the path; never fails. */
+/** Resolves when no write of this path is pending. Never rejects. */
 export async function settled(path: string): Promise<void> {
   await queues.get(resolve(path))?.tail.catch(() => {})
 }
@@ -112,7 +114,7 @@ function enqueue(path: string, newest: Write): Promise<void> {
     return queue.waiting.done
   }
   const waiting: Waiting = { ...newest, done: Promise.resolve() }
-  const before = queue.tail.catch(() => {}) // who asked for that write has heard of its failure
+  const before = queue.tail.catch(() => {}) // The caller of that write gets its error.
   waiting.done = before.then(async () => {
     if (queue.waiting === waiting) queue.waiting = undefined
     await waiting.run(key)
@@ -133,7 +135,7 @@ async function write(path: string, content: Content, onWritten?: (stamp: string)
   await placeFile(path, async (beside) => {
     const file = await open(beside, 'w')
     try {
-      await writeFile(file, content) // slices are made one by one, while the one before is written
+      await writeFile(file, content) // An iterable content is produced slice by slice while it is written.
       if (onWritten) await setUniqueTime(file)
       await file.sync()
       if (onWritten) stamp = toStamp(await file.stat({ bigint: true }))
@@ -145,21 +147,21 @@ async function write(path: string, content: Content, onWritten?: (stamp: string)
   await syncFolder(dirname(path))
 }
 
-/** The system gives all files that are written within some milliseconds the same time. */
+/** The system gives files that are written within a few milliseconds the same time, so their stamps could be equal. */
 async function setUniqueTime(file: FileHandle) {
   const seconds = (performance.timeOrigin + performance.now()) / 1000
-  await file.utimes(seconds, seconds).catch(() => {}) // Some network drives refuse, and equal times are rare.
+  await file.utimes(seconds, seconds).catch(() => {}) // Some network drives refuse this. Equal times are rare.
 }
 
-/** Like `readJson`, without waiting: for whoever stands in the queue already. For `keep` see `parseList`. */
+/** Like `readJson`, but for callers within a write, so it doesn't wait for pending ones. `parseList` uses `keep`. */
 export async function loadJson<T>(path: string, fallback: T, keep?: KeepItem): Promise<T> {
   const file = await open(path).catch(ifMissing)
   if (!file) return fallback
   try {
     return (await parseFile(file, keep)) as T
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).syscall) throw error // the disk failed, not the content
-    await putAside(path) // before a later write takes away what could be recovered
+    if ((error as NodeJS.ErrnoException).syscall) throw error // The disk failed, so the content may be good.
+    await putAside(path) // A later write would destroy what can still be recovered.
     throw new SyntaxError(`${path} is damaged: ${(error as Error).message}`, { cause: error })
   } finally {
     await file.close()
@@ -177,14 +179,17 @@ async function parseFile(file: FileHandle, keep?: KeepItem): Promise<unknown> {
   return (isLongText(size) && (await parseList(read, keep))) || parseText(await file.readFile('utf8'))
 }
 
-/** A damaged file counts as missing: `loadJson` has put it aside. */
+/** Returns the fallback for a damaged file too, of which `loadJson` has kept a copy. */
 export const loadUnlessDamaged = <T>(path: string, fallback: T): Promise<T> =>
   loadJson(path, fallback).catch((error) => {
     if (error instanceof SyntaxError) return fallback
     throw error
   })
 
-/** Returns the path of the copy. It is named by the time of the damage, so that one copy is made however often the file is read. */
+/**
+ * Copies a damaged file and returns the path of the copy. It is named by the file's time, so that reading the same file
+ * again makes no second copy.
+ */
 export async function putAside(path: string): Promise<string> {
   const { mtimeMs } = await stat(path)
   const copy = `${path}.damaged-${Math.trunc(mtimeMs)}`
@@ -200,7 +205,9 @@ export async function putAside(path: string): Promise<string> {
 
 const events = new Emitter<{ damaged: DamagedFile }>()
 
-/** The listener is called once for each damaged file, when the copy has been made. Returns a function that removes it. */
+/**
+ * The listener is called once for each damaged file, when the copy has been made. Returns a function that removes it.
+ */
 export const onDamagedFile = (listener: (file: DamagedFile) => void) => events.on('damaged', listener)
 
 /** Whether this is the name of a copy that `putAside` made. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { jsonSlices, parseJson } from './json-text'
 
-/** Longer than a slice, with all that a cut could mistake for the end of an item. */
+/** Longer than a slice, and full of characters that could be mistaken for the end of an item. */
 const longList = Array.from({ length: 9000 }, (_, i) => ({
   name: `"[{,}]" \\ ${i} – 论文`,
   nested: [[i], { a: [] }, '],['],

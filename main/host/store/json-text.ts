@@ -1,15 +1,15 @@
-// Long lists become text, and text becomes long lists, a slice at a time: the host goes on answering meanwhile.
+// Writes and parses long JSON lists in slices, so that the host can answer requests in between.
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
 export type Indent = 0 | 2
 
-/** Less than a millisecond of work. Larger slices take longer altogether: their memory is new each time. */
+/** A slice takes less than a millisecond. Larger slices take longer in total, because each needs new memory. */
 const SLICE_LENGTH = 64 * 1024
-const READ_BYTES = 4 * SLICE_LENGTH // so that most slices are whole
-/** Small items are faster together. */
+const READ_BYTES = 4 * SLICE_LENGTH // Holds several slices, so that few of them are cut off at its end.
+/** Small items are converted together, which is faster. */
 const MAX_ITEMS_AT_ONCE = 16
 
-/** Together the text of `JSON.stringify(value, null, indent)`. The value must stay as it is until the last slice. */
+/** Yields the text of `JSON.stringify(value, null, indent)` in slices. The value must not change until the last one. */
 export function* jsonSlices(value: unknown, indent: Indent): Iterable<string> {
   if (!Array.isArray(value) || value.length === 0) {
     const text = JSON.stringify(value, null, indent)
@@ -46,21 +46,21 @@ export async function parseJson(bytes: Buffer): Promise<unknown> {
   return (isLongText(bytes.length) && (await parseList(read))) || parseText(bytes.toString())
 }
 
-/** Some editors put a byte order mark in front of what they save. */
+/** Parses JSON with or without a byte order mark, which some editors add. */
 export const parseText = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, ''))
 
-/** Whether parsing the text at one stroke would take long. */
+/** Returns true for a text that should be parsed in slices. */
 export const isLongText = (bytes: number) => bytes > SLICE_LENGTH
 
-/** Fills the buffer with what comes next, as far as it goes, and returns the number of bytes. */
+/** Writes as many of the next bytes into the buffer as fit, and returns their number. 0 means the end. */
 type ReadText = (into: Buffer) => number | Promise<number>
 
-/** Returns what shall stand in the list for this item. */
+/** Returns the value that the list gets for a parsed item. */
 export type KeepItem = (item: unknown) => unknown
 
 /**
- * Parses a list of which the text is never in memory as a whole. Undefined when the text is damaged, an empty list or no
- * list at all.
+ * Parses a list without holding its whole text in memory. Returns undefined when the text is damaged, an empty list or
+ * not a list.
  */
 export async function parseList(
   read: ReadText,
@@ -87,7 +87,7 @@ export async function parseList(
     }
     text.copyWithin(0, start)
     length -= start
-    if (length === buffer.length) buffer = Buffer.concat([buffer], 2 * length) // for an item that is longer
+    if (length === buffer.length) buffer = Buffer.concat([buffer], 2 * length) // One item is longer than the buffer.
   }
 }
 
@@ -100,7 +100,9 @@ async function isBlank(text: Buffer, read: ReadText): Promise<boolean> {
   return true
 }
 
-/** For the moment the bytes around the slice become its brackets: putting them on as text would copy all of it. */
+/**
+ * Overwrites the bytes around the slice with brackets while it is parsed. Adding brackets to its text would copy it.
+ */
 function parseItems(bytes: Buffer, start: number, end: number): unknown[] | undefined {
   const before = bytes[start - 1] as number
   const after = bytes[end] as number
@@ -126,7 +128,10 @@ const Byte = {
   closingBrace: 0x7d,
 } as const
 
-/** Where a comma between two items of the outermost list, or the end of that list, lets a slice end. */
+/**
+ * Returns the index of the comma or bracket after the slice's last item, or the buffer's length when it isn't there
+ * yet.
+ */
 function endOfSlice(bytes: Buffer, start: number): number {
   let depth = 0
   let isText = false

@@ -1,5 +1,5 @@
-// Puts many prepared files into their places, all or none. The renames are noted on disk first, so that the next start
-// finishes what a killed host has left.
+// Moves many prepared files to their targets, all or none. The moves are first written to disk, so that the next start
+// can finish them if the host is killed.
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -9,11 +9,11 @@ import { resolveUserDataPath } from '../paths'
 import { createUuid } from '../uuid'
 import { ensureFolder, removeFile, settled, writeJson } from './json-file'
 
-/** The folders around all three paths exist, and lie on one disk. */
+/** The parent folders of the three paths must exist and be on the same disk. */
 export interface Move {
   staged: string
   target: string
-  /** Where the file that is now at `target` goes. */
+  /** The path to which the present file at `target` is moved. */
   kept?: string
 }
 
@@ -24,7 +24,9 @@ interface Note {
 
 const notesFolder = () => resolveUserDataPath('pending-moves')
 
-/** `prepare` fills the staging folder, which is removed afterwards. When this throws, no target has changed. */
+/**
+ * `prepare` fills the staging folder, which is removed afterwards. When this function throws, no target has changed.
+ */
 export async function moveAllOrNone(stagingFolder: string, prepare: () => Promise<Move[]>): Promise<void> {
   const notePath = join(notesFolder(), `${createUuid()}.json`)
   const note = (moves: Move[]) => writeJson(notePath, { stagingFolder, moves } satisfies Note)
@@ -34,10 +36,10 @@ export async function moveAllOrNone(stagingFolder: string, prepare: () => Promis
     await removeFile(notePath)
   }
   await ensureFolder(notesFolder())
-  await note([]) // A start after a kill then removes the half-filled folder.
+  await note([]) // If the host is killed now, the next start removes the half-filled folder.
   const begun: Move[] = []
   try {
-    await removeStaged() // of a restore whose drive was away at the start
+    await removeStaged() // An earlier restore can have left files, if its drive was unplugged at the start.
     await ensureFolder(stagingFolder)
     const moves = await prepare()
     await note(moves)
@@ -48,16 +50,17 @@ export async function moveAllOrNone(stagingFolder: string, prepare: () => Promis
       carryOut(move)
     }
   } catch (error) {
-    // If this fails too, the note stays and the next start goes forward instead.
+    // If this fails too, the note stays, and the next start completes the moves instead.
     for (const move of begun.reverse()) undo(move)
-    await removeFile(notePath) // first: with some staged files gone, a start would carry out the rest
+    // The note is removed before the staged files. Otherwise a start after a kill could move only some of them.
+    await removeFile(notePath)
     await cleanUp()
     throw error
   }
   await cleanUp()
 }
 
-/** At the start, before any stored file is read. Never throws; a note that can't be finished stays for the next start. */
+/** Must run before any stored file is read. Never throws: a note that can't be finished stays for the next start. */
 export function finishPendingMoves() {
   const names = existsSync(notesFolder()) ? readdirSync(notesFolder()) : []
   for (const name of names.filter((one) => one.endsWith('.json'))) {

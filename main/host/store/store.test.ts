@@ -11,9 +11,9 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { findCachedRecord, readCachedJson } from './cached-json'
 import { entryOf, inside, removeInside } from './inside'
 import { readJson, replaceFile, updateJson, writeJson } from './json-file'
-import { keptRecord, readKeptJson } from './kept-json'
 
 let folder: string
 beforeEach(() => {
@@ -65,34 +65,34 @@ test('a damaged file fails to read and is kept aside before it is replaced', asy
 test('a list that was read is kept, until anybody changes the file', async () => {
   const path = join(folder, 'file.json')
   await writeJson(path, [1])
-  const first = await readKeptJson<number[]>(path, [], 'id')
-  expect(await readKeptJson(path, [], 'id')).toBe(first)
+  const first = await readCachedJson<number[]>(path, [], 'id')
+  expect(await readCachedJson(path, [], 'id')).toBe(first)
   await updateJson<number[]>(path, [], (list) => [...list, 2])
-  expect(await readKeptJson(path, [], 'id')).toEqual([1, 2])
+  expect(await readCachedJson(path, [], 'id')).toEqual([1, 2])
   const { size } = statSync(path)
   writeFileSync(path, '[1,3]') // in place and of the same size, as another program would
   expect(statSync(path).size).toBe(size)
-  expect(await readKeptJson(path, [], 'id')).toEqual([1, 3])
+  expect(await readCachedJson(path, [], 'id')).toEqual([1, 3])
   rmSync(path)
-  expect(await readKeptJson(path, [], 'id')).toEqual([])
+  expect(await readCachedJson(path, [], 'id')).toEqual([])
 })
 
 test('records of a long list that have not changed stay the same in memory', async () => {
   const path = join(folder, 'file.json')
   const list = Array.from({ length: 2000 }, (_, id) => ({ id, name: `A document with the number ${id}` }))
   await writeJson(path, list)
-  const before = await readKeptJson<typeof list>(path, [], 'id')
+  const before = await readCachedJson<typeof list>(path, [], 'id')
   const [removed, changed, same] = before
-  expect(keptRecord({ ...same })).toBe(same)
+  expect(findCachedRecord({ ...same })).toBe(same)
   const other = { ...changed, name: 'Another name' }
-  expect(keptRecord(other)).toBe(other)
+  expect(findCachedRecord(other)).toBe(other)
 
   await writeJson(path, [other, ...before.slice(2)])
-  const after = await readKeptJson<typeof list>(path, [], 'id')
+  const after = await readCachedJson<typeof list>(path, [], 'id')
   expect(after).toEqual([other, ...before.slice(2)])
   expect(after[1]).toBe(same)
   const old = { ...removed }
-  expect(keptRecord(old)).toBe(old)
+  expect(findCachedRecord(old)).toBe(old)
 })
 
 test('what a killed host left half written is removed, but nothing that may be in the making', async () => {

@@ -1,4 +1,4 @@
-// A desktop that shows nothing and remembers what it was told, for tests of what stands on it.
+// A desktop for tests. It shows nothing and records the calls.
 import type {
   AppWindow,
   Dispose,

@@ -4,7 +4,9 @@ import { join } from 'node:path'
 import { afterAll } from 'vitest'
 import { defaultLibraryPath, getAppPaths } from '../paths'
 
-/** Test files run side by side: gives the calling one user data of its own, with the folders of a first start. */
+/**
+ * Gives the calling test file its own user data with the folders of a first start, because test files run in parallel.
+ */
 export function ownUserData() {
   const folder = mkdtempSync(join(tmpdir(), 'sivu-user-data-'))
   process.env.SIVU_USER_DATA = folder

@@ -5,7 +5,9 @@ import { ensureFolder, pathExists } from '../store/json-file'
 import { READY_MARK, startScriptOf, versionFolder } from './installed-versions'
 import { type Download, verifyDigest } from './releases'
 
-/** Returns the new version's folder. The digest is checked again: the archive may have waited in the cache for days. */
+/**
+ * Returns the new version's folder. Checks the digest again, because the archive may have been in the cache for days.
+ */
 export async function unpackRelease({ path, version, sha512 }: Download): Promise<string> {
   await verifyDigest(path, sha512)
   const folder = versionFolder(version)
@@ -14,7 +16,7 @@ export async function unpackRelease({ path, version, sha512 }: Download): Promis
   try {
     await ensureFolder(folder)
     await extractArchive(path, folder)
-    await rm(join(folder, READY_MARK), { force: true }) // Only a start proves that.
+    await rm(join(folder, READY_MARK), { force: true }) // Only a successful start may create it.
     await checkRelease(folder, version)
     return folder
   } catch (error) {
@@ -23,7 +25,7 @@ export async function unpackRelease({ path, version, sha512 }: Download): Promis
   }
 }
 
-/** A copy that tells an older version than its folder's would be offered the same update for ever. */
+/** Throws for a copy with another version than expected, because an older one would offer the same update again. */
 async function checkRelease(folder: string, version: string) {
   if (!(await pathExists(startScriptOf(folder)))) throw new Error('The archive holds no copy of Sivu')
   const found = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8')).version

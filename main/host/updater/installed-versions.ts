@@ -1,12 +1,12 @@
-// Installed updates lie in the user's data, each a whole copy of the project. The start script asks here before it
-// loads anything else, so only what Node.js brings along may be imported.
+// Manages the installed updates, which are complete copies of the project in the user's data. The start script uses
+// this module before the npm packages are installed, so it may not import any.
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isNewerVersion } from '../../../base/versions'
 import { resolveUserDataPath } from '../paths'
 
-/** An empty file in the folder of a version that has once opened its window. */
+/** The name of an empty file in the folder of each version that has opened its window at least once. */
 export const READY_MARK = '.ready'
 
 const versionsFolder = () => resolveUserDataPath('versions')
@@ -15,7 +15,7 @@ export const versionFolder = (version: string) => join(versionsFolder(), version
 
 export const startScriptOf = (folder: string) => join(folder, 'scripts/start.mjs')
 
-/** The start script of the newest installed version, if that is newer than `version`. */
+/** Returns the start script of the newest installed version, if that is newer than `version`. */
 export function findNewerStartScript(version: string): string | undefined {
   const [newest] = installedVersions()
   return isNewerVersion(newest, version) && newest ? startScriptOf(versionFolder(newest)) : undefined
@@ -23,21 +23,21 @@ export function findNewerStartScript(version: string): string | undefined {
 
 export const markAsInstalled = (folder: string) => writeFileSync(join(folder, READY_MARK), '')
 
-/** Each takes hundreds of megabytes. The one before the newest stays: the update may have been started from it. */
+/** Keeps the newest version and the one before it, from which the update may have been started. */
 export function removeOldVersions() {
   for (const version of installedVersions().slice(2)) rmSync(versionFolder(version), { recursive: true })
 }
 
-/** Holds the newest version that was tried and did not start. */
+/** The file contains the last version that failed to start. */
 const failureMarkPath = () => join(versionsFolder(), '.failed')
 
 export const markAsFailed = (folder: string) => writeFileSync(failureMarkPath(), basename(folder))
 
-/** Only a later release may do better. */
+/** Returns true for the version that failed to start, and for older ones. */
 export const hasFailed = (version: string): boolean =>
   existsSync(failureMarkPath()) && !isNewerVersion(version, readFileSync(failureMarkPath(), 'utf8'))
 
-/** An installation takes minutes, so an older folder without its mark was left by a computer that lost its power. */
+/** An installation takes minutes, so an older folder without the mark was left behind, for instance by a power cut. */
 const MAX_INSTALLATION_MS = 24 * 3600 * 1000
 
 export async function removeAbandonedVersions(): Promise<void> {

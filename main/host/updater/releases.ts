@@ -39,7 +39,9 @@ export const hasReleaseRepository = Boolean(updateRepositoryOwner && updateRepos
 
 export const archiveName = (version: string) => `sivu-${version}.zip`
 
-/** Undefined for a draft, a pre-release, and a tag that is no version: the version becomes a folder's name. */
+/**
+ * Returns undefined for drafts, pre-releases and tags that aren't versions, since the version is used as a folder name.
+ */
 export async function fetchLatestRelease(): Promise<Release | undefined> {
   if (!hasReleaseRepository) throw new UpdateFailure('noRepository', 'No release repository is named')
   const text = await fetchText(releaseApiUrl, 'application/vnd.github.html+json')
@@ -49,7 +51,7 @@ export async function fetchLatestRelease(): Promise<Release | undefined> {
   return { info: { version, releaseNotes: body_html ?? '' }, assets: assets ?? [] }
 }
 
-/** The archive appears at `path` only when its digest is the published one. */
+/** Creates the archive at `path` only if its digest is the published one. */
 export async function downloadRelease(
   release: Release,
   path: string,
@@ -107,7 +109,9 @@ async function fetchText(url: string, accept: string, signal?: AbortSignal): Pro
   }
 }
 
-/** Called for each redirect too. What arrives is run as a program, and its digest comes the same way. */
+/**
+ * Called for each redirect too. Throws without HTTPS, because the download is run, and its digest comes the same way.
+ */
 function secureRequest(url: string): RequestInit {
   const { protocol, host } = new URL(url)
   if (protocol === 'https:' || isLoopback(url)) return {}

@@ -1,19 +1,19 @@
-// A new version builds itself before it opens its window, which takes minutes. Whoever starts Sivu meanwhile waits for the
-// outcome: the old version would otherwise open, and the new one could not. The start script asks here before it loads
-// anything else, so only what Node.js brings along may be imported.
+// A new version builds itself before it opens its window, which takes minutes. If the user starts Sivu again meanwhile,
+// that start waits, because the old version would otherwise open and block the new one. The start script uses this
+// module before the npm packages are installed, so it may not import any.
 import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import { resolveUserDataPath } from '../paths'
 
-/** Printed by a start that another instance has taken over. */
+/** Printed by a start that has handed over to an instance that was already running. */
 export const HANDED_OVER_LINE = 'Sivu is running already'
 
-const LOOK_AGAIN_MS = 500
-/** After that, another process may have got the id of one that was killed. */
+const POLL_MS = 500
+/** An older mark is ignored, because the process id in it may have been given to another process. */
 const MAX_TRIAL_MS = 3600 * 1000
 
-/** Holds the id of the process that tries the version. */
+/** The file contains the id of the process that tries the version. */
 const markPath = () => resolveUserDataPath('versions/.trial')
 
 export const beginTrial = () => writeFileSync(markPath(), String(process.pid))
@@ -22,12 +22,12 @@ export const endTrial = () => rmSync(markPath(), { force: true })
 export async function waitForTrial() {
   if (!isTrialRunning()) return
   console.log('A new version is being installed. Sivu opens when that has ended.')
-  while (isTrialRunning()) await wait(LOOK_AGAIN_MS)
+  while (isTrialRunning()) await wait(POLL_MS)
 }
 
 function isTrialRunning(): boolean {
   const mark = statSync(markPath(), { throwIfNoEntry: false })
-  // The power may have gone off during a trial.
+  // A mark that is older than the start of the system was left behind by a power cut.
   if (!mark || Date.now() - mark.mtimeMs > Math.min(MAX_TRIAL_MS, uptime() * 1000)) return false
   const pid = readTrialPid()
   return pid !== undefined && pid !== process.ppid && isAlive(pid) // The new version is a child of that process.

@@ -1,7 +1,6 @@
-// Runs after the host has ended: starts a freshly unpacked version, and the old one again if the new one ends before its
-// window is ready. A new version that finds Sivu running stays for another try. This process lives as long as its child,
-// whose output passes through it.
-//   node try-version.mjs NEW_FOLDER OLD_COMMAND_LINE…
+// Runs after the host has ended: starts a freshly unpacked version, and the old one again if the new one ends before
+// its window is ready. A new version that finds Sivu running is kept for another try. This process runs as long as its
+// child and prints the child's output.   node try-version.mjs NEW_FOLDER OLD_COMMAND_LINE…
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
@@ -21,7 +20,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     child?.kill(signal)
   })
 }
-// The terminal of the old version may be closed long before the new one.
+// Writing fails when the terminal of the old version is closed, while the new version goes on running.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
 console.log(`Starting the new version from process ${process.pid}`)
@@ -35,7 +34,7 @@ if (outcome === 'failed') {
   if (!isStopped) child = spawn(process.execPath, oldArguments, { stdio: 'inherit' })
 }
 
-/** Resolves when it has ended. */
+/** Resolves when the new version has ended. */
 async function runNewVersion(folder: string): Promise<'ready' | 'handed over' | 'failed'> {
   const started = spawn(process.execPath, [startScriptOf(folder)], { stdio: ['ignore', 'pipe', 'inherit'] })
   child = started

@@ -1,4 +1,4 @@
-// Where a downloaded release waits to be installed.
+// The folder for a downloaded release until it is installed.
 import { rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'

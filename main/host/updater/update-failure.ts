@@ -16,7 +16,7 @@ export class UpdateFailure extends Error {
 const CHECKSUM_ADVICE =
   'SHA512校验不匹配。这可能是由于文件类型不匹配（DMG vs ZIP）或网络传输问题导致的。请重试更新或选择手动下载。'
 
-/** Chooses by the kind of failure, never by its message: a digest may well contain "404". */
+/** Decides by the kind of failure and not by its message, because a digest can contain "404". */
 export function toUpdateError(failure: unknown, step: 'check' | 'download' | 'install'): UpdateError {
   const kind = kindOf(failure) ?? step
   const reason = messageOf(failure)

@@ -13,7 +13,7 @@ import { fetchLatestRelease, hasReleaseRepository } from './releases'
 import { Updater } from './updater'
 
 const RETRY_DELAY_MS = 1000
-const CLEAN_UP_DELAY_MS = 60_000 // the start has the disk to itself
+const CLEAN_UP_DELAY_MS = 60_000 // Deleting files would slow down the start.
 
 export const setupAutoUpdater: RequestGroup = ({ window }) => {
   const updater = new Updater({
@@ -45,7 +45,7 @@ export const setupAutoUpdater: RequestGroup = ({ window }) => {
   }
 }
 
-/** Pushes nothing, and leaves the updater alone. */
+/** Pushes no status, and doesn't change which release the updater would download. */
 async function checkSilently(): Promise<boolean> {
   if (!hasReleaseRepository) return false
   console.log('[Updater][release-api-request]', { source: 'github', releaseApiUrl, mode: 'silent' })

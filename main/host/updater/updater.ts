@@ -16,7 +16,7 @@ const PROGRESS_INTERVAL_MS = 100
 
 export interface UpdaterEffects {
   report(status: UpdateStatus): void
-  /** Ends the application in order, and starts the version in that folder. */
+  /** Ends the application normally, and starts the version in that folder. */
   quitInto(folder: string): void
 }
 
@@ -50,7 +50,7 @@ export class Updater {
     return {}
   }
 
-  /** Joins a download that is running. */
+  /** Returns the running download, if there is one. */
   download(): Promise<string[]> {
     if (this.#running) return this.#running.done
     const abort = new AbortController()
@@ -110,7 +110,7 @@ export class Updater {
 
   async #fail(failure: unknown, step: 'check' | 'download' | 'install'): Promise<never> {
     const error = toUpdateError(failure, step)
-    // A copy without a repository meets this at every start, and nothing is wrong with it.
+    // This happens at every start of a copy without a release repository, and is no fault.
     if (error.kind !== 'noRepository')
       console.error('Auto updater error:', failure, { platform: process.platform, arch: process.arch })
     if (error.kind === 'checksum') await this.clearCache()

@@ -3,7 +3,14 @@
 import { existsSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import type { Classify, LibraryFileRecord } from '../../../bridge/records'
-import { entryOf, getWorkspaceLibraryPath, inside, loadKeptJson, readJson, readKeptJson } from '../../host'
+import {
+  entryOf,
+  getWorkspaceLibraryPath,
+  inside,
+  loadCachedJson,
+  readCachedJson,
+  readJson,
+} from '../../host'
 import { isLibraryList } from '../lists/library-lists'
 import { changeShared, saveShared } from '../lists/shared-files'
 import { readInLibrary, requireLibraryFolder, writtenInLibrary } from './library-presence'
@@ -98,7 +105,7 @@ export const readLibraryFileIndex = async (workspaceId?: string): Promise<FileIn
 /** The same for a library that is known by its folder. */
 export async function readFileIndexIn(library: string): Promise<FileIndex> {
   const path = indexPath(library)
-  return usableIndex(path, await readInLibrary(library, () => readKeptJson<unknown>(path, null, ID_FIELD)))
+  return usableIndex(path, await readInLibrary(library, () => readCachedJson<unknown>(path, null, ID_FIELD)))
 }
 
 export async function writeLibraryFileIndex(records: FileIndex, library = getLibraryPath()): Promise<void> {
@@ -113,7 +120,7 @@ export async function updateLibraryFileIndex(
   change: (records: FileIndex) => FileIndex,
 ): Promise<FileIndex> {
   const path = indexPath(library)
-  const load = () => loadKeptJson<FileIndex>(path, [], ID_FIELD)
+  const load = () => loadCachedJson<FileIndex>(path, [], ID_FIELD)
   const records = await changeShared({ library, path: INDEX }, load, async (stored) => {
     await requireLibraryFolder(library)
     await flushNewDocuments(library)

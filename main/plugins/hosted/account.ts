@@ -1,6 +1,6 @@
 // Reads the account for the hosted AI service from environment variables, because there is no sign-in.
 import { textOf } from '../../../base/values'
-import { hostedAiBaseUrl, isUnnamedEndpoint } from '../../host'
+import { hostedAiBaseUrl, isUnconfiguredEndpoint } from '../../host'
 
 export interface HostedApiSession {
   key: string
@@ -11,6 +11,6 @@ export interface HostedApiSession {
 /** Returns undefined when the address or the key is not configured. Nothing is sent to the service then. */
 export function getHostedApiSession(): HostedApiSession | undefined {
   const key = textOf(process.env.SIVU_API_KEY)
-  if (!key || isUnnamedEndpoint(hostedAiBaseUrl)) return undefined
+  if (!key || isUnconfiguredEndpoint(hostedAiBaseUrl)) return undefined
   return { key, bearerKey: textOf(process.env.SIVU_API_BEARER_KEY) || key }
 }

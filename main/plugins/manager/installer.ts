@@ -6,7 +6,7 @@ import type { InstalledPlugin, PluginInstallResult, PluginManifest } from '../..
 import {
   appLogger,
   extractArchive,
-  isUnnamedEndpoint,
+  isUnconfiguredEndpoint,
   PluginError,
   pathExists,
   rewritePluginPackageUrl,
@@ -167,7 +167,7 @@ export class Installer {
   ) {
     const { pluginId } = entry
     const url = rewritePluginPackageUrl(packageOf(entry).link)
-    if (!url || isUnnamedEndpoint(url))
+    if (!url || isUnconfiguredEndpoint(url))
       throw new PluginError(pluginId, 'DOWNLOAD_URL_NOT_FOUND', 'Download URL not found')
 
     const download = this.downloads.start(pluginId)

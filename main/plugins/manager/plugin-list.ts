@@ -3,7 +3,7 @@ import { compact } from 'es-toolkit'
 import { isRecord, messageOf } from '../../../base/values'
 import { isNewerVersion } from '../../../base/versions'
 import type { PluginManifest } from '../../../bridge/plugins'
-import { appLogger, fetchRemoteJson, isUnnamedEndpoint, type ProxyAgent } from '../../host'
+import { appLogger, fetchRemoteJson, isUnconfiguredEndpoint, type ProxyAgent } from '../../host'
 import { builtinPlugins } from '../catalogue'
 import { isPlatformSupported, packageOf, toManifest } from './manifest'
 
@@ -32,7 +32,7 @@ export async function getAvailablePlugins(
 export const installableCatalogueEntries = (): PluginManifest[] =>
   builtinPlugins.filter((entry) => {
     const { link, digest } = packageOf(entry)
-    return isPlatformSupported(entry) && link && digest && !isUnnamedEndpoint(link)
+    return isPlatformSupported(entry) && link && digest && !isUnconfiguredEndpoint(link)
   })
 
 /** Returns the newest entry for each id. Among entries of the same version, the first one is kept. */

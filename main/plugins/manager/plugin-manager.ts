@@ -11,7 +11,7 @@ import type { OpenRecord } from '../../../bridge/records'
 import {
   appLogger,
   ensureFolder,
-  isUnnamedEndpoint,
+  isUnconfiguredEndpoint,
   PluginError,
   type PluginErrorCode,
   type ProxyAgent,
@@ -267,7 +267,7 @@ export class PluginManager extends ManagerEvents {
 
   async #installForcedUpdates() {
     const { pluginListUrl: url = pluginListUrl, agent } = this.options
-    if (isUnnamedEndpoint(url)) return
+    if (isUnconfiguredEndpoint(url)) return
     try {
       for (const entry of await getAvailablePlugins(url, { httpAgent: agent })) {
         if (entry.forceUpdate && this.#table.lacks(entry)) await this.#installForcedUpdate(entry)

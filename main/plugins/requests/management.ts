@@ -16,7 +16,7 @@ import {
   getAppPaths,
   type Handlers,
   hostText,
-  isUnnamedEndpoint,
+  isUnconfiguredEndpoint,
   notify,
   pluginListUrl,
   readEncryptedPluginConfig,
@@ -73,7 +73,7 @@ async function listLocal(manager: PluginManager) {
 }
 
 async function listOnline(manager: PluginManager): Promise<OnlinePluginList> {
-  if (!isUnnamedEndpoint(pluginListUrl)) {
+  if (!isUnconfiguredEndpoint(pluginListUrl)) {
     try {
       const entries = await getAvailablePlugins(pluginListUrl)
       return { success: true, source: 'online', data: await manager.withBuiltinPackages(entries) }

@@ -8,7 +8,7 @@ import {
   ensureFolder,
   fetchInto,
   HttpStatusError,
-  isUnnamedEndpoint,
+  isUnconfiguredEndpoint,
   pluginPackageBaseUrl,
   resolveResourcePath,
 } from '../../host'
@@ -27,7 +27,7 @@ export function hyperframesRuntimeUrls(): string[] {
   const serverUrl = `${pluginPackageBaseUrl}/hyperframes-cli-${system}.zip`
   return [
     ...(SIVU_HYPERFRAMES_RUNTIME_URL ? [SIVU_HYPERFRAMES_RUNTIME_URL] : []),
-    ...(isUnnamedEndpoint(serverUrl) ? [] : [serverUrl]),
+    ...(isUnconfiguredEndpoint(serverUrl) ? [] : [serverUrl]),
     ...(existsSync(localPackage) ? [pathToFileURL(localPackage).href] : []),
   ]
 }
