@@ -8,8 +8,14 @@ import type { Answers } from './fake-host'
 import type { FakeLibrary } from './fake-library'
 
 export const fakeService = {
-  ...{ id: 'own', name: 'Own service', provider: 'own', needApiKey: true, apiKey: 'key', available: true },
-  ...{ supportsAgent: false, supportsProvider: true },
+  id: 'own',
+  name: 'Own service',
+  provider: 'own',
+  needApiKey: true,
+  apiKey: 'key',
+  available: true,
+  supportsAgent: false,
+  supportsProvider: true,
   models: [{ id: 'model', name: 'model', type: 'chat', category: 'chat', supportsTools: true }],
 } as unknown as AgentService
 

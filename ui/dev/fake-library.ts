@@ -84,8 +84,13 @@ export class FakeLibrary {
       const shelf = this.shelf()
       const parent = shelf.folders.find(({ folderId }) => folderId === parentId)
       const folder = {
-        ...{ folderId: crypto.randomUUID(), pid: parent?.folderId ?? '', name: '' },
-        ...{ level: parent ? parent.level + 1 : 0, worspacePath, workspaceId, cTime: Date.now() },
+        folderId: crypto.randomUUID(),
+        pid: parent?.folderId ?? '',
+        name: '',
+        level: parent ? parent.level + 1 : 0,
+        worspacePath,
+        workspaceId,
+        cTime: Date.now(),
       }
       shelf.folders = [folder, ...shelf.folders]
       return folder
@@ -177,12 +182,22 @@ export class FakeLibrary {
 
   #addWorkspace(workspaceId: string) {
     this.workspaces.push({
-      ...{ workspaceId, name: workspaceId, path: `/home/reader/${workspaceId}.library` },
-      ...{ icon: '', describe: '', isCurrent: !this.workspaces.length },
+      workspaceId,
+      name: workspaceId,
+      path: `/home/reader/${workspaceId}.library`,
+      icon: '',
+      describe: '',
+      isCurrent: !this.workspaces.length,
     })
     this.shelves.set(workspaceId, {
-      ...{ files: [], folders: [], trash: [], notes: [] },
-      ...{ tags: [], arxiv: [], mindMaps: [], summaries: [] },
+      files: [],
+      folders: [],
+      trash: [],
+      notes: [],
+      tags: [],
+      arxiv: [],
+      mindMaps: [],
+      summaries: [],
       wikis: new Map(),
     })
   }
@@ -194,8 +209,14 @@ export class FakeLibrary {
 }
 
 const classes: Record<string, Classify> = {
-  ...{ '.pdf': 'pdf', '.docx': 'document', '.md': 'md', '.txt': 'md', '.json': 'md', '.epub': 'epub' },
-  ...{ '.mp4': 'media', '.mp3': 'media' },
+  '.pdf': 'pdf',
+  '.docx': 'document',
+  '.md': 'md',
+  '.txt': 'md',
+  '.json': 'md',
+  '.epub': 'epub',
+  '.mp4': 'media',
+  '.mp3': 'media',
 }
 
 function toRecord(fileId: string, ext: string): LibraryFileRecord {

@@ -16,16 +16,31 @@ import { stores } from '../stores'
 
 const query = new URLSearchParams(location.search)
 const curFile: LibraryFileRecord = {
-  ...{ fileId: 'ether', name: 'On the Relative Motion of the Earth and the Luminiferous Ether' },
-  ...{ title: 'On the Relative Motion of the Earth and the Luminiferous Ether', author: 'A. A. Michelson' },
-  ...{ path: '/ether/ether.pdf', classify: 'pdf', size: 1_482_301, mTime: '2024-11-21T09:12:00Z' },
+  fileId: 'ether',
+  name: 'On the Relative Motion of the Earth and the Luminiferous Ether',
+  title: 'On the Relative Motion of the Earth and the Luminiferous Ether',
+  author: 'A. A. Michelson',
+  path: '/ether/ether.pdf',
+  classify: 'pdf',
+  size: 1_482_301,
+  mTime: '2024-11-21T09:12:00Z',
   tags: ['light', 'to cite'],
 }
 
 const annotation = (id: string, fields: Partial<AnnotationRecord>): AnnotationRecord => ({
-  ...{ id, type: 'highlight', color: '#DAA520', sortIndex: id, pageLabel: '4', text: '', comment: '' },
-  ...{ position: { pageIndex: 3, rects: [[0, 0, 10, 10]] }, tags: [], authorName: '', fileId: 'ether' },
-  ...{ dateCreated: '2024-11-21T10:00:00Z', dateModified: '2024-11-21T10:00:00Z' },
+  id,
+  type: 'highlight',
+  color: '#DAA520',
+  sortIndex: id,
+  pageLabel: '4',
+  text: '',
+  comment: '',
+  position: { pageIndex: 3, rects: [[0, 0, 10, 10]] },
+  tags: [],
+  authorName: '',
+  fileId: 'ether',
+  dateCreated: '2024-11-21T10:00:00Z',
+  dateModified: '2024-11-21T10:00:00Z',
   ...fields,
 })
 
@@ -41,25 +56,41 @@ const annotations = [
     tags: ['to cite', '精读'],
   }),
   annotation('c', {
-    ...{ type: 'underline', color: '#4169E1', pageLabel: '5', dateCreated: '2024-11-20' },
+    type: 'underline',
+    color: '#4169E1',
+    pageLabel: '5',
+    dateCreated: '2024-11-20',
     text: 'the stone was floated on mercury, so that it could be turned with very little effort',
   }),
   annotation('d', {
-    ...{ type: 'note', color: '#8A2BE2', pageLabel: '7', dateCreated: '2024-11-20' },
+    type: 'note',
+    color: '#8A2BE2',
+    pageLabel: '7',
+    dateCreated: '2024-11-20',
     comment: 'Ask for a better scan of this table.',
   }),
   annotation('e', {
-    ...{ color: '#C41E3A', pageLabel: '9', dateCreated: '2024-11-19', tags: ['to cite'] },
+    color: '#C41E3A',
+    pageLabel: '9',
+    dateCreated: '2024-11-19',
+    tags: ['to cite'],
     text: 'The actual displacement was certainly less than the twentieth part of this, and probably less than the fortieth part.',
     comments: ['Really?', 'See the table.', 'I did.', 'Then quote it.'].map((text, index) => ({
-      ...{ id: String(index), text, dateCreated: `2024-11-2${index}`, authorName: index % 2 ? 'Ada' : '' },
+      id: String(index),
+      text,
+      dateCreated: `2024-11-2${index}`,
+      authorName: index % 2 ? 'Ada' : '',
     })),
   }),
 ]
 const copies = Number(query.get('copies') ?? 1) // for looking at long lists
 
 const entry = (title: string, items: OutlineEntry[] = [], expanded = false): OutlineEntry => ({
-  ...{ title, location: { dest: title }, items, expanded, active: title.startsWith('The two') },
+  title,
+  location: { dest: title },
+  items,
+  expanded,
+  active: title.startsWith('The two'),
 })
 const outline = [
   entry(
@@ -86,7 +117,9 @@ const update = (change: Partial<ReaderState>) => runInAction(() => Object.assign
 
 const pages = Array.from({ length: 13 }, (_, pageIndex) => pageIndex)
 update({
-  ...{ outline, scale: 1.25, pageLabels: pages.map((page) => String(page + 1)) },
+  outline,
+  scale: 1.25,
+  pageLabels: pages.map((page) => String(page + 1)),
   thumbnails: pages.map((pageIndex) => ({ pageIndex, width: 180, height: 254 })),
   annotations: Array.from({ length: copies }, (_, copy) =>
     annotations.map((one) => ({ ...one, id: one.id + (copy || '') })),
@@ -105,7 +138,8 @@ update({
       canZoomOut: true,
       canZoomReset: true,
     },
-    ...{ canNavigateToNextPage: true, canNavigateToPreviousPage: true },
+    canNavigateToNextPage: true,
+    canNavigateToPreviousPage: true,
   },
 })
 
@@ -119,7 +153,10 @@ const popups: Record<string, () => Partial<ReaderState>> = {
   }),
   find: () => ({
     primaryViewFindState: {
-      ...{ ...state.primaryViewFindState, popupOpen: true, active: true, query: 'ether' },
+      ...state.primaryViewFindState,
+      popupOpen: true,
+      active: true,
+      query: 'ether',
       result: { index: 2, total: 12 },
     },
   }),
@@ -127,7 +164,8 @@ const popups: Record<string, () => Partial<ReaderState>> = {
   failure: () => ({ failure: 'damaged' }),
   menu: () => ({
     contextMenu: {
-      ...{ x: 500, y: 300 },
+      x: 500,
+      y: 300,
       itemGroups: [
         [
           { label: 'sivu850', color: '#C41E3A', checked: true, onCommand() {} },
@@ -195,7 +233,7 @@ const callbacks: ReaderUICallbacks = {
 
 const Screens = observer(() => {
   useThemeOf(stores.settingStore.settings.themeSource)
-  return <ReaderUI type="pdf" {...{ state, tools, curFile, ...callbacks }} />
+  return <ReaderUI type="pdf" state={state} tools={tools} curFile={curFile} {...callbacks} />
 })
 
 const Painted = () => (

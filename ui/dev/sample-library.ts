@@ -25,17 +25,27 @@ export function fill(library: FakeLibrary, workspaceId: string, documentCount: n
   const now = Date.now()
   const folderIds = Array.from({ length: folderCount }, (_, index) => `folder-${index}`)
   library.shelf(workspaceId).folders = folderIds.map((folderId, index) => ({
-    ...{ folderId, name: numbered(folderNames, index), worspacePath: '', workspaceId },
-    ...{ pid: index % 4 === 3 ? `folder-${index - 1}` : '', level: index % 4 === 3 ? 1 : 0, cTime: now },
+    folderId,
+    name: numbered(folderNames, index),
+    worspacePath: '',
+    workspaceId,
+    pid: index % 4 === 3 ? `folder-${index - 1}` : '',
+    level: index % 4 === 3 ? 1 : 0,
+    cTime: now,
     ...(index % 11 === 1 && { icon: 'lucide:leaf', isFavorate: true, favorateTime: now - index }),
   }))
   library.shelf(workspaceId).tags = tags.map((text, index) => ({
-    ...{ uuid: text, text, color: TagColorKeys[index]?.value, cTime: now },
+    uuid: text,
+    text,
+    color: TagColorKeys[index]?.value,
+    cTime: now,
   }))
   library.addFiles(
     workspaceId,
     ...Array.from({ length: documentCount }, (_, index) => ({
-      ...{ fileId: `document-${index}`, name: numbered(titles, index), cTime: now - index * HOUR_MS },
+      fileId: `document-${index}`,
+      name: numbered(titles, index),
+      cTime: now - index * HOUR_MS,
       classify: kinds[index % kinds.length],
       tags: tags.filter((_, place) => (index + place) % 7 === 0 || (index * place) % 11 === 1),
       folderId: index % 4 ? (folderIds[(index * 7) % (folderCount || 1)] ?? '') : '',

@@ -22,11 +22,16 @@ interface SampleFile {
 const files: SampleFile[] = [
   { fileId: 'exam', name: '第二次期中试卷（已批改）.pdf', classify: 'pdf', status: 'indexed' },
   {
-    ...{ fileId: 'book', classify: 'pdf', status: 'indexed' },
+    fileId: 'book',
+    classify: 'pdf',
+    status: 'indexed',
     name: '代数基础：第四章讲义，二次方程与二次函数的综合应用，教师用书（修订版）.pdf',
   },
   {
-    ...{ fileId: 'photo', name: '第九周作业（照片）.jpg', classify: 'image', status: 'failed' },
+    fileId: 'photo',
+    name: '第九周作业（照片）.jpg',
+    classify: 'image',
+    status: 'failed',
     error: '未能提取文件正文内容',
   },
   { fileId: 'notes', name: '课堂笔记.md', classify: 'md', status: 'stale' },
@@ -110,7 +115,9 @@ export function sampleWiki({
     learnerProfile: { gradeLevel: '九年级', goals: '期末冲刺，先补基础' },
     sourceFileIds: files.map(({ fileId }) => fileId),
     sources: files.map(({ name, ...file }) => ({
-      ...{ ...file, fileName: name, subjectId: 'math' },
+      ...file,
+      fileName: name,
+      subjectId: 'math',
       ...(file.status !== 'failed' && { lastIndexedAt: now, chunkCount: 42 }),
     })),
     knowledgeNodes: Array.from({ length: nodeCount }, (_, index) => sampleNode(index, nodeCount, now)),
@@ -131,8 +138,11 @@ export function sampleWiki({
     ],
   })
   const notes = Array.from({ length: noteCount }, (_, index) => ({
-    ...{ pageId: `note-${index}`, title: index ? `我的笔记 ${index}` : '我的笔记', pageKind: 'manual_note' },
-    ...{ summary: '自己整理的公式。', content: NOTE },
+    pageId: `note-${index}`,
+    title: index ? `我的笔记 ${index}` : '我的笔记',
+    pageKind: 'manual_note',
+    summary: '自己整理的公式。',
+    content: NOTE,
   }))
   return normalizeWiki({ ...wiki, pages: [...samplePages(wiki, now), ...notes] })
 }
@@ -151,7 +161,11 @@ function sampleNode(index: number, nodeCount: number, now: number) {
   const { title, description, errors } = repeated(topics, index)
   const masteryScore = 0.31 + (0.5 * index) / nodeCount
   return {
-    ...{ nodeId: `node-${index}`, subjectId: 'math', description, masteryScore, dominantErrorTypes: errors },
+    nodeId: `node-${index}`,
+    subjectId: 'math',
+    description,
+    masteryScore,
+    dominantErrorTypes: errors,
     title: index < topics.length ? title : `${title} ${index}`,
     recommendedActions: ['先写公式，再代入数值', '做完后逐项检查符号'],
     prerequisiteNodeIds: index ? [`node-${index - 1}`] : [],
@@ -166,22 +180,33 @@ function sampleNode(index: number, nodeCount: number, now: number) {
 function sampleEvidence(index: number) {
   const { title, description, errors } = repeated(topics, index)
   return {
-    ...{ evidenceId: `evidence-${index}`, sourceFileId: index % 2 ? 'photo' : 'exam' },
-    ...{ itemLabel: `第 ${index + 1} 题`, diagnosis: description, errorTypes: errors },
+    evidenceId: `evidence-${index}`,
+    sourceFileId: index % 2 ? 'photo' : 'exam',
+    itemLabel: `第 ${index + 1} 题`,
+    diagnosis: description,
+    errorTypes: errors,
     prompt: `${title}：若 $x > -3$，求 $x^2 - ${index + 2}x$ 的最小值。`,
     knowledgeNodeIds: [`node-${index % topics.length}`],
-    ...{ isCorrect: false, score: 2, maxScore: 6, teacherFeedback: index % 2 ? '步骤要写完整。' : undefined },
+    isCorrect: false,
+    score: 2,
+    maxScore: 6,
+    teacherFeedback: index % 2 ? '步骤要写完整。' : undefined,
   }
 }
 
 function sampleQuestion(index: number, nodeCount: number, now: number) {
   const graded = {
-    ...{ status: 'completed', submittedAnswer: 'a + b = 5，ab = 3\na² + b² = (a + b)² + 2ab = 31' },
-    ...{ lastScore: 0.4, lastIsCorrect: false, lastReviewedAt: now - DAY_MS },
+    status: 'completed',
+    submittedAnswer: 'a + b = 5，ab = 3\na² + b² = (a + b)² + 2ab = 31',
+    lastScore: 0.4,
+    lastIsCorrect: false,
+    lastReviewedAt: now - DAY_MS,
     reviewNote: '和与积都对，但应减去 $2ab$，而不是加上。',
   }
   return {
-    ...{ ...repeated(questions, index), practiceId: `question-${index}`, subjectId: 'math' },
+    ...repeated(questions, index),
+    practiceId: `question-${index}`,
+    subjectId: 'math',
     knowledgeNodeIds: [`node-${index % nodeCount}`],
     difficulty: repeated(['standard', 'foundation', 'challenge'], index),
     ...(index === 0 && graded),

@@ -1,4 +1,4 @@
-// Links of the form sivu://… from other programs, and those that the application's own menus copy.
+// Follows links of the form sivu://…, from other programs or copied from the application's own menus.
 import { reaction } from 'mobx'
 import { useEffect } from 'react'
 import type { Stores } from '../common/inject'
@@ -25,7 +25,10 @@ export function useDeepLinks() {
   }, [dataStore, workspaceStore])
 }
 
-/** What a link leads to is told by its parameters, or by the route of a note. One that leads to nothing known has opened the window, that is all. */
+/**
+ * Opens the document or folder that the link's parameters name, or the note of a note route. Any other link only brings up
+ * the window.
+ */
 export async function handleDeepLink(link: DeepLinkNavigation, library: Library) {
   const { route, params } = link
   if (params.fileId) await openDocument(params, library)
@@ -64,7 +67,7 @@ function reportUnsavedNote(error: unknown) {
   toast.error(storeMessage('sivu243', '保存失败'), error)
 }
 
-/** The reader gets the link's parameters, but no link may say what its tab is. */
+/** Passes the link's parameters to the reader, without those that would change the tab. */
 function forReader(params: Record<string, string>) {
   const { url, isMenu, navMain, target, classify, title, ...rest } = params
   return rest

@@ -31,7 +31,7 @@ afterEach(cleanup)
 const markIsShown = () =>
   document.querySelector<HTMLElement>('.app-startup-loading')?.style.display !== 'none'
 
-/** With modules of its own: the window's stores live as long as their page. */
+/** Imports the modules anew, since the window's stores live as long as their page. */
 async function open() {
   const [{ KitProvider }, { App }, { listen }, { stores }] = await Promise.all([
     import('../kit'),
@@ -47,7 +47,7 @@ async function open() {
   )
 }
 
-test('the start mark stays until the stores have loaded; then the home page comes, and the host hears of it once', async () => {
+test('the start mark stays until the stores have loaded; then the home page is shown and the host is told once', async () => {
   let answer = (_: object) => {}
   answers['setting.getSetting'] = () => new Promise((resolve) => (answer = resolve))
   await open()
@@ -79,7 +79,7 @@ test('a failed start says so and can be tried again', async () => {
   await screen.findByText('No documents')
 })
 
-test('what fails unheard is told once', async () => {
+test('an unhandled rejection is reported once', async () => {
   answers['setting.getSetting'] = () => ({ language: 'en' })
   await open()
   await screen.findByText('No documents')
@@ -134,18 +134,18 @@ test('a pointer lock goes only when no open layer needs it', () => {
   expect(body.style.pointerEvents).toBe('')
 })
 
-test('one broken listener does not keep the next from hearing', () => {
+test('a listener that throws does not stop the next one', () => {
   vi.stubGlobal('reportError', vi.fn())
-  const heard = vi.fn()
+  const listener = vi.fn()
   const broken = () => {
     throw new Error('broken')
   }
   eventBus.on(customEvents.HideSideBar, broken)
-  eventBus.on(customEvents.HideSideBar, heard)
+  eventBus.on(customEvents.HideSideBar, listener)
   eventBus.emit(customEvents.HideSideBar, { hide: true })
   eventBus.off(customEvents.HideSideBar, broken)
-  eventBus.off(customEvents.HideSideBar, heard)
+  eventBus.off(customEvents.HideSideBar, listener)
   eventBus.emit(customEvents.HideSideBar, { hide: true })
-  expect(heard).toHaveBeenCalledExactlyOnceWith({ hide: true })
+  expect(listener).toHaveBeenCalledExactlyOnceWith({ hide: true })
   expect(reportError).toHaveBeenCalledOnce()
 })

@@ -3,11 +3,13 @@ import type { RichTextNode } from '../document'
 import { convertRichTextToMarkdown } from './write'
 
 const text = (text: string, ...marks: string[]): RichTextNode => ({
-  ...{ type: 'text', text },
+  type: 'text',
+  text,
   marks: marks.map((type) => ({ type })),
 })
 const node = (type: string, content: (RichTextNode | string)[] = [], attrs?: object): RichTextNode => ({
-  ...{ type, attrs: { ...attrs } },
+  type,
+  attrs: { ...attrs },
   content: content.map((one) => (typeof one === 'string' ? text(one) : one)),
 })
 const p = (...content: (RichTextNode | string)[]) => node('paragraph', content)

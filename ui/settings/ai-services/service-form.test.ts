@@ -5,8 +5,12 @@ import { createServiceForm, findProblem, type ServiceForm, toServiceRecord, with
 import { deriveOllamaAgentBaseURL, normalizeModel, normalizeService } from './service-records'
 
 const builtIn = normalizeService({
-  ...{ id: 'anthropic', name: 'Anthropic', apiKey: 'key', custom: false },
-  ...{ sdkBaseURL: 'https://sdk.example/v1', agentBaseURL: 'https://agent.example' },
+  id: 'anthropic',
+  name: 'Anthropic',
+  apiKey: 'key',
+  custom: false,
+  sdkBaseURL: 'https://sdk.example/v1',
+  agentBaseURL: 'https://agent.example',
   models: [{ id: 'sonnet-4', name: 'Sonnet 4', contextSize: 200, supportsImageGeneration: true }],
 } as unknown as AgentService)
 const ollama = normalizeService({ id: 'ollama', name: 'Ollama', models: [{ id: 'l' }] } as AgentService)
@@ -20,8 +24,14 @@ const whole: ServiceForm = {
 
 test('a new service is named by its id, and trimmed', () => {
   expect(toServiceRecord(whole)).toMatchObject({
-    ...{ id: 'vi_my-service', name: 'My Service!!', provider: 'vi_my-service', custom: true },
-    ...{ apiKey: 'secret', needApiKey: true, sdkBaseURL: 'http://one.example/v1', agentBaseURL: '' },
+    id: 'vi_my-service',
+    name: 'My Service!!',
+    provider: 'vi_my-service',
+    custom: true,
+    apiKey: 'secret',
+    needApiKey: true,
+    sdkBaseURL: 'http://one.example/v1',
+    agentBaseURL: '',
   })
 })
 

@@ -2,8 +2,14 @@ import { expect, test } from 'vitest'
 import { conflictStrategyOf, withChange, withProfile, withSwitch } from './webdav-config'
 
 const defaults = {
-  ...{ id: '', syncEnabled: true, autoSync: false, syncInterval: 5, syncStrategy: 'both' },
-  ...{ syncStatus: 'idle', remotePath: '', conflictStrategy: 'newer' },
+  id: '',
+  syncEnabled: true,
+  autoSync: false,
+  syncInterval: 5,
+  syncStrategy: 'both',
+  syncStatus: 'idle',
+  remotePath: '',
+  conflictStrategy: 'newer',
 }
 const stored = { id: 'a', syncStrategy: 'push', syncStatus: 'error', remotePath: '/x' } as const
 

@@ -32,6 +32,6 @@ export const BatchDialog = observer(function BatchDialog(props: Omit<BatchTaskPa
       transcript,
     }),
   }
-  // The folder filter means nothing in another workspace.
+  // A change of the workspace resets the dialog, since its folder filter belongs to one workspace.
   return <BatchTaskPanel key={workspaceStore.curWorkspace?.workspaceId} forms={forms} {...props} />
 })

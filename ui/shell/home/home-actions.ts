@@ -1,4 +1,4 @@
-// What one can begin with on the home page. A new feature is a line here.
+// What the user can start from the home page. A new feature is a line here.
 import { AudioLines, FileUp, Layers, Link, type LucideIcon } from 'lucide-react'
 import type { Stores } from '../../common/inject'
 import { navigate } from '../../common/navigate'

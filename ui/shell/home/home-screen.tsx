@@ -8,14 +8,14 @@ import { ActionCards } from './action-cards'
 
 const batchDialog = new PageCode(async () => (await import('./batch-dialog')).BatchDialog)
 
-/** The library's home page, with what leads into other areas. */
+/** The library's home page with the ways into other areas. */
 export function HomeScreen() {
   const t = useText()
   const stores = useStores()
-  /** Unset until it is first opened. Then it stays mounted, for it keeps what was chosen. */
+  /** Undefined until the dialog is first opened. Then it stays mounted, so that it keeps what was chosen. */
   const [isBatchOpen, setBatchOpen] = useState<boolean>()
   useEffect(() => {
-    const idle = requestIdleCallback(() => batchDialog.load().catch(() => {})) // A click tries again, and tells.
+    const idle = requestIdleCallback(() => batchDialog.load().catch(() => {})) // A click on the card tries again and reports failures.
     return () => cancelIdleCallback(idle)
   }, [])
 
@@ -30,7 +30,7 @@ export function HomeScreen() {
       <ActionCards context={{ ...stores, openBatchDialog }} />
     </>
   )
-  // Outside the page, which would import the files that are dropped on the dialog.
+  // The dialog is outside the page, which would import the files that are dropped on it.
   return (
     <>
       <HomePage actions={actions} />

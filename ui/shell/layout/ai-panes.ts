@@ -1,4 +1,4 @@
-// What the panel beside a document offers. A new pane is an entry here; without one there is no panel.
+// The panes that the panel beside a document offers. A new pane is an entry here; without any entry there is no panel.
 import { Captions, FileText, History, type LucideIcon, MessageCircle, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { ChatPane } from '../../chat/pane'
@@ -16,15 +16,15 @@ export interface AIPane {
   name: string
   text: TextPair
   icon: LucideIcon
-  /** Stays mounted while others are shown. */
+  /** The component stays mounted while other panes are shown. */
   component: ComponentType<{ file?: LibraryFileRecord }>
-  /** Whether it has something to offer for the document, or without one; it always has when unset. */
+  /** Whether the pane is offered for the document, or without one. By default it always is. */
   isOffered?(file: LibraryFileRecord | undefined, stores: Stores): boolean
-  /** Events that bring it to the front. */
+  /** Events that bring the pane to the front. */
   shownOn?: EventName[]
 }
 
-/** In the order of their tabs. */
+/** The panes in the order of their tabs. */
 export const aiPanes: AIPane[] = [
   {
     name: 'chat',

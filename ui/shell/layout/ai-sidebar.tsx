@@ -22,7 +22,7 @@ interface AISidebarProps {
   onResize(width: number): void
 }
 
-/** The panel at the right of a document. It follows the active one, and slides out whole. */
+/** The panel at the right of a document. It shows the panes for the document of the active tab. */
 export const AISidebar = observer(({ panes, sidebarOpen, width, onToggle, onResize }: AISidebarProps) => {
   const t = useText()
   const stores = useStores()
@@ -44,7 +44,7 @@ export const AISidebar = observer(({ panes, sidebarOpen, width, onToggle, onResi
         value={active?.name ?? null}
         onChange={choose}
         keepMounted
-        keepMountedMode="display-none" // hidden panes go on hearing what is sent to them
+        keepMountedMode="display-none" // Hidden panes still receive their events.
       >
         <Tabs.List className={css.tabs}>
           {offered.map(({ name, icon: Icon, text }) => (
@@ -74,9 +74,9 @@ export const AISidebar = observer(({ panes, sidebarOpen, width, onToggle, onResi
   )
 })
 
-/** What happens in a reader may bring a pane to the front; what happens to another document may not. */
+/** Brings a pane to the front on its events, unless they concern a document other than the shown one. */
 function useShownOn(panes: AIPane[], file: LibraryFileRecord | undefined, show: (name: string) => void) {
-  const hear = useEffectEvent((name: string, payload: unknown) => {
+  const showPane = useEffectEvent((name: string, payload: unknown) => {
     const { fileId = file?.fileId } = (payload ?? {}) as { fileId?: string }
     if (fileId !== file?.fileId) return
     show(name)
@@ -84,7 +84,7 @@ function useShownOn(panes: AIPane[], file: LibraryFileRecord | undefined, show: 
   })
   useEffect(() => {
     const listeners = panes.flatMap(({ name, shownOn = [] }) =>
-      shownOn.map((event) => ({ event, listener: (payload: unknown) => hear(name, payload) })),
+      shownOn.map((event) => ({ event, listener: (payload: unknown) => showPane(name, payload) })),
     )
     for (const { event, listener } of listeners) eventBus.on<EventName>(event, listener)
     return () => {

@@ -4,11 +4,11 @@ import { useStores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import { tabsStore } from '../../navigation'
 
-/** The document of the active tab, as the library has it or as its reader has just changed it. For observers. */
+/** The document of the active tab, with the changes that its reader has just reported. For observers. */
 export function useCurrentDocument(): LibraryFileRecord | undefined {
   const { dataStore } = useStores()
   const { activeTab, tabPages, lastActiveKey } = tabsStore
-  /** A web page moves from document to document within one tab. */
+  /** The saved page that a web tab shows. It changes when the user follows links within the tab. */
   const [link, setLink] = useState<{ tabUrl: string; file?: LibraryFileRecord }>()
   const [parsed, setParsed] = useState<LibraryFileRecord>()
   const shown = link?.tabUrl === lastActiveKey ? link.file : dataStore.getFileData(activeTab?.fileId)

@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, useEffect, useState } from 'react'
 import { host } from '../../common/host'
 
-/** What the frame knows and pages need. */
+/** Data of the window's frame that pages need. */
 export const LayoutContext = createContext({
-  /** Where the page of the PDF viewer lies; empty until the host has answered. */
+  /** The address that serves the page of the PDF viewer. Empty until the host has answered. */
   staticServerUrl: '',
 })
 

@@ -22,7 +22,7 @@ import css from './main-layout.module.css'
 import { NavActions } from './nav-actions'
 import { ReaderContainers } from './reader-containers'
 
-/** As long as nothing about them changes, changing the page draws neither anew. */
+/** A constant element, so that a change of the page does not redraw the sidebar. */
 const sidebar = (
   <PageBoundary>
     <AppSidebar />
@@ -36,7 +36,7 @@ export const MainLayout = observer(() => {
   const isDocument = tabsStore.activeTab ? !tabsStore.activeTab.isMenu : false
   const hasPanel = isDocument && aiPanes.length > 0
   const [panelWidth, setPanelWidth] = useState(AISidebarWidth)
-  // The wiki has a panel of its own, and gets this one only when it is asked for.
+  // The side panel opens by itself only beside documents. The wiki has a panel of its own.
   const isBesideFile = Boolean(tabsStore.activeTab?.fileId)
   const [isPanelOpen, setPanelOpen] = usePanel(
     'sidePanel',
@@ -49,7 +49,7 @@ export const MainLayout = observer(() => {
     setPanelWidth(width)
   }
   useLayoutEffect(() => panelRoom.setDocumentShown(isDocument), [isDocument])
-  // A document gets its final width at once, after all panels have heard of it.
+  // The document gets its final width at once, after all panels have reported theirs.
   useLayoutEffect(() => {
     if (isDocument) requestAnimationFrame(finishSlides)
   }, [isDocument])
@@ -59,7 +59,7 @@ export const MainLayout = observer(() => {
   useBusEvent(customEvents.insertContent, () => setPanelOpen(true))
   useBusEvent(customEvents.settingNotStored, ({ error }) =>
     toast({
-      id: 'setting-not-stored', // One notice is enough, however many are changed.
+      id: 'setting-not-stored', // One notice is enough, however many settings are changed.
       variant: 'destructive',
       title: storeMessage('sivu5353', '设置未能保存'),
       description: error,
@@ -104,7 +104,7 @@ export const MainLayout = observer(() => {
 const useNarrowWindow = () =>
   useMediaQuery('(width < 700px)', undefined, { getInitialValueInEffect: false }) ?? false
 
-/** Open beside the page where there is room for both; in a narrow window only for as long as it takes to choose. */
+/** In a wide window the sidebar is open at first. In a narrow one it closes as soon as a page is chosen. */
 function useSidebar(isNarrow: boolean) {
   const [isOpen, setOpen, setWanted] = usePanel('sidebar', SidebarWidth, !isNarrow)
   useEffect(() => setWanted(!isNarrow), [isNarrow, setWanted])
@@ -118,12 +118,12 @@ function useSidebar(isNarrow: boolean) {
 }
 
 /**
- * A panel is open while it is wanted and has room. `setOpen` is the user's own request, for which others make room. It
- * may be wanted in one place and not in another.
+ * The state of a panel, which is shown while it is wanted and has room. `setOpen` is for the user's own request, for which
+ * other panels are folded. Each `place` remembers separately whether the panel is wanted.
  */
-function usePanel(name: PanelName, width: number, isWantedAtFirst: boolean, place = 'window') {
+function usePanel(name: PanelName, width: number, isInitiallyWanted: boolean, place = 'window') {
   const [wishes, setWishes] = useState<Record<string, boolean>>({})
-  const isWanted = wishes[place] ?? isWantedAtFirst
+  const isWanted = wishes[place] ?? isInitiallyWanted
   const setWanted = useCallback(
     (isNowWanted: boolean) => setWishes((before) => ({ ...before, [place]: isNowWanted })),
     [place],

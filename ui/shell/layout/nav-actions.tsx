@@ -11,12 +11,12 @@ import { tabLabel } from '../tabs/titles'
 import css from './main-layout.module.css'
 
 interface NavActionsProps {
-  /** While the panel beside the document is hidden. */
+  /** True while the panel beside the document is hidden. */
   showRightSidebarMenu: boolean
   onToggleRightSidebar(): void
 }
 
-/** At the end of the title bar. */
+/** The buttons at the end of the title bar. */
 export function NavActions({ showRightSidebarMenu, onToggleRightSidebar }: NavActionsProps) {
   const t = useText()
   return (
@@ -39,7 +39,7 @@ function QuickTranslateButton() {
     const curFile = dataStore.getFileData(tabsStore.activeTab?.fileId) ?? null
     showTranslateWindow(control, { text: '', curFile, translateAnnotation: null })
   }
-  // The tooltip is short; the name tells it from the Translate button of a reader.
+  // The visible label is short. The accessible name is longer, to differ from the Translate button of a reader.
   return (
     <IconButton
       label={t('sivu321', '翻译')}
@@ -51,7 +51,7 @@ function QuickTranslateButton() {
   )
 }
 
-/** All tabs with their whole names, also those that have no room in the bar. */
+/** A menu of all tabs with their full names, including those that don't fit into the bar. */
 const OpenTabs = observer(() => {
   const t = useText()
   const { tabPages, lastActiveKey } = tabsStore

@@ -5,7 +5,7 @@ import type { Classify } from '../../common/types'
 import { tabsStore } from '../../navigation'
 import css from './reader-containers.module.css'
 
-/** The kinds whose readers draw outside their page, with the start of their containers' ids. */
+/** The kinds of documents whose readers draw into a container here, with the prefix of the container's id. */
 const prefixes = new Map<Classify | undefined, string>([
   ['pdf', 'split-view-'],
   ['epub', 'epub-view-'],
@@ -15,15 +15,15 @@ const prefixes = new Map<Classify | undefined, string>([
 ])
 
 /**
- * A place for each open document, over the page of its reader. It stays where it is for as long as the document has a
- * tab: a frame that is moved within the document, or taken out of it, loads anew.
+ * Holds a container for each open document, above the page of its reader. A container must stay at its place in the DOM as
+ * long as the document has a tab, since a frame that is moved or removed loads its content again.
  */
 export const ReaderContainers = observer(() => {
   const { activeTab, tabPages } = tabsStore
   const isShown = Boolean(activeTab && !activeTab.isMenu)
   const documents = new Map(tabPages.map(({ fileId, classify }) => [fileId, classify]))
   return (
-    // Others take the id as a sign that a document is shown.
+    // Other code uses this id to find out whether a document is shown.
     <div
       id={isShown ? 'reader-containers' : undefined}
       className={css.layer}
@@ -31,7 +31,7 @@ export const ReaderContainers = observer(() => {
     >
       {[...documents]
         .filter(([fileId, classify]) => fileId && prefixes.has(classify))
-        .sort() // whatever the order of the tabs, which the user changes
+        .sort() // The containers must not move when the user reorders the tabs.
         .map(([fileId, classify]) => (
           <Container
             key={fileId}
@@ -50,7 +50,7 @@ interface ContainerProps {
   isShown: boolean
 }
 
-/** Readers put classes and styles of their own on these elements, so nothing but the mark of the shown one changes. */
+/** Readers set classes and styles on these elements, so only the mark of the shown document may change here. */
 function Container({ fileId, classify, isShown }: ContainerProps) {
   const isPdf = classify === 'pdf'
   return (

@@ -1,4 +1,4 @@
-// The route table with absolute paths, and the search in it.
+// The route table with absolute paths, and functions to search it.
 
 import { matchPath } from 'react-router'
 import { mergePath } from '../../common/addresses'
@@ -12,7 +12,7 @@ export const formedRoutes = traverseRoutes(
   '',
 )
 
-/** The pages alone: the main menu lists some of them. */
+/** The routes of the pages, without the root. The main menu lists some of them. */
 export const formedAdminRoutes = traverseRoutes(mainRoutes, HOME_PARH)
 
 export function traverseRoutes(routes: AppRoute[], parentPath: string): FormedRoute[] {
@@ -22,7 +22,7 @@ export function traverseRoutes(routes: AppRoute[], parentPath: string): FormedRo
   })
 }
 
-/** The first route that has this address or, failing that, opens the kind of tab that the state names. */
+/** Finds the first route with this address or, if there is none, with the kind of tab that the state names. */
 export function findRouteByAbsolutePath<State extends object>(
   path: string,
   state: State & { target?: string } = {} as State,

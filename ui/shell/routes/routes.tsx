@@ -6,7 +6,7 @@ import { type FormedRoute, formedRoutes } from './lookup'
 
 const routes: RouteObject[] = [
   ...createRoutes(formedRoutes),
-  // Without these an unknown address would blank the whole window.
+  // Without this route, an unknown address would leave the whole window blank.
   { path: '*', element: <Navigate to={HOME_PAGE} replace /> },
 ]
 

@@ -23,16 +23,16 @@ export interface AppRoute {
   isMenu?: boolean
   /** Listed in the sidebar's main menu. */
   navMain?: boolean
-  /** The kind of tab that the page opens. */
+  /** The kind of tab in which the page opens. */
   target?: string
-  /** Whether the page stays mounted while others are shown; it does when unset. */
+  /** Whether the page stays mounted while others are shown. True by default. */
   cache?: boolean
-  /** Where the route's own address leads. */
+  /** The address to which the route's own address redirects. */
   redirect?: string
   children?: AppRoute[]
 }
 
-const homePage = new PageCode(async () => HomeScreen) // Nearly every start begins with it.
+const homePage = new PageCode(async () => HomeScreen) // Imported directly, since nearly every start begins with it.
 const chatPage = new PageCode(async () => (await import('../../chat/page/chat-page')).AIChatPage)
 const notesPage = new PageCode(async () => (await import('../../notes/page/notes-page')).NotesPage)
 const tasksPage = new PageCode(async () => (await import('../../tasks/page/batch-tasks-page')).BatchTasksPage)
@@ -52,7 +52,7 @@ const pdfPage = new PageCode(
   async () => (await import('../../reader/page/document/open-document')).firstFrameLoaded,
 )
 
-/** In this order, which also decides which of two matching routes counts. */
+/** If two routes match an address, the first one is used. */
 export const mainRoutes: AppRoute[] = [
   {
     path: 'home',

@@ -19,7 +19,7 @@ export const AppSidebar = observer(function AppSidebar() {
       <div className={css.menu}>
         <NavMain />
       </div>
-      {/* What was unfolded in one workspace means nothing in the next. */}
+      {/* A change of the workspace resets the groups, since unfolded folders belong to one workspace. */}
       <ScrollArea
         key={curWorkspace?.workspaceId}
         className={css.groups}

@@ -21,7 +21,7 @@ interface EntryTreeProps {
   list: FolderListType
   label: string
   rows: EntryRow[]
-  /** Whether all rows are shown; unset when there are no more than always. */
+  /** Whether the list is shown in full. Undefined if it is too short to be cut. */
   isExpanded?: boolean
   onExpand(isExpanded: boolean): void
   onToggle?(row: TreeRow): void
@@ -107,7 +107,7 @@ export const EntryTree = observer(function EntryTree(props: EntryTreeProps) {
   )
 })
 
-/** A folder's row with all that is unfolded below it. */
+/** Returns the range of a folder's row and of all rows that are unfolded below it. */
 function rowsUnder(rows: EntryRow[], folderId: string | undefined) {
   const start = folderId ? rows.findIndex(({ id }) => id === folderId) : -1
   const level = rows[start]?.level
@@ -116,7 +116,7 @@ function rowsUnder(rows: EntryRow[], folderId: string | undefined) {
   return { start, end: end < 0 ? rows.length : end }
 }
 
-/** The folder or document that is shown. A favourite folder is marked only in the list from which it was opened. */
+/** Returns the id of the shown folder or document. A favourite folder is marked only in the list from which it was opened. */
 function useCurrentId(list: FolderListType): string | undefined {
   const { workspaceStore } = useStores()
   const shownId = decodePath(useLocation().pathname.split('/').at(-1) ?? '')

@@ -6,10 +6,10 @@ import { SidebarGroup } from '../../kit'
 import { favouriteRows } from '../../library'
 import { EntryTree } from './entry-tree'
 
-/** So many are shown at first. */
+/** The list is cut to this many rows until the user unfolds it. */
 const FIRST_ROWS = 5
 
-/** Folders and documents that the user has starred; gone with the last of them. */
+/** The folders and documents that the user has starred. Hidden while there are none. */
 export const NavFavorites = observer(function NavFavorites() {
   const t = useText()
   const { dataStore, workspaceStore } = useStores()

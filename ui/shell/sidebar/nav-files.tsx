@@ -9,7 +9,7 @@ interface NavFilesProps {
   isOver: boolean
 }
 
-/** A document in the sidebar. What is dropped on it comes into its folder. */
+/** A document in the sidebar. Whatever is dropped on it goes into the document's folder. */
 export function NavFiles({ file, place, isOver }: NavFilesProps) {
   const documents = useDocumentActions()
   const [isRenaming, setRenaming] = useState(false)

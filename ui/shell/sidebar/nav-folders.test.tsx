@@ -17,8 +17,13 @@ let library: FakeLibrary
 beforeEach(async () => {
   library = new FakeLibrary('one')
   const folder = (folderId: string, pid = '') => ({
-    ...{ folderId, pid, name: folderId, level: 0 },
-    ...{ worspacePath: '', workspaceId: 'one', cTime: 0 },
+    folderId,
+    pid,
+    name: folderId,
+    level: 0,
+    worspacePath: '',
+    workspaceId: 'one',
+    cTime: 0,
   })
   library.shelf().folders = [folder('Waves', 'Optics'), folder('Optics'), folder('Novels')]
   library.addFiles('one', { fileId: 'Lens', folderId: 'Novels' }, { fileId: 'Loose' })
@@ -43,7 +48,7 @@ afterEach(cleanup)
 const row = (name: string) => screen.getByRole('treeitem', { name })
 const group = () => screen.getByRole('region', { name: 'Folder' })
 
-/** Each place's folder, as the host has it. */
+/** The folder of each folder and document, as the host has stored it. */
 const places = () => {
   const { folders, files } = library.shelf()
   return Object.fromEntries([
@@ -64,10 +69,10 @@ function drag(name: string, target: HTMLElement) {
     },
   }
   fireEvent.dragStart(row(name), { dataTransfer })
-  const isWelcome = !fireEvent.dragOver(target, { dataTransfer })
+  const isAccepted = !fireEvent.dragOver(target, { dataTransfer })
   fireEvent.drop(target, { dataTransfer })
   fireEvent.dragEnd(row(name), { dataTransfer })
-  return isWelcome
+  return isAccepted
 }
 
 test.each([

@@ -9,11 +9,13 @@ import { EntryTree } from './entry-tree'
 import css from './nav-folders.module.css'
 import { useEntryDrop } from './use-entry-drop'
 
-/** So many rows of the top level are shown at first. */
+/** The list is cut to this many rows of the top level until the user unfolds it. */
 const TOP_ROWS = 10
 
-/** The folders of the workspace with the documents in them, and the documents that lie in none. */
-/** `children` are the groups that follow: the place for a drop reaches past them to the sidebar's end. */
+/**
+ * The folders of the workspace with their documents, and the documents outside of folders. `children` are the groups below
+ * the folders. They are part of the drop target, which reaches to the end of the sidebar.
+ */
 export const NavFolders = observer(function NavFolders({ children }: PropsWithChildren) {
   const t = useText()
   const { dataStore, workspaceStore } = useStores()

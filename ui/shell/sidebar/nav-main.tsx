@@ -10,7 +10,7 @@ import { SettingsDialog } from '../../settings'
 import { formedAdminRoutes } from '../routes/lookup'
 import { translateTabTitle } from '../tabs/titles'
 
-/** The wiki has a tab of its own, and so is no menu page. */
+/** The pages of the main menu. The wiki is added by its address: it has a tab of its own and is no menu page. */
 const menuPages = formedAdminRoutes.filter(
   ({ isMenu, navMain, absolutePath }) => (isMenu && navMain) || absolutePath === '/sivu/wiki',
 )

@@ -8,12 +8,12 @@ import {
   useFolderActions,
 } from '../../library'
 
-/** A folder under a lingering pointer unfolds, so that one can go on to a folder in it. */
+/** During a drag, a folder unfolds after the pointer has rested on it for this long. */
 const UNFOLD_DELAY_MS = 600
 
 /**
- * Lets things be dropped on the folders of a tree: files of the system, documents from any list, other folders. An
- * element says in `data-drop` for which folder it stands; all the rest is the top level, whose id is empty.
+ * Lets the user drop files of the system, documents from any list and folders on the folders of a tree. An element names
+ * its folder in `data-drop`. Everything else stands for the top level, whose id is empty.
  */
 export function useEntryDrop(unfold: (folderId: string) => void) {
   const { dataStore, workspaceStore } = useStores()
@@ -39,7 +39,7 @@ export function useEntryDrop(unfold: (folderId: string) => void) {
 
   const drop = ({ dataTransfer }: DragEvent, folderId: string) => {
     const [entry] = draggedEntries()
-    // What goes wrong with a file stands beside its name among the imports.
+    // The import panel shows failures beside the name of each file.
     if (dataTransfer.files.length)
       return dataStore.dropFile([...dataTransfer.files], folderId).catch(() => {})
     if (entry && !('fileId' in entry)) return folders.move(entry, folderId)

@@ -13,17 +13,17 @@ import { AppStartupLoading } from './start-mark'
 import { useStartUp } from './start-up'
 import { useStuckPointerLockGuard } from './stuck-pointer-lock'
 import { useThemeOf } from './theme-sync'
-import { useUnheardFailures } from './unheard-failures'
+import { useUnhandledFailures } from './unhandled-failures'
 
 export const App = observer(() => {
   const { phase, error, retry } = useStartUp(stores)
   useThemeOf(stores.settingStore.settings.themeSource)
   useStuckPointerLockGuard()
-  useUnheardFailures()
+  useUnhandledFailures()
   useEffect(() => refuseBrowserKeys(window), [])
   useNoBrowserGestures()
   return (
-    // Not in a transition, which would change the tabs before the page.
+    // With transitions, the tabs would change before the page does.
     <HashRouter useTransitions={false}>
       <StoresProvider value={stores}>
         <NavigationProvider />
@@ -39,7 +39,7 @@ export const App = observer(() => {
   )
 })
 
-/** Lends the router's navigation to code outside components. */
+/** Makes the router's navigation available to code outside components. */
 function NavigationProvider() {
   const navigate = useNavigate()
   useLayoutEffect(() => setNavigate(navigate, (path) => Boolean(findRouteByAbsolutePath(path))), [navigate])

@@ -1,7 +1,7 @@
-// What the pointer does in a browser and nobody expects of an application.
+// Turns off what the pointer does in a browser but not in an application.
 import { useEffect } from 'react'
 
-/** The browser's own menu would offer to save and print the window. Fields and selected text have a use for it. */
+/** The browser's menu would offer to save and print the window. It stays for fields and selected text, where it is useful. */
 function refuseMenu(event: MouseEvent) {
   const target = event.target as Element
   const selection = getSelection()
@@ -9,12 +9,12 @@ function refuseMenu(event: MouseEvent) {
   if (!isSelected && !target.closest('input, textarea, [contenteditable]')) event.preventDefault()
 }
 
-/** The window would stay enlarged for good, with nothing to show why. */
+/** Prevents the browser's zoom, which would stay without a visible way to undo it. */
 function refuseZoom(event: WheelEvent) {
   if (event.ctrlKey) event.preventDefault()
 }
 
-/** Only while the key is held: scrolling waits for listeners that may refuse it. */
+/** Listens to the wheel only while Ctrl is held, since scrolling waits for listeners that can prevent it. */
 function watchForZoom({ ctrlKey }: KeyboardEvent) {
   if (ctrlKey) window.addEventListener('wheel', refuseZoom, { passive: false })
   else window.removeEventListener('wheel', refuseZoom)

@@ -1,12 +1,12 @@
-// Runs while the rest of the window's code is still on its way. What it imports comes in a file of its own: keep it small,
-// and import nothing that other windows use, for they would run all of this.
+// Runs while the rest of the window's code is still loading. Its imports are bundled into a file of their own: keep it small,
+// and import nothing that other windows use, or they would run all of this too.
 import { prepareFrame, viewerPage } from '../../reader/core/view/hosting/viewer-frame'
 import { startLink } from './start-link'
 
-// The frame of a linked PDF loads meanwhile.
+// When the application starts with a link to a PDF, the viewer's frame already loads.
 if (startLink?.route.startsWith('/sivu/pdf-reader/')) prepareFrame(viewerPage)
 
-// What the stores ask for first is on its way when they come to ask.
+// Sends the first requests of the stores ahead, so that the answers are on their way when the stores ask.
 globalThis.hostChannel.invokeAhead([
   'setting.getSetting',
   'workspace.getWorkspace',
@@ -23,5 +23,5 @@ globalThis.hostChannel.invokeAhead([
   'conversation.migrateLegacyChatList',
 ])
 
-// The browser opens its storage when that is used first. The window would wait for it later, now it has time.
+// The browser opens its storage on first use. Here it does so while the window waits anyway.
 void localStorage.length

@@ -1,8 +1,8 @@
 import { useLayoutEffect } from 'react'
 
 /**
- * The start mark stands in the page itself, so that it is there before any script. It goes in the same frame in which the
- * first page comes.
+ * Shows or hides the start mark. It is part of the HTML page, so that it is visible before any script runs, and is hidden in
+ * the same frame in which the first page appears.
  */
 export function AppStartupLoading({ isShown }: { isShown: boolean }) {
   useLayoutEffect(() => {

@@ -1,4 +1,4 @@
-// What happens between the first frame and the first page.
+// Starts the window: everything between its first frame and its first page.
 import { useEffect, useState } from 'react'
 import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
@@ -16,7 +16,10 @@ import { startLink } from './start-link'
 type Start = { phase: 'loading' | 'ready' | 'failed'; error?: Error }
 
 const PUSH_KEY = 'APPMSG'
-/** The window is idle while a worker reads the linked document, but must not be busy when that is done. */
+/**
+ * How long other pages wait to be preloaded when the window starts with a linked document. While a worker reads the document
+ * the window is idle, but preloading could then delay drawing it.
+ */
 const LINK_HEAD_START_MS = 1500
 
 export function useStartUp(stores: Stores): Start & { retry(): void } {
@@ -50,7 +53,7 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
       if (session.isInDanger) event.preventDefault() // The browser then asks whether to stay.
       session.flush().catch((error) => console.error('Not everything was saved at closing:', error))
     }
-    const closing = ['beforeunload', 'pagehide'] // the first has more time, but not every way of closing brings it
+    const closing = ['beforeunload', 'pagehide'] // "beforeunload" leaves more time, but is not sent for every way of closing.
     for (const event of closing) window.addEventListener(event, saveAll)
     const preloading = setTimeout(preloadPages, startLink ? LINK_HEAD_START_MS : 0)
     return () => {
@@ -63,7 +66,7 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
   return { ...start, retry: () => setStart({ phase: 'loading' }) }
 }
 
-/** Called before anything loads: no push may pass unheard. */
+/** Must be called before anything loads, or pushes of the host would be lost. */
 export function listen({ dataStore, workspaceStore }: Stores) {
   host.handleMessage((_event, { type, data }) => {
     eventBus.emit(customEvents.RendererMessage, { type, ipcData: data })
@@ -77,7 +80,7 @@ export function listen({ dataStore, workspaceStore }: Stores) {
 let loading: Promise<unknown> | undefined
 let isLoaded = false
 
-/** All that the first page needs, at the same time. */
+/** Loads everything that the first page needs, in parallel. */
 export function load({ settingStore, dataStore }: Stores): Promise<unknown> {
   if (startLink) preload(findRouteByAbsolutePath(startLink.route)?.component)
   loading ??= Promise.all([settingStore.initSetting(), dataStore.initData(), loadFirstPage()]).then(() => {
@@ -87,28 +90,28 @@ export function load({ settingStore, dataStore }: Stores): Promise<unknown> {
 }
 
 /**
- * A linked document is the first page that is drawn; the home page is only a tab beside it. Any other link is followed as
- * soon as the window stands.
+ * A linked document is the first page that is drawn, with the home page only as a tab beside it. Any other link is followed
+ * once the window is drawn.
  */
 async function openStartLink(link: DeepLinkNavigation, library: Stores) {
   if (!link.params.fileId) {
     library.dataStore.setDeepLinkData(link)
     return
   }
-  // Drawing the window would hold up the scripts of the viewer, and with them the reading of the document.
+  // Drawing the window first would delay the viewer's scripts, and with them the reading of the document.
   await findRouteByAbsolutePath(link.route)?.component?.prepare().catch(reportError)
   if (!tabsStore.tabPages.length) tabsStore.addTabPage(getTabPage('home'))
   await handleDeepLink(link, library).catch(reportError)
 }
 
-/** After a reload the window comes back to the page that it showed. That page itself tells when it can't be loaded. */
+/** After a reload the window returns to the page that it showed. If that page can't be loaded, it shows the error itself. */
 async function loadFirstPage() {
   const address = location.hash.slice(1).replace(/\?.*/, '')
   const route = findRouteByAbsolutePath(address) ?? findRouteByAbsolutePath(HOME_PAGE)
   await preload(route?.component)
 }
 
-/** So that opening one of them for the first time is fast. One at a time, since all together would block the window. */
+/** Loads the code of all pages, so that they open fast. They load one at a time, since all together would block the window. */
 async function preloadPages() {
   const pages = formedAdminRoutes.toSorted((a, b) => Number(a.isMenu ?? false) - Number(b.isMenu ?? false)) // Readers first.
   for (const { component } of pages) {

@@ -1,8 +1,8 @@
-// A modal layer may lock the page with inline `pointer-events: none` on the body. A lock that outlives its layer would
-// leave the window deaf, so each return to the window looks for one.
+// A modal layer may lock the page with inline `pointer-events: none` on the body. If the lock outlives its layer, the window
+// ignores the pointer. So it is checked, and removed, whenever the user returns to the window.
 import { useEffect } from 'react'
 
-/** Layers that say by themselves that they are open, and anything open where the kit places what floats. */
+/** Layers that are marked as open, and any open element in the container where the kit places popovers and menus. */
 const OPEN_LAYERS = [
   ...['dialog', 'alertdialog', 'menu', 'listbox'].map((role) => `[role="${role}"][data-state="open"]`),
   '[data-mantine-shared-portal-node] [data-state="open"]',

@@ -2,7 +2,7 @@ import { useComputedColorScheme, useMantineColorScheme } from '@mantine/core'
 import { useLayoutEffect } from 'react'
 import type { ThemeSource } from '../../common/types'
 
-/** The window follows the settings; others read the theme's name on the document element. */
+/** Applies the theme of the settings. The document element gets its name as a class, which other code reads. */
 export function useThemeOf(source: ThemeSource | undefined) {
   const { colorScheme, setColorScheme } = useMantineColorScheme({ keepTransitions: true })
   const shown = useComputedColorScheme('light', { getInitialValueInEffect: false })

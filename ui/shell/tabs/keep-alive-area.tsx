@@ -10,7 +10,7 @@ import css from './keep-alive-area.module.css'
 import { keptPages } from './kept-pages'
 import { openTabPage, updateTabPage } from './tab-pages'
 
-/** Shows the page of the window's address and opens its tab. The pages shown before stay beneath it. */
+/** Shows the page of the window's address and opens its tab. Pages that were shown before stay mounted but hidden. */
 export const KeepAliveArea = observer(() => {
   const outlet = useOutlet()
   const place = useContext(LocationContext)
@@ -18,18 +18,18 @@ export const KeepAliveArea = observer(() => {
   const route = findRouteByAbsolutePath(pathname)
   useBusEvent(customEvents.updateTabPage, ({ url, tab }) => updateTabPage(url, tab))
 
-  // The page mounts after its tab is there, since readers draw into what the layout holds for each tab.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the place changes with everything that counts
+  // The page is mounted after its tab has been added, since readers draw into the container that the layout holds for the tab.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `place` changes with everything that matters
   useLayoutEffect(() => {
     if (!route) return
     const address = pathname + search
     const { title, isMenu, navMain, target, cache = true } = route
-    // Who comes back by the tab finds the page as it was left; who opens it again may want something new of it.
+    // A click on its tab returns to the page as it was. Any other way of opening it draws it anew, with the new state.
     const isReturn = tabsStore.tabPages.some((tab) => compareStructural(tab, state))
     const left = isReturn ? keptPages.get(address)?.element : undefined
     eventBus.emit(customEvents.activeTab, { cacheKey: address })
     openTabPage({ url: address, title, isMenu, navMain, target, ...state })
-    // A page that is not shown must go on seeing its own address.
+    // A page that is hidden must keep its own address.
     const element = left ?? <LocationContext value={place}>{outlet}</LocationContext>
     keptPages.show({ address, cache, element })
   }, [place])
@@ -50,7 +50,7 @@ function Page({ isActive, children }: { isActive: boolean; children: ReactNode }
   const page = useRef<HTMLDivElement>(null)
   const focused = useRef<HTMLElement>(null)
 
-  // Who goes through the tabs by keyboard finds the cursor where it was.
+  // Restores the focus within the page, for users who switch tabs by keyboard.
   useLayoutEffect(() => {
     const { activeElement, body } = document
     if (!isActive || !(activeElement === body || page.current?.parentElement?.contains(activeElement))) return

@@ -1,22 +1,22 @@
-// Pages that were visited stay mounted, so that coming back to one is instant and finds it as it was left.
+// Pages that were visited stay mounted, so that they return at once and unchanged.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import type { ReactNode } from 'react'
 
 interface KeptPage {
   /** Path and query. */
   address: string
-  /** False: the page goes as soon as another one is shown. */
+  /** If false, the page is removed as soon as another one is shown. */
   cache: boolean
   element: ReactNode
-  /** Grows with each showing. */
+  /** The number of the page's last showing, counted over all pages. */
   shown: number
 }
 
-/** More would cost memory that nobody notices spending; the oldest one loads anew when its tab is chosen again. */
-const MOST_PAGES = 18
+/** Limits the memory for hidden pages. A page that was removed loads again when its tab is chosen. */
+const MAX_PAGES = 18
 
 export class KeptPages {
-  /** In the order of their first showing: moving a page within the document would reload the frames in it. */
+  /** In the order of their first showing. Moving a page within the DOM would reload its frames. */
   pages: KeptPage[] = []
   activeAddress = ''
   #showings = 0
@@ -40,7 +40,7 @@ export class KeptPages {
     })
   }
 
-  /** Unmounts the page; its tab is another matter. */
+  /** Unmounts the page but keeps its tab. */
   removeCache(address: string) {
     runInAction(() => {
       this.pages = this.pages.filter((page) => page.address !== address)
@@ -51,7 +51,7 @@ export class KeptPages {
 export const keptPages = new KeptPages()
 
 function withoutOldest(pages: KeptPage[]): KeptPage[] {
-  if (pages.length < MOST_PAGES) return pages
+  if (pages.length < MAX_PAGES) return pages
   const oldest = Math.min(...pages.map(({ shown }) => shown))
   return pages.filter(({ shown }) => shown !== oldest)
 }

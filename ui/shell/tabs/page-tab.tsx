@@ -14,11 +14,11 @@ interface PageTabProps {
   tab: TabPage
   isActive: boolean
   isDragged: boolean
-  /** Another tab is dragged over it. */
+  /** Another tab is being dragged over this one. */
   isOver: boolean
 }
 
-/** Documents can be closed and moved, the tab of the menu pages cannot. */
+/** A tab of the title bar. Documents can be closed and moved, the tab of the menu pages cannot. */
 export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps) => {
   const t = useText()
   const { url, isMenu, classify } = tab
@@ -29,7 +29,7 @@ export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps)
     closeTabPage(url)
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: for the pointer alone; the button within serves everybody
+    // biome-ignore lint/a11y/noStaticElementInteractions: only a shortcut for the pointer; the button inside does the same
     <div
       className={cn(css.tab, 'handle-click')}
       role="presentation"
@@ -38,7 +38,7 @@ export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps)
       data-active={isActive || undefined}
       data-dragged={isDragged || undefined}
       data-over={isOver || undefined}
-      onMouseDown={(event) => event.button === 1 && event.preventDefault()} // else scrolling by the wheel begins
+      onMouseDown={(event) => event.button === 1 && event.preventDefault()} // A press of the wheel would start scrolling.
       onAuxClick={(event) => event.button === 1 && !isMenu && close(event)}
     >
       <button

@@ -11,7 +11,7 @@ import { useTabKeys } from './tab-keys'
 import { closeTabPages, initTabPages } from './tab-pages'
 import { useTabTitles } from './tab-titles'
 
-/** The open tabs: the one that menu pages share, then the documents. What has no room scrolls. */
+/** The open tabs: first the one that all menu pages share, then the documents. Tabs that don't fit can be scrolled to. */
 export const PageTabs = observer(() => {
   const t = useText()
   const { tabPages, lastActiveKey } = tabsStore
@@ -21,17 +21,17 @@ export const PageTabs = observer(() => {
   useTabTitles()
   useBusEvent(customEvents.needChangeTab, (urls) => (urls ? closeTabPages(urls) : initTabPages()))
 
-  // An observer calls at first and whenever the room changes, each time when the places are known.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is active, or stands elsewhere
+  // The observer runs once at the start and after every change of the available width, when the positions are known.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: must run when another tab is active or the tabs have moved
   useEffect(() => {
     const tabs = strip.current as HTMLElement
     const observer = new ResizeObserver(() => {
-      const menuTab = tabs.firstElementChild as HTMLElement | null // The others scroll away below it.
+      const menuTab = tabs.firstElementChild as HTMLElement | null // The other tabs scroll below it.
       tabs.style.scrollPaddingLeft = `${menuTab?.offsetWidth ?? 0}px`
       tabs.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     })
     observer.observe(tabs)
-    if (tabs.firstElementChild) observer.observe(tabs.firstElementChild) // its title follows the language
+    if (tabs.firstElementChild) observer.observe(tabs.firstElementChild) // Its width changes with the language.
     return () => observer.disconnect()
   }, [lastActiveKey, tabPages])
 

@@ -2,8 +2,8 @@ import { type DragEvent, useState } from 'react'
 import { moveTabPage } from './tab-pages'
 
 /**
- * Tabs change places by being dragged onto one another. Returns which one is dragged and which one it is over, by their
- * addresses, and the properties of the element around them; a tab names its own in `data-url`.
+ * Lets the user reorder tabs by dragging one onto another. Returns the addresses of the dragged tab and of the one below it,
+ * and the properties for the element around the tabs. Each tab names its address in `data-url`.
  */
 export function useTabDrag() {
   const [dragged, setDragged] = useState('')
@@ -13,7 +13,7 @@ export function useTabDrag() {
     setOver('')
   }
   const pass = (event: DragEvent) => {
-    if (!dragged) return // a file, or something of another page
+    if (!dragged) return // Something other than a tab is dragged.
     const url = urlAt(event)
     setOver(url === dragged ? '' : url)
     if (url) event.preventDefault()

@@ -4,7 +4,7 @@ import { host } from '../../common/host'
 import { type TabPage, tabsStore } from '../../navigation'
 import { closeTabPage, moveTabPage, showTab } from './tab-pages'
 
-/** Ctrl+Tab goes through the tabs, Ctrl+W (Cmd+W) closes the active one, wherever the focus is. */
+/** Ctrl+Tab switches between the tabs, and Ctrl+W (Cmd+W) closes the active one, wherever the focus is. */
 export function useTabKeys() {
   useEffect(() => {
     window.addEventListener('keydown', handleTabKeys)
@@ -17,7 +17,7 @@ function handleTabKeys(event: KeyboardEvent) {
   const isClose = key.toLowerCase() === 'w' && (host.isMac ? metaKey : ctrlKey) && !altKey && !shiftKey
   const isSwitch = key === 'Tab' && ctrlKey
   if (!isClose && !isSwitch) return
-  event.preventDefault() // the browser would close the whole window
+  event.preventDefault() // The browser would close the whole window.
   if (document.querySelector('[aria-modal="true"]')) return
   closeMenus()
 
@@ -30,12 +30,12 @@ function handleTabKeys(event: KeyboardEvent) {
   if (next && next !== activeTab) showTab(next)
 }
 
-/** They lie above all pages, and close when one presses elsewhere. */
+/** Closes open menus, which would otherwise cover the next page, by a simulated press outside them. */
 function closeMenus() {
   document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
 }
 
-/** For a tab that has the focus: arrows go to the others, with Ctrl+Shift they move it, and Delete closes it. */
+/** Keys on a focused tab: arrows move the focus to other tabs, with Ctrl+Shift they move the tab, and Delete closes it. */
 export function handleKeysOnTab(event: ReactKeyboardEvent<HTMLButtonElement>, tab: TabPage) {
   const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
   if (step && event.ctrlKey && event.shiftKey) {
@@ -59,7 +59,7 @@ const moveFocus = createScopedKeydownHandler({
   loop: true,
 })
 
-/** Round the ends. */
+/** Returns the tab `step` places further. After the last tab comes the first one. */
 function neighbour(tab: TabPage | undefined, step: number): TabPage | undefined {
   const { tabPages } = tabsStore
   const at = tabPages.findIndex(({ url }) => url === tab?.url)

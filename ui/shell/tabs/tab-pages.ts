@@ -5,7 +5,7 @@ import { HOME_PAGE, type TabPage, tabsStore } from '../../navigation'
 import { findRouteByAbsolutePath } from '../routes/lookup'
 import { keptPages } from './kept-pages'
 
-/** What a tab of this kind has unless it says otherwise. */
+/** The default fields of a tab of this kind. */
 export function getTabPage(target?: string): TabPage {
   if (target === 'home') return { title: 'sivu187', url: HOME_PAGE, isMenu: true, navMain: true }
   if (target === 'trash') return { url: '/sivu/trash', title: 'sivu190', isMenu: true, navMain: true }
@@ -28,14 +28,14 @@ export function openTabPage(tab: TabPage) {
 
 export const closeTabPage = (url: string) => closeTabPages([url])
 
-/** The active tab stays if it can, else the last of the others is shown. */
+/** Closes tabs. If the active one is among them, the last remaining tab is shown. */
 export function closeTabPages(urls: string[]) {
   if (!urls.some(hasTab)) return
   removeTabs(urls)
   if (!tabsStore.activeTab) showTab(tabsStore.tabPages.at(-1) ?? getTabPage('home'), { replace: true })
 }
 
-/** Puts a new page, in a new tab, in the place of the page at `url`. */
+/** Replaces the page at `url` and its tab by a new page in a new tab. */
 export function updateTabPage(url: string, tab: TabPage) {
   const wasOpen = hasTab(url)
   removeTabs([url])
@@ -49,7 +49,7 @@ export function initTabPages() {
   navigate(HOME_PAGE, { replace: true })
 }
 
-/** To the place that the other tab has now: behind it when that lies to the right, else before it. */
+/** Moves a tab to the current place of another one: behind it if that is further right, or else before it. */
 export function moveTabPage(url: string, targetUrl: string) {
   tabsStore.setTabPages((tabs) => {
     const from = tabs.findIndex((tab) => tab.url === url)
@@ -60,7 +60,7 @@ export function moveTabPage(url: string, targetUrl: string) {
   })
 }
 
-/** As a click on the tab does. */
+/** Shows the page of a tab, like a click on the tab. */
 export const showTab = (tab: TabPage, options?: { replace: boolean }) =>
   navigate(tab.url, { state: tab, ...options })
 
@@ -69,7 +69,7 @@ function replaceMenuTab(record: TabPage) {
   if (menuTab) tabsStore.replaceTabPage(menuTab.url, record)
 }
 
-/** The pages go with their tabs. A page that stayed would come back without its place in the layout. */
+/** Removes the tabs together with their pages. A page that stayed mounted would have no container in the layout. */
 function removeTabs(urls: string[]) {
   for (const url of urls) keptPages.removeCache(url)
   tabsStore.setTabPages((tabs) => tabs.filter(({ url }) => !urls.includes(url)))
@@ -77,6 +77,6 @@ function removeTabs(urls: string[]) {
 
 const hasTab = (url: string) => tabsStore.tabPages.some((tab) => tab.url === url)
 
-/** An address that only leads on to one of its pages never gets a tab. */
+/** An address that only redirects to one of its pages never gets a tab. */
 const isParentRoute = (url: string) => Boolean(routeOf(url)?.children)
 const routeOf = (address: string) => findRouteByAbsolutePath(address.replace(/\?.*/, ''))

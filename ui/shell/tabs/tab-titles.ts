@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { useStores } from '../../common/inject'
 import { tabsStore } from '../../navigation'
 
-/** A document or folder that gets another name takes its tab along. */
+/** Renames the tab of a document or folder when that gets another name. */
 export function useTabTitles() {
   const { dataStore, workspaceStore } = useStores()
   useEffect(() => {

@@ -10,7 +10,7 @@ import { KeptPages } from './kept-pages'
 
 let library: FakeLibrary
 let fake: ReturnType<typeof fakeHost>
-/** The documents whose page was mounted, each time. */
+/** The ids of the documents whose pages were mounted, once for each time. */
 const mounted: string[] = []
 
 beforeEach(() => {
@@ -120,7 +120,7 @@ test('closing the active tab shows the last one, closing another changes nothing
   expect([tabs(), activeTab()]).toEqual([['Home', 'c'], 'c'])
   fireEvent.click(screen.getByRole('button', { name: 'Close tab' }))
   expect([tabs(), activeTab(), location.hash]).toEqual([['Home'], 'Home', '#/sivu/home'])
-  expect(fireEvent.keyDown(window, { key: 'w', ctrlKey: true })).toBe(false) // else the window would close
+  expect(fireEvent.keyDown(window, { key: 'w', ctrlKey: true })).toBe(false) // Otherwise the window would close.
   expect(tabs()).toEqual(['Home'])
   expect(screen.queryByText(/pdf-reader/)).toBeNull()
 })

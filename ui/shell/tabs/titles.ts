@@ -1,7 +1,7 @@
 import { type LookUp, lookUpKey, type TextPair } from '../../common/texts'
 import { BLANK_LINK_ID, type TabPage } from '../../navigation'
 
-/** Menu pages by the kind of their tab. Open tabs keep the key, not the text, and so follow the language. */
+/** Texts of menu pages by the kind of their tab. Open tabs store the key instead of the text, so they follow the language. */
 export const MENU_I18N: Record<string, TextPair> = {
   home: ['sivu187', '首页'],
   aiChat: ['sivu188', 'AI 问答'],
@@ -14,7 +14,7 @@ export const MENU_I18N: Record<string, TextPair> = {
 const speech: TextPair = ['sivu123', '文本转语音']
 export const MENU_SIVU_DEFAULT = new Map<string, string>([...Object.values(MENU_I18N), speech])
 
-/** What a tab or an entry of the main menu says: a document's own name, or the text of a menu page. */
+/** Returns the title of a tab or an entry of the main menu: a document's own name, or the text of a menu page. */
 export function translateTabTitle(t: LookUp, title: string | undefined, isMenu: boolean): string {
   const untitled = () => t('sivu106', '未命名')
   if (!title) return untitled()
@@ -23,7 +23,7 @@ export function translateTabTitle(t: LookUp, title: string | undefined, isMenu: 
   return lookUpKey(title, MENU_SIVU_DEFAULT.get(title) ?? title)
 }
 
-/** Folders and subscriptions share the tab of the menu pages, but their names are the user's: "home" stays "home". */
+/** Folders and subscriptions share the tab of the menu pages, but their names are never translated: "home" stays "home". */
 export function tabLabel(t: LookUp, { title, isMenu, folderId, subscriptionId, classify }: TabPage): string {
   if (classify === 'link' && title === BLANK_LINK_ID) return t('sivu3870', '新网页')
   return translateTabTitle(t, title, Boolean(isMenu && !folderId && !subscriptionId))

@@ -6,7 +6,7 @@ import { isSafeLink, openOutsideLink } from '../../common/outside-links'
 const KEPT =
   /^(h[1-6]|p|div|ul|ol|li|blockquote|pre|code|kbd|strong|b|em|i|del|sub|sup|table|thead|tbody|tr|th|td)$/
 const KEPT_EMPTY = /^(br|hr)$/
-/** Their content is no text for the reader. Of all other elements the content stays. */
+/** Elements that are removed with their content. All other unknown elements are replaced by their content. */
 const DROPPED = /^(script|style|template|noscript|iframe|object|svg|select|textarea)$/
 
 export function ReleaseNotes({ html }: { html: string }) {

@@ -1,4 +1,4 @@
-// What the update dialog shows, and what its buttons do.
+// The state of the update dialog, and the actions of its buttons.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { eventBus } from '../../common/events'
 import { storeMessage } from '../../common/texts'
@@ -9,7 +9,7 @@ import { describeUpdateError } from './error-texts'
 
 interface UpdateState {
   isOpen: boolean
-  /** Of the running application. */
+  /** The version of the running application. */
   version: string
   step: 'offered' | 'downloading' | 'downloaded' | 'installing'
   percent: number
@@ -20,7 +20,7 @@ interface UpdateState {
 export class UpdateFlow {
   state: UpdateState = { isOpen: false, version: '', step: 'offered', percent: 0 }
   readonly #manager: UpdateManager
-  /** The check at the start fails quietly: being offline is no news. */
+  /** Failures of the automatic check are not shown until the user has asked for something, since being offline is normal. */
   #hasUserActed = false
 
   constructor(manager: UpdateManager) {
@@ -28,7 +28,7 @@ export class UpdateFlow {
     makeObservable(this, { state: observableRef })
   }
 
-  /** Checks once, and again whenever the user asks. Returns a function that stops listening. */
+  /** Checks for updates once, and again whenever the user asks. Returns a function that stops listening. */
   start(): () => void {
     const disposers = [
       this.#manager.onUpdateStatus((status) => this.#receive(status)),
@@ -93,7 +93,7 @@ export class UpdateFlow {
     const { info, step, isOpen } = this.state
     switch (status) {
       case 'update-available':
-        // Another check finds the release that is being downloaded, or waits to be installed.
+        // A later check may find the release that is being downloaded or is ready to be installed.
         return this.#change({
           info: data,
           isOpen: true,

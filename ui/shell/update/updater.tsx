@@ -10,13 +10,13 @@ import { ReleaseNotes } from './release-notes'
 import { UpdateFlow } from './update-flow'
 import css from './updater.module.css'
 
-/** Checks for a release when the window starts, and opens when there is one. */
+/** Checks for a release when the window starts, and opens a dialog if there is one. */
 export const Updater = observer(function Updater() {
   const t = useText()
   const [flow] = useState(() => new UpdateFlow(updateManager))
   useEffect(() => flow.start(), [flow])
   const { isOpen, version, error } = flow.state
-  // Mounted only while open, so that it lies over the settings from which it was asked for.
+  // The dialog is mounted only while open, so that it covers the settings from which it may have been opened.
   if (!isOpen) return null
   const title = error?.downloadUrl ? t('sivu751', '手动下载') : t('sivu752', '版本更新')
   return (

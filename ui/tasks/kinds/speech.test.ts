@@ -22,7 +22,9 @@ function attempt(config: object = {}, answers: Answers = {}) {
     'file.saveFileData': () => undefined,
     'file.copyFile': () => undefined,
     'plugin.ttsGenerate': (_, { fileName }) => ({
-      ...{ success: true, newFile: true, data: make(`/temp/tts/${fileName}.wav`) },
+      success: true,
+      newFile: true,
+      data: make(`/temp/tts/${fileName}.wav`),
     }),
     'plugin.ttsParagraphSynthesis': () => make('/temp/tts/joined.wav'),
     'plugin.ttsCancel': () => true,
@@ -40,7 +42,9 @@ function attempt(config: object = {}, answers: Answers = {}) {
     return { fileId: 'new', path } as LibraryFileRecord
   }
   const task = {
-    ...{ batchId: 'batch', taskType: 'tts', fileData: { name: 'Talk', classify: 'media' } },
+    batchId: 'batch',
+    taskType: 'tts',
+    fileData: { name: 'Talk', classify: 'media' },
     config: { isParagraphSynthesis: true, paragraphs: [paragraph('one'), paragraph('two')], ...config },
   } as unknown as FileTaskState
   const run = {

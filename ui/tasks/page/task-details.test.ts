@@ -20,7 +20,9 @@ test.each([
   [{ pluginId: 'Removed', pluginName: 'Old Voices' }, ['Old Voices']],
   [
     {
-      ...{ pluginId: 'SystemVoices', pluginName: 'Several plugins', voiceName: 'Several voices' },
+      pluginId: 'SystemVoices',
+      pluginName: 'Several plugins',
+      voiceName: 'Several voices',
       paragraphs: [speaker('SystemVoices', 'Anna'), speaker('AIVoices', 'Ben')],
     },
     ['複数話者の吹き替え', '複数の音声'],

@@ -79,7 +79,11 @@ async function setUp({ stored, more = {} }: { stored?: unknown; more?: Answers }
     forceRetranslate: true,
   }
   return {
-    ...{ library, answers, session, store, ...stores },
+    library,
+    answers,
+    session,
+    store,
+    ...stores,
     task: store.getFileTaskState,
     statuses: () => [...store.fileTaskStates.values()].map(({ status }) => status),
     calls: (name: string) => asked.filter(([one]) => one === name).map(([, ...args]) => args),
