@@ -9,27 +9,27 @@ export type ColorPair = readonly [name: TextKey, color: string]
 
 export const ANNOTATION_COLORS: readonly ColorPair[] = PALETTE
 
-/** Offered after the others where only ink and text boxes are concerned. */
+/** Offered in addition to the others for ink and text boxes. */
 export const EXTRA_INK_AND_TEXT_COLORS: readonly ColorPair[] = [['sivu860', '#000000']]
 
 export const HIGHLIGHT_COLOR_OPACITY = 0.6
-/** Also for whatever is no highlight. */
+/** Also used for all other kinds except highlights. */
 export const UNDERLINE_COLOR_OPACITY = 0.8
 
-/** Selected text, and the flash of a place that one has been led to. */
+/** Marks selected text and, for a moment, the place that a link leads to. */
 export const SELECTION_COLOR = hexToRGBA('#567ce1', 0.4)
-/** Text on its way to a translation or a note. */
+/** Marks text that was sent to a translation or a note. */
 export const SELECTION_TRANSLATE_COLOR = '#ffeb3b'
-/** Percent; thin strokes look paler than areas. */
+/** In percent. Thin strokes look paler than areas, so exports draw them darker. */
 export const DARKEN_INK_AND_TEXT_COLOR = 5
 
-/** PDF units: the side of the square of a note. */
+/** The width and height of a note, in PDF units. */
 export const PDF_NOTE_DIMENSIONS = 10
-/** PDF units, in both directions; a smaller area is a slip of the hand. */
+/** In PDF units. An area that is narrower or lower than this was drawn by accident. */
 export const MIN_IMAGE_ANNOTATION_SIZE = 10
-/** Characters of JSON text. */
+/** In characters of the position's JSON text. */
 export const ANNOTATION_POSITION_MAX_SIZE = 65000
-/** Pixels: the annotation sidebar when it opens, and its least width. */
+/** The minimum width of the annotation sidebar, in pixels, and its width when it opens. */
 export const ANNOTATIONS_VIEW_WIDTH = 220
 
 export const FIND_RESULT_COLOR_ALL_LIGHT = 'rgba(180,0,170,0.3)'
@@ -37,7 +37,7 @@ export const FIND_RESULT_COLOR_CURRENT_LIGHT = 'rgba(0,100,0,0.3)'
 export const FIND_RESULT_COLOR_ALL_DARK = 'rgba(180,0,170,0.35)'
 export const FIND_RESULT_COLOR_CURRENT_DARK = 'rgba(0,100,0,0.35)'
 
-/** Fine steps for thin strokes, then halves up to 25. */
+/** Fine steps for thin strokes, then steps of 0.5 up to 25. */
 export const INK_ANNOTATION_WIDTH_STEPS: readonly number[] = [
   ...[0.2, 0.4, 0.6, 0.8],
   ...Array.from({ length: 49 }, (_, index) => 1 + index / 2),
@@ -50,7 +50,7 @@ export const DEBOUNCE_STATE_CHANGE = 300 // ms
 export const DEBOUNCE_STATS_CHANGE = 100 // ms
 export const DEBOUNCE_FIND_POPUP_INPUT = 500 // ms
 
-/** The colour last used with a tool, as one of the table; undefined when none is remembered. */
+/** Returns the colour last used with a tool, or undefined if none is stored. */
 export const storedToolColor = (tool: ToolType) => {
   const color = localStorage.getItem(colorKey(tool))
   return ANNOTATION_COLORS.find((pair) => pair[1] === color)

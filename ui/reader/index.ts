@@ -1,4 +1,4 @@
-// What other areas may take from the PDF reader.
+// The exports of the PDF reader for other areas.
 
 export type { AnnotationRecord } from '../../base/pdf/types'
 export * from './constants'

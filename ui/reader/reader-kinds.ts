@@ -1,4 +1,4 @@
-// What the reader does with each kind of annotation. `base/pdf/annotation-kinds.ts` says what every side has to know.
+// How the reader treats each kind of annotation. What the host needs to know too is in `base/pdf/annotation-kinds.ts`.
 import { Bookmark, Highlighter, type LucideIcon, Pencil, Scan, Type, Underline } from 'lucide-react'
 import type { AnnotationPosition, AnnotationType, TextMarkup } from '../../base/pdf/types'
 import type { TextPair } from '../common/texts'
@@ -17,39 +17,39 @@ import type { Handle } from './core/view/shapes'
 interface ReaderKind {
   icon: LucideIcon
   tool: Tool
-  /** How much of its colour its icon and the colours to choose from show. */
+  /** The opacity of its icon and of the colours to choose from. */
   iconOpacity: number
   /** The colours to choose from include black. */
-  isWritten: boolean
-  /** Its tool adds one annotation and gives way to the pointer. */
+  offersBlack: boolean
+  /** Its tool adds one annotation and then switches to the pointer. */
   isAddedOnce: boolean
 
-  /** The position is one of this kind: the manager lets in no other. */
+  /** Draws it on a page. `hasUsablePosition` has checked that the position fits the kind. */
   draw(sheet: Sheet, position: AnnotationPosition, color: string, text?: string): void
-  /** On its page it is a field for typing, and is drawn only in pictures of the page. */
+  /** On its page it is an editable field, and `draw` is used only for pictures of the page. */
   isTextBox: boolean
   /** It is drawn as a frame. While it is selected, the frame of the selection is drawn instead. */
   isFrame: boolean
-  /** How it is drawn follows from the letters of its page, which come later than the page. */
+  /** It can be drawn only when the characters of its page are known, which load later than the page. */
   needsLetters: boolean
-  /** A small sign on the page says that it has comments. */
+  /** An icon on the page shows that it has comments. */
   hasCommentSign: boolean
-  /** Whether a picture of its place is kept with it, for lists and exports, and the text in it is recognised. */
+  /** Whether a picture of its area is stored with it, for lists and exports, and whether text in it is recognised. */
   picture: 'none' | 'kept' | 'recognised'
 
   isMovable: boolean
-  /** In the order in which they are taken where they lie over each other. Without any it keeps its size. */
+  /** Where handles overlap, the first one is used. Kinds without handles cannot be resized. */
   handles: readonly Handle[]
-  /** It is nothing but its comment, which is opened with it. */
+  /** It consists only of its comment, which is opened for editing when it is added. */
   isComment: boolean
-  /** After it was chosen on its page, Delete in its empty comment deletes it. */
+  /** If it was selected on its page, Delete in its empty comment deletes it. */
   isDeletedInComment: boolean
 }
 
 export interface Tool {
   text: TextPair
   size: number
-  /** Of those whose size can be chosen. */
+  /** The sizes that the user can choose, if any. */
   range?: readonly [least: number, largest: number]
 }
 
@@ -58,7 +58,7 @@ export const readerKinds: Record<AnnotationType, ReaderKind> = {
     icon: Highlighter,
     tool: { text: ['sivu764', '选择文本，自动加高亮'], size: 12 },
     iconOpacity: HIGHLIGHT_COLOR_OPACITY,
-    isWritten: false,
+    offersBlack: false,
     isAddedOnce: false,
     draw: drawHighlight,
     isTextBox: false,
@@ -75,7 +75,7 @@ export const readerKinds: Record<AnnotationType, ReaderKind> = {
     icon: Underline,
     tool: { text: ['sivu765', '选择文本，自动加下划线'], size: 12 },
     iconOpacity: UNDERLINE_COLOR_OPACITY,
-    isWritten: false,
+    offersBlack: false,
     isAddedOnce: false,
     draw: drawUnderline,
     isTextBox: false,
@@ -92,7 +92,7 @@ export const readerKinds: Record<AnnotationType, ReaderKind> = {
     icon: Bookmark,
     tool: { text: ['sivu836', '添加笔记'], size: 12 },
     iconOpacity: UNDERLINE_COLOR_OPACITY,
-    isWritten: false,
+    offersBlack: false,
     isAddedOnce: true,
     draw: drawNoteSign,
     isTextBox: false,
@@ -109,7 +109,7 @@ export const readerKinds: Record<AnnotationType, ReaderKind> = {
     icon: Type,
     tool: { text: ['sivu837', '添加文本'], size: 12, range: [12, 20] },
     iconOpacity: UNDERLINE_COLOR_OPACITY,
-    isWritten: true,
+    offersBlack: true,
     isAddedOnce: true,
     draw: drawText,
     isTextBox: true,
@@ -126,7 +126,7 @@ export const readerKinds: Record<AnnotationType, ReaderKind> = {
     icon: Scan,
     tool: { text: ['sivu838', '截图'], size: 12 },
     iconOpacity: UNDERLINE_COLOR_OPACITY,
-    isWritten: false,
+    offersBlack: false,
     isAddedOnce: false,
     draw: drawArea,
     isTextBox: false,
@@ -143,7 +143,7 @@ export const readerKinds: Record<AnnotationType, ReaderKind> = {
     icon: Pencil,
     tool: { text: ['sivu839', '绘图'], size: 5, range: [1, 10] },
     iconOpacity: UNDERLINE_COLOR_OPACITY,
-    isWritten: true,
+    offersBlack: true,
     isAddedOnce: false,
     draw: drawStrokes,
     isTextBox: false,
@@ -160,9 +160,9 @@ export const readerKinds: Record<AnnotationType, ReaderKind> = {
 
 interface Markup {
   name: TextPair
-  /** The entry that turns the other kinds of text markup into this one. */
+  /** The menu entry that converts other text markup into this kind. */
   conversion: ReaderTextKey
-  /** With Ctrl and Alt it marks the match of a search. */
+  /** The code of the key that, with Ctrl and Alt, adds this markup to the current search result. */
   matchKey: string
 }
 

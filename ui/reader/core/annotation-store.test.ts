@@ -5,7 +5,7 @@ import { AnnotationStore } from './annotation-store'
 import { AnnotationStores } from './annotation-stores'
 import { annotation } from './testing'
 
-/** A disk that answers each write when it is told to. */
+/** An annotation source in memory. Its writes take and fail as `writes` says. */
 class Disk {
   content: unknown = null
   isGone = false
@@ -84,7 +84,7 @@ test('a closing window gets the newest list out, even while an older one is on i
   const first = store.flush()
   store.apply([annotation('B')])
   const last = store.flush()
-  expect(disk.sent.map((list) => list.length)).toEqual([1, 2]) // nothing was awaited in between
+  expect(disk.sent.map((list) => list.length)).toEqual([1, 2]) // The second write began before the first had ended.
   finish()
   await Promise.all([first, last])
   expect(store.isUnsaved).toBe(false)
@@ -92,7 +92,7 @@ test('a closing window gets the newest list out, even while an older one is on i
   expect(disk.sent).toHaveLength(2)
 })
 
-test('a full disk is told once, refuses to be left, and gets the annotations when it has room again', async () => {
+test('a full disk is reported once, and gets the annotations when it has room again', async () => {
   const full = async () => Promise.reject(new Error('ENOSPC'))
   disk.writes.push(full, full, full)
   store.apply([annotation('A')])
@@ -106,7 +106,7 @@ test('a full disk is told once, refuses to be left, and gets the annotations whe
   expect(disk.failures).toHaveLength(1)
 })
 
-test('nobody waits for the annotations of a document that has been deleted', async () => {
+test('annotations of a deleted document are not saved again', async () => {
   disk.writes.push(async () => Promise.reject(new Error('ENOENT')))
   disk.isGone = true
   store.apply([annotation('A')])
@@ -187,18 +187,22 @@ test('a synchronisation brings changes of another computer, and loses none of ou
 
   const texts = (list: AnnotationRecord[]) => Object.fromEntries(list.map(({ id, text }) => [id, text]))
   const expected = {
-    ...{ new: '', fromThere: '', same: '' },
-    ...{ changedHere: 'ours', changedThere: 'theirs', both: 'ours' },
+    new: '',
+    fromThere: '',
+    same: '',
+    changedHere: 'ours',
+    changedThere: 'theirs',
+    both: 'ours',
   }
   expect(texts(opened.list)).toEqual(expected)
-  expect(opened.list).toContain(same) // or the screen would paint it again
+  expect(opened.list).toContain(same) // The screen draws only changed objects again.
   await vi.advanceTimersByTimeAsync(1000)
   expect(texts(disk.content as AnnotationRecord[])).toEqual(expected)
 
   const writes = disk.sent.length
   await opened.mergeFromDisk()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(disk.sent).toHaveLength(writes) // both are the same now
+  expect(disk.sent).toHaveLength(writes) // The list and the file are equal now.
 })
 
 test('each save first takes in what another program has written, and brings back nothing deleted', async () => {

@@ -1,7 +1,7 @@
-// All annotations of one document: those of the PDF itself and those of its translations. The one copy that counts.
+// Holds and saves all annotations of one document: those of the PDF itself and those of its translations.
 //
-// The manager (`manager.ts`) decides what may be changed and how it is shown; nobody else keeps a list. Every change is
-// here at once, and soon on the disk: a tab, a window or a workspace may close right after it.
+// No other module keeps such a list. `manager.ts` decides what may be changed and what is shown. A change is in the
+// list at once and is saved soon after, because a tab, a window or a workspace may close at any time.
 
 import { toAnnotationType } from '../../../base/pdf/annotation-kinds'
 import type { AnnotationRecord, ShownAnnotation } from '../../../base/pdf/types'
@@ -11,30 +11,30 @@ import { mergeAnnotations } from './merge-annotations'
 export type ShownFile = { translateId: string; type: 'single' | 'dual' } | null
 
 export interface AnnotationSource {
-  /** Null when none have ever been stored. */
+  /** Resolves to null if no annotations have ever been stored. */
   read(): Promise<unknown>
-  /** Writes are done in the order of the calls. */
+  /** Writes happen in the order of the calls. */
   write(list: AnnotationRecord[]): Promise<unknown>
-  /** False when the document has gone, and its annotations with it. */
+  /** Resolves to false if the document has been deleted, and its annotations with it. */
   exists(): Promise<boolean>
-  /** Called when saving begins to fail. It is tried again until it succeeds. */
+  /** Called when saving begins to fail. Saving is retried until it succeeds. */
   onSaveFailure(error: unknown): void
 }
 
-const QUIET_MS = 1000 // who draws or types goes on within a second
-const LONGEST_WAIT_MS = 10_000 // since the last write, however busy the user is
+const QUIET_MS = 1000 // Pauses while drawing or typing are shorter.
+const LONGEST_WAIT_MS = 10_000 // Counted from the last write, so that changes are saved even if there is no pause.
 const RETRY_MS = 10_000
 
 export class AnnotationStore {
-  /** Newest first. Replaced with every change, as each changed record is. */
+  /** Newest first. Every change replaces the list and the changed records, and leaves the other records as they are. */
   list: AnnotationRecord[] = []
-  /** There was no stored list: what lies in the PDF itself may be taken over. */
+  /** True if no list was stored yet. Only then are the annotations in the PDF itself taken over. */
   isNew = false
-  /** Why the stored list could not be read. It is then never written over. */
+  /** Why the stored list could not be read. Such a list is never overwritten. */
   failure: Error | undefined
 
   #isLoaded = false
-  /** As it is on the disk, as far as we know. */
+  /** The list on the disk, as last read or written. */
   #stored = this.list
   #writing: { list: AnnotationRecord[]; done: Promise<void> } | undefined
   #lastWrite = 0
@@ -47,7 +47,7 @@ export class AnnotationStore {
     private readonly source: AnnotationSource,
   ) {}
 
-  /** Reads the stored list. Does not fail: see `failure`. */
+  /** Reads the stored list. Never rejects: an error is in `failure`. */
   async load() {
     if (this.#isLoaded) return
     try {
@@ -64,7 +64,8 @@ export class AnnotationStore {
   }
 
   /**
-   * Returns the annotations of the shown file. Those whose kind only another version knows stay in the list, undrawn.
+   * Returns the annotations of the shown file. Kinds that this version does not know are kept in the list but left out
+   * here.
    */
   visible(shown: ShownFile): AnnotationRecord[] {
     return this.list.filter(({ type, translateId, dualView }) => {
@@ -74,7 +75,9 @@ export class AnnotationStore {
     })
   }
 
-  /** Called after every change, also after one from another computer. Returns its disposer. */
+  /**
+   * Calls the listener after every change, also after one from another computer. Returns a function that removes it.
+   */
   listen(listener: () => void): () => void {
     this.#listeners.add(listener)
     return () => {
@@ -82,11 +85,11 @@ export class AnnotationStore {
     }
   }
 
-  /** Takes in new and changed records and takes others out, in one step: the disk never holds half of a change. */
+  /** Adds or replaces records and removes others in one step, so that the file never holds half of a change. */
   apply(records: readonly AnnotationRecord[], removedIds: readonly string[] = []) {
     if (!this.#isLoaded) throw new Error('The annotations are not loaded', { cause: this.failure })
     const removed = new Set(removedIds)
-    const changed = new Map(records.map((record) => [record.id, withoutMarks(record)]))
+    const changed = new Map(records.map((record) => [record.id, withoutFilterFields(record)]))
     const kept = this.list
       .filter(({ id }) => !removed.has(id))
       .map((record) => {
@@ -95,10 +98,12 @@ export class AnnotationStore {
         return change
       })
     this.#show([...changed.values(), ...kept])
-    this.#plan()
+    this.#scheduleSave()
   }
 
-  /** Once for a document: what the user deletes of them stays deleted. */
+  /**
+   * Adds the annotations of the PDF itself. This happens only once for a document, so that deleted ones stay deleted.
+   */
   takeOver(records: readonly AnnotationRecord[]) {
     if (!this.isNew || !records.length) return
     this.isNew = false
@@ -109,7 +114,7 @@ export class AnnotationStore {
     this.apply([], ids)
   }
 
-  /** Takes it off the annotations of all files of the document, shown or not. */
+  /** Removes the tag from the annotations of all files of the document, shown or not. */
   removeTag(tag: string) {
     const tagged = this.list.filter(({ tags }) => tags?.includes(tag))
     if (tagged.length)
@@ -120,14 +125,14 @@ export class AnnotationStore {
     return this.list !== this.#stored
   }
 
-  /** What waits could not be saved, and would be lost with the window. */
+  /** True if the last save failed: closing the window now would lose changes. */
   get isInDanger() {
     return this.#isFailing && this.isUnsaved
   }
 
   /**
-   * Saves what waits. The list is sent before this returns, so that it arrives even when the window is closing, and also
-   * while an earlier one is still being written.
+   * Saves unsaved changes. The list is sent before this returns, so that it arrives even when the window is closing or
+   * an earlier list is still being written.
    */
   flush(): Promise<void> {
     if (!this.isUnsaved) return Promise.resolve()
@@ -135,7 +140,7 @@ export class AnnotationStore {
     return this.#writing.done
   }
 
-  /** Takes in by id what another computer or program has written. */
+  /** Merges the changes that another computer or program has written to the file. */
   async mergeFromDisk() {
     if (!this.#isLoaded) return
     let stored: AnnotationRecord[]
@@ -144,14 +149,14 @@ export class AnnotationStore {
       await this.#writing?.done.catch(() => {})
       stored = this.#stored
       disk = await this.#read()
-    } while (this.#writing || stored !== this.#stored) // written meanwhile: what was read may be older
-    // A file that has gone says nothing about its annotations. Ours are then all that there is.
+    } while (this.#writing || stored !== this.#stored) // A write in the meantime makes what was read outdated.
+    // A missing file does not mean that the annotations were deleted, so ours are kept.
     const { merged, known } = disk
       ? mergeAnnotations({ disk, stored, own: this.list })
       : { merged: this.list, known: [] }
     if (!hasSameRecords(merged, this.list)) this.#show(merged)
     this.#stored = hasSameRecords(known, this.list) ? this.list : known
-    if (this.isUnsaved) this.#plan()
+    if (this.isUnsaved) this.#scheduleSave()
   }
 
   #show(list: AnnotationRecord[]) {
@@ -164,16 +169,16 @@ export class AnnotationStore {
     if (stored === null) return undefined
     if (!Array.isArray(stored)) throw new TypeError('The stored annotations are no list')
     return (stored as AnnotationRecord[]).map((record) => ({
-      ...withoutMarks(record),
+      ...withoutFilterFields(record),
       type: toAnnotationType(record.type) ?? record.type,
       fileId: this.fileId,
     }))
   }
 
-  /** At once when the last write was long ago, else in the next pause. */
-  #plan() {
+  /** Saves at once if the last write was long ago, else in the next pause. */
+  #scheduleSave() {
     const longestWait = this.#lastWrite + LONGEST_WAIT_MS - Date.now()
-    this.#saveIn(Math.max(0, Math.min(QUIET_MS, longestWait))) // a timer takes what is far below 0 for a month
+    this.#saveIn(Math.max(0, Math.min(QUIET_MS, longestWait))) // Timers take a delay far below 0 as a long one.
   }
 
   #saveIn(delay: number) {
@@ -188,7 +193,7 @@ export class AnnotationStore {
     try {
       await this.mergeFromDisk()
     } catch (error) {
-      this.#fail(error) // somebody may be writing it just now
+      this.#fail(error) // Another program may be writing the file at this moment.
       throw error
     }
     await this.flush()
@@ -219,8 +224,8 @@ export class AnnotationStore {
   }
 }
 
-/** What the filter made of a record is nobody's business but the screen's. */
-function withoutMarks(record: AnnotationRecord): AnnotationRecord {
+/** Removes the fields that the filter adds for the screen, which are not stored. */
+function withoutFilterFields(record: AnnotationRecord): AnnotationRecord {
   const { _hidden, _score, ...stored } = record as ShownAnnotation
   return stored
 }

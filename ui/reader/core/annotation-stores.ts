@@ -2,7 +2,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import type { WorkspaceSession } from '../../library'
 import { type AnnotationSource, AnnotationStore } from './annotation-store'
 
-/** The stores of the open documents, and of closed ones until their last change is on the disk. */
+/** Holds the stores of the open documents, and those of closed ones until their last change is saved. */
 export class AnnotationStores {
   readonly #opened = new Map<string, { store: AnnotationStore; users: number }>()
 
@@ -16,7 +16,7 @@ export class AnnotationStores {
     })
   }
 
-  /** A document that is opened again right after its tab was closed goes on with what is still being saved. */
+  /** Returns the existing store if the document was just closed and is still being saved. */
   async open(file: LibraryFileRecord, source: AnnotationSource): Promise<AnnotationStore> {
     const key = keyOf(file)
     const opened = this.#opened.get(key) ?? { store: new AnnotationStore(file.fileId, source), users: 0 }
@@ -30,7 +30,7 @@ export class AnnotationStores {
     return [...this.#opened.values()].some(({ store }) => store.isInDanger)
   }
 
-  /** Saves what waits. A store that cannot do so stays, and tries again. */
+  /** Saves the last changes. If that fails, the store stays in the map and keeps trying. */
   async close(file: LibraryFileRecord) {
     const opened = this.#opened.get(keyOf(file))
     if (!opened) return

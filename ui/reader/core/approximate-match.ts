@@ -1,13 +1,13 @@
 /**
- * The fewest letters that have to be changed, added or left out for the pattern to occur somewhere in the text.
- * Undefined when that is more than `most`.
+ * Returns the smallest number of letters to change, insert or delete so that the pattern occurs somewhere in the text,
+ * or undefined if that is more than `most`.
  */
 export function fewestErrors(text: string, pattern: string, most: number): number | undefined {
   if (text.includes(pattern)) return 0
   if (!most) return undefined
 
-  // errors[i]: of the pattern's first i letters, ending at the present letter of the text. Only rows up to `last` can
-  // still lead to a match, which are few at most places.
+  // `errors[i]` is the number for the first i letters of the pattern, for a match that ends at the current letter of
+  // the text. Only rows up to `last` can still lead to a match, and those are few at most positions.
   const errors = Array.from({ length: pattern.length + 1 }, (_, i) => i)
   const at = (i: number) => errors[i] as number
   let last = Math.min(most + 1, pattern.length)

@@ -1,4 +1,5 @@
-// Who may change what: everybody their own annotations and comments, and those of nobody. Who has no name may change all.
+// Users may change their own annotations and comments, and those without an author. Users without a name may change
+// all.
 import type { AnnotationChange, AnnotationComment, AnnotationRecord } from '../../../base/pdf/types'
 
 export const normalizeAuthorName = (name?: unknown) => String(name ?? '').trim()
@@ -10,7 +11,7 @@ export function canEditAuthoredItem(itemAuthor: unknown, currentAuthor: unknown)
 
 export const getCommentKey = ({ id, dateCreated }: AnnotationComment) => id || dateCreated || ''
 
-/** The thread, with the single comment of an older record before it. */
+/** Returns the comments. The single comment of a record from an older version comes first. */
 export function getExistingAnnotationComments(annotation: AnnotationRecord): AnnotationComment[] {
   const { id, authorName, dateCreated, dateModified, comments = [] } = annotation
   const text = annotation.comment?.trim()
@@ -28,7 +29,7 @@ export const commentsEqual = (a: AnnotationComment, b: AnnotationComment) =>
   String(a.dateCreated) === String(b.dateCreated) &&
   String(a.modified) === String(b.modified)
 
-/** Comments of others have to come back as they were, and new ones have to be one's own. */
+/** Allows an update only if the comments of others are unchanged and all new ones are by the current author. */
 export function canUpdateComments(
   annotation: AnnotationRecord,
   update: Pick<AnnotationChange, 'comments'>,

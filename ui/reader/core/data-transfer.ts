@@ -1,15 +1,15 @@
-// What goes along when annotations or selected text are dragged out of the reader or copied.
+// Fills the clipboard or the data of a drag with annotations or selected text.
 import type { AnnotationRecord, NewAnnotation } from '../../../base/pdf/types'
 import { getExistingAnnotationComments } from './author-rules'
 
 type Carried = AnnotationRecord | NewAnnotation
 
-/** `plain` for selected text, which is no quotation yet. */
+/** `plain` leaves out the quotation marks, for selected text that is not an annotation. */
 export function fillTransfer(transfer: DataTransfer, annotations: Carried[], plain = false) {
-  // The picture of one annotation would stand for all.
+  // The drag image shows only one annotation, so several get an empty one.
   if (annotations.length > 1 && !plain) transfer.setDragImage?.(emptyPicture(), 0, 0)
   transfer.clearData()
-  // Without any text the browser drags nothing.
+  // Browsers start no drag without text.
   transfer.setData('text/plain', toText(annotations, plain) || ' ')
 }
 

@@ -35,7 +35,7 @@ test('Tab goes from group to group, by way of the pages, and arrows go within on
   find('a').focus()
   expect([press('ArrowRight'), press('ArrowRight'), press('ArrowLeft')]).toEqual(['b', 'b', 'a'])
   expect(press('Tab')).toBe('pages')
-  focus?.tabToGroup() // the pages lie in a frame, which tells it
+  focus?.tabToGroup() // The pages are in a frame, whose view calls this on Tab.
   expect(document.activeElement?.id).toBe('field')
   expect(press('Tab', true)).toBe('pages')
 })

@@ -3,21 +3,21 @@ import { closest, isEditable } from './editable'
 import { getKeyCombination } from './key-combination'
 import type { Reader, ReaderFocus } from './reader'
 
-/** The focus may go there without ending the selection of annotations. */
+/** Focusing these elements keeps the selected annotations selected. */
 const KEEPS_SELECTION =
   '.annotation, .annotation-popup, .selection-popup, .handle-click, .annotation-popover, .label-popup, .context-menu, .tags-popup, iframe'
 
-/** Presses there may take the focus along; pressing anything else leaves it where it is. */
+/** Pressing these elements may move the focus; pressing anything else leaves it where it is. */
 const TAKES_FOCUS =
   'input, textarea, [role="tab"], [contenteditable="true"], .handle-click, .annotation, .thumbnails-view, .outline-view, .error-bar, .reference-row, .preview-popup'
 const PARTS_OF_CARDS = '.annotation :is(.more, .page, .tags)'
 
-/** Until a row that has been chosen is drawn. */
+/** The time until a selected row of the list has been drawn. */
 const DRAWING_MS = 100
 
 /**
- * Moves the focus through a reader: Tab from group to group (elements with `data-tabstop`), arrows within one. A group
- * may name with `data-proxy` the element that stands in for it.
+ * Moves the focus through a reader: Tab goes from group to group (elements with `data-tabstop`), arrow keys move within
+ * a group. A group can name another element in `data-proxy` that gets the focus in its place.
  */
 export class FocusManager implements ReaderFocus {
   readonly #reader: Reader
@@ -30,17 +30,20 @@ export class FocusManager implements ReaderFocus {
     this.#root = reader.options.root
     const { signal } = this.#end
     this.#root.addEventListener('focusin', (event) => this.#onFocus(event), { signal })
-    this.#root.addEventListener('mousedown', (event) => this.#onPress(event), { signal })
-    this.#root.addEventListener('keydown', (event) => this.#onKey(event), { signal, capture: true })
+    this.#root.addEventListener('mousedown', (event) => this.#onMouseDown(event), { signal })
+    this.#root.addEventListener('keydown', (event) => this.#onKeyDown(event), { signal, capture: true })
     this.#root.addEventListener('copy', (event) => this.#onCopy(event), { signal, capture: true })
-    window.addEventListener('blur', () => this.#remember(), { signal }) // the frame has taken the focus
+    window.addEventListener('blur', () => this.#rememberFocus(), { signal }) // The focus may have moved into the frame.
   }
 
   destroy() {
     this.#end.abort()
   }
 
-  /** After a menu or a popup. The change of focus would end a selection of several. */
+  /**
+   * Returns the focus to where it was before a menu or a popup. That change of focus would reduce a selection of
+   * several annotations to one, so the selection is set again.
+   */
   restoreFocus() {
     const { selectedAnnotationIDs } = this.#reader.state
     ;(this.#lastActive as HTMLElement | null)?.focus()
@@ -53,7 +56,7 @@ export class FocusManager implements ReaderFocus {
       this.#reader.update({ primaryViewFindState: { ...primaryViewFindState, popupOpen: false } })
   }
 
-  /** False at the last group: from there on the browser knows the way out of the reader. */
+  /** Returns false at the last group, where the browser itself moves the focus out of the reader. */
   tabToGroup(backwards = false): boolean {
     if (this.#root.querySelector('.context-menu')) return true
     const groups = this.#groups
@@ -62,7 +65,7 @@ export class FocusManager implements ReaderFocus {
     const current = groups.findIndex((group) => group === active || group.contains(active))
     const next = groups[current + 1]
     if (!next) return false
-    if (next.classList.contains('annotations') && this.#returnToCard()) return true
+    if (next.classList.contains('annotations') && this.#focusSelectedCard()) return true
     ;(next.hasAttribute('tabindex') ? next : (itemsOf(next)[0] ?? next)).focus()
     return true
   }
@@ -71,12 +74,12 @@ export class FocusManager implements ReaderFocus {
     const groups = this.#root.querySelectorAll<HTMLElement>('[data-tabstop]')
     return Array.from(groups, (group) => {
       const { proxy } = group.dataset
-      return (proxy && document.querySelector<HTMLElement>(proxy)) || group // pages lie beside the screens
+      return (proxy && document.querySelector<HTMLElement>(proxy)) || group // The pages are outside the root element.
     }).filter((group) => !group.closest('.viewWrapper.hidden, [hidden]'))
   }
 
-  /** To where one was in the list of annotations. */
-  #returnToCard(): boolean {
+  /** Moves the focus back to the last selected card in the list of annotations. */
+  #focusSelectedCard(): boolean {
     const { lastSelectedAnnotationID: id, manager, state } = this.#reader
     if (!id || !manager.get(id) || state.annotations.length < 2) return false
     this.#reader.setSelectedAnnotations([id])
@@ -95,27 +98,30 @@ export class FocusManager implements ReaderFocus {
     if (next?.matches('input')) setTimeout(() => (next as HTMLInputElement).setSelectionRange?.(-1, -1))
   }
 
-  #remember() {
+  #rememberFocus() {
     const { activeElement } = document
     if (activeElement && this.#root.contains(activeElement) && !activeElement.closest('.context-menu'))
       this.#lastActive = activeElement
   }
 
   #onFocus({ target }: FocusEvent) {
-    this.#remember()
+    this.#rememberFocus()
     const { selectedAnnotationIDs } = this.#reader.state
     if (selectedAnnotationIDs.length && !closest(target, KEEPS_SELECTION))
       this.#reader.setSelectedAnnotations([])
     if (!closest(target, '.find-popup')) this.closeFindPopupIfEmpty()
   }
 
-  /** Of a mouse's events only this one moves the focus; without the others no popup would notice the press. */
-  #onPress(event: MouseEvent) {
+  /**
+   * Only "mousedown" moves the focus. The other events must not be prevented, because popups use them to notice a
+   * press.
+   */
+  #onMouseDown(event: MouseEvent) {
     const mayTakeFocus = closest(event.target, TAKES_FOCUS) && !closest(event.target, PARTS_OF_CARDS)
     if (!mayTakeFocus) event.preventDefault()
   }
 
-  #onKey(event: KeyboardEvent) {
+  #onKeyDown(event: KeyboardEvent) {
     const key = getKeyCombination(event)
     if (key === 'Tab' || key === 'Shift-Tab') {
       if (this.tabToGroup(key === 'Shift-Tab')) event.preventDefault()
@@ -135,7 +141,11 @@ export class FocusManager implements ReaderFocus {
     this.#tabToItem(group, key === 'ArrowLeft' || key === 'ArrowUp')
   }
 
-  /** From the comment of a mark that was just chosen on its page, Shift and the arrows change the mark. */
+  /**
+   * Returns whether Shift with the arrow keys and copying apply to the annotation on the page, although the focus is in
+   * its comment. This is so while the comment is empty, because selecting an annotation on its page focuses its
+   * comment.
+   */
   #belongsToView(target: EventTarget | null) {
     const { manager, state, annotationSelectionTriggeredFromView } = this.#reader
     const [id = '', ...others] = state.selectedAnnotationIDs

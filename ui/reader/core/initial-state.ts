@@ -36,7 +36,7 @@ export interface InitialOptions {
   sidebarWidth?: number
 }
 
-/** Each field stands here, also when it has no value yet: only those are observable. */
+/** Every field must be listed, even without a value: MobX observes only those that exist from the start. */
 export const createState = (options: InitialOptions, tools: ReaderTools): ReaderState =>
   observable<ReaderState>(
     {

@@ -4,10 +4,10 @@ const modifiers = ['Shift', 'Control', 'Meta', 'Alt']
 
 export const isMac = () => globalThis.SIVU?.isMac ?? false
 
-/** Such as "Ctrl-Alt-p": what is written on the key. */
+/** Returns for example "Ctrl-Alt-p", with the character that the key writes. */
 export const getKeyCombination = (event: Keys) => combine(event, nameOf(event))
 
-/** Such as "Ctrl-Alt-KeyP": the place of the key, the same on every layout. */
+/** Returns for example "Ctrl-Alt-KeyP", with the position of the key, which is the same in every keyboard layout. */
 export const getCodeCombination = (event: Keys) => (isModifier(event) ? '' : combine(event, event.code))
 
 const isModifier = ({ key }: Keys) => modifiers.includes(key)
@@ -22,6 +22,6 @@ function nameOf(event: Keys): string {
   if (isModifier(event)) return ''
   if (key === ' ') return 'Space'
   if (/^[A-Z]$/.test(key)) return key.toLowerCase()
-  const letter = /^Key([A-Z])$/.exec(code)?.[1] // with Alt held, many keys write something else
+  const letter = /^Key([A-Z])$/.exec(code)?.[1] // With Alt held, many keys write another character.
   return key.length === 1 && !/[a-z]/.test(key) && letter ? letter.toLowerCase() : key
 }

@@ -13,7 +13,7 @@ afterEach(() => {
   for (const keyboard of keyboards.splice(0)) keyboard.destroy()
 })
 
-/** A reader with one selected annotation, chosen on its page. */
+/** Creates a reader with one annotation, which was selected on its page. */
 function openReader(fields: Partial<Record<keyof Reader, unknown>> = {}) {
   const root = document.createElement('div')
   document.body.append(root)
@@ -41,7 +41,7 @@ function press(target: Element, key: string, options: KeyboardEventInit = {}) {
   return event
 }
 
-test('only the reader on the screen hears the keys of the window', () => {
+test('only the visible reader handles the keys of the window', () => {
   const [hidden, shown] = [openReader({ isShown: false }), openReader()]
   press(document.body, 'Delete')
   press(document.body, 'f', { ctrlKey: true })
@@ -63,7 +63,7 @@ test.each([
   expect(reader.deleteAnnotations).not.toHaveBeenCalled()
 })
 
-test('Delete in a comment that nobody has begun means the mark, if it was just chosen', () => {
+test('Delete in an empty comment deletes the annotation, if it was just selected on its page', () => {
   const html = '<div class="comment"><textarea class="content"></textarea></div>'
   for (const enableAnnotationDeletionFromComment of [false, true]) {
     const reader = openReader({ enableAnnotationDeletionFromComment })
@@ -85,7 +85,7 @@ test('keys beside the reader keep their own meaning, and held keys repeat no sho
   expect(reader.zoomIn).toHaveBeenCalledTimes(2)
 })
 
-test('the window hears its own shortcuts from the pages too, and can keep them from the browser', () => {
+test('shortcuts of the window also work from the pages, and can be kept from the browser', () => {
   const { keyboard } = openReader()
   const closeTab = vi.fn((event: KeyboardEvent) => event.key === 'w' && event.preventDefault())
   window.addEventListener('keydown', closeTab)

@@ -16,7 +16,9 @@ if (isMac()) {
   forward.push('Ctrl-]')
 }
 
-/** The shortcuts of a reader, wherever the focus is. Of several open readers only the one on the screen hears them. */
+/**
+ * Handles the shortcuts of a reader wherever the focus is. If several readers are open, only the visible one reacts.
+ */
 export class KeyboardManager implements ReaderKeyboard {
   shift = false
   mod = false
@@ -30,16 +32,16 @@ export class KeyboardManager implements ReaderKeyboard {
     const options = { signal: this.#end.signal, capture: true }
     window.addEventListener(
       'keydown',
-      // Those of the pages come to the window itself, and have been here already.
-      (event) => reader.isShown && event.target !== event.currentTarget && this.#press(event, false),
+      // Key events from the pages are dispatched on the window itself and have been handled already.
+      (event) => reader.isShown && event.target !== event.currentTarget && this.#onKeyDown(event, false),
       options,
     )
-    window.addEventListener('keyup', (event) => this.#note(event), options)
+    window.addEventListener('keyup', (event) => this.#updateModifiers(event), options)
     window.addEventListener(
       'pointerdown',
       (event) => {
         this.pointerDown = event.button === 0
-        this.#note(event)
+        this.#updateModifiers(event)
       },
       options,
     )
@@ -47,7 +49,7 @@ export class KeyboardManager implements ReaderKeyboard {
       'pointerup',
       (event) => {
         this.pointerDown = false
-        this.#note(event)
+        this.#updateModifiers(event)
       },
       options,
     )
@@ -58,30 +60,30 @@ export class KeyboardManager implements ReaderKeyboard {
   }
 
   handleViewKeyDown(event: KeyboardEvent) {
-    this.#press(event, true)
+    this.#onKeyDown(event, true)
     if (event.defaultPrevented || !(event.ctrlKey || event.metaKey)) return
-    // The shortcuts of the whole window, for its tabs, do not hear what is pressed in a frame.
+    // Key events in a frame do not reach the window, whose own shortcuts (for example for tabs) need them.
     if (!window.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
   }
 
   handleViewKeyUp(event: KeyboardEvent) {
-    this.#note(event)
+    this.#updateModifiers(event)
   }
 
-  #note({ shiftKey, ctrlKey, metaKey }: Keys) {
+  #updateModifiers({ shiftKey, ctrlKey, metaKey }: Keys) {
     this.shift = shiftKey
     this.mod = ctrlKey || (isMac() && metaKey)
   }
 
-  #press(event: KeyboardEvent, isFromView: boolean) {
-    this.#note(event)
+  #onKeyDown(event: KeyboardEvent, isFromView: boolean) {
+    this.#updateModifiers(event)
     if (event.repeat || event.defaultPrevented) return
     if (this.#runShortcut(event, isFromView)) {
       event.preventDefault()
       event.stopPropagation()
       return
     }
-    if (!isFromView && !this.#isOurs(event.target)) return
+    if (!isFromView && !this.#isInReader(event.target)) return
     const key = getKeyCombination(event)
     if (key === 'Escape') this.#escape(event)
     if (key === 'Enter') this.#editComment(event)
@@ -89,16 +91,16 @@ export class KeyboardManager implements ReaderKeyboard {
     if (key.startsWith('Arrow')) this.#leaveEmptyComment(event)
   }
 
-  /** The pages around the reader have their own use for such keys. */
-  #isOurs(target: EventTarget | null) {
+  /** Other parts of the window have their own meaning for keys such as Delete. */
+  #isInReader(target: EventTarget | null) {
     return target === document.body || this.#reader.options.root.contains(target as Node)
   }
 
-  /** True when the key was meant for us. */
+  /** Returns whether the keys were a shortcut of the reader. */
   #runShortcut(event: KeyboardEvent, isFromView: boolean): boolean {
     const reader = this.#reader
     const isTyping = isEditable(event.target)
-    // The same on macOS and elsewhere.
+    // Cmd on macOS means the same as Ctrl elsewhere.
     const key = getKeyCombination(event).replace(/^Cmd-/, 'Ctrl-')
     const plain = getKeyCombination(event)
     const zoom = zoomOf(event)
@@ -109,7 +111,7 @@ export class KeyboardManager implements ReaderKeyboard {
     else if (key === 'Ctrl-f') reader.toggleFindPopup({ open: true })
     else if (key === 'Ctrl-Shift-g') reader.view.findPrevious()
     else if (key === 'Ctrl-g') reader.view.findNext()
-    else if (key === 'Ctrl-Alt-g') this.#askForPage()
+    else if (key === 'Ctrl-Alt-g') this.#focusPageField()
     else if (zoom === 'in') reader.view.zoomIn()
     else if (zoom === 'out') reader.view.zoomOut()
     else if (zoom === 'reset') reader.zoomReset()
@@ -118,7 +120,7 @@ export class KeyboardManager implements ReaderKeyboard {
   }
 
   #selectAll(event: KeyboardEvent, isFromView: boolean): boolean {
-    if (!isFromView && !this.#isOurs(event.target)) return false
+    if (!isFromView && !this.#isInReader(event.target)) return false
     const { annotations, annotationsViewOpen } = this.#reader.state
     const isInList = isFromView || closest(event.target, '.annotations-view')
     const shown = annotations.filter(({ _hidden }) => !_hidden).map(({ id }) => id)
@@ -126,13 +128,16 @@ export class KeyboardManager implements ReaderKeyboard {
     return true
   }
 
-  #askForPage() {
+  #focusPageField() {
     const field = this.#reader.options.root.querySelector<HTMLInputElement>('#pageNumber')
     field?.focus()
     field?.select()
   }
 
-  /** One step back: out of a comment, out of what lies over the pages, out of a selection, back to the pointer. */
+  /**
+   * Undoes one step: leaves a comment, or closes what covers the pages, or clears the selection, or returns to the
+   * pointer tool.
+   */
   #escape(event: KeyboardEvent) {
     const reader = this.#reader
     const { contextMenu, tagsPopup, primaryViewOverlayPopup, selectedAnnotationIDs } = reader.state
@@ -142,7 +147,7 @@ export class KeyboardManager implements ReaderKeyboard {
       return
     }
     if (contextMenu || tagsPopup) {
-      event.preventDefault() // they close with the focus
+      event.preventDefault() // Menus close when they lose the focus.
     } else if (primaryViewOverlayPopup) {
       event.preventDefault()
       reader.update({ primaryViewOverlayPopup: null })
@@ -165,7 +170,7 @@ export class KeyboardManager implements ReaderKeyboard {
     })
   }
 
-  /** From a comment that nobody has begun, arrows go on in the pages. */
+  /** Arrow keys in an empty comment move the focus to the pages. */
   #leaveEmptyComment({ target }: KeyboardEvent) {
     const field = closest(target, '.comment .content') as HTMLTextAreaElement | null
     const isEmpty = field && !(field.value ?? field.textContent)
@@ -178,7 +183,7 @@ export class KeyboardManager implements ReaderKeyboard {
     const { annotations, selectedAnnotationIDs: ids } = reader.state
     const selected = annotations.filter(({ id }) => ids.includes(id))
     if (!selected.length || selected.some(({ readOnly }) => readOnly)) return
-    if (isEditable(event.target) && !this.#isUnbegunComment(event.target)) return
+    if (isEditable(event.target) && !this.#isEmptyComment(event.target)) return
     if (closest(event.target, '.handle-click, .label-popup')) return
     event.preventDefault()
     const isFromView = reader.annotationSelectionTriggeredFromView
@@ -186,7 +191,7 @@ export class KeyboardManager implements ReaderKeyboard {
     const last = annotations.findIndex(({ id }) => id === selected.at(-1)?.id)
     const neighbour = annotations[first - 1] ?? annotations[last + 1]
     await reader.deleteAnnotations(ids)
-    if (reader.manager.get(ids[0] as string)) return // the user has thought better of it
+    if (reader.manager.get(ids[0] as string)) return // The user answered the question with no.
     moveFocusLater(() => {
       if (isFromView || !neighbour) return reader.focusView()
       const selector = `[data-sidebar-annotation-id="${CSS.escape(neighbour.id)}"]`
@@ -194,8 +199,10 @@ export class KeyboardManager implements ReaderKeyboard {
     })
   }
 
-  /** Choosing a mark puts the caret into its comment; whoever presses Delete then means the mark. */
-  #isUnbegunComment(target: EventTarget | null): boolean {
+  /**
+   * Selecting an annotation on its page focuses its empty comment. Delete then means the annotation, not the comment.
+   */
+  #isEmptyComment(target: EventTarget | null): boolean {
     const field = closest(target, '.comment .content') as HTMLTextAreaElement | null
     const { manager, enableAnnotationDeletionFromComment, state } = this.#reader
     const [id = '', ...others] = state.selectedAnnotationIDs

@@ -1,8 +1,8 @@
-/** A loaded book takes up to 200 MB for its frame and its worker. */
+/** A loaded document uses up to 200 MB for its frame and its worker. */
 const MAX_LOADED_READERS = 3
-/** Who flips through the tabs never rests, and would load them all. */
+/** A user who switches tabs quickly never pauses for `REST_MS`. Without this limit all readers would stay loaded. */
 const MAX_READERS_WITHOUT_REST = 6
-/** Suspending would hold up the document that has just been asked for, and one may come back meanwhile. */
+/** Suspending takes time that the newly shown document needs, and the user may return to a suspended one soon. */
 const REST_MS = 1500
 
 interface Suspendable {
@@ -10,9 +10,9 @@ interface Suspendable {
   suspend(): boolean
 }
 
-/** Suspends all readers of the window but those that were shown last, as soon as the user stays with one. */
+/** Suspends all readers of the window except the ones shown last, as soon as the user stays on one tab. */
 export class LoadedReaders {
-  /** The one that was shown last is at the end. */
+  /** Ordered by when they were last shown; the current one is at the end. */
   readonly #readers = new Set<Suspendable>()
   #timer: ReturnType<typeof setTimeout> | undefined
 

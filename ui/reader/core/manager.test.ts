@@ -11,7 +11,9 @@ import { annotation } from './testing'
 const file = { fileId: 'doc', name: 'Book' } as LibraryFileRecord
 const rects: Rect[] = [[0, 0, 10, 10]]
 const highlight: NewAnnotation = {
-  ...{ type: 'highlight', color: '#C41E3A', sortIndex: '00001|000000|00000' },
+  type: 'highlight',
+  color: '#C41E3A',
+  sortIndex: '00001|000000|00000',
   position: { pageIndex: 1, rects },
 }
 const ink = (id: string, width: number, path: number[], fields: Partial<AnnotationRecord> = {}) =>
@@ -33,15 +35,13 @@ async function managerOf(
   })
   await store.load()
   return new AnnotationManager({
-    ...{
-      store,
-      curFile: file,
-      readOnly: false,
-      authorName: '',
-      shown: null,
-      onRender() {},
-      onChangeFilter() {},
-    },
+    store,
+    curFile: file,
+    readOnly: false,
+    authorName: '',
+    shown: null,
+    onRender() {},
+    onChangeFilter() {},
     measureText: ({ text, position }) => ({ ...position, rects: [[0, 0, text.length, 1]] }) as RectsPosition,
     ...options,
   })
@@ -59,8 +59,13 @@ test('a new annotation belongs to the file that is shown now, whatever is shown 
   const position = { pageIndex: 1, rects: [[0.12345, 0, 1, 1]] as Rect[] }
   const added = manager.addAnnotation({ ...highlight, position })
   expect(added).toMatchObject({
-    ...{ id: expect.stringMatching(/^[2-9A-NP-Z]{8}$/), fileId: 'doc', text: '', tags: [] },
-    ...{ authorName: 'Ada', isAuthorNameAuthoritative: true, dateCreated: '2026-05-05T00:00:00.000Z' },
+    id: expect.stringMatching(/^[2-9A-NP-Z]{8}$/),
+    fileId: 'doc',
+    text: '',
+    tags: [],
+    authorName: 'Ada',
+    isAuthorNameAuthoritative: true,
+    dateCreated: '2026-05-05T00:00:00.000Z',
     position: { pageIndex: 1, rects: [[0.123, 0, 1, 1]] },
   })
   expect(ids(manager.annotations)).toEqual([added?.id, 'A'])
@@ -77,9 +82,9 @@ test('a new annotation belongs to the file that is shown now, whatever is shown 
 
 test('text for the translation window and the note is passed on, not stored', async () => {
   const manager = await managerOf([])
-  const heard: unknown[] = []
-  eventBus.on(customEvents.selectedText, (payload) => heard.push(payload))
-  eventBus.on(customEvents.insertContent, (payload) => heard.push(payload))
+  const emitted: unknown[] = []
+  eventBus.on(customEvents.selectedText, (payload) => emitted.push(payload))
+  eventBus.on(customEvents.insertContent, (payload) => emitted.push(payload))
   const text = { ...highlight, type: 'translate', event: 'press' } as const
 
   manager.addAnnotation(text)
@@ -88,14 +93,14 @@ test('text for the translation window and the note is passed on, not stored', as
   manager.addAnnotation({ ...text, position: { pageIndex: 2, rects } })
   manager.show({ translateId: 'en', type: 'single' })
   manager.addAnnotation({ ...text, from: 'note' })
-  expect(heard).toMatchObject([
+  expect(emitted).toMatchObject([
     { fileId: 'doc', event: 'press' },
     { translateId: 'en', dualView: true },
     { translateId: 'en', dualView: true, position: { pageIndex: 2 } },
     { from: 'note', fileName: 'Book', translateId: 'en', dualView: false },
   ])
-  expect(heard[0]).not.toHaveProperty('translateId')
-  expect(heard[3]).not.toHaveProperty('event')
+  expect(emitted[0]).not.toHaveProperty('translateId')
+  expect(emitted[3]).not.toHaveProperty('event')
   expect(store.list).toEqual([])
 })
 
@@ -120,7 +125,7 @@ test.each([
     ])
   if (refusal) expect(update).toThrow(refusal)
   else update()
-  expect(manager.get('mine')?.text).toBe(refusal ? '' : 'new') // all or none
+  expect(manager.get('mine')?.text).toBe(refusal ? '' : 'new') // Either all changes are made or none.
   if (!refusal) expect(manager.get('hers')).toMatchObject(change)
 })
 
@@ -151,9 +156,8 @@ test('nothing is deleted when one of them may not be', async () => {
   const manager = await managerOf([annotation('A'), annotation('foreign', { isExternal: true }), hers], {
     authorName: 'Bob',
   })
-  expect([['A', 'foreign'], ['A', 'hers'], []].map((some) => manager.deleteAnnotations(some))).toEqual([
-    ...[false, false, false],
-  ])
+  for (const some of [['A', 'foreign'], ['A', 'hers'], []])
+    expect(manager.deleteAnnotations(some)).toBe(false)
   expect(manager.deleteAnnotations(['A'])).toBe(true)
   expect(ids(manager.annotations)).toEqual(['foreign', 'hers'])
   manager.setReadOnly(true)
@@ -166,7 +170,10 @@ test('nothing is deleted when one of them may not be', async () => {
 test('a converted annotation replaces the old one in the same write, or nothing happens', async () => {
   const manager = await managerOf(
     [
-      ...[annotation('A'), annotation('U', { type: 'underline' }), hers, ink('I', 1, [0, 0])],
+      annotation('A'),
+      annotation('U', { type: 'underline' }),
+      hers,
+      ink('I', 1, [0, 0]),
       ink('her ink', 1, [0, 0], { authorName: hers.authorName }),
     ],
     {
@@ -211,7 +218,9 @@ test('drawings become one, with everything that was said about them', async () =
   }
   const merged = manager.mergeAnnotations(['A', 'B'])
   expect(merged).toMatchObject({
-    ...{ sortIndex: '1', dateCreated: '2026-01-01', tags: ['x', 'y', 'z'] },
+    sortIndex: '1',
+    dateCreated: '2026-01-01',
+    tags: ['x', 'y', 'z'],
     position: {
       pageIndex: 0,
       width: 5,

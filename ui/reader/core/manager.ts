@@ -1,5 +1,5 @@
-// The annotations of the file on the screen, in the order of the pages, and the only place where they are made, changed
-// and deleted. It keeps the rules on who may do that; the list itself is the store's.
+// Holds the annotations of the shown file in page order, and is the only place where annotations are created, changed
+// and deleted. It enforces who may do that; the list itself is in the store.
 
 import { isTextMarkup } from '../../../base/pdf/annotation-kinds'
 import { toSortKey } from '../../../base/pdf/sort-index'
@@ -38,7 +38,7 @@ export interface AnnotationFilter {
   authors: string[]
 }
 
-/** The position of a text box with its rectangle fitted to the text. */
+/** Returns the position of a text box with its rectangle fitted to the text. */
 export type MeasureText = (
   annotation: Pick<AnnotationRecord, 'text' | 'position'>,
   options?: { adjustSingleLineWidth?: boolean; enableSingleLineMaxWidth?: boolean },
@@ -78,13 +78,16 @@ export class AnnotationManager {
     options.onChangeFilter(this.#filter)
   }
 
-  /** What comes later, from a slider or a picture, would be written over the list of the next opening. */
+  /**
+   * Ignores later changes, for example from a slider or a picture: they would overwrite the list if the document has
+   * been opened again.
+   */
   dispose() {
     this.#isDisposed = true
     this.#stopListening()
   }
 
-  /** Another file of the document comes on the screen. What is made from now on belongs to it. */
+  /** Shows the annotations of another file of the document. New annotations belong to that file. */
   show(file: ShownFile) {
     this.#shown = file
     this.#render()
@@ -106,7 +109,7 @@ export class AnnotationManager {
     return !this.#readOnly && !record.readOnly && !record.isExternal && this.#isMine(record)
   }
 
-  /** Returns what was stored or passed on; undefined for a read-only file. */
+  /** Returns the record that was stored or sent as an event, or undefined for a read-only file. */
   addAnnotation(annotation: NewAnnotation | TransientAnnotation): AnnotationRecord | undefined {
     if (this.#readOnly) return undefined
     if (!annotation.color) throw new Error("Missing 'color' property")
@@ -122,34 +125,34 @@ export class AnnotationManager {
       dateCreated: now,
       dateModified: now,
       authorName: '',
-      ...this.#signature,
+      ...this.#authorFields,
       fileId: this.options.curFile.fileId,
       position: rounded(annotation.position),
     }
-    if (isTransient(record)) this.#passOn(record)
-    else this.#apply([{ ...record, ...this.#owner } as AnnotationRecord])
+    if (isTransient(record)) this.#emitText(record)
+    else this.#apply([{ ...record, ...this.#fileFields } as AnnotationRecord])
     return record as AnnotationRecord
   }
 
-  /** Changes all or none. */
+  /** Makes all changes or none. */
   updateAnnotations(changes: AnnotationChange[]) {
     // A picture may be ready after its annotation has been deleted.
     const known = changes.flatMap((change) => {
       const record = this.#stored(change.id)
       return record ? [{ record, change }] : []
     })
-    for (const { record, change } of known) this.#check(record, change)
+    for (const { record, change } of known) this.#checkChange(record, change)
     if (!known.length) return
     this.#apply(known.map(({ record, change }) => this.#changed(record, change)))
   }
 
-  /** What was read in the picture of an area, unless it has another picture by now. */
+  /** Stores the text that was recognised in the picture of an area, unless the area has another picture by now. */
   setRecognizedText(id: string, image: string, text: string) {
     const record = this.#stored(id)
     if (record?.image === image) this.#apply([{ ...record, text }])
   }
 
-  /** Deletes all or none. Returns whether it did. */
+  /** Deletes all or none. Returns whether they were deleted. */
   deleteAnnotations(ids: string[]): boolean {
     const records = this.#storedOf(ids)
     if (!records.length || this.#readOnly) return false
@@ -158,7 +161,7 @@ export class AnnotationManager {
     return true
   }
 
-  /** Returns the new records, which take the place of the others. */
+  /** Replaces annotations by ones of the other type, and returns the new records. */
   convertAnnotations(ids: string[], type: TextMarkup): AnnotationRecord[] {
     const records = this.#storedOf(ids)
     if (!records.every((record) => isTextMarkup(record.type))) {
@@ -172,7 +175,7 @@ export class AnnotationManager {
     return converted
   }
 
-  /** Makes one drawing of several. */
+  /** Merges several drawings into one. */
   mergeAnnotations(ids: string[]): AnnotationRecord {
     const records = this.#storedOf(ids) as InkRecord[]
     if (!records.every(({ type }) => type === 'ink')) throw new Error('Only ink annotations can be merged')
@@ -198,8 +201,8 @@ export class AnnotationManager {
       text: '',
       comment: '',
       authorName: '',
-      ...this.#signature,
-      ...this.#owner,
+      ...this.#authorFields,
+      ...this.#fileFields,
       id: generateObjectKey(),
       sortIndex: smallest(records.map(({ sortIndex }) => sortIndex)),
       dateCreated: smallest(records.map(({ dateCreated }) => dateCreated)),
@@ -211,7 +214,7 @@ export class AnnotationManager {
     return merged
   }
 
-  /** Hides what does not match, and ranks the rest. */
+  /** Hides the annotations that do not match, and ranks the others. */
   setFilter(filter: Partial<AnnotationFilter>) {
     this.#filter = { ...this.#filter, ...filter }
     this.options.onChangeFilter(this.#filter)
@@ -227,7 +230,7 @@ export class AnnotationManager {
     this.options.onRender(this.annotations)
   }
 
-  /** Without the marks of the filter. */
+  /** Returns the record without the fields that the filter adds. */
   #stored(id: string): AnnotationRecord | undefined {
     return this.#storedOf([id])[0]
   }
@@ -237,21 +240,21 @@ export class AnnotationManager {
     return this.options.store.visible(this.#shown).filter(({ id }) => wanted.has(id))
   }
 
-  get #signature() {
+  get #authorFields() {
     const authorName = this.#authorName
     return normalizeAuthorName(authorName) ? { authorName, isAuthorNameAuthoritative: true } : {}
   }
 
-  /** The file that a new annotation or a passage belongs to. */
-  get #owner() {
+  /** The fields that say to which file a new annotation or a passage belongs. */
+  get #fileFields() {
     return this.#shown ? { translateId: this.#shown.translateId, dualView: this.#shown.type === 'dual' } : {}
   }
 
   #isMine = (record: AnnotationRecord) => canEditAuthoredItem(record.authorName, this.#authorName)
 
-  /** Text on its way to the translation window or into the open note. */
-  #passOn(record: TransientAnnotation & { fileId: string }) {
-    const marked = { ...record, ...this.#owner }
+  /** Sends selected text to the translation window or into the open note. */
+  #emitText(record: TransientAnnotation & { fileId: string }) {
+    const marked = { ...record, ...this.#fileFields }
     if (record.from !== 'note') {
       eventBus.emit(customEvents.selectedText, marked)
       return
@@ -260,11 +263,11 @@ export class AnnotationManager {
     eventBus.emit(customEvents.insertContent, { ...quote, fileName: this.options.curFile.name })
   }
 
-  #check(record: AnnotationRecord, change: AnnotationChange) {
+  #checkChange(record: AnnotationRecord, change: AnnotationChange) {
     if (change.position && !change.sortIndex) {
       throw new Error("If updating 'position', 'sortIndex' has to be provided as well")
     }
-    if (isPictureOnly(change)) return // drawn by ourselves, whoever made the annotation
+    if (isPictureOnly(change)) return // The reader draws the pictures, for annotations of all authors.
     if (record.readOnly) throw new Error(READ_ONLY_ANNOTATION)
     if (this.#readOnly) throw new Error(READ_ONLY_FILE)
     if ('comments' in change || 'comment' in change) {
@@ -283,8 +286,8 @@ export class AnnotationManager {
       position: changedPosition(record.position, change.position),
       dateModified: new Date().toISOString(),
     } as AnnotationRecord
-    if (!changed.authorName) Object.assign(changed, this.#signature)
-    // The picture is drawn anew.
+    if (!changed.authorName) Object.assign(changed, this.#authorFields)
+    // The picture is outdated and is drawn again later.
     if ((change.position || change.color) && !change.image) delete changed.image
     if (!hasUsablePosition(changed)) return changed
     if (readerKinds[changed.type].isTextBox && changed.text !== record.text) {
@@ -295,7 +298,7 @@ export class AnnotationManager {
     return changed
   }
 
-  /** Who may not delete the old records must not leave new ones beside them. */
+  /** Replacing deletes the old records, so every one of them must be deletable. */
   #checkReplaceable(records: AnnotationRecord[]) {
     if (records.some((record) => record.readOnly || record.isExternal)) throw new Error(READ_ONLY_ANNOTATION)
     if (this.#readOnly) throw new Error(READ_ONLY_FILE)
@@ -314,7 +317,7 @@ type InkRecord = AnnotationRecord & { position: PathsPosition }
 const isTransient = <T extends { type: string }>(record: T): record is T & TransientAnnotation =>
   record.type === 'translate'
 
-/** Without signs that look alike. */
+/** Leaves out characters that look alike, such as 0 and O. */
 const KEY_LETTERS = '23456789ABCDEFGHIJKLMNPQRSTUVWXYZ'
 
 const generateObjectKey = () =>
@@ -342,7 +345,7 @@ function rounded(position: AnnotationPosition): AnnotationPosition {
 
 const smallest = (texts: string[]) => texts.toSorted()[0] as string
 
-/** All strokes, as wide as most of them. */
+/** Returns all strokes with the width that most of the points have. */
 function mergedInk(records: InkRecord[]): PathsPosition {
   const lengths = new Map<number, number>()
   for (const { position } of records) {

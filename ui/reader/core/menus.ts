@@ -1,4 +1,5 @@
-// The reader's context menus as plain models; `page/` draws them. Listeners of the window may add groups of their own.
+// Builds the reader's context menus as plain models, which `page/` draws. Listeners of the window's event "customEvent"
+// can add groups.
 
 import { annotationTypes, isTextMarkup } from '../../../base/pdf/annotation-kinds'
 import {
@@ -19,7 +20,7 @@ import type { Reader } from './reader'
 import type { ContextMenuItem, ContextMenuModel } from './reader-state'
 import type { AnnotationMenuParams, ViewMenuParams } from './view'
 
-/** Conditions leave `false` where an item would be. */
+/** Items whose condition does not hold are `false` or undefined. */
 type Groups = (ContextMenuItem | false | undefined)[][]
 
 interface Point {
@@ -88,7 +89,7 @@ export function createAnnotationContextMenu(reader: Reader, params: AnnotationMe
   const haveSameSizes = annotations.every(({ type }) => sizeSliders[type] === sizes)
 
   const menu = createMenu('createAnnotationContextMenu', reader, params, [
-    colorsFor(annotations.every(({ type }) => readerKinds[type].isWritten)).map(([label, value]) => ({
+    colorsFor(annotations.every(({ type }) => readerKinds[type].offersBlack)).map(([label, value]) => ({
       label,
       color: value,
       checked: value === color,
@@ -118,7 +119,7 @@ export function createColorContextMenu(reader: Reader, params: Point): ContextMe
   const steps = type && sizeSliders[type]?.steps
 
   const menu = createMenu('createColorContextMenu', reader, params, [
-    colorsFor(type !== undefined && readerKinds[type].isWritten).map(([label, color]) => ({
+    colorsFor(type !== undefined && readerKinds[type].offersBlack).map(([label, color]) => ({
       label,
       color,
       checked: color === tool.color,
@@ -207,7 +208,7 @@ function inkWidthSlider(reader: Reader, annotations: AnnotationRecord[]): Contex
   }
 }
 
-/** The box keeps its width; its height follows the text. */
+/** The text box keeps its width, and its height is fitted to the text. */
 function fontSizeSlider(reader: Reader, annotations: AnnotationRecord[]): ContextMenuItem {
   const resized = (annotation: AnnotationRecord, fontSize?: number) =>
     reader.options.parts.measureText({

@@ -2,14 +2,20 @@ import { compareStructural } from 'mobx'
 import type { AnnotationRecord } from '../../../base/pdf/types'
 
 interface Lists {
-  /** As it is now, with what another computer or program has changed. */
+  /** The list on the disk now, with the changes of other computers and programs. */
   disk: AnnotationRecord[]
-  /** As we knew it. A record that we have not changed since is the very same object in `own`. */
+  /**
+   * The list on the disk as it was last read or written. Records that were not changed here since then are the same
+   * objects in `own`.
+   */
   stored: AnnotationRecord[]
   own: AnnotationRecord[]
 }
 
-/** `known` is the list on the disk. In both lists, records without a change stay the same objects. */
+/**
+ * Merges the lists by id. If a record was changed on both sides, the newer change wins. `known` is the list on the
+ * disk. In both returned lists, unchanged records are the same objects as before.
+ */
 export function mergeAnnotations({ disk, stored, own }: Lists) {
   const [before, ours] = [stored, own].map(byId) as [Index, Index]
   const isChanged = (record: AnnotationRecord) => record !== before.get(record.id)
@@ -22,7 +28,7 @@ export function mergeAnnotations({ disk, stored, own }: Lists) {
   const added = own.filter((record) => !theirs.has(record.id) && isChanged(record))
   const common = known.flatMap((their) => {
     const our = ours.get(their.id)
-    if (!our) return isChanged(their) ? [their] : [] // deleted here
+    if (!our) return isChanged(their) ? [their] : [] // The record was deleted here.
     if (!isChanged(their)) return [our]
     return [isChanged(our) && our.dateModified >= their.dateModified ? our : their]
   })
@@ -33,6 +39,9 @@ type Index = Map<string, AnnotationRecord>
 
 const byId = (list: AnnotationRecord[]): Index => new Map(list.map((record) => [record.id, record]))
 
-/** Fields without a value do not reach the disk. Taken for a change, that would bring back what was deleted here. */
+/**
+ * JSON leaves out fields without a value. Taken for a change from elsewhere, that would restore records that were
+ * deleted here.
+ */
 const isStoredAs = (record: AnnotationRecord, stored: AnnotationRecord) =>
   compareStructural(record, stored) || compareStructural(JSON.parse(JSON.stringify(record)), stored)

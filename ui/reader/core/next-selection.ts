@@ -1,24 +1,25 @@
 interface Request {
   ids: string[]
-  /** All that can be selected, in the order of the pages. */
+  /** The ids of all selectable annotations in page order. */
   all: string[]
   selected: string[]
   shift: boolean
   /** Ctrl, or Cmd on macOS. */
   mod: boolean
   fromView: boolean
-  /** No event asked for it: the focus has moved. */
-  isByItself: boolean
+  /** The request comes from a change of focus, not from an event of the user. */
+  isFromFocus: boolean
   pointerDown: boolean
 }
 
-/** The selection after a request, in the order of choosing; undefined when the request does not count. */
+/** Returns the new selection in the order of selecting, or undefined if the request changes nothing. */
 export function nextSelection(request: Request): string[] | undefined {
-  const { ids, all, selected, shift, mod, fromView, isByItself, pointerDown } = request
+  const { ids, all, selected, shift, mod, fromView, isFromFocus, pointerDown } = request
   const [id] = ids
   if (selected.length) {
-    if (!ids.length && fromView && (shift || mod)) return undefined // missed while choosing several
-    if (isByItself && !shift && mod && !pointerDown) return undefined // a shortcut, not a choice
+    // The user missed an annotation while selecting several.
+    if (!ids.length && fromView && (shift || mod)) return undefined
+    if (isFromFocus && !shift && mod && !pointerDown) return undefined // The focus was moved by a shortcut.
   }
   if (ids.length !== 1 || !id || !all.includes(id) || !selected.length) return ids
   if (shift) return [...selected, ...between(all, selected, id)]
@@ -26,7 +27,10 @@ export function nextSelection(request: Request): string[] | undefined {
   return selected.includes(id) ? selected.filter((other) => other !== id) : [...selected, id]
 }
 
-/** What lies between the selection and the new one, or from the last chosen one to one within. */
+/**
+ * Returns the ids to add: those from the selection to the new id or, if the new id lies within the selection, the
+ * unselected ones from the last selected id to it.
+ */
 function between(all: string[], selected: string[], id: string): string[] {
   const target = all.indexOf(id)
   const indexes = selected.map((one) => all.indexOf(one)).filter((index) => index >= 0)

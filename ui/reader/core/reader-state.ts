@@ -1,4 +1,4 @@
-// What the screens of the reader see of it: they read `ReaderState` and call `ReaderUICallbacks`.
+// The interface between the Reader and its screens, which read `ReaderState` and call `ReaderUICallbacks`.
 
 import type { ReactNode } from 'react'
 import type {
@@ -50,7 +50,7 @@ export interface ContextMenuItem {
   slider?: boolean
   size?: number
   steps?: readonly number[]
-  /** Sliders give the chosen value. */
+  /** Sliders pass the chosen value. */
   onCommand(value?: number): void
 }
 
@@ -80,19 +80,19 @@ export interface ReaderState {
   useDarkModeForContent: boolean
   tool: ReaderTool
   thumbnails: Thumbnail[]
-  /** Null until it has been asked for and read. */
+  /** Null until it has been requested and read. */
   outline: OutlineItem[] | null
   pageLabels: string[]
   sidebarOpen: boolean
   sidebarWidth: number
   sidebarView: SidebarView
   viewPopupWidth: number
-  /** The document asks for a password; `isWrong` after one that did not open it. */
+  /** Set while the document needs a password. `isWrong` is true after one that did not open it. */
   passwordPopup: { isWrong: boolean } | null
   contextMenu: ContextMenuModel | null
   tagsPopup: TagsPopupParams | null
   primaryViewState: ViewState | null
-  /** Empty until the first page is there. */
+  /** Empty until the first page is loaded. */
   primaryViewStats: Partial<ViewStats>
   primaryViewAnnotationPopup: AnnotationPopup | null
   primaryViewSelectionPopup: SelectionPopup | null
@@ -102,10 +102,10 @@ export interface ReaderState {
   annotationsViewOpen?: boolean
 }
 
-/** What the screens ask for. */
+/** What the screens call. */
 export interface ReaderUICallbacks {
   onSelectAnnotations(ids: string[], fromView?: boolean, event?: SelectingEvent): void
-  /** Undefined in a read-only reader, or for what is passed on instead of stored. */
+  /** Returns undefined if nothing was added, for example in a read-only reader. */
   onAddAnnotation(
     annotation: NewAnnotation | TransientAnnotation,
     select?: boolean,
@@ -123,12 +123,15 @@ export interface ReaderUICallbacks {
   onNavigateBack(): void
   onNavigateToPreviousPage(): void
   onNavigateToNextPage(): void
-  /** As typed: a label or a number. */
+  /** The text as typed: a page label or a number. */
   onChangePageNumber(text: string): void
   onOpenLink(url: string): void
 
   onChangeTool(tool: Partial<ReaderTool>): void
-  /** Says what is done with the selected text; its popup closes when it goes elsewhere. */
+  /**
+   * Called with what the user does with the selected text. The popup closes if the text is sent to another part of the
+   * window.
+   */
   onChangeTextSelectionAnnotationMode(mode: SelectionMode): void
 
   onToggleFind(options?: { open?: boolean }): void
@@ -142,7 +145,7 @@ export interface ReaderUICallbacks {
   onUpdateOutline(outline: OutlineItem[]): void
   onRenderThumbnails(pageIndexes: number[]): void
 
-  /** With an annotation its new comment takes the caret. */
+  /** With an annotation, the field for its new comment gets the focus. */
   onToggleAnnotationsView(open?: boolean, annotation?: AnnotationRecord): void
   onResizeViewPopup(width: number): void
 
@@ -158,7 +161,7 @@ export interface ReaderUICallbacks {
   onExportAnnotatedPdf(authorName: string): Promise<ExportResult>
 }
 
-/** What the Reader asks of its screens; `ReaderUI` offers it through its `ref`. */
+/** What the Reader calls in its screens. `ReaderUI` provides it through its `ref`. */
 export interface ReaderUIHandle {
   sidebarScrollAnnotationIntoView(id: string): void
   sidebarEditAnnotationText(id: string): void

@@ -14,29 +14,31 @@ import type { PDFView, PDFViewOptions } from './view'
 import { createViewReports } from './view-reports'
 
 const note: NewAnnotation = {
-  ...{ type: 'note', color: '#C41E3A', sortIndex: '00000|000000|00000' },
+  type: 'note',
+  color: '#C41E3A',
+  sortIndex: '00000|000000|00000',
   position: { pageIndex: 0, rects: [[0, 0, 10, 10]] },
 }
 
-/** The views that the Reader has made, newest last, with what they were told. */
-let views: { options: PDFViewOptions; told: [string, unknown][] }[]
+/** The views that the Reader has created, newest last, with the calls of their methods. */
+let views: { options: PDFViewOptions; calls: [string, unknown][] }[]
 let written: AnnotationRecord[][]
 let keys: { shift: boolean; mod: boolean; pointerDown: boolean }
-/** Of the newest view, whose document has then been loaded. */
+/** Resolves `initializedPromise` of the newest view. */
 let initialize: () => void
 
 const view = () => views.at(-1) as (typeof views)[number]
-const told = (name: string) => view().told.flatMap(([method, value]) => (method === name ? [value] : []))
+const callsOf = (name: string) => view().calls.flatMap(([method, value]) => (method === name ? [value] : []))
 
 function createView(options: PDFViewOptions): PDFView {
-  const made = { options, told: [] as [string, unknown][] }
+  const made = { options, calls: [] as [string, unknown][] }
   views.push(made)
   const initializedPromise = new Promise<void>((resolve) => {
     initialize = resolve
   })
   return new Proxy({ initializedPromise } as PDFView, {
     get: (target, name: keyof PDFView) =>
-      target[name] ?? ((value: unknown) => void made.told.push([String(name), value])),
+      target[name] ?? ((value: unknown) => void made.calls.push([String(name), value])),
   })
 }
 
@@ -57,8 +59,12 @@ async function readerOf(list: AnnotationRecord[], options: Partial<ReaderOptions
       measureText: ({ position }) => position as RectsPosition,
       recognizeText: async () => 'read in the picture',
     },
-    ...{ root: document.body, container: document.body, realPath: '', readData: async () => null },
-    ...{ store, curFile: { fileId: 'doc', name: 'Book' } as LibraryFileRecord },
+    root: document.body,
+    container: document.body,
+    realPath: '',
+    readData: async () => null,
+    store,
+    curFile: { fileId: 'doc', name: 'Book' } as LibraryFileRecord,
     ...options,
   })
 }
@@ -71,7 +77,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('screens and pages hear of a change, each only of what concerns them', async () => {
+test('screens and pages get only the changes that concern them', async () => {
   const reader = await readerOf([annotation('A')])
   expect(view().options.annotations).toHaveLength(1)
   const drawn: string[] = []
@@ -80,11 +86,11 @@ test('screens and pages hear of a change, each only of what concerns them', asyn
   reader.update({ sidebarView: 'outline' })
   stop()
   expect(drawn).toEqual(['thumbnails', 'outline'])
-  expect(told('setTool')).toEqual([{ type: 'ink', color: '#000000', size: 2 }])
-  expect(told('setAnnotations')).toEqual([])
+  expect(callsOf('setTool')).toEqual([{ type: 'ink', color: '#000000', size: 2 }])
+  expect(callsOf('setAnnotations')).toEqual([])
 
   reader.manager.setFilter({ query: 'nowhere' })
-  expect(told('setAnnotations')).toEqual([[]])
+  expect(callsOf('setAnnotations')).toEqual([[]])
   expect(reader.state.annotations).toHaveLength(1)
 })
 
@@ -102,7 +108,7 @@ test.each([
     open(reader)
     initialize()
     await vi.advanceTimersByTimeAsync(0)
-    expect(told('focus')).toHaveLength(takesKeys ? 1 : 0)
+    expect(callsOf('focus')).toHaveLength(takesKeys ? 1 : 0)
   },
 )
 
@@ -175,8 +181,8 @@ test('a translation shows its own annotations; what is made there stays there', 
   view().options.onAddAnnotation(note)
   reader.reload(async () => null, { translateId: 'en', type: 'dual' })
   expect(views).toHaveLength(2)
-  const isFirstDestroyed = () => views[0]?.told.some(([method]) => method === 'destroy')
-  expect(isFirstDestroyed()).toBe(false) // Its pages stand until the new ones are drawn.
+  const isFirstDestroyed = () => views[0]?.calls.some(([method]) => method === 'destroy')
+  expect(isFirstDestroyed()).toBe(false) // Its pages stay visible until the new ones are drawn.
   view().options.onPagesDrawn()
   expect(isFirstDestroyed()).toBe(true)
   expect(view().options.annotations.map(({ id }) => id)).toEqual(['T'])
@@ -217,11 +223,15 @@ test('a hidden reader is suspended once no job needs its view, and goes on with 
   await job
 
   expect(reader.suspend()).toBe(true)
-  const areDestroyed = views.map(({ told }) => told.some(([method]) => method === 'destroy'))
+  const areDestroyed = views.map(({ calls }) => calls.some(([method]) => method === 'destroy'))
   expect(areDestroyed).toEqual([true, true, false])
   expect(view().options).toMatchObject({
-    ...{ isShown: false, readData: readTranslation, viewState, hasModeSwitch: true },
-    ...{ annotations: [{ id: 'T' }], selectedAnnotationIDs: ['T'] },
+    isShown: false,
+    readData: readTranslation,
+    viewState,
+    hasModeSwitch: true,
+    annotations: [{ id: 'T' }],
+    selectedAnnotationIDs: ['T'],
   })
 })
 
@@ -232,14 +242,14 @@ test('after the tab is closed nothing late is written over the list of the next 
   reader.options.onChangeViewState = onChangeState
   onChangeViewState({ pageIndex: 3, scale: 100 })
   reader.destroy()
-  expect(view().told.at(-1)?.[0]).toBe('destroy')
+  expect(view().calls.at(-1)?.[0]).toBe('destroy')
   onUpdateAnnotations([{ id: 'A', text: 'late' }])
   await vi.advanceTimersByTimeAsync(60_000)
   expect(written).toEqual([])
-  expect(onChangeState.mock.calls).toEqual([[{ pageIndex: 3, scale: 100 }]]) // the place where it was left
+  expect(onChangeState.mock.calls).toEqual([[{ pageIndex: 3, scale: 100 }]]) // The last place is still stored.
 })
 
-test('several are deleted only after a question, and a refusal is told', async () => {
+test('several are deleted only after a question, and a refusal is reported', async () => {
   const onConfirm = vi.fn(async () => false)
   const onRefusal = vi.fn()
   const reader = await readerOf(
@@ -249,9 +259,7 @@ test('several are deleted only after a question, and a refusal is told', async (
       annotation('R', { readOnly: true }),
       annotation('foreign', { isExternal: true }),
     ],
-    {
-      ...{ onConfirm, onRefusal },
-    },
+    { onConfirm, onRefusal },
   )
   await reader.deleteAnnotations(['A', 'B'])
   expect(reader.state.annotations).toHaveLength(4)
@@ -287,9 +295,9 @@ test.each([
   ['mod adds', { selected: ['A'], ids: ['C'], mod: true }, ['A', 'C']],
   ['plain', { selected: ['A', 'B'], ids: ['C'] }, ['C']],
   ['missed the page while choosing', { selected: ['A'], ids: [], shift: true, fromView: true }, undefined],
-  ['a shortcut moves the focus', { selected: ['A'], ids: ['B'], mod: true, isByItself: true }, undefined],
+  ['a shortcut moves the focus', { selected: ['A'], ids: ['B'], mod: true, isFromFocus: true }, undefined],
 ])('selection: %s', (_, request, expected) => {
-  const plain = { shift: false, mod: false, fromView: false, isByItself: false, pointerDown: false }
+  const plain = { shift: false, mod: false, fromView: false, isFromFocus: false, pointerDown: false }
   expect(nextSelection({ ...plain, all, ...request })).toEqual(expected)
 })
 
@@ -326,14 +334,14 @@ test('after the password the search waits to be asked again, since the new view 
 
 test('a find that was bound to one page begins anew', async () => {
   const reader = await readerOf([])
-  const heard = vi.fn()
-  eventBus.on(customEvents.cancelSelected, heard)
+  const onCancel = vi.fn()
+  eventBus.on(customEvents.cancelSelected, onCancel)
   const bound = { ...reader.state.primaryViewFindState, query: 'word', pageIndex: 3 }
   reader.update({ primaryViewFindState: bound })
   reader.toggleFindPopup({ open: true })
   expect(reader.state.primaryViewFindState).toMatchObject({ popupOpen: true, query: '' })
   expect(reader.state.primaryViewFindState).not.toHaveProperty('pageIndex')
-  expect(heard).toHaveBeenCalledWith(false)
+  expect(onCancel).toHaveBeenCalledWith(false)
 })
 
 test('menus offer what fits', async () => {
@@ -384,5 +392,5 @@ test('a name entered while the document is open stands with what is added from t
   const before = reader.addAnnotation(note)
   reader.setAuthorName('Ada')
   expect([before, reader.addAnnotation(note)]).toMatchObject([{ authorName: '' }, { authorName: 'Ada' }])
-  expect(reader.state.authorName).toBe('Ada') // the comments' author
+  expect(reader.state.authorName).toBe('Ada') // The screens use it as the author of new comments.
 })

@@ -1,5 +1,5 @@
-// The controller of one open PDF. It joins the annotations (`manager.ts`), the view of the pages (`view/`) and the
-// screens (`../page/`), which know nothing of each other: they tell the Reader, and hear what it makes of it.
+// The controller of one open PDF. It connects the annotations (`manager.ts`), the view of the pages (`view/`) and the
+// screens (`../page/`), which do not know each other: they report to the Reader, which updates the others.
 import { runInAction } from 'mobx'
 import type {
   AnnotationChange,
@@ -43,7 +43,7 @@ import type {
 
 export type * from './reader-state'
 
-/** The keys pressed in the window, and those that the view passes on. */
+/** Handles the keys pressed in the window, and those that the view passes on. */
 export interface ReaderKeyboard {
   readonly shift: boolean
   /** Ctrl, or Cmd on macOS. */
@@ -62,29 +62,32 @@ export interface ReaderFocus {
   destroy(): void
 }
 
-/** What the Reader does with what one view reports. */
+/** The Reader's reactions to the events of one view. */
 export interface ViewReports {
   callbacks: PDFViewCallbacks
   /** Must be called before the view is disposed, since its last reports are debounced. */
   stop(): void
 }
 
-/** What a Reader is made of. */
+/** Creates the parts of a Reader. Tests replace them. */
 export interface ReaderParts {
   createViewReports(reader: Reader): ViewReports
   createView(options: PDFViewOptions): PDFView
   createKeyboard(reader: Reader): ReaderKeyboard
   createFocus(reader: Reader): ReaderFocus
   measureText: MeasureText
-  /** The text in a picture; empty when there is none. */
+  /** Resolves to the text in a picture, which may be empty. */
   recognizeText(image: string): Promise<string>
 }
 
 export interface ReaderOptions extends InitialOptions, Partial<ReaderCallbacks> {
   parts: ReaderParts
-  /** The element of this tab that holds its screens. Nothing is looked up outside it: other tabs have the same. */
+  /**
+   * The element of this tab that contains the reader's screens. Elements are looked up only inside it, because other
+   * tabs contain the same ones.
+   */
   root: HTMLElement
-  /** Where the view puts its frame. */
+  /** The element into which the view puts its frame. */
   container: HTMLElement
   /** The address of the viewer page. */
   realPath: string
@@ -93,7 +96,7 @@ export interface ReaderOptions extends InitialOptions, Partial<ReaderCallbacks> 
   location?: ViewLocation
 }
 
-/** What the Reader tells and asks the page that holds it. */
+/** What the Reader reports to the page that contains it, and asks of it. */
 export interface ReaderCallbacks {
   onStateChange(state: ReaderState): void
   /** The place and the layout in the original, whichever file is shown. */
@@ -105,16 +108,16 @@ export interface ReaderCallbacks {
   onToggleAnnotationsView(open: boolean): void
   onOcr(params: ViewMenuParams): void
   onRotatePages(pageIndexes: number[], degrees: number): void
-  /** Before several annotations are deleted. */
+  /** Called before several annotations are deleted. Resolves to whether the user agrees. */
   onConfirm(count: number): Promise<boolean>
-  /** The rules forbid a change. It has not been made. */
+  /** Called when a change is not allowed. Nothing has been changed. */
   onRefusal(error: unknown): void
   getApplication(application: ViewerApplication): void
   getIframeWindow(window: ViewerWindow): void
   onFirstPage(): void
 }
 
-const DRAWING_MS = 100 // until what has just been opened can take the focus
+const DRAWING_MS = 100 // The time until an opened element is drawn and can get the focus.
 const SELECTION_DRAWING_MS = 50
 
 export class Reader {
@@ -124,22 +127,25 @@ export class Reader {
   readonly keyboard: ReaderKeyboard
   readonly focus: ReaderFocus
   view: PDFView
-  /** Set by the screens while they are drawn. */
+  /** The mounted screens, if any. */
   ui: ReaderUIHandle | null = null
 
-  /** Its tab is on the screen. Only then it hears the window's keys. */
+  /** True while the reader's tab is visible. Only then it reacts to the window's keys. */
   isShown = true
   lastSelectedAnnotationID: string | undefined
-  /** Delete may be typed into the still empty comment of an annotation that was just chosen on its page. */
+  /**
+   * True if Delete in the empty comment of the selected annotation deletes the annotation, because it was just selected
+   * on its page.
+   */
   enableAnnotationDeletionFromComment = false
   annotationSelectionTriggeredFromView = false
 
   #readData: PDFViewOptions['readData']
   #password: string | undefined
   readonly #place = new ShownPlace()
-  /** It covers the new view until that has drawn its pages. */
+  /** The previous view. It covers the new one until that has drawn its pages. */
   #retiredView: PDFView | undefined
-  /** Work that needs the document of the present view. */
+  /** Running jobs that need the document of the current view. */
   #viewJobs = new Set<Promise<unknown>>()
   #recognising: Promise<void> = Promise.resolve()
   #stopReports = () => {}
@@ -171,14 +177,14 @@ export class Reader {
     this.view.destroy()
   }
 
-  /** Lays the fields over the state. The view hears of those that concern it. */
+  /** Merges the fields into the state and passes the changes on to the view. */
   update(change: Partial<ReaderState>) {
     const fields = Object.keys(change) as (keyof ReaderState)[]
     const changed = new Set(fields.filter((field) => change[field] !== this.state[field]))
     if (!changed.size) return
     runInAction(() => Object.assign(this.state, change))
-    // The first view does not need to be told: it begins with the state as it then is.
-    for (const [field, tell] of concernsView) if (this.view && changed.has(field)) tell(this.view, this.state)
+    // The manager calls this before the first view exists. That view is created with the current state.
+    for (const [field, pass] of viewUpdates) if (this.view && changed.has(field)) pass(this.view, this.state)
     this.options.onStateChange?.(this.state)
   }
 
@@ -188,7 +194,10 @@ export class Reader {
     return this.#place.file
   }
 
-  /** Shows another file of the document, a translation or the PDF itself again: at the location, else at the same passage. */
+  /**
+   * Shows another file of the document: a translation, or the PDF itself. Opens it at the location or, without one, at
+   * the current passage.
+   */
   reload(readData: PDFViewOptions['readData'], shown: ShownFile = null, location?: ViewLocation) {
     this.#stopReports()
     this.#retireView()
@@ -210,8 +219,8 @@ export class Reader {
     this.#showNewView(location)
   }
 
-  /** The view has been scrolled or zoomed. */
-  notePlace(primaryViewState: ViewState) {
+  /** Called when the view has been scrolled or zoomed. */
+  onPlaceChange(primaryViewState: ViewState) {
     this.update({ primaryViewState })
     this.options.onChangeViewState?.(this.#place.toOriginal(primaryViewState))
   }
@@ -229,17 +238,20 @@ export class Reader {
     this.#showNewView()
   }
 
-  /** A hidden tab keeps its place and little else. On the screen again, it takes the keys. */
+  /**
+   * Called when the reader's tab is shown or hidden. A reader that is shown again gets the focus, unless the user is
+   * busy elsewhere.
+   */
   setShown(isShown: boolean) {
     const comesBack = isShown && !this.isShown
     this.isShown = isShown
     this.view.setShown(isShown)
-    if (comesBack && !isUserElsewhere()) this.#takeKeys()
+    if (comesBack && !isUserElsewhere()) this.#focusContent()
   }
 
   /**
-   * Gives up the frame and the worker of a hidden tab; they load again when it is shown. The state and the screens stay,
-   * with all that is typed into them. Returns false while the view is needed.
+   * Removes the frame and the worker of a hidden reader; they load again when it is shown. The state and the screens
+   * stay, including typed text. Returns false while the view is needed.
    */
   suspend(): boolean {
     if (this.isShown || this.#viewJobs.size) return false
@@ -251,7 +263,7 @@ export class Reader {
     return true
   }
 
-  /** The reader is not suspended before the job has ended. */
+  /** Keeps the reader from being suspended until the job has ended. */
   keepLoadedFor<T>(job: Promise<T>): Promise<T> {
     const jobs = this.#viewJobs.add(job)
     return job.finally(() => jobs.delete(job))
@@ -269,14 +281,14 @@ export class Reader {
     this.options.onRotatePages?.(pageIndexes, degrees)
   }
 
-  // Annotations. What the rules forbid is told once, here, and changes nothing.
+  // Annotations. Changes that are not allowed do nothing and are reported through `onRefusal`.
 
   addAnnotation(annotation: NewAnnotation | TransientAnnotation): AnnotationRecord | undefined {
-    return this.#obey(() => this.manager.addAnnotation(annotation))
+    return this.#tryChange(() => this.manager.addAnnotation(annotation))
   }
 
   updateAnnotations(changes: AnnotationChange[]) {
-    this.#obey(() => this.manager.updateAnnotations(changes))
+    this.#tryChange(() => this.manager.updateAnnotations(changes))
     for (const { id, image } of changes) {
       const type = image && this.manager.get(id)?.type
       if (type && readerKinds[type].picture === 'recognised') this.#recognizeText(id, image)
@@ -288,7 +300,7 @@ export class Reader {
     this.removeAnnotations(ids)
   }
 
-  /** Without a question. */
+  /** Deletes the annotations without asking the user. */
   removeAnnotations(ids: string[]) {
     if (!this.manager.deleteAnnotations(ids)) {
       if (ids.some((id) => this.manager.get(id)))
@@ -304,13 +316,13 @@ export class Reader {
   }
 
   convertAnnotations(ids: string[], type: TextMarkup) {
-    const converted = this.#obey(() => this.manager.convertAnnotations(ids, type))
-    if (converted?.length) this.#takePlace(ids, converted)
+    const converted = this.#tryChange(() => this.manager.convertAnnotations(ids, type))
+    if (converted?.length) this.#selectReplacements(ids, converted)
   }
 
   mergeAnnotations(ids: string[]): AnnotationRecord | undefined {
-    const merged = this.#obey(() => this.manager.mergeAnnotations(ids))
-    if (merged) this.#takePlace(ids, [merged])
+    const merged = this.#tryChange(() => this.manager.mergeAnnotations(ids))
+    if (merged) this.#selectReplacements(ids, [merged])
     return merged
   }
 
@@ -321,7 +333,7 @@ export class Reader {
       ids,
       fromView,
       pointerDown,
-      isByItself: !event,
+      isFromFocus: !event,
       all: this.state.annotations.filter(({ _hidden }) => !_hidden).map(({ id }) => id),
       selected: this.state.selectedAnnotationIDs,
       shift: event ? event.shiftKey : shift,
@@ -336,13 +348,14 @@ export class Reader {
     this.update({ selectedAnnotationIDs: selection })
     const annotation = ids.length === 1 && id ? this.manager.get(id) : undefined
     if (!annotation) return
-    if (selection === ids && event?.button !== SECONDARY_BUTTON) this.#follow(annotation, fromView, event)
+    if (selection === ids && event?.button !== SECONDARY_BUTTON)
+      this.#onSingleSelection(annotation, fromView, event)
     if (selection.length === 1) {
       setTimeout(() => this.ui?.sidebarScrollAnnotationIntoView(annotation.id), SELECTION_DRAWING_MS)
     }
   }
 
-  /** For a drag or a copy: all selected ones go along with one of them. */
+  /** Fills the data of a drag or a copy. If the annotation is selected, all selected ones are included. */
   setDataTransferAnnotations(
     transfer: DataTransfer,
     annotation: AnnotationRecord | NewAnnotation,
@@ -354,7 +367,7 @@ export class Reader {
     fillTransfer(transfer, isSelected ? selected : [annotation], plain)
   }
 
-  /** Shows text that belongs to a translation or a note, without an annotation. */
+  /** Marks the text that a translation or a note refers to, without adding an annotation. */
   selectTranslateWord(annotation: TransientAnnotation) {
     this.view.selectTranslateWord(annotation)
   }
@@ -365,7 +378,7 @@ export class Reader {
     return this.state.tool.type
   }
 
-  /** Chooses another tool, or gives the present one another colour or size; each remembers its own. */
+  /** Selects another tool, or changes the colour or size of the current one. Each tool keeps its own. */
   setTool(change: Partial<ReaderTool>) {
     const type = change.type ?? this.toolType
     const isDrawing = type !== 'pointer' && type !== 'hand'
@@ -378,7 +391,7 @@ export class Reader {
     if (isDrawing) this.setSelectedAnnotations([])
   }
 
-  /** Back to the pointer when the tool is the present one. */
+  /** Selects the tool, or the pointer if the tool is already selected. */
   toggleTool(type: ToolType) {
     this.setTool({ type: this.toolType === type ? 'pointer' : type })
     this.setSelectedAnnotations([])
@@ -389,7 +402,7 @@ export class Reader {
     this.update({ readOnly, tool: this.tools.pointer })
   }
 
-  /** For what is added from now on. */
+  /** Sets the author of annotations and comments that are added from now on. */
   setAuthorName(authorName: string) {
     this.manager.setAuthorName(authorName)
     this.update({ authorName })
@@ -407,7 +420,10 @@ export class Reader {
     this.options.onToggleSidebar?.(open)
   }
 
-  /** With an annotation, its new comment takes the caret, and its popup closes: the page is about to move under it. */
+  /**
+   * With an annotation, the field for its new comment gets the focus, and its popup closes because the page moves below
+   * it.
+   */
   toggleAnnotationsView(open = !this.state.annotationsViewOpen, annotation?: AnnotationRecord) {
     this.update({ annotationsViewOpen: open, ...(annotation && { primaryViewAnnotationPopup: null }) })
     this.options.onToggleAnnotationsView?.(open)
@@ -424,7 +440,7 @@ export class Reader {
     if (!popupOpen) return
     setTimeout(() => {
       const field = this.options.root.querySelector<HTMLInputElement>('.find-popup input')
-      if (field === document.activeElement) return // somebody types there by now
+      if (field === document.activeElement) return // The user may already be typing there.
       field?.select()
       field?.focus()
     }, DRAWING_MS)
@@ -433,7 +449,7 @@ export class Reader {
   openContextMenu(contextMenu: ContextMenuModel) {
     if (!contextMenu.itemGroups.length) return
     this.update({ contextMenu })
-    leaveFocus()
+    takeFocusFromFrame()
   }
 
   closeContextMenu() {
@@ -443,14 +459,14 @@ export class Reader {
 
   openTagsPopup(tagsPopup: TagsPopupParams) {
     this.update({ tagsPopup })
-    leaveFocus()
+    takeFocusFromFrame()
   }
 
   closeTagsPopup() {
     this.update({ tagsPopup: null })
   }
 
-  /** The keys go to the pages, and nothing lies over them. */
+  /** Moves the focus to the pages and closes the popups and menus over them. */
   focusView() {
     this.view.focus()
     this.update(noPopups)
@@ -473,7 +489,7 @@ export class Reader {
     else this.view.zoomAuto()
   }
 
-  #takeKeys() {
+  #focusContent() {
     const password = this.state.passwordPopup && this.options.root.querySelector<HTMLElement>('form input')
     if (password) password.focus()
     else this.view.focus()
@@ -485,13 +501,13 @@ export class Reader {
       passwordPopup: null,
       failure: null,
       thumbnails: [],
-      // A search that went on by itself would lead away from the passage.
+      // A search that continued by itself would scroll away from the current passage.
       primaryViewFindState: { ...this.state.primaryViewFindState, active: false, result: null },
     }
   }
 
   #retireView() {
-    if (this.#retiredView) return this.view.destroy() // It has not drawn anything yet.
+    if (this.#retiredView) return this.view.destroy() // The current view has not drawn anything yet.
     this.view.retire()
     this.#retiredView = this.view
   }
@@ -506,7 +522,7 @@ export class Reader {
     const { container, realPath, curFile } = options
     const { callbacks, stop } = options.parts.createViewReports(this)
     this.#stopReports = stop
-    this.#viewJobs = new Set() // Those of a closed document may never end.
+    this.#viewJobs = new Set() // Jobs of a closed document may never end.
     const view = options.parts.createView({
       container,
       realPath,
@@ -531,13 +547,13 @@ export class Reader {
     view.setSidebarView(state.sidebarView)
     view.initializedPromise.then(() => {
       const { popupOpen, query } = this.state.primaryViewFindState
-      const isAboutToSearch = popupOpen && !query // The field takes the focus a moment later.
+      const isAboutToSearch = popupOpen && !query // The search field gets the focus a moment later.
       if (view === this.view && this.isShown && !isAboutToSearch && !isUserElsewhere()) this.focusView()
     })
     return view
   }
 
-  #obey<T>(change: () => T): T | undefined {
+  #tryChange<T>(change: () => T): T | undefined {
     try {
       return change()
     } catch (error) {
@@ -546,7 +562,7 @@ export class Reader {
     }
   }
 
-  /** Afterwards, so that nobody's drawing waits for it to be saved. */
+  /** Recognises text only after the picture has been stored, because it takes long. */
   #recognizeText(id: string, image: string) {
     this.#recognising = this.#recognising
       .then(async () => {
@@ -564,8 +580,11 @@ export class Reader {
     if (empty.length) this.manager.deleteAnnotations(empty.map(({ id }) => id))
   }
 
-  /** Chosen in the list, it is shown on its page. Chosen there, it can be deleted at once. */
-  #follow(annotation: AnnotationRecord, fromView: boolean, event?: SelectingEvent) {
+  /**
+   * Scrolls to an annotation that was selected in the list. For one that was selected on its page, decides whether
+   * Delete in its comment deletes it.
+   */
+  #onSingleSelection(annotation: AnnotationRecord, fromView: boolean, event?: SelectingEvent) {
     if (!fromView) {
       this.navigate({ annotationID: annotation.id })
       return
@@ -576,7 +595,7 @@ export class Reader {
     this.enableAnnotationDeletionFromComment = isDeletedInComment && !hasComment && !isByKey
   }
 
-  #takePlace(ids: string[], records: AnnotationRecord[]) {
+  #selectReplacements(ids: string[], records: AnnotationRecord[]) {
     const selected = this.state.selectedAnnotationIDs
     if (!selected.some((id) => ids.includes(id))) return
     const known = selected.filter((id) => this.manager.get(id))
@@ -587,7 +606,7 @@ export class Reader {
 const SECONDARY_BUTTON = 2
 const isMac = globalThis.SIVU?.isMac ?? false
 
-/** What lies over the pages and closes when they are pressed. */
+/** Closes the popups and menus over the pages. */
 const noPopups = {
   primaryViewAnnotationPopup: null,
   primaryViewSelectionPopup: null,
@@ -596,8 +615,8 @@ const noPopups = {
   tagsPopup: null,
 }
 
-/** In this order. */
-const concernsView: [keyof ReaderState, (view: PDFView, state: ReaderState) => void][] = [
+/** How the view gets the changes of each field, in this order. */
+const viewUpdates: [keyof ReaderState, (view: PDFView, state: ReaderState) => void][] = [
   ['annotations', (view, state) => view.setAnnotations(shownOnPages(state))],
   ['selectedAnnotationIDs', (view, state) => view.setSelectedAnnotationIDs(state.selectedAnnotationIDs)],
   ['tool', (view, { tool }) => view.setTool(tool)],
@@ -619,8 +638,9 @@ const without = (ids: string[], removed: string[]) =>
   ids.some((id) => removed.includes(id)) ? ids.filter((id) => !removed.includes(id)) : ids
 
 /**
- * Who opened a menu or began to type while the document was loading keeps what is open, and the caret. What has just
- * been opened does not have the focus yet, and loses it when the focused control in it goes away.
+ * Returns whether a document that has loaded must leave the focus where it is: the user is typing, or has opened a
+ * menu, a dialog or a panel. An element that was just opened does not have the focus yet, and may lose it again when
+ * the focused control in it is removed, so open elements are checked as well.
  */
 function isUserElsewhere(): boolean {
   const active = document.activeElement
@@ -631,8 +651,10 @@ function isUserElsewhere(): boolean {
   )
 }
 
-/** A menu over the pages hears the keys only when the frame has given them up. */
-function leaveFocus() {
+/**
+ * Takes the focus from the frame of the pages, because the keys for a menu over them would otherwise go to the frame.
+ */
+function takeFocusFromFrame() {
   setTimeout(() => {
     window.focus()
     ;(document.activeElement as HTMLElement | null)?.blur()

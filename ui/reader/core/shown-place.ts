@@ -16,7 +16,7 @@ export const toOriginalPage = (pageIndex: number, file: ShownFile) =>
 export const fromOriginalPage = (pageIndex: number, file: ShownFile) =>
   isBilingual(file) ? pageIndex * 2 : pageIndex
 
-/** Keeps the passage across a change of the shown file, and the user's own layout while two pages stand side by side. */
+/** Keeps the passage when another file is shown, and the user's own layout while the bilingual file is shown. */
 export class ShownPlace {
   #file: ShownFile = null
   #ownLayout = FULL_WIDTH
@@ -25,7 +25,7 @@ export class ShownPlace {
     return this.#file
   }
 
-  /** Returns the same passage in the file that is shown from now on. */
+  /** Changes the shown file and returns the same passage in it. */
   switchTo(file: ShownFile, place: ViewState): ViewState {
     const keepsLayout = isBilingual(file) === isBilingual(this.#file)
     const original = this.toOriginal(place)

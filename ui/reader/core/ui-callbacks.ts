@@ -7,7 +7,7 @@ import {
 import type { Reader } from './reader'
 import type { ReaderUICallbacks } from './reader-state'
 
-/** What the Reader does with what its screens ask for. */
+/** Connects the callbacks of the screens to the Reader. */
 export function createUICallbacks(reader: Reader): ReaderUICallbacks {
   const { options } = reader
   return {

@@ -7,7 +7,7 @@ import type { PDFViewCallbacks, ViewState, ViewStats } from './view'
 
 export function createViewReports(reader: Reader): ViewReports {
   const { options } = reader
-  const changeState = debounce((state: ViewState) => reader.notePlace(state), DEBOUNCE_STATE_CHANGE)
+  const changeState = debounce((state: ViewState) => reader.onPlaceChange(state), DEBOUNCE_STATE_CHANGE)
   const changeStats = debounce((primaryViewStats: ViewStats) => {
     reader.update({ primaryViewStats })
   }, DEBOUNCE_STATS_CHANGE)
@@ -16,7 +16,7 @@ export function createViewReports(reader: Reader): ViewReports {
     onChangeViewState: changeState,
     onChangeViewStats: changeStats,
     onSetPageLabels: (pageLabels) => reader.update({ pageLabels }),
-    // The outline of a reader that was suspended keeps what the user has unfolded.
+    // A reader that was suspended keeps its outline, in which the user may have expanded items.
     onSetOutline: (outline) => reader.update({ outline: reader.state.outline ?? outline }),
     onSetThumbnails: (thumbnails) => reader.update({ thumbnails }),
     onSetScale: (scale) => reader.update({ scale }),
@@ -59,7 +59,7 @@ export function createViewReports(reader: Reader): ViewReports {
     onSetFindState: (primaryViewFindState) => reader.update({ primaryViewFindState }),
     onOpenLink: (url) => options.onOpenLink?.(url),
     onCopyText: (text) => options.onCopyText?.(text),
-    // On the next turn: the press that asks for the menu would close it.
+    // The menu opens only after the event, because the press that asks for it would close it.
     onOpenViewContextMenu: (params) =>
       setTimeout(() => reader.openContextMenu(createViewContextMenu(reader, params))),
     onOpenAnnotationContextMenu: (params) =>

@@ -12,7 +12,7 @@ test.each([...ANNOTATION_COLORS, ...EXTRA_INK_AND_TEXT_COLORS].map(([, color]) =
   'on a dark page one can read what is written in %s, and what it highlights',
   (color) => {
     expect(contrastOnDarkPage(hexToRgbArray(penColor(color, true)), [1, 1, 1])).toBeGreaterThanOrEqual(4.5)
-    if (color === '#000000') return // only a pen has it
+    if (color === '#000000') return // Highlights cannot be black.
     const highlightedPaper = getAnnotationExportColor({ type: 'highlight', color })
     expect(contrastOnDarkPage([0, 0, 0], highlightedPaper)).toBeGreaterThanOrEqual(4.5)
   },

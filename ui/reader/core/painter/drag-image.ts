@@ -14,9 +14,9 @@ import { drawNote } from './icons'
 import type { PagePainter } from './page-painter'
 
 const MAX_SIZE = 200 // pixels
-const EMPTY_SIZE = 12 // pixels; for what has no picture
+const EMPTY_SIZE = 12 // pixels; for kinds without a picture
 
-/** Draws what hangs on the pointer, and returns where the pointer holds it. */
+/** Draws the image that follows the pointer during a drag, and returns the position of the pointer in it. */
 export function drawDragImage(
   canvas: HTMLCanvasElement,
   painter: PagePainter,
@@ -56,7 +56,7 @@ interface DragSheet {
   area: Rect
 }
 
-/** A kind that has null here gets an empty picture. */
+/** Kinds with null get an empty picture. */
 const contents: Record<AnnotationType, ((sheet: DragSheet) => void) | null> = {
   highlight: (sheet) => drawLines(sheet, 0.5),
   underline: (sheet) => drawLines(sheet, 1),

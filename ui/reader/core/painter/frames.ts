@@ -1,4 +1,4 @@
-// Frames, handles and rings around what is selected, dragged or reached by keyboard.
+// Draws frames, handles and rings around annotations that are selected, dragged or focused.
 import { getPositionBoundingRect } from '../../../../base/pdf/geometry'
 import type { AnnotationPosition, AnnotationRecord, Point, RectsPosition } from '../../../../base/pdf/types'
 import { readerKinds } from '../../reader-kinds'
@@ -37,7 +37,7 @@ export function drawSelectionFrame(sheet: Sheet, annotation: Framed, isEditable:
   context.restore()
 }
 
-/** Where a dragged annotation would be put down. */
+/** Draws the frame that shows where a dragged annotation would be dropped. */
 export function drawDragFrame({ context, pageIndex, viewport }: Sheet, annotation: Framed) {
   const frame = getFrame(annotation, pageIndex, viewport)
   if (!frame) return
@@ -56,7 +56,7 @@ function strokeDashed(context: Context, points: readonly Point[], color: string,
   context.stroke()
 }
 
-/** The ends of marked text, which can be moved. */
+/** Draws the movable ends of marked text. */
 export function drawGrips(
   { context, pageIndex, viewport }: Sheet,
   annotation: AnnotationRecord,
@@ -101,6 +101,6 @@ function strokeAround({ context, pageIndex, viewport }: Sheet, position: Annotat
   context.stroke()
 }
 
-/** That of the window around, which knows the system's accent. */
+/** Returns the focus colour of the window, which follows the accent colour of the system. */
 const focusColor = () =>
   getComputedStyle(document.body).getPropertyValue('--color-focus-border').trim() || FRAME_COLOR

@@ -1,4 +1,4 @@
-// The signs that lie on pages, in units of their own: whoever draws them scales the context.
+// Draws the icons on pages. Each icon has its own units, so callers scale the context first.
 
 export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 

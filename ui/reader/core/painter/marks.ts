@@ -1,4 +1,5 @@
-// How each kind of mark is drawn. One unit is a pixel of the view, whatever the density of the screen.
+// Draws annotations and other marks on pages. One unit is a CSS pixel of the view, whatever the pixel density of the
+// screen.
 
 import { HIGHLIGHT_FILL_OPACITY } from '../../../../base/pdf/annotation-kinds'
 import { p2v, quickIntersectRect } from '../../../../base/pdf/geometry'
@@ -31,7 +32,7 @@ export interface Sheet {
   readonly viewport: PageViewport
   readonly pageIndex: number
   readonly isDark: boolean
-  /** Underlines wait for them: they lie on the side of the letters' feet. */
+  /** Missing until the text of the page has been read. Underlines need it to find the lower side of the letters. */
   readonly chars?: readonly PageChar[]
 }
 
@@ -49,7 +50,7 @@ const lineColor = (color: string, isDark: boolean) => (isDark ? forDarkPage(colo
 export const penColor = (color: string, isDark: boolean) =>
   lineColor(darkenHex(color, DARKEN_INK_AND_TEXT_COLOR), isDark)
 
-/** In one go: lines that overlap would be darker there. */
+/** Fills all rectangles as one path. Filled one by one, overlapping lines would be darker where they overlap. */
 export function fillRects(
   { context, viewport, pageIndex }: Sheet,
   position: RectsPosition,
@@ -122,7 +123,7 @@ export function drawArea(
 export const drawStrokes = (sheet: Sheet, position: PathsPosition, color: string) =>
   drawInk(sheet, position, penColor(color, sheet.isDark))
 
-/** A line without any length has no ends, and so a single point would leave nothing. */
+/** A line without length leaves nothing on a canvas, so a single point becomes a very short line. */
 const DOT_PX = 0.01
 
 export function drawInk({ context, viewport, pageIndex }: Sheet, position: PathsPosition, color: string) {
@@ -144,7 +145,7 @@ export function drawInk({ context, viewport, pageIndex }: Sheet, position: Paths
   context.restore()
 }
 
-/** Ink or rectangles in one colour, whatever it belongs to. */
+/** Draws the ink or the rectangles of a position in one colour, whatever kind of annotation it belongs to. */
 export function drawPosition(sheet: Sheet, position: AnnotationPosition, color: string) {
   if (hasPaths(position)) drawInk(sheet, position, color)
   else fillRects(sheet, position, color, HIGHLIGHT_FILL_OPACITY)
@@ -157,7 +158,7 @@ const COMMENT_SIGN_SIZE = 26 // points
 export const hasComment = ({ comment, comments }: AnnotationRecord) =>
   Boolean(comment || comments?.some(({ text }) => text))
 
-/** Small signs at the lower left of what is commented; those that would cover each other step aside. */
+/** Draws icons at the lower left of commented annotations. An icon that would cover another one moves to the right. */
 export function drawCommentSigns(
   { context, viewport, pageIndex }: Sheet,
   annotations: readonly AnnotationRecord[],

@@ -7,7 +7,7 @@ import { placeCommentSigns } from './marks'
 import { PagePainter } from './page-painter'
 import type { Scene } from './scene'
 
-/** Notes the rectangles that are filled, with colour and strength. */
+/** Creates a page whose canvas records the filled rectangles, with colour and opacity. */
 function paintedPage(pageIndex = 0, scale = 1) {
   const filled: string[] = []
   let path: number[][] = []
@@ -25,7 +25,10 @@ function paintedPage(pageIndex = 0, scale = 1) {
   })
   const canvas = { width: 600 * scale, height: 800 * scale, getContext: () => context }
   const viewport = {
-    ...{ transform: [scale, 0, 0, -scale, 0, 800 * scale], scale, width: 600 * scale, rotation: 0 },
+    transform: [scale, 0, 0, -scale, 0, 800 * scale],
+    scale,
+    width: 600 * scale,
+    rotation: 0,
     convertToViewportPoint: (x: number, y: number) => [x * scale, (800 - y) * scale],
   }
   const painter = new PagePainter({ id: pageIndex + 1, canvas, viewport } as unknown as ViewerPageView)
@@ -33,7 +36,11 @@ function paintedPage(pageIndex = 0, scale = 1) {
 }
 
 const scene = (fields: Partial<Scene>): Scene => ({
-  ...{ annotations: [], selectedIds: [], canEdit: () => true, isDark: false, selection: [] },
+  annotations: [],
+  selectedIds: [],
+  canEdit: () => true,
+  isDark: false,
+  selection: [],
   pages: new Map([0, 1].map((index) => [index, textPage(['text'], index)])),
   ...fields,
 })

@@ -27,15 +27,15 @@ const HOVER_COLOR = '#46b1ff'
 const REFERENCE_COLOR = '#76c6ff'
 
 /**
- * Paints on the canvas of one page as the viewer has drawn it. The page under the paint is kept as a picture only while
- * there is paint on it: a picture of every page would take as much memory as the pages themselves.
+ * Paints marks on the canvas of one page. While there are any, it keeps a picture of the clean page, from which it
+ * paints again. A picture of every page would take as much memory as the pages themselves.
  */
 export class PagePainter {
   readonly pageIndex: number
   #cleanPage: ImageBitmap | null = null
   #isTakingPicture = false
   #isReleased = false
-  /** What has to wait for the picture. */
+  /** The latest scene that was to be painted while the picture was being taken. */
   #waiting: Scene | null = null
 
   constructor(readonly view: ViewerPageView) {
@@ -50,7 +50,7 @@ export class PagePainter {
     const marks = listMarks(scene, this.pageIndex)
     const { canvas, viewport } = this.view
     const context = canvas?.getContext('2d')
-    // A page without room has an empty canvas, of which no picture can be taken.
+    // A page for which the window has no room has an empty canvas, of which no picture can be taken.
     if (!canvas?.width || !canvas.height || !context || (!marks.length && !this.#cleanPage)) return
     context.save()
     context.setTransform(1, 0, 0, 1, 0, 0)
@@ -61,7 +61,7 @@ export class PagePainter {
     } else {
       this.#takePicture(canvas)
     }
-    const pixels = canvas.width / viewport.width // while it is zoomed, the old picture is stretched
+    const pixels = canvas.width / viewport.width // While zooming, the old canvas is stretched to the new size.
     context.scale(pixels, pixels)
     const sheet: Sheet = {
       context,
@@ -77,7 +77,7 @@ export class PagePainter {
     if (!marks.length) this.#forgetPicture()
   }
 
-  /** The page without paint, as a part of it is dragged away. */
+  /** The page without marks, for the image of a dragged area. */
   get picture(): CanvasImageSource | null {
     return this.#cleanPage ?? this.view.canvas
   }
@@ -88,8 +88,8 @@ export class PagePainter {
   }
 
   /**
-   * The picture shows the page as it is now, although it is handed over only after what is painted next. To copy the
-   * canvas onto another one would hold up the first frame of a selection.
+   * Takes a picture of the page as it is now. It is ready only after the marks have been painted, but does not contain
+   * them. Copying the canvas to another one would delay the first frame of a selection.
    */
   async #takePicture(canvas: HTMLCanvasElement) {
     this.#isTakingPicture = true
@@ -108,7 +108,7 @@ export class PagePainter {
   }
 }
 
-/** From the bottom to the top. */
+/** Returns the marks from bottom to top. */
 function listMarks(scene: Scene, pageIndex: number): Mark[] {
   const annotations = annotationsOn(scene, pageIndex)
   return [
@@ -126,7 +126,9 @@ function listMarks(scene: Scene, pageIndex: number): Mark[] {
   ]
 }
 
-/** Those of the PDF itself are drawn by the viewer, and a selected area by its frame. */
+/**
+ * The viewer draws the annotations of the PDF itself, text boxes are fields, and a selected area shows only its frame.
+ */
 const isPainted = ({ id, type, isExternal }: AnnotationRecord, { selectedIds }: Scene) =>
   !isExternal && !readerKinds[type].isTextBox && !(readerKinds[type].isFrame && selectedIds.includes(id))
 
@@ -154,7 +156,7 @@ function* references({ pages }: Scene, pageIndex: number): Iterable<Mark> {
     if (isReference(overlay)) yield (sheet) => fillRects(sheet, overlay.position, REFERENCE_COLOR, 0.1)
 }
 
-/** Links of the document look as it made them; what the reader has found by itself needs a sign. */
+/** Links of the PDF are visible as its author intended. References that the reader has detected need a mark. */
 export const isReference = (overlay: PageOverlay) =>
   overlay.type === 'citation' || (overlay.type === 'internal-link' && overlay.source === 'matched')
 
@@ -192,7 +194,8 @@ function* selectedText({ selection, selectionMark }: Scene, pageIndex: number): 
     if (isOnPage(selectionMark.position, pageIndex)) yield markOf(selectionMark)
     return
   }
-  // Also a selection that has only begun: the picture of the clean page is then there before the pointer moves.
+  // This includes a selection that has only begun, so that the picture of the clean page is taken before the pointer
+  // moves.
   for (const { position } of selection)
     if (position.pageIndex === pageIndex) yield (sheet) => fillRects(sheet, position, SELECTION_COLOR)
 }

@@ -6,12 +6,12 @@ import { updateTextFields } from './text-fields'
 
 interface PaintersOptions {
   host: Pick<ViewHost, 'window' | 'application' | 'scrollContainer'>
-  /** Asked once for each frame in which something is painted. */
+  /** Called once for each frame in which something is painted. */
   getScene(): Scene
   onFocusText(): void
 }
 
-/** Paints the pages in sight at most once a frame; the others wait until they come into sight. */
+/** Paints the visible pages at most once per frame, and other pages when they become visible. */
 export class Painters {
   readonly #painters = new Map<number, PagePainter>()
   readonly #stale = new Set<number>()
@@ -21,7 +21,7 @@ export class Painters {
     options.host.scrollContainer.addEventListener('scroll', this.#onScroll, { passive: true })
   }
 
-  /** In the same frame as the new canvas: marks never blink. */
+  /** Paints in the same frame in which the new canvas appears, so that marks do not flicker. */
   attach(view: ViewerPageView) {
     this.detach(view)
     const painter = new PagePainter(view)

@@ -12,7 +12,7 @@ import type {
 } from '../../../../base/pdf/types'
 import type { FindController } from '../view'
 
-/** Everything that lies over the pages, as plain records. Each painter takes what is on its page. */
+/** Everything that is painted over the pages, as plain records. Each painter picks what is on its page. */
 export interface Scene {
   annotations: readonly AnnotationRecord[]
   selectedIds: readonly string[]
@@ -20,37 +20,37 @@ export interface Scene {
   isDark: boolean
   pages: PagesData
   selection: readonly SelectionRange[]
-  /** What the tool would make of the selected text; shown in its place. */
+  /** The annotation that the current tool would make of the selected text, painted instead of the selection. */
   selectionMark?: NewAnnotation
   preview?: Preview
   hover?: RectsPosition
   focused?: FocusedObject
-  /** A place that one has just been led to. */
+  /** The target of the last navigation, which is marked for a moment. */
   flashed?: AnnotationPosition
-  /** Text on its way to the translation. */
+  /** The text that was sent to the translation. */
   translated?: TransientAnnotation
   find?: Pick<FindController, 'highlightMatches' | 'pageMatchesPosition' | 'selected' | 'state'>
 }
 
-/** What the press that is under way would change if it ended now. */
+/** What the current gesture would change if it ended now. */
 export interface Preview {
-  /** Shown in place of those with the same ids. */
+  /** Painted instead of the annotations with the same ids. */
   changed?: readonly AnnotationRecord[]
   added?: NewAnnotation
-  /** Where a dragged annotation would come to lie; it stays where it is until then. */
+  /** Where a dragged annotation would be dropped. Until then it is painted at its old place. */
   moved?: Pick<AnnotationRecord, 'type' | 'position'>
-  /** The frame around the selected text would hide its ends. */
+  /** The frames of selected annotations are not painted, because they would cover the ends of the text. */
   hidesFrames?: boolean
 }
 
-/** What the keyboard has reached on the pages. */
+/** The annotation or link that has the keyboard focus. */
 export type FocusedObject = {
-  /** In the pixels of the scrolled pages. */
+  /** In pixels of the scrolled content. */
   rect: Rect
   pageIndex: number
 } & ({ type: 'annotation'; object: AnnotationRecord } | { type: 'overlay'; object: PageOverlay })
 
-/** Those on the page as they would be if the press ended now. */
+/** Returns the annotations on the page, including the changes of the current gesture. */
 export function annotationsOn(
   { annotations, preview }: Pick<Scene, 'annotations' | 'preview'>,
   pageIndex: number,

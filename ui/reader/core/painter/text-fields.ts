@@ -14,11 +14,14 @@ import { penColor } from './marks'
 export interface TextFieldOptions {
   canEdit(annotation: AnnotationRecord): boolean
   isDark: boolean
-  /** The caret has come into a field: popups give way. */
+  /** Called when a field gets the focus. Popups then close. */
   onFocus(): void
 }
 
-/** Brings the fields on a page in line with its text boxes. Fields that are right stay untouched, with their caret. */
+/**
+ * Updates the editable fields on a page to match its text boxes. Fields that match already are not touched, and keep
+ * their caret.
+ */
 export function updateTextFields(
   { id, div, viewport }: ViewerPageView,
   annotations: readonly AnnotationRecord[],
@@ -84,7 +87,7 @@ function updateField(
   if (field.disabled !== isReadOnly) field.disabled = isReadOnly
 }
 
-/** Lengths count in the page's own scale, so that fields follow the zoom by themselves. */
+/** Lengths are multiples of the page's scale factor, so that fields follow the zoom without an update. */
 function styleOf(
   { rects, fontSize = 0, rotation = 0 }: RectsPosition,
   color: string,

@@ -6,19 +6,19 @@ import { readerKinds } from '../../reader-kinds'
 import { drawInk } from '../painter/marks'
 import type { PicturesHost } from '../view'
 import { drawPage } from './draw-page'
-import { pack } from './pack'
+import { toPngUrl } from './to-png-url'
 
-const LARGEST_SCALE = 4 // so that text in a picture can be read by a program
+const LARGEST_SCALE = 4 // Text recognition needs this resolution.
 const PAUSE_MS = 30 // two frames
 const INK_PADDING = 10 // points
 const LEAST_INK_SIZE = 30 // points
 
 /**
- * Pictures of areas and drawings, kept with the annotation: lists and exports show them without the page. They are drawn
- * one after another.
+ * Draws pictures of areas and drawings, one after another. They are stored with the annotations, so that lists and
+ * exports can show them without the page.
  */
 export class AnnotationPictures {
-  /** By annotation, for which of its versions a picture was tried. */
+  /** By annotation id: `dateModified` of the version that was last drawn, with or without success. */
   readonly #tried = new Map<string, string>()
   #isRunning = false
   #isDisposed = false
@@ -43,7 +43,7 @@ export class AnnotationPictures {
     this.#isRunning = false
   }
 
-  /** The pages come first, and on them what has just been drawn. */
+  /** Waits until the visible pages and new annotations on them are drawn, which is more urgent. */
   async #whenQuiet() {
     await this.host.application.whenPagesDrawn()
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
@@ -56,7 +56,7 @@ export class AnnotationPictures {
     )
   }
 
-  /** Empty when there is nothing to see. */
+  /** Resolves to an empty text if there is nothing to draw. */
   async #draw({ position, color }: AnnotationRecord): Promise<string> {
     const { pageIndex } = position
     const page = await this.host.ensurePageData(pageIndex)
@@ -69,11 +69,11 @@ export class AnnotationPictures {
     const picture = await drawPage(this.host, pageIndex, () => scale, area)
     if (!picture) return ''
     if (hasPaths(position)) drawInk(picture, position, darkenHex(color, DARKEN_INK_AND_TEXT_COLOR))
-    return pack(picture.canvas)
+    return toPngUrl(picture.canvas)
   }
 }
 
-/** With some of the page around it; of a dot nobody would know where it is. */
+/** Returns the area of a drawing with some of the page around it, without which nobody could tell where a dot is. */
 function inkArea(position: AnnotationRecord['position']): Rect | undefined {
   const box = getPositionBoundingRect(position)
   if (!box) return undefined

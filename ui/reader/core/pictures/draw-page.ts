@@ -8,12 +8,14 @@ export interface PagePicture extends Sheet {
   readonly context: CanvasRenderingContext2D
 }
 
-/** What is drawn is read soon: a canvas in the memory of the graphics card would hold up the window for that. */
-export const READ_AGAIN: CanvasRenderingContext2DSettings = { alpha: false, willReadFrequently: true }
+/**
+ * For canvases that are read after drawing. In the memory of the graphics card, reading them would block the window.
+ */
+export const READBACK_OPTIONS: CanvasRenderingContext2DSettings = { alpha: false, willReadFrequently: true }
 
 /**
- * The page, or a part of it, as it is seen. What is drawn on the sheet afterwards lies in its place. Its canvas holds
- * much memory until `release`. Undefined when the document has gone meanwhile, or lacks the page.
+ * Draws a page or an area of it. Marks can then be drawn on it in the coordinates of the page. The canvas uses much
+ * memory until `release`. Resolves to undefined if the document has been closed or lacks the page.
  */
 export async function drawPage(
   host: ViewHost,
@@ -21,7 +23,7 @@ export async function drawPage(
   chooseScale: (pageWidth: number) => number,
   area?: Rect,
 ): Promise<PagePicture | undefined> {
-  // In a damaged document one page may be missing; those behind it are still drawn.
+  // A damaged document may lack one page. The pages after it are still drawn.
   const page = await host.application.pdfDocument?.getPage(pageIndex + 1).catch(() => undefined)
   if (!page) return undefined
   const scale = chooseScale(page.getViewport({ scale: 1 }).width)
@@ -30,7 +32,7 @@ export async function drawPage(
   const canvas = host.window.document.createElement('canvas')
   canvas.width = Math.floor(right - left)
   canvas.height = Math.floor(bottom - top)
-  const context = canvas.getContext('2d', READ_AGAIN)
+  const context = canvas.getContext('2d', READBACK_OPTIONS)
   if (!context || !canvas.width || !canvas.height) return undefined
   try {
     await page.render({ canvas, viewport, transform: [1, 0, 0, 1, -left, -top] }).promise

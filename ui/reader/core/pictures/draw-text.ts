@@ -6,7 +6,7 @@ import { getTextFont } from '../view/text-measure'
 
 const LINE_HEIGHT = 1.2
 
-/** The text of a text box, which is a field on the page itself. */
+/** Draws the text of a text box. On the page itself it is in an editable field. */
 export function drawText(
   { context, viewport }: Sheet,
   { rects: [rect], fontSize = 0, rotation = 0 }: RectsPosition,
@@ -29,7 +29,7 @@ export function drawText(
   context.restore()
 }
 
-/** Breaks between words, and within a word that is longer than a line. */
+/** Breaks a text into lines, between words or within a word that is longer than a line. */
 export function calculateLines(
   context: Pick<CanvasRenderingContext2D, 'measureText'>,
   text: string,

@@ -2,13 +2,13 @@ import type { PagePictures, PicturesHost } from '../view'
 import { AnnotationPictures } from './annotation-pictures'
 import { drawPage } from './draw-page'
 import { drawLinkPreview } from './link-preview'
-import { pack } from './pack'
 import { Thumbnails } from './thumbnails'
+import { toPngUrl } from './to-png-url'
 
-/** Some scans state their size in pixels; enlarged, they would exceed what a canvas can hold. */
+/** Some scans give their size in pixels instead of points. Enlarged, they would exceed the maximum size of a canvas. */
 const MAX_PAGE_WIDTH_PX = 4000
 
-/** Small pictures of the document's pages, drawn while the engine has nothing better to do. */
+/** Draws pictures of pages: thumbnails, link previews and the pictures of annotations. */
 export function createPictures(host: PicturesHost): PagePictures {
   const thumbnails = new Thumbnails(host)
   const annotationPictures = new AnnotationPictures(host)
@@ -25,7 +25,7 @@ export function createPictures(host: PicturesHost): PagePictures {
     renderLinkPreview: (position) => drawLinkPreview(host, position),
     async renderPage(pageIndex, scale) {
       const picture = await drawPage(host, pageIndex, (width) => Math.min(scale, MAX_PAGE_WIDTH_PX / width))
-      return picture ? pack(picture.canvas) : ''
+      return picture ? toPngUrl(picture.canvas) : ''
     },
     dispose() {
       thumbnails.dispose()

@@ -2,15 +2,15 @@ import { getCenterRect, getPositionBoundingRect } from '../../../../base/pdf/geo
 import type { Rect, RectsPosition } from '../../../../base/pdf/types'
 import type { LinkPreview, ViewHost } from '../view'
 import { toView } from '../view/shapes'
-import { drawPage, READ_AGAIN, release } from './draw-page'
-import { pack } from './pack'
+import { drawPage, READBACK_OPTIONS, release } from './draw-page'
+import { toPngUrl } from './to-png-url'
 
 const MARGIN_PX = 15 // around what is printed on the page
 const POINT_RADIUS_PX = 7
 const LEAST_AREA_PX = 5 // a smaller target is marked as a point
 const MARK_COLOR = '#f57b7b'
 
-/** The page to which a link leads, without its empty margins, and its target marked. */
+/** Draws the page to which a link leads, without its empty margins and with the target marked. */
 export async function drawLinkPreview(
   host: ViewHost,
   { pageIndex, rects }: RectsPosition,
@@ -25,7 +25,7 @@ export async function drawLinkPreview(
   const canvas = host.window.document.createElement('canvas')
   canvas.width = right - left
   canvas.height = bottom - top
-  const context = canvas.getContext('2d', READ_AGAIN) as CanvasRenderingContext2D
+  const context = canvas.getContext('2d', READBACK_OPTIONS) as CanvasRenderingContext2D
   context.drawImage(page.canvas, -left, -top)
   release(page.canvas)
 
@@ -36,7 +36,7 @@ export async function drawLinkPreview(
   markTarget(context, toPicture(target))
   const [x, y] = getCenterRect(toPicture(getPositionBoundingRect({ pageIndex, rects }) ?? target))
   const { width, height } = canvas
-  const image = await pack(canvas)
+  const image = await toPngUrl(canvas)
   return {
     image,
     width: width / scale,
@@ -54,7 +54,7 @@ function markTarget(context: CanvasRenderingContext2D, [x1, y1, x2, y2]: Rect) {
     context.fillRect(x1, y1, x2 - x1, y2 - y1)
     return
   }
-  // A point in the margin that was cut off moves to the edge.
+  // A target in the removed margin is marked at the edge.
   const within = (value: number, size: number) =>
     Math.max(POINT_RADIUS_PX, Math.min(value, size - POINT_RADIUS_PX))
   context.beginPath()
@@ -64,7 +64,7 @@ function markTarget(context: CanvasRenderingContext2D, [x1, y1, x2, y2]: Rect) {
 
 const WHITE = 0xffffffff
 
-/** All of an empty page. */
+/** Returns the area that is not white, with a margin, or all of an empty page. */
 function printedArea(context: CanvasRenderingContext2D, { width, height }: HTMLCanvasElement): Rect {
   const pixels = new Uint32Array(context.getImageData(0, 0, width, height).data.buffer)
   let [left, top, right, bottom] = [width, height, 0, 0]

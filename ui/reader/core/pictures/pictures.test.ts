@@ -8,7 +8,7 @@ import { drawPage } from './draw-page'
 import { calculateLines } from './draw-text'
 import { Thumbnails } from './thumbnails'
 
-vi.mock('./draw-page', () => ({ drawPage: vi.fn(), READ_AGAIN: {}, release() {} }))
+vi.mock('./draw-page', () => ({ drawPage: vi.fn(), READBACK_OPTIONS: {}, release() {} }))
 
 const viewport = { width: 100, height: 200, scale: 1 }
 const canvas = { toBlob: (take: BlobCallback) => take(new Blob(['picture'], { type: 'image/png' })) }

@@ -1,15 +1,15 @@
 import { isOnPage } from '../../../../base/pdf/geometry'
 import { readerKinds } from '../../reader-kinds'
 import type { PicturesHost, Thumbnail } from '../view'
-import { drawPage, READ_AGAIN, release } from './draw-page'
-import { pack } from './pack'
+import { drawPage, READBACK_OPTIONS, release } from './draw-page'
+import { toPngUrl } from './to-png-url'
 
 const THUMBNAIL_WIDTH = 180 // CSS pixels
-const DRAW_UPSCALE_FACTOR = 2 // small letters stay grey instead of breaking
-const MOST_PICTURES = 100 // a book has a thousand pages
-const MOST_WAITING = 50 // more were only scrolled past
+const DRAW_UPSCALE_FACTOR = 2 // Drawn larger and then reduced, small text stays legible.
+const MAX_PICTURES = 100 // Some books have a thousand pages.
+const MAX_QUEUED = 50 // Pages of older requests have only been scrolled past.
 
-/** One record for each page from the beginning; pictures come as they are asked for. */
+/** Has a record for each page from the start. Pictures are drawn on request. */
 export class Thumbnails {
   #list: Thumbnail[] = []
   /** Pages to draw, the next one at the end. */
@@ -29,7 +29,7 @@ export class Thumbnails {
     if (this.#nextFrame) cancelAnimationFrame(this.#nextFrame)
   }
 
-  /** All pages look like the first one until they are drawn. */
+  /** Gives each page the size of the first one until it is drawn. */
   async start() {
     const { pdfDocument } = this.host.application
     const first = (await pdfDocument?.getPage(1))?.getViewport({ scale: 1 })
@@ -40,21 +40,22 @@ export class Thumbnails {
       width: THUMBNAIL_WIDTH,
       height,
     }))
-    this.#tell()
+    this.#reportList()
     this.#draw()
   }
 
-  /** The latest request comes first, its last page before the others. */
+  /** Draws the pages of the latest request first, beginning with the last one. */
   render(pageIndexes: number[]) {
     const earlier = this.#queue.filter((pageIndex) => !pageIndexes.includes(pageIndex))
-    this.#queue = [...earlier, ...pageIndexes].slice(-MOST_WAITING)
+    this.#queue = [...earlier, ...pageIndexes].slice(-MAX_QUEUED)
     this.#draw()
   }
 
-  /** Their annotations have changed. Only those that were drawn matter. */
+  /** Draws pages again after their annotations have changed. Pages that have not been drawn yet are skipped. */
   renew(pageIndexes: number[]) {
     const drawn = pageIndexes.filter(
-      (pageIndex) => this.#list[pageIndex]?.image || pageIndex === this.#current, // it may have been too late for that one
+      // Its annotations may have been read before the change.
+      (pageIndex) => this.#list[pageIndex]?.image || pageIndex === this.#current,
     )
     for (const pageIndex of drawn) this.#change(pageIndex, { forceRerender: true })
     this.#queue.push(...drawn)
@@ -66,7 +67,7 @@ export class Thumbnails {
     this.#isDrawing = true
     while (this.#queue.length) {
       await this.host.application.whenPagesDrawn()
-      const next = this.#queue.pop() // others may have been asked for meanwhile
+      const next = this.#queue.pop() // More pages may have been requested in the meantime.
       if (next === undefined) break
       const thumbnail = this.#list[next]
       this.#current = next
@@ -81,7 +82,8 @@ export class Thumbnails {
     const density = host.window.devicePixelRatio || 1
     this.#change(pageIndex, { forceRerender: undefined })
     const annotations = host.layer.annotations.filter(
-      ({ position, isExternal }) => !isExternal && isOnPage(position, pageIndex), // the engine draws those by itself
+      // The engine itself draws external annotations.
+      ({ position, isExternal }) => !isExternal && isOnPage(position, pageIndex),
     )
     if (annotations.some(({ type }) => readerKinds[type].needsLetters)) await host.ensurePageData(pageIndex)
     const picture = await drawPage(
@@ -95,16 +97,16 @@ export class Thumbnails {
     const height = heightFor(picture.viewport)
     const small = reduced(picture.canvas, THUMBNAIL_WIDTH * density, height * density)
     release(picture.canvas)
-    const image = await pack(small)
+    const image = await toPngUrl(small)
     if (this.#isDisposed) return
     this.#change(pageIndex, { height, image })
-    this.#forgetOldest(pageIndex)
+    this.#removeOldest(pageIndex)
     host.application.eventBus.dispatch('thumbnailrendered', { pageIndex, pageNumber: pageIndex + 1, image })
   }
 
-  #forgetOldest(drawn: number) {
+  #removeOldest(drawn: number) {
     this.#drawn = [...this.#drawn.filter((pageIndex) => pageIndex !== drawn), drawn]
-    if (this.#drawn.length <= MOST_PICTURES) return
+    if (this.#drawn.length <= MAX_PICTURES) return
     const oldest = this.#drawn.shift()
     if (oldest !== undefined) this.#change(oldest, { image: undefined })
   }
@@ -112,11 +114,11 @@ export class Thumbnails {
   #change(pageIndex: number, change: Partial<Thumbnail>) {
     const thumbnail = this.#list[pageIndex]
     if (thumbnail) this.#list[pageIndex] = { ...thumbnail, ...change }
-    this.#tell()
+    this.#reportList()
   }
 
-  /** Once a frame, however many are ready. */
-  #tell() {
+  /** Reports the list at most once per frame. */
+  #reportList() {
     this.#nextFrame ??= requestAnimationFrame(() => {
       this.#nextFrame = undefined
       this.host.options.onSetThumbnails([...this.#list])
@@ -131,7 +133,7 @@ function reduced(source: HTMLCanvasElement, width: number, height: number): HTML
   const canvas = document.createElement('canvas')
   canvas.width = Math.trunc(width)
   canvas.height = Math.trunc(height)
-  const context = canvas.getContext('2d', READ_AGAIN) as CanvasRenderingContext2D
+  const context = canvas.getContext('2d', READBACK_OPTIONS) as CanvasRenderingContext2D
   context.imageSmoothingQuality = 'high'
   context.drawImage(source, 0, 0, canvas.width, canvas.height)
   return canvas

@@ -18,16 +18,16 @@ import { type Handle, scaleShape } from './shapes'
 /** The frame around a selected annotation with its handles, in the pixels of the view. */
 export interface Frame {
   corners: [Point, Point, Point, Point]
-  /** In the order in which they are taken where they lie over each other. */
+  /** Where handles overlap, the first one is used. */
   handles: { name: Handle; point: Point }[]
-  /** From the frame to the handle that turns it. */
+  /** The line from the frame to the rotation handle. */
   stem?: [Point, Point]
 }
 
 const FRAME_DISTANCE = 5 // pixels
 const ROTATION_HANDLE_DISTANCE = 16 // points
 
-/** Undefined when the annotation has no part on the page. */
+/** Returns undefined if no part of the annotation is on the page. */
 export function getFrame(
   { type, position }: Pick<AnnotationRecord, 'type' | 'position'>,
   pageIndex: number,

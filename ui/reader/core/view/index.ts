@@ -1,2 +1,2 @@
-// The view of one open PDF. `types.ts` says who does what.
+// The view of one open PDF. `types.ts` describes its parts.
 export type * from './types'

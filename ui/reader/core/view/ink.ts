@@ -10,7 +10,7 @@ const pointsOf = (path: readonly number[]): Point[] =>
 
 const coordinates = (positions: PathsPosition) => positions.paths.reduce((sum, path) => sum + path.length, 0)
 
-/** Strokes grow thicker and thinner with the drawing. */
+/** Scales the width of the strokes together with the drawing. */
 export function applyTransformationMatrixToInkPosition(
   matrix: Matrix,
   position: PathsPosition,
@@ -23,7 +23,7 @@ export function applyTransformationMatrixToInkPosition(
   }
 }
 
-/** Cuts out the circle; a stroke through it falls apart. */
+/** Removes the points within a circle, which splits the strokes that cross it. */
 export function removeIntersectingPoints(
   x: number,
   y: number,
@@ -46,7 +46,7 @@ export function removeIntersectingPoints(
   return { ...position, paths }
 }
 
-/** Copies of those that the eraser has touched. */
+/** Returns changed copies of the drawings that the eraser has touched. */
 export const eraseInk = (
   x: number,
   y: number,

@@ -76,9 +76,9 @@ test('a marking tool leaves a mark in place of the selection', () => {
   const pages = start([{ lines: ['one two'] }])
   pages.setTool('underline')
   pages.click([5, 705])
-  expect(pages.told.onAddAnnotation).not.toHaveBeenCalled()
+  expect(pages.callbacks.onAddAnnotation).not.toHaveBeenCalled()
   pages.drag([1, 705], [29, 705])
-  expect(pages.told.onAddAnnotation).toHaveBeenCalledWith(
+  expect(pages.callbacks.onAddAnnotation).toHaveBeenCalledWith(
     expect.objectContaining({
       type: 'underline',
       text: 'one',
@@ -94,8 +94,8 @@ function copy({ container }: ReturnType<typeof startLayer>) {
   container.dispatchEvent(event)
 }
 
-const copied = ({ told }: ReturnType<typeof startLayer>) =>
-  told.onSetDataTransferAnnotations.mock.lastCall?.[1].text
+const copied = ({ callbacks }: ReturnType<typeof startLayer>) =>
+  callbacks.onSetDataTransferAnnotations.mock.lastCall?.[1].text
 
 test('a copy holds the text of all pages, an annotation that of two', () => {
   const pages = start([{ lines: ['one'] }, { lines: ['two'] }, { lines: ['three'] }])
@@ -105,7 +105,7 @@ test('a copy holds the text of all pages, an annotation that of two', () => {
   expect(copied(pages)).toBe('one two three')
 })
 
-test('pages between the ends that nobody has seen are read for the copy and for a mark', async () => {
+test('pages of the selection that were never displayed are read for the copy and for a mark', async () => {
   const pages = start([
     { lines: ['one'] },
     { lines: ['two'], isUnread: true },
@@ -114,9 +114,9 @@ test('pages between the ends that nobody has seen are read for the copy and for 
     { lines: ['five'] },
   ])
   pages.drag([1, 705], [49, 705], { toPage: 4 })
-  expect(pages.layer.markSelection('highlight')?.text).toBe('one') // never what lies on the fourth page
+  expect(pages.layer.markSelection('highlight')?.text).toBe('one') // It never includes text of the fourth page.
   copy(pages)
-  expect(await pages.told.onCopyText.mock.lastCall?.[0]).toBe('one two four five')
+  expect(await pages.callbacks.onCopyText.mock.lastCall?.[0]).toBe('one two four five')
   await pages.layer.selectionReading
   copy(pages)
   expect(copied(pages)).toBe('one two four five')
@@ -129,8 +129,8 @@ test('a mark that has to wait keeps the colour of its tool', async () => {
   const { color } = pages.layer.tool
   pages.drag([1, 705], [49, 705], { toPage: 2 })
   pages.setTool('pointer')
-  await vi.waitFor(() => expect(pages.told.onAddAnnotation).toHaveBeenCalledOnce())
-  expect(pages.told.onAddAnnotation.mock.lastCall?.[0]).toMatchObject({ text: 'one two', color })
+  await vi.waitFor(() => expect(pages.callbacks.onAddAnnotation).toHaveBeenCalledOnce())
+  expect(pages.callbacks.onAddAnnotation.mock.lastCall?.[0]).toMatchObject({ text: 'one two', color })
 })
 
 test('a copy that has to wait is that of the text selected then', async () => {
@@ -139,7 +139,7 @@ test('a copy that has to wait is that of the text selected then', async () => {
   pages.drag([1, 705], [49, 705], { toPage: 2 })
   copy(pages)
   pages.layer.setSelection([])
-  expect(await pages.told.onCopyText.mock.lastCall?.[0]).toBe('one two three')
+  expect(await pages.callbacks.onCopyText.mock.lastCall?.[0]).toBe('one two three')
 })
 
 test('beside its translation a text is selected alone', () => {
@@ -184,8 +184,8 @@ test('a click on a note opens its popup; to move it does not', () => {
   const note = annotation('note', { type: 'note', position: { pageIndex: 0, rects: [[300, 300, 320, 320]] } })
   const pages = start([{}], [note])
   pages.carry([310, 310], [400, 400])
-  expect(pages.told.onUpdateAnnotations).toHaveBeenCalledOnce()
-  expect(pages.told.onSetAnnotationPopup).not.toHaveBeenCalled()
+  expect(pages.callbacks.onUpdateAnnotations).toHaveBeenCalledOnce()
+  expect(pages.callbacks.onSetAnnotationPopup).not.toHaveBeenCalled()
   pages.click([310, 310])
   expect(pages.layer.annotationPopup).toMatchObject({ annotation: note })
 })
@@ -195,7 +195,7 @@ test('the end of a highlight follows the pointer over the text', () => {
   const pages = start([{ lines: ['one two'] }], [annotation('a', { position, text: 'one' })])
   pages.layer.setSelectedAnnotationIDs(['a'])
   pages.drag([30, 705], [59, 705])
-  expect(pages.told.onUpdateAnnotations).toHaveBeenCalledWith([
+  expect(pages.callbacks.onUpdateAnnotations).toHaveBeenCalledWith([
     expect.objectContaining({
       id: 'a',
       text: 'one two',
@@ -213,7 +213,7 @@ test('an end that comes back from the next page leaves nothing there', () => {
   const pages = start([{ lines: ['one'] }, { lines: ['two'] }], [annotation('a', { position })])
   pages.layer.setSelectedAnnotationIDs(['a'])
   pages.drag([30, 705], [19, 705], { pageIndex: 1, toPage: 0 })
-  const [[[change]]] = pages.told.onUpdateAnnotations.mock.calls as unknown as [[[{ position: object }]]]
+  const [[[change]]] = pages.callbacks.onUpdateAnnotations.mock.calls as unknown as [[[{ position: object }]]]
   expect({ ...position, ...change.position }).toEqual({ pageIndex: 0, rects: [[0, 700, 20, 710]] })
 })
 
@@ -221,9 +221,9 @@ test('areas keep within the page, and slips of the hand make none', () => {
   const pages = start([{}])
   pages.setTool('image')
   pages.drag([100, 100], [109, 140])
-  expect(pages.told.onAddAnnotation).not.toHaveBeenCalled()
+  expect(pages.callbacks.onAddAnnotation).not.toHaveBeenCalled()
   pages.drag([500, 100], [700, -50])
-  const [area] = pages.told.onAddAnnotation.mock.calls[0] as [AnnotationRecord]
+  const [area] = pages.callbacks.onAddAnnotation.mock.calls[0] as [AnnotationRecord]
   expect(area.position).toEqual({ pageIndex: 0, rects: [[500, 0, 600, 100]] })
 })
 
@@ -232,17 +232,17 @@ test('strokes that follow each other are one drawing, those of another page are 
   pages.setTool('ink')
   pages.drag([100, 100], [120, 100])
   pages.drag([130, 100], [150, 100])
-  expect(pages.told.onAddAnnotation).toHaveBeenCalledOnce()
-  expect(pages.told.onUpdateAnnotations.mock.calls[0]?.[0][0].position.paths).toHaveLength(2)
+  expect(pages.callbacks.onAddAnnotation).toHaveBeenCalledOnce()
+  expect(pages.callbacks.onUpdateAnnotations.mock.calls[0]?.[0][0].position.paths).toHaveLength(2)
   pages.drag([130, 100], [150, 100], { pageIndex: 1 })
-  expect(pages.told.onAddAnnotation).toHaveBeenCalledTimes(2)
+  expect(pages.callbacks.onAddAnnotation).toHaveBeenCalledTimes(2)
 })
 
 test('the eraser cuts only what lies on the pressed page and may be changed', () => {
   const pages = start([{}, {}], [ink('here', 1), ink('there', 0), { ...ink('locked', 1), readOnly: true }])
   pages.setTool('eraser')
   pages.drag([15, 0], [15, 0], { pageIndex: 1 })
-  const [[changes]] = pages.told.onUpdateAnnotations.mock.calls as [[AnnotationRecord[]]]
+  const [[changes]] = pages.callbacks.onUpdateAnnotations.mock.calls as [[AnnotationRecord[]]]
   expect(changes.map(({ id }) => id)).toEqual(['here'])
 })
 
@@ -259,11 +259,13 @@ test.each([
     const pages = start([{ rotation }], [note])
     pages.setTool('text')
     pages.click([100, 100])
-    const [box] = pages.told.onAddAnnotation.mock.calls[0] as [AnnotationRecord]
+    const [box] = pages.callbacks.onAddAnnotation.mock.calls[0] as [AnnotationRecord]
     expect(box.position).toMatchObject({ rotation })
     pages.layer.setSelectedAnnotationIDs(['note'])
     pages.press('ArrowLeft')
-    const [[{ position }]] = pages.told.onUpdateAnnotations.mock.calls[0] as [[{ position: RectsPosition }]]
+    const [[{ position }]] = pages.callbacks.onUpdateAnnotations.mock.calls[0] as [
+      [{ position: RectsPosition }],
+    ]
     expect(position.rects).toEqual([moved])
   },
 )

@@ -35,9 +35,9 @@ import type {
 } from './types'
 
 const FLASH_MS = 2000
-const POPUP_ROOM_PX = 60 // its height and its distance
+const POPUP_ROOM_PX = 60 // The height of a popup and its distance from the text.
 
-/** What changes the layer from outside: the search, the pointer and the keys. */
+/** The parts that change the layer: the search, the pointer and the keys. */
 export interface LayerParts {
   find: { setState(state: ViewFindState): void; again(findPrevious: boolean): void }
   pointer: {
@@ -50,8 +50,8 @@ export interface LayerParts {
 }
 
 /**
- * All of ours that lies over the pages. It holds the state that the painters show; pointer, keys and gestures change it
- * through the operations here.
+ * Everything that the reader shows over the pages. The layer holds the state that the painters draw. Pointer, keys and
+ * gestures change it through the methods here.
  */
 export class Layer implements PageLayer {
   annotations: readonly AnnotationRecord[]
@@ -60,20 +60,21 @@ export class Layer implements PageLayer {
   tool: ReaderTool
   selection: readonly SelectionRange[] = []
   /**
-   * The pages where the selection begins and ends, even if nothing is selected on them, as behind a page's last letter.
+   * The pages where the selection begins and ends, even if no text is selected on them, for example after the last
+   * letter of a page.
    */
   selectionEnds?: Ends
   /** Resolves when the pages between the ends of the selection have been read. Undefined when nothing is being read. */
   selectionReading?: Promise<void>
-  /** Between a press and its release. */
+  /** Set from the press of the pointer until its release. */
   gesture: Gesture | null = null
   hover?: RectsPosition
   focused?: FocusedObject
   /** The drawing to which the next stroke may belong. */
   lastInkId?: string
-  /** The ring comes back to it when a selection ends. */
+  /** Gets the focus ring again when a selection ends. */
   lastFocused?: FocusedObject
-  /** The link whose preview is open or on its way. */
+  /** The link whose preview is open or being drawn. */
   selectedOverlay?: PageOverlay
   annotationPopup: AnnotationPopup | null = null
   selectionPopup: SelectionPopup | null = null
@@ -130,8 +131,11 @@ export class Layer implements PageLayer {
     this.painters.render(pageIndexes)
   }
 
-  /** Most marks do without them, and each painting copies the whole page, which one notices while scrolling. */
-  charactersArrived(pageIndex: number) {
+  /**
+   * Called when the characters of a page have been read. The page is painted again only if a mark needs them, because
+   * each painting copies the whole page, which is noticeable while scrolling.
+   */
+  onCharactersRead(pageIndex: number) {
     const { find, pages } = this.host
     const hasWaiting = this.annotations.some(
       ({ type, position }) => readerKinds[type].needsLetters && isOnPage(position, pageIndex),
@@ -159,16 +163,16 @@ export class Layer implements PageLayer {
   setAnnotations(annotations: AnnotationRecord[]) {
     const changed = changesBetween(this.annotations, annotations)
     this.annotations = annotations
-    this.focused = this.#renewed(this.focused)
-    this.lastFocused = this.#renewed(this.lastFocused)
+    this.focused = this.#withCurrentAnnotation(this.focused)
+    this.lastFocused = this.#withCurrentAnnotation(this.lastFocused)
     if (!changed.length) return
     const pageIndexes = getPageIndexesFromAnnotations(changed)
     this.render(pageIndexes)
     this.host.annotationsChanged(pageIndexes)
   }
 
-  /** The ring goes with its annotation. */
-  #renewed(focused?: FocusedObject): FocusedObject | undefined {
+  /** Returns the focused object with the current version of its annotation, or undefined if that was deleted. */
+  #withCurrentAnnotation(focused?: FocusedObject): FocusedObject | undefined {
     if (focused?.type !== 'annotation') return focused
     const object = this.annotations.find(({ id }) => id === focused.object.id)
     return object && { ...focused, object }
@@ -214,7 +218,7 @@ export class Layer implements PageLayer {
     this.overlayPopup = popup
     if (!popup && this.selectedOverlay) {
       this.#parts.pointer.hover.keepClosed(this.selectedOverlay)
-      this.selectedOverlay = undefined // so that its link can open it again, once the pointer comes back to it
+      this.selectedOverlay = undefined // The link can then open its preview again when the pointer returns to it.
     }
     this.#parts.pointer.hover.setOpen(Boolean(popup))
   }
@@ -241,7 +245,10 @@ export class Layer implements PageLayer {
     return this.selection.length > 0 && !this.selection[0]?.collapsed
   }
 
-  /** Its popup opens or closes. While text is being selected there is none: see `selectText`. */
+  /**
+   * Sets the selection and opens or closes its popup. While the user is still selecting, `selectText` sets it without a
+   * popup.
+   */
   setSelection(ranges: readonly SelectionRange[]) {
     this.selectionEnds = undefined
     this.selectText(ranges)
@@ -267,7 +274,10 @@ export class Layer implements PageLayer {
     )
   }
 
-  /** Around the text on the page where the selection ends, and around its last line where that text fills the view. */
+  /**
+   * The rectangle beside which the popup opens: around the selected text on the page where the selection ends or, if
+   * that text fills the view, around its last line.
+   */
   get #selectionRect() {
     const { selection, places } = this
     const end = selection.find(({ head }) => head) ?? selection[0]
@@ -279,7 +289,7 @@ export class Layer implements PageLayer {
     return hasRoom || !lastLine ? rect : places.clientRect(lastLine, end.position.pageIndex)
   }
 
-  /** The text of all selected pages: a promise while some of them are still being read. */
+  /** The text of all selected pages, as a promise while some of them are still being read. */
   get selectedText(): string | Promise<string> {
     const { selection, selectedPages } = this
     if (!selection.length) return ''
@@ -290,7 +300,10 @@ export class Layer implements PageLayer {
       : selectedPages.readText(selection, ends)
   }
 
-  /** What marking the text would make: a page and the one after it at most, since an annotation has no more. */
+  /**
+   * Returns the annotation that would mark the selected text. It covers a page and at most the one after it, since an
+   * annotation can have no more.
+   */
   markSelection(type: TextMarkup, color = '', ranges = this.selection): NewAnnotation | undefined {
     const [first] = ranges.toSorted((a, b) => a.position.pageIndex - b.position.pageIndex)
     if (!first || ranges[0]?.collapsed) return undefined
@@ -326,7 +339,7 @@ export class Layer implements PageLayer {
     }
   }
 
-  /** Moves or reshapes it. */
+  /** Moves or reshapes an annotation. */
   update(id: string, position: AnnotationPosition) {
     const sortIndex = this.sortIndexOf(position)
     this.host.options.onUpdateAnnotations([{ id, position, sortIndex }])
@@ -344,7 +357,7 @@ export class Layer implements PageLayer {
     this.host.options.onSelectAnnotations(ids, event)
   }
 
-  /** The field of a text box, once its page is drawn. */
+  /** Returns the field of a text box, or null while its page is not drawn. */
   textFieldOf(id: string) {
     return this.host.window.document.querySelector<HTMLTextAreaElement>(
       `.textAnnotation[data-id="${CSS.escape(id)}"]`,
@@ -370,7 +383,7 @@ export class Layer implements PageLayer {
     this.reportAnnotationPopup(rect ? { rect, annotation } : null)
   }
 
-  /** For all that are selected, at a place of the frame. */
+  /** Opens the menu for all selected annotations, at a point of the frame. */
   openAnnotationMenu(place: Point) {
     this.closePopups()
     const { options } = this.host
@@ -389,7 +402,7 @@ export class Layer implements PageLayer {
     this.reportSelectionPopup(null)
   }
 
-  /** Only what changes: the screens around draw anew for each report. */
+  /** Reports only changes, because the screens are drawn again for each report. */
   reportAnnotationPopup(popup: AnnotationPopup | null) {
     if (popup || this.annotationPopup) this.host.options.onSetAnnotationPopup(popup)
   }
@@ -403,7 +416,7 @@ export class Layer implements PageLayer {
     if (this.overlayPopup) this.host.options.onSetOverlayPopup(null)
   }
 
-  /** Popups stay beside what they belong to. */
+  /** Keeps the popups beside the annotation or the text that they belong to. */
   readonly #onScroll = () => {
     this.#parts.pointer.hover.stop()
     this.closeOverlayPopup()
@@ -440,7 +453,7 @@ export class Layer implements PageLayer {
   }
 }
 
-/** Created, deleted and those that look different now, as they were and as they are. */
+/** Returns the annotations that were created or deleted, and both versions of those that look different now. */
 function changesBetween(
   before: readonly AnnotationRecord[],
   after: readonly AnnotationRecord[],

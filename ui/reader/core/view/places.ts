@@ -11,11 +11,11 @@ import type { ClientRect, ViewHost } from './types'
 
 export type ClientPoint = Pick<MouseEvent, 'clientX' | 'clientY'>
 
-/** Between the pointer in the viewer page and places on the pages of the PDF. */
+/** Converts between points in the viewer page and positions on the pages of the PDF. */
 export class Places {
   constructor(private readonly host: Pick<ViewHost, 'window' | 'application'>) {}
 
-  /** Undefined beside the pages. */
+  /** Returns the position under a point, or undefined beside the pages. */
   under(point: ClientPoint): PointPosition | undefined {
     const element = this.host.window.document.elementFromPoint(point.clientX, point.clientY)
     const page = element?.closest<HTMLElement>('.page')
@@ -23,12 +23,12 @@ export class Places {
     return view ? placeOn(view, point) : undefined
   }
 
-  /** In the coordinates of this page, also when the pointer has left it. */
+  /** Returns the position in the coordinates of the given page, even if the point is outside it. */
   relativeTo(pageIndex: number, point: ClientPoint): PointPosition {
     return placeOn(this.#viewOf(pageIndex) as ViewerPageView, point)
   }
 
-  /** On the page in sight that lies nearest: between two pages, or beside them. */
+  /** Returns the position on the nearest visible page, for points between or beside the pages. */
   nearest(point: ClientPoint): PointPosition | undefined {
     const { clientX: x, clientY: y } = point
     const { views } = this.host.application.pdfViewer._getVisiblePages()
@@ -37,7 +37,10 @@ export class Places {
     return view && placeOn(view, point)
   }
 
-  /** The box around a position, as popups stand beside it. */
+  /**
+   * Returns the box beside which the popup of a position opens. If the position covers two pages, that is the part on
+   * the second.
+   */
   clientRectOf(position: AnnotationPosition): ClientRect | undefined {
     const pageIndex = position.pageIndex + ((position as RectsPosition).nextPageRects ? 1 : 0)
     const box = getPositionBoundingRect(position, pageIndex)
@@ -52,7 +55,7 @@ export class Places {
     return [left + x1, top + y1, left + x2, top + y2]
   }
 
-  /** The same point in the coordinates of the window around the frame. */
+  /** Converts a point of the frame to the coordinates of the window around it. */
   inWindow([x, y]: Point): { x: number; y: number } {
     const { left = 0, top = 0 } = this.host.window.frameElement?.getBoundingClientRect() ?? {}
     return { x: left + x, y: top + y }

@@ -7,12 +7,12 @@ import type { ViewHost } from './types'
 export type Ends = readonly [anchorPage: number, headPage: number]
 
 /**
- * The pages over which the present selection runs. Those between its ends may never have been near the screen, and the
- * characters of a long selection would take hundreds of megabytes: of such pages only texts and lines are kept.
+ * The pages of the current selection. Those between its ends may never have been displayed. Of them only the text and
+ * the lines are kept, because the characters of a long selection would take hundreds of megabytes.
  */
 export class SelectedPages implements SelectablePages {
   readonly step: number
-  /** By page index: its running text, and its heads and feet. */
+  /** By page index: the range of the running text, and that of the headers and footers. */
   readonly #whole = new Map<number, { text?: SelectionRange; isolated?: SelectionRange }>()
   readonly #unreadable = new Set<number>()
 
@@ -40,7 +40,10 @@ export class SelectedPages implements SelectablePages {
     this.#whole.clear()
   }
 
-  /** Beside its translation, a page is selected alone: a place on the other side counts as the near edge of its own. */
+  /**
+   * In a bilingual document, text is selected in one language only. A position on a page of the other language is moved
+   * to the near edge of the page beside it.
+   */
   onSideOf(anchorPage: number, place: PointPosition): PointPosition {
     if ((place.pageIndex - anchorPage) % this.step === 0) return place
     const isLeft = anchorPage % 2 === 0

@@ -63,14 +63,15 @@ test('text is selected up to where the pointer is, wherever the PDF has put the 
   const page = textPage(['head', 'text', 'more'])
   const order = [4, 5, 6, 7, 8, 9, 10, 11, 0, 1, 2, 3]
   const chars = order.map((place, offset) => ({
-    ...{ ...(page.chars[place] as PageChar), offset },
+    ...(page.chars[place] as PageChar),
+    offset,
     isolated: place < 4,
   }))
   const pages = new Map([[0, { ...page, chars }]])
   const select = (from: [number, number], to: [number, number]) =>
     getSelectionRanges(pages, pointPosition(0, from), pointPosition(0, to)).map(({ text }) => text)
-  expect(select([21, 665], [1, 705])).toEqual(['text mo']) // up onto the head
-  expect(select([1, 750], [21, 685])).toEqual(['te']) // from the paper above it
+  expect(select([21, 665], [1, 705])).toEqual(['text mo']) // up, onto the header
+  expect(select([1, 750], [21, 685])).toEqual(['te']) // from the empty margin above the header
   expect(select([1, 705], [21, 685])).toEqual(['he'])
 })
 
@@ -106,7 +107,7 @@ test.each<[reason: string, lines: string[], marks: Partial<PageChar>[], text: st
   expect(getTextFromChars(chars.map((char, index) => ({ ...char, ...marks[index] })))).toBe(text)
 })
 
-/** "re-" at the end of a line or page, "ad" at the beginning of the next. */
+/** Marks "re-" at the end of a line or page and "ad" at the start of the next as parts of one word. */
 const parted = (chars: PageChar[]) =>
   chars.map((char) => ({
     ...char,

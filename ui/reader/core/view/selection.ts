@@ -1,4 +1,5 @@
-// Text selections as ranges of characters, one for each page. Carets stand between characters, from 0 to their number.
+// Text selections as ranges of characters, one for each page. Offsets are places between characters, from 0 to the
+// number of characters.
 import { getCenterRect, getClosestOffset, quickIntersectRect, rectsDist } from '../../../../base/pdf/geometry'
 import { getSortIndex } from '../../../../base/pdf/sort-index'
 import type {
@@ -27,19 +28,22 @@ interface TextRange extends Offsets {
 
 interface PageSelection {
   chars: readonly PageChar[]
-  /** A caret or a place; by default the beginning of the page. */
+  /** An offset or a point; by default the start of the page. */
   anchor?: number | Point
-  /** By default the end of the page. */
+  /** An offset or a point; by default the end of the page. */
   head?: number | Point
-  /** Exchanges the defaults. */
+  /** Swaps the defaults of `anchor` and `head`. */
   reverse?: boolean
-  /** What the places may lie on: the heads of pages, or their text. By default the nearer, if it is close. */
+  /**
+   * Which characters a point can select: headers and footers (true) or text (false). By default text, and headers and
+   * footers only if the point is close to them.
+   */
   isolated?: boolean
 }
 
 /** The pages over which a selection may run. */
 export interface SelectablePages extends Pick<PagesData, 'get' | 'has'> {
-  /** 2 where every other page belongs to another text. */
+  /** 2 in a bilingual document, where every other page is in the other language. */
   readonly step?: number
   /** Does the same as `getWholePageRange`, but also for pages whose characters have been evicted. */
   getWholePage?(pageIndex: number, isolated: boolean): SelectionRange | undefined
@@ -47,7 +51,7 @@ export interface SelectablePages extends Pick<PagesData, 'get' | 'has'> {
 
 // Selecting
 
-/** From one end to the other, over all pages between them. */
+/** Returns the ranges from one end to the other, including all pages between them. */
 export function getSelectionRanges(
   pages: SelectablePages,
   anchor: SelectionPoint,
@@ -74,7 +78,7 @@ export function getSelectionRanges(
         : pages.getWholePage
           ? pages.getWholePage(pageIndex, isolated)
           : getWholePageRange(pages, pageIndex, isolated)
-    if (range) ranges.push(range) // Pages without text, as those with a picture alone, are passed over.
+    if (range) ranges.push(range) // Pages without text, for example with only a picture, are skipped.
   }
   return applySelectionRangeIsolation(pages, markEnds(withoutEmptyEnds(ranges, reverse), reverse))
 }
@@ -90,7 +94,9 @@ export function getWholePageRange(
   return first && last && { ...rangeOf(pages, chars, false), edges: [first, last] }
 }
 
-/** A caret between a head and text belongs to the text. */
+/**
+ * Returns whether the selection begins in a header or footer. An offset between a header and text belongs to the text.
+ */
 function isIsolated(pages: SelectablePages, point: SelectionPoint): boolean {
   const chars = pages.get(point.pageIndex)?.chars ?? []
   if ('rects' in point) return Boolean(chars[getClosestOfKind(chars, point.rects[0])]?.isolated)
@@ -100,7 +106,10 @@ function isIsolated(pages: SelectablePages, point: SelectionPoint): boolean {
 const endOf = (point: SelectionPoint): number | Point =>
   'offset' in point ? point.offset : [point.rects[0][0], point.rects[0][1]]
 
-/** A selection that begins behind the last character of a page has no text there, but is none the less one. */
+/**
+ * Removes ranges without text, for example where a selection begins after the last character of a page. If all are
+ * empty, one of them stays.
+ */
 function withoutEmptyEnds(ranges: SelectionRange[], reverse: boolean): SelectionRange[] {
   const filled = ranges.filter(({ collapsed }) => !collapsed)
   return filled.length ? filled : ranges.slice(...(reverse ? [-1] : [0, 1]))
@@ -113,7 +122,7 @@ const markEnds = (ranges: readonly SelectionRange[], reverse: boolean): Selectio
     ...(index === (reverse ? 0 : ranges.length - 1) && { head: true }),
   }))
 
-/** Text and page heads are never selected together: what lies at the anchor decides. */
+/** Keeps either the text or the headers and footers, depending on where the selection began. */
 export function applySelectionRangeIsolation(
   pages: SelectablePages,
   ranges: readonly SelectionRange[],
@@ -155,7 +164,7 @@ function rangeOf(pages: SelectablePages, chars: readonly PageChar[], isBackward:
   }
 }
 
-/** Moves the head by a step or to a place; the anchor stays. */
+/** Moves the head of the selection by a step or to a point. The anchor stays. */
 export function getModifiedSelectionRanges(
   pages: SelectablePages,
   ranges: readonly SelectionRange[],
@@ -195,7 +204,7 @@ function moveCaret(pages: SelectablePages, caret: Caret, direction: Direction): 
   return { pageIndex, offset: moved ?? offset }
 }
 
-/** Undefined when no line end follows the next line. */
+/** Returns undefined if the next line has no end. */
 export function getNextLineClosestOffset(chars: readonly PageChar[], offset: number): number | undefined {
   const lineEnd = chars.findIndex((char, index) => index >= offset && char.lineBreakAfter)
   if (lineEnd === -1 || lineEnd === chars.length - 1) return chars.length
@@ -216,7 +225,7 @@ function closestBetween(chars: readonly PageChar[], offset: number, start: numbe
   return from && start + getClosestOffset(chars.slice(start, end), from.rect)
 }
 
-/** Whole words, from the one at the first place to the one at the second. */
+/** Selects whole words, from the one at the anchor to the one at the head. */
 export const getWordSelectionRanges = (
   pages: SelectablePages,
   anchor: SelectionPoint,
@@ -268,7 +277,7 @@ function getClosestUnit(
   let start = 0
   for (const [index, char] of chars.entries()) {
     if (!char[endMark]) continue
-    // By its lines: the box around a parted word would cover both of them.
+    // Each line is measured by itself, because a box around a hyphenated word would cover both of its lines.
     const lines = getRectsFromChars(chars.slice(start, index + 1))
     const distance = Math.min(...lines.map((line) => rectsDist(line, rect)))
     if (distance < smallest) {
@@ -282,7 +291,7 @@ function getClosestUnit(
 
 // Stored marks
 
-/** What a highlight covers; its head is its end. */
+/** Returns the text that a highlight covers, with the head at its end. */
 export function getSelectionRangesByPosition(
   pages: SelectablePages,
   position: RectsPosition,
@@ -297,7 +306,7 @@ export function getSelectionRangesByPosition(
   return markEnds(second ? [first, second] : [first], false)
 }
 
-/** The end that moves becomes the one that stays. */
+/** Swaps anchor and head. */
 export function getReversedSelectionRanges(ranges: readonly SelectionRange[]): SelectionRange[] {
   return ranges.map(({ anchor, head, ...range }) => ({
     ...range,
@@ -335,7 +344,7 @@ function withPosition(range: TextRange | undefined, pageIndex: number): Selectio
   return { ...others, position: { pageIndex, rects } }
 }
 
-/** Undefined on a page without text. */
+/** Returns undefined for a page without text. */
 export function getRangeBySelection({
   chars,
   anchor,
@@ -356,7 +365,10 @@ function toOffset(chars: readonly PageChar[], end: number | Point, isolated?: bo
   return closest + (isBeyondMiddle(char, end) === isRightToLeft(char) ? 0 : 1)
 }
 
-/** Whoever presses the empty paper above the text means the text, although a head may be nearer. */
+/**
+ * Returns the index of the closest character. A point in the empty margin above the text selects the text, even if a
+ * header is nearer.
+ */
 function getClosestOfKind(chars: readonly PageChar[], place: Rect, isolated?: boolean): number {
   const closest = getClosestOffset(chars, place)
   const char = chars[closest]
@@ -378,7 +390,7 @@ function isBeyondMiddle({ rect, rotation }: PageChar, [x, y]: Point) {
   return x > middleX
 }
 
-/** Undefined when no text lies under the first rectangle. */
+/** Returns undefined if there is no text under the first rectangle. */
 export function getRangeByHighlight(
   chars: readonly PageChar[],
   rects: readonly Rect[],
@@ -418,7 +430,7 @@ export const getCharsFromSelectionRanges = (
     return chars.slice(Math.min(anchorOffset, headOffset), Math.max(anchorOffset, headOffset))
   })
 
-/** The end of a paragraph gives two blanks, since it is that of a line too. */
+/** The end of a paragraph gives two spaces, because it is the end of a line too. */
 export function getTextFromChars(chars: readonly PageChar[]): string {
   const written = chars.filter((char) => !char.ignorable)
   const parts = written.map((char, index) => {
@@ -428,7 +440,7 @@ export function getTextFromChars(chars: readonly PageChar[]): string {
   return parts.join('').trim()
 }
 
-/** The texts of a selection in one line: a word may be parted by the end of a page. */
+/** Joins the texts of a selection into one line. A word that continues on the next page is joined without a space. */
 export function joinTexts(pages: SelectablePages, ranges: readonly SelectionRange[]): string {
   return ranges.reduce((joined, range, index) => {
     const previous = ranges[index - 1]
@@ -440,7 +452,7 @@ export function joinTexts(pages: SelectablePages, ranges: readonly SelectionRang
   }, '')
 }
 
-/** One rectangle for each line. */
+/** Returns one rectangle for each line. */
 export function getRectsFromChars(chars: readonly PageChar[]): Rect[] {
   const rects: Rect[] = []
   let start = 0

@@ -1,4 +1,4 @@
-// Where annotations are hit, and how boxes turn and grow.
+// Geometry on the pages: hit tests, the ends of marked text, frames that grow and turn, and nearest neighbours.
 import {
   applyTransform,
   distanceBetweenRects,
@@ -40,14 +40,14 @@ export const pointOf = ({ rects: [[x, y]] }: PointPosition): Point => [x, y]
 
 // Hits
 
-const MIN_INK_REACH = 7 // points; thin strokes are hard to meet
+const MIN_INK_REACH = 7 // points; thin strokes are hard to hit
 
 export function intersectAnnotationWithPoint(position: AnnotationPosition, point: PointPosition): boolean {
   if (hasPaths(position)) return position.pageIndex === point.pageIndex && hitsInk(position, pointOf(point))
   return hitsRects(rectsOnPage(position, point.pageIndex), pointOf(point))
 }
 
-/** Turned boxes are hit where they are seen. */
+/** Returns whether the point is in the box as it is displayed, that is, rotated. */
 export function hitsTextBox(position: RectsPosition, point: PointPosition): boolean {
   const [rect] = position.rects
   if (!rect || position.pageIndex !== point.pageIndex) return false
@@ -93,13 +93,13 @@ function isBetweenLines(upper: Rect, lower: Rect, [x, y]: Point) {
 /** A bar on the edge where marked text begins or ends, in the pixels of the view. */
 export interface Grip {
   rect: Rect
-  /** It is moved up and down. */
+  /** Moves up and down instead of sideways. */
   isVertical: boolean
 }
 
 type Side = 'left' | 'right' | 'top' | 'bottom'
 
-/** By the direction in which text runs on the screen. */
+/** By the rotation of the text on the screen. */
 const textEdges: Record<number, { start: Side; end: Side }> = {
   0: { start: 'left', end: 'right' },
   90: { start: 'bottom', end: 'top' },
@@ -107,7 +107,7 @@ const textEdges: Record<number, { start: Side; end: Side }> = {
   270: { start: 'top', end: 'bottom' },
 }
 
-/** Those on this page. None until the characters under the marked text are known. */
+/** Returns the grips on this page. There are none until the characters of the marked text have been read. */
 export function getGrips(
   position: RectsPosition,
   pageIndex: number,
@@ -129,7 +129,7 @@ export function getGrips(
   }
 }
 
-/** Where one reads from right to left, text begins where other text ends. */
+/** Text that is read from right to left begins where other text ends, so it counts as turned by 180 degrees. */
 function getReadingRotation(chars: readonly PageChar[], rect: Rect, viewport: PageViewport): number {
   const rotation = getShownTextRotation(chars, rect, viewport)
   const letters = chars.filter(
@@ -139,7 +139,7 @@ function getReadingRotation(chars: readonly PageChar[], rect: Rect, viewport: Pa
   return isMirrored ? normalizeDegrees(rotation + 180) : rotation
 }
 
-/** How text under a rectangle of the page runs on the screen. */
+/** Returns the rotation on the screen of the text in a rectangle of the page. */
 export const getShownTextRotation = (chars: readonly PageChar[], rect: Rect, viewport: PageViewport) =>
   normalizeDegrees(getRectRotationOnText(chars, rect) + getRotationDegrees(viewport.transform))
 
@@ -150,13 +150,13 @@ function barOn(side: Side, [x1, y1, x2, y2]: Rect, reach: number): Grip {
   return { rect: [x1, y2 - reach, x2, y2 + reach], isVertical: true }
 }
 
-/** A rectangle of the page in the pixels of its view. */
+/** Converts a rectangle of the page to the pixels of its view. */
 export const toView = ([x1, y1, x2, y2]: Rect, viewport: PageViewport): Rect =>
   normalizeRect([...viewport.convertToViewportPoint(x1, y1), ...viewport.convertToViewportPoint(x2, y2)])
 
 // Frames
 
-/** Pushes points away from the middle, so that the quadrilateral grows by the amount in both directions. */
+/** Moves points away from the centre, so that the quadrilateral grows by the amount in both directions. */
 export function scaleShape(
   corners: readonly [Point, Point, Point, Point],
   points: readonly Point[],
@@ -184,7 +184,7 @@ export function scaleShape(
 export type HandleDirection = 'tl' | 'tr' | 'bl' | 'br' | 't' | 'b' | 'l' | 'r'
 export type Handle = HandleDirection | 'rotate'
 
-/** Leads from the corner that must stay where it is to where the new box would have it. */
+/** Returns the translation from the corner that must stay in place to where the new box would put it. */
 export function getScaleTransform(
   oldRect: Rect,
   newRect: Rect,
@@ -204,7 +204,7 @@ function fixedCorner([x1, y1, x2, y2]: Rect, direction: HandleDirection): Point 
   return [x1, y2]
 }
 
-/** The new box, moved so that the corner opposite the handle stays where it was on the page. */
+/** Returns the new box, moved so that the corner opposite the handle stays in place on the page. */
 export function keepFixedCorner(
   oldRect: Rect,
   newRect: Rect,
@@ -220,7 +220,10 @@ export function keepFixedCorner(
 
 // Neighbours
 
-/** The nearest on that side of the rectangle, else one that overlaps it. Without a direction simply the nearest. */
+/**
+ * Returns the nearest object on that side of the rectangle or, if there is none, the nearest one that overlaps it.
+ * Without a direction, returns the nearest of all.
+ */
 export function getClosestObject<Item extends { rect: Rect }>(
   rect: Rect,
   objects: readonly Item[],

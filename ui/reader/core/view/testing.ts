@@ -1,4 +1,4 @@
-// A layer over made-up pages, for tests without a browser: text in letters of 10 by 10 points.
+// Creates a layer over artificial pages, for tests without a browser. Each letter is 10 by 10 points large.
 import { vi } from 'vitest'
 import { applyInverseTransform, applyTransform } from '../../../../base/pdf/geometry'
 import type {
@@ -24,11 +24,11 @@ interface PageOptions {
   lines?: string[]
   /** How the page is turned on the screen. */
   rotation?: 0 | 90 | 180 | 270
-  /** Its text is there only once somebody has asked for it, and goes when another page is read. */
+  /** The text is read only on request, and is evicted when another page is read. */
   isUnread?: boolean
 }
 
-/** Letters from x = 0 and y = 700 on, one line every 20 points. Blanks take no place. */
+/** The text begins at x = 0 and y = 700, with a line every 20 points. Spaces have no width. */
 export function textPage(lines: readonly string[], pageIndex = 0): PageData {
   const chars: PageChar[] = []
   for (const [row, line] of lines.entries()) {
@@ -41,7 +41,7 @@ export function textPage(lines: readonly string[], pageIndex = 0): PageData {
       }
       const rect: Rect = [x, 700 - row * 20, x + 10, 710 - row * 20]
       x += 10
-      chars.push({ ...{ c, u: c, rect, inlineRect: rect, rotation: 0, pageIndex }, offset: chars.length })
+      chars.push({ c, u: c, rect, inlineRect: rect, rotation: 0, pageIndex, offset: chars.length })
     }
     const last = chars.at(-1)
     if (last) Object.assign(last, { wordBreakAfter: true, lineBreakAfter: true })
@@ -62,7 +62,7 @@ export function startLayer(
   document.body.replaceChildren(container)
   document.elementFromPoint = (x, y) => views.find(({ div }) => contains(div, x, y))?.div ?? null
 
-  const told = {
+  const callbacks = {
     onAddAnnotation: vi.fn((annotation: NewAnnotation) => {
       const added = {
         ...annotation,
@@ -90,7 +90,12 @@ export function startLayer(
   const tools = createTools()
   const host = {
     options: {
-      ...{ ...told, tools, annotations, tool: tools.pointer, selectedAnnotationIDs: [], readOnly: false },
+      ...callbacks,
+      tools,
+      annotations,
+      tool: tools.pointer,
+      selectedAnnotationIDs: [],
+      readOnly: false,
       findState: { active: false, query: '' },
       isBilingual,
     } as unknown as PDFViewOptions,
@@ -141,10 +146,10 @@ export function startLayer(
   }
   return {
     layer,
-    told,
+    callbacks,
     container,
     setTool: (type: ToolType) => layer.setTool(tools[type]),
-    /** By places on the page, from one to the other. */
+    /** Drags between two points in the coordinates of their pages. */
     drag(
       from: [number, number],
       to: [number, number],
@@ -155,7 +160,7 @@ export function startLayer(
       send('pointermove', to, end)
       send('pointerup', to, end)
     },
-    /** As the browser drags what can leave the pages. */
+    /** Drags with the events of the browser's own drag and drop. */
     carry(from: [number, number], to: [number, number]) {
       send('mousedown', from)
       send('dragover', to)
@@ -189,7 +194,11 @@ function pageView(index: number, rotation: number): ViewerPageView {
   div.dataset.pageNumber = String(index + 1)
   div.getBoundingClientRect = () => new DOMRect(0, topOf(index), size.width, size.height)
   const viewport: PageViewport = {
-    ...{ transform, rotation, ...size, scale: 1, viewBox: VIEW_BOX },
+    transform,
+    rotation,
+    ...size,
+    scale: 1,
+    viewBox: VIEW_BOX,
     convertToViewportPoint: (x, y) => applyTransform([x, y], transform),
     convertToPdfPoint: (x, y) => applyInverseTransform([x, y], transform),
   }

@@ -5,10 +5,10 @@ import { keepFixedCorner } from './shapes'
 const MAX_SINGLE_LINE_WIDTH = 300 // points; longer lines wrap
 const CARET_ROOM = 5 // points behind the last letter
 
-/** The face of text boxes: that of the window, measured and drawn alike. */
+/** Text boxes use the font of the window, both when they are measured and when they are drawn. */
 export const getTextFont = () => getComputedStyle(document.body).fontFamily
 
-/** The position with its rectangle around the text; its upper left corner stays. */
+/** Returns the position with its rectangle fitted to the text. The upper left corner stays in place. */
 export function measureTextAnnotationDimensions(
   annotation: Pick<AnnotationRecord, 'text' | 'position'>,
   { adjustSingleLineWidth = false, enableSingleLineMaxWidth = false } = {},
@@ -39,7 +39,7 @@ export const measureHeight = (text: string, width: number, size: number) =>
 export const measureWidth = (text: string, size: number) =>
   measure(text, size, { width: '0', height: '0', whiteSpace: 'pre' }, (field) => field.scrollWidth) + 1
 
-/** One point of the page is one pixel. */
+/** Measures in pixels, of which each stands for one point of the page. */
 function measure(
   text: string,
   size: number,
@@ -55,7 +55,7 @@ function measure(
   return result
 }
 
-/** As the viewer page draws the fields, but out of sight. */
+/** The same style as the fields on the viewer page have, but invisible. */
 const fieldStyle: Partial<CSSStyleDeclaration> = {
   position: 'absolute',
   top: '0',

@@ -1,11 +1,11 @@
-// The view of one open PDF, as three parts see it:
+// The interfaces between the three parts of an open PDF:
 //
-// - The Reader makes a view from `PDFViewOptions`, tells it what changed, and hears of everything through the options'
-//   callbacks. A view never changes annotations itself.
-// - The hosting (`hosting.ts`) keeps the viewer page in its frame: document, places, zoom, history, labels, page data.
-//   It is the `PDFView`, and the `ViewHost` of the layer.
-// - The layer (`PageLayer`) is all of ours that lies over the pages: annotations, selected text, popups' places, focus,
-//   marks of found text, pointer and keys. It paints plain records on page views.
+// - The Reader creates a `PDFView` from `PDFViewOptions`, calls it when its state changes, and gets all reports through
+//   the callbacks in the options. A view never changes annotations itself.
+// - `hosting/` implements the view (`PDFView`) with the viewer page in its frame: document, navigation, zoom, history,
+//   labels and page data. It provides the `ViewHost` for the layer.
+// - The layer (`PageLayer`) is everything that the reader shows over the pages: annotations, selected text, positions of
+//   popups, focus, found text, pointer and keys. It paints plain records on page views.
 
 import type {
   AnnotationChange,
@@ -29,7 +29,7 @@ import type {
 } from '../../../../base/pdf/types'
 import type { ExportResult, LibraryFileRecord } from '../../../common/types'
 
-/** Where and how the document is shown; a new view starts from that of the last. */
+/** The place and the layout in which the document is shown. A new view starts with those of the previous one. */
 export interface ViewState extends PageArrangement {
   top?: number
   left?: number
@@ -56,14 +56,14 @@ export interface ViewStats {
   spreadMode: number
 }
 
-/** Where to go. The first field that is there counts, in this order. */
+/** Where to navigate. If several fields are set, the first in this order counts. */
 export interface ViewLocation {
   annotationID?: string
   dest?: Destination
   position?: AnnotationPosition
   pageIndex?: number
   pageLabel?: string
-  /** As typed: a label, else the number of a page. */
+  /** The text as typed: a page label or, if no page has it, a page number. */
   pageNumber?: string | number
 }
 
@@ -71,7 +71,7 @@ export interface FindResult {
   total: number
   /** −1 when none is current. */
   index: number
-  /** What highlighting the current match would make; follows a moment later. */
+  /** The annotation that would highlight the current match. It is added a moment after the result. */
   annotation?: NewAnnotation
 }
 
@@ -85,9 +85,9 @@ export interface ViewFindState {
   result: FindResult | null
   /** While there is no result yet: the share of the pages that has been searched, from 0 to 1. */
   progress?: number
-  /** Only this page is searched. */
+  /** If set, only this page is searched. */
   pageIndex?: number
-  /** Begun from a translated paragraph; such a search has no result to show. */
+  /** The search was started from a translated paragraph, and shows no result. */
   isTranslate?: boolean
 }
 
@@ -96,9 +96,9 @@ export type ClientRect = Rect
 
 export interface SelectionPopup {
   rect: ClientRect
-  /** What highlighting the selection would make. It holds the text of two pages at most. */
+  /** The annotation that would highlight the selection. It has the text of at most two pages. */
   annotation: NewAnnotation
-  /** The text of all selected pages. It has to be waited for while some of them are still read. */
+  /** Returns the text of all selected pages, as a promise while some of them are still being read. */
   getText?(): string | Promise<string>
 }
 
@@ -107,7 +107,7 @@ export interface AnnotationPopup {
   annotation: AnnotationRecord
 }
 
-/** A picture of where a link leads, with the target's centre in it. */
+/** A picture of the page to which a link leads. `x` and `y` are the centre of the target in it. */
 export interface LinkPreview {
   /** PNG data URL. */
   image: string
@@ -141,7 +141,7 @@ export interface AnnotationMenuParams {
   ids: string[]
 }
 
-/** What selects: a press or a key, in the frame or beside it. */
+/** The event that selects an annotation: a press or a key, inside or outside the frame. */
 export type SelectingEvent = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'type'> & {
   button?: number
 }
@@ -154,21 +154,21 @@ export interface PDFViewCallbacks {
   onSetThumbnails(thumbnails: Thumbnail[]): void
   onSetScale(scale: number): void
   onRequestPassword(isWrong: boolean): void
-  /** `readData` answered null or failed, or gave what is no PDF. */
+  /** Called with "missing" if `readData` returned null or failed, and with "damaged" if the data cannot be opened. */
   onFailure(reason: 'missing' | 'damaged', error?: unknown): void
-  /** The first page stands on the screen. */
+  /** Called when the first page has been drawn. */
   onFirstPage(): void
-  /** The page that is being read has been drawn for the first time, in a spread also its neighbour. */
+  /** Called when the current page has been drawn for the first time, in a spread together with its neighbour. */
   onPagesDrawn(): void
   onFocus(): void
-  /** Undefined in a read-only reader. */
+  /** Returns undefined if nothing was added, for example in a read-only reader. */
   onAddAnnotation(annotation: NewAnnotation, select?: boolean): AnnotationRecord | undefined
   /** Returns false for annotations of other authors, which can't be moved, reshaped or typed into. */
   mayEdit(annotation: AnnotationRecord): boolean
   onUpdateAnnotations(changes: AnnotationChange[]): void
   onDeleteAnnotations(ids: string[]): void
   onSelectAnnotations(ids: string[], event?: SelectingEvent): void
-  /** Without a popup: it closes. */
+  /** Called without a popup to close it. */
   onSetSelectionPopup(popup?: SelectionPopup | null): void
   onSetAnnotationPopup(popup?: AnnotationPopup | null): void
   onSetOverlayPopup(popup?: OverlayPopup | null): void
@@ -197,7 +197,10 @@ export interface PDFViewOptions extends PDFViewCallbacks {
   realPath: string
   /** A view that is created hidden loads nothing until it is shown. */
   isShown: boolean
-  /** Reads the document, anew for each call: nobody keeps 90 MB. Call it before the frame has loaded. */
+  /**
+   * Reads the document. Each call reads it again, so that no copy of a large file stays in memory. The view calls it
+   * while the frame is loading.
+   */
   readData(): Promise<Uint8Array | null>
   curFile: LibraryFileRecord
   password?: string
@@ -217,9 +220,9 @@ export interface PDFViewOptions extends PDFViewCallbacks {
   findState: ViewFindState
 }
 
-/** What the Reader does with a view. */
+/** What the Reader calls in a view. */
 export interface PDFView {
-  /** Settles once the viewer page has opened the document. Never, when it cannot be read. */
+  /** Resolves when the viewer page has opened the document, and never if it cannot be opened. */
   readonly initializedPromise: Promise<void>
 
   navigate(location: ViewLocation, skipHistory?: boolean): Promise<void>
@@ -262,57 +265,63 @@ export interface PDFView {
   /** Returns a PNG data URL of the page without annotations. Throws when it cannot be drawn. */
   drawPage(pageIndex: number, scale: number): Promise<string>
 
-  /** A view whose tab is hidden gives up its pictures, and nothing else. */
+  /** Called when the tab is shown or hidden. A hidden view gives up only the pictures of its pages. */
   setShown(isShown: boolean): void
   focus(): void
-  /** Leaves the pages standing as a picture over the next view. From then on it reports nothing and obeys nothing. */
+  /**
+   * Stops the view but leaves its pages visible over the next one. From then on it reports nothing and ignores other
+   * calls than `destroy`.
+   */
   retire(): void
-  /** Closes the document; takes the frame and every listener away. */
+  /** Closes the document, and removes the frame and all listeners. */
   destroy(): void
 }
 
-/** What the hosting offers to the layer. */
+/** What the layer and the pictures can use of the view. */
 export interface ViewHost {
   readonly options: PDFViewOptions
   readonly window: ViewerWindow
   readonly application: ViewerApplication
-  /** It scrolls the pages: the element "viewerContainer". */
+  /** The element "viewerContainer", which scrolls the pages. */
   readonly scrollContainer: HTMLElement
   /** Pages with a drawn canvas, by index. */
   readonly pageViews: ReadonlyMap<number, ViewerPageView>
-  /** Of pages that have been near the screen. */
+  /** The characters and links of the pages that were needed last. */
   readonly pages: PagesData
   readonly useDarkMode: boolean
   readonly find: FindController
   ensurePageData(pageIndex: number): Promise<PageData | undefined>
-  /** Keeps the data of these pages, and no longer those of earlier calls. */
+  /** Keeps the data of these pages in memory, and no longer that of pages from earlier calls. */
   pinPageData(pageIndexes: readonly number[]): void
   navigate(location: ViewLocation): Promise<void>
-  /** Centres it, without a point in the history. */
+  /** Centres the position without adding it to the history. */
   navigateToPosition(position: AnnotationPosition): void
   navigateToPreviousPage(): void
   navigateToNextPage(): void
-  /** For a new annotation: goes on from the numbers that the user gave to earlier ones. */
+  /** Returns the page label for a new annotation, which continues the numbers that the user gave to earlier ones. */
   getNewPageLabel(pageIndex: number): string
-  /** Undefined when the target has no area. */
+  /** Resolves to undefined if the target has no rectangle or cannot be drawn. */
   renderLinkPreview(position: RectsPosition): Promise<LinkPreview | undefined>
-  /** Their thumbnails and pictures are drawn again, as far as they were drawn. */
+  /** Called when annotations on these pages have changed. Their existing thumbnails are drawn again. */
   annotationsChanged(pageIndexes: number[]): void
   reportStats(): void
 }
 
-/** What the layer offers to the hosting. It listens to the frame's pointer and keys by itself. */
+/** What the view uses of the layer. The layer itself listens to the pointer and the keys in the frame. */
 export interface PageLayer {
   readonly annotations: readonly AnnotationRecord[]
   readonly canCopy: boolean
-  /** The canvas of the page has been drawn, perhaps anew. */
+  /** Called each time the canvas of the page has been drawn. */
   attachPage(page: ViewerPageView): void
   detachPage(page: ViewerPageView): void
-  /** Paints the pages in sight again, or those of the list; at most once a frame. */
+  /**
+   * Paints the marks again, on the given pages or on all. Does so at most once per frame, and for pages out of view
+   * later.
+   */
   render(pageIndexes?: number[]): void
-  /** The characters of the page are known now. */
-  charactersArrived(pageIndex: number): void
-  /** Marks it for a moment after one has been led there. */
+  /** Called when the characters of the page have been read. */
+  onCharactersRead(pageIndex: number): void
+  /** Marks the position for a moment after navigating to it. */
   flash(position: AnnotationPosition): void
   setAnnotations(annotations: AnnotationRecord[]): void
   setSelectedAnnotationIDs(ids: string[]): void
@@ -328,21 +337,21 @@ export interface PageLayer {
   dispose(): void
 }
 
-/** Thumbnails and other small pictures, drawn beside the pages on the screen. */
+/** Draws thumbnails and other pictures of pages. */
 export interface PagePictures {
-  /** The first page stands on the screen: from now on there is time for others. */
+  /** Starts drawing in the background. Called when the first page has been drawn. */
   start(): void
   renderThumbnails(pageIndexes: number[]): void
   annotationsChanged(pageIndexes: number[]): void
   renderLinkPreview(position: RectsPosition): Promise<LinkPreview | undefined>
-  /** Returns a PNG data URL; empty when the page cannot be drawn. */
+  /** Resolves to a PNG data URL, or to an empty text if the page cannot be drawn. */
   renderPage(pageIndex: number, scale: number): Promise<string>
   dispose(): void
 }
 
 export type PicturesHost = ViewHost & { readonly layer: Pick<PageLayer, 'annotations'> }
 
-/** What works on the pages that the hosting holds. */
+/** Creates the parts of a view that work on its pages. */
 export interface ViewParts {
   createLayer(host: ViewHost): PageLayer
   createPictures(host: PicturesHost): PagePictures
@@ -352,7 +361,7 @@ export interface ViewParts {
 // Finding
 
 export interface FindRequest {
-  /** "again" goes on from the current match. */
+  /** "again" continues from the current match. */
   type: 'find' | 'again'
   query: string | string[]
   phraseSearch: true
@@ -391,11 +400,11 @@ export interface FindControllerCallbacks {
   onNavigate(position: RectsPosition): void
   onUpdateMatches(update: { matchesCount: MatchesCount }): void
   onUpdateState(update: FindUpdate): void
-  /** While the next match is awaited: the share of the pages that has been searched. */
+  /** Called until the next match is found, with the share of the pages that have been searched. */
   onProgress?(share: number): void
 }
 
-/** What the layer needs of the search; the hosting makes it and lets the layer set the callbacks. */
+/** What the layer uses of the search. The view creates it, and the layer sets the callbacks. */
 export interface FindController {
   callbacks: FindControllerCallbacks
   readonly highlightMatches: boolean

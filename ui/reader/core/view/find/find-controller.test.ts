@@ -22,12 +22,12 @@ function startFinding(texts: string[], { currentPageNumber = 1 } = {}) {
   ])
   find.setDocument({ findText } as unknown as ViewerDocument)
 
-  /** Resolves once the search stands still. */
+  /** Resolves when the search has ended. */
   const search = async (query: FindRequest['query'], options: Partial<FindRequest> = {}) => {
     const usual = { type: 'find', phraseSearch: true, caseSensitive: false, highlightAll: true } as const
     find.find({ ...usual, entireWord: false, findPrevious: false, query, ...options })
     await vi.waitFor(() => expect(updates.at(-1)?.state).not.toBe(FindState.PENDING))
-    await new Promise((resolve) => setTimeout(resolve, 10)) // the other pages
+    await new Promise((resolve) => setTimeout(resolve, 10)) // The other pages are searched in this time.
     return current()
   }
   const again = (query: string, findPrevious = false) => search(query, { type: 'again', findPrevious })
@@ -85,7 +85,7 @@ test('a search of one page leaves the others alone, until one asks for the next 
   expect(await again('one')).toBe('2.0 FOUND')
 })
 
-test('until a late first match the search tells how far it has come', async () => {
+test('until the first match is found the search reports its progress', async () => {
   let now = 0
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 300))
   const { find, search } = startFinding(['a', 'b', 'whale', 'c'])

@@ -14,13 +14,13 @@ import {
   type MatchesCount,
 } from '../types'
 
-const REPORT_INTERVAL_MS = 200 // counts that change faster cannot be read
+const REPORT_INTERVAL_MS = 200 // Nobody can read counts that change faster.
 
 type Pages = Pick<Viewer, 'pagesCount' | 'currentPageNumber'>
 
 /**
- * Searches the document from the page on the screen onwards. Where a match lies on its page is worked out only for the
- * pages near the screen.
+ * Searches the document from the current page onwards. Positions of matches are calculated only for pages whose
+ * characters have been read.
  */
 export class PDFFindController implements FindController {
   callbacks: FindControllerCallbacks = { onNavigate() {}, onUpdateMatches() {}, onUpdateState() {} }
@@ -31,15 +31,15 @@ export class PDFFindController implements FindController {
 
   #document: ViewerDocument | null = null
   #matches: (readonly TextMatch[] | undefined)[] = []
-  /** Ends a search when the next one begins. */
+  /** Aborts the running search when the next one starts. */
   #search = new AbortController()
-  /** The walk stands before a page that has not been searched yet. */
+  /** Set until the next match is found: the page on which to look for it, once that page has been searched. */
   #awaited: { pageIndex: number; pagesLeft: number; hasWrapped: boolean } | null = null
   #lastReport = 0
 
   constructor(
     private readonly pages: Pages,
-    /** Those of pages near the screen are at hand, others are read. */
+    /** `get` returns characters that are in memory, `read` also reads those of other pages. */
     private readonly characters: {
       get(pageIndex: number): readonly PageChar[] | undefined
       read(pageIndex: number): Promise<readonly PageChar[]>
@@ -59,10 +59,10 @@ export class PDFFindController implements FindController {
       request.type !== 'again' || JSON.stringify(request.query) !== JSON.stringify(previous?.query)
     this.state = request
     this.#reportState(FindState.PENDING)
-    if (!this.#document) return // the search begins with the document
+    if (!this.#document) return // The search starts when the document is set.
     if (isNew) return this.#start(request)
     if (previous?.pageIndex !== request.pageIndex) this.#searchPages(request, this.selected.pageIdx)
-    this.#goOn(request)
+    this.#continue(request)
   }
 
   onClose() {
@@ -70,10 +70,10 @@ export class PDFFindController implements FindController {
     this.#awaited = null
     this.highlightMatches = false
     this.#reportState(FindState.FOUND)
-    this.state = null // the next search begins anew
+    this.state = null // The next search is then a new one, even for the same query.
   }
 
-  /** The characters of a page have arrived: now its matches can be shown. */
+  /** Calculates the positions of the matches on a page. Called when the characters of the page have been read. */
   locateMatches(pageIndex: number) {
     const matches = this.#matches[pageIndex]
     if (!matches?.length || this.pageMatchesPosition[pageIndex]) return
@@ -95,15 +95,15 @@ export class PDFFindController implements FindController {
     this.#searchPages(request, pageIndex)
   }
 
-  #goOn({ findPrevious }: FindRequest) {
-    if (this.#awaited) return // it goes on by itself
+  #continue({ findPrevious }: FindRequest) {
+    if (this.#awaited) return // The previous request still waits for its match.
     const { pageIdx, matchIdx } = this.selected
     const next = matchIdx + (findPrevious ? -1 : 1)
     if (pageIdx < 0) return this.#reportState(FindState.NOT_FOUND)
     if (this.#matches[pageIdx]?.[next]) return this.#select(pageIdx, next, false)
     this.#awaited = { pageIndex: pageIdx, pagesLeft: this.#pagesToSearch, hasWrapped: false }
     this.#advance()
-    this.#walk()
+    this.#selectAwaitedMatch()
   }
 
   get #pagesToSearch() {
@@ -127,7 +127,7 @@ export class PDFFindController implements FindController {
       })
       if (signal.aborted || !found) return
       for (const matches of found) {
-        this.#noteMatches((start + searched) % pagesCount, matches)
+        this.#addMatches((start + searched) % pagesCount, matches)
         searched++
       }
       if (found.some(({ length }) => length)) this.#reportMatches(REPORT_INTERVAL_MS)
@@ -136,16 +136,16 @@ export class PDFFindController implements FindController {
     this.#reportMatches()
   }
 
-  #noteMatches(pageIndex: number, matches: readonly TextMatch[]) {
+  #addMatches(pageIndex: number, matches: readonly TextMatch[]) {
     this.#matches[pageIndex] = matches
     this.locateMatches(pageIndex)
-    if (this.#awaited?.pageIndex === pageIndex) this.#walk()
+    if (this.#awaited?.pageIndex === pageIndex) this.#selectAwaitedMatch()
   }
 
   // From match to match
 
-  /** To the nearest match from the awaited page on, or until it has to wait for a page. */
-  #walk() {
+  /** Selects the nearest match from the awaited page on. Stops at a page that has not been searched yet. */
+  #selectAwaitedMatch() {
     while (this.#awaited) {
       const { pageIndex, pagesLeft, hasWrapped } = this.#awaited
       const matches = this.#matches[pageIndex]
@@ -185,7 +185,7 @@ export class PDFFindController implements FindController {
     this.#reportState(hasWrapped ? FindState.WRAPPED : FindState.FOUND)
     const chars = await this.characters.read(pageIdx)
     const match = this.#matches[pageIdx]?.[matchIdx]
-    if (this.selected !== selected || !match) return // one has gone on meanwhile
+    if (this.selected !== selected || !match) return // Another match has been selected in the meantime.
     this.locateMatches(pageIdx)
     this.callbacks.onNavigate({ pageIndex: pageIdx, rects: getRangeRects(chars, ...match) })
   }

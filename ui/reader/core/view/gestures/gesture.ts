@@ -2,7 +2,7 @@ import type { AnnotationRecord, NewAnnotation, Point } from '../../../../../base
 import type { Preview } from '../../painter/scene'
 import type { PointPosition } from '../shapes'
 
-/** Where the pointer is while it is pressed. */
+/** The position of the pointer while it is pressed. */
 export interface PressedPointer {
   /** Undefined beside the pages. */
   under?: PointPosition
@@ -13,33 +13,33 @@ export interface PressedPointer {
 }
 
 /**
- * What a press does until its release. Each kind is one class; the pointer moves it, the painter shows its preview, and
- * the release commits it, unless it has had no effect.
+ * What a press does until its release. The pointer calls `press` and `move`, and `commit` at the release if the gesture
+ * has been triggered. The painters show `preview` until then.
  */
 export interface Gesture {
   readonly cursor: string
   readonly isTriggered: boolean
   readonly preview?: Preview
-  /** It extends the selected text. */
+  /** True if moving the pointer extends the selected text. */
   readonly selectsText?: boolean
-  /** Lines are drawn from all points that the pointer has passed, not one a frame. */
+  /** True if `move` needs every point that the pointer has passed, as for drawn lines, and not only one per frame. */
   readonly takesEveryPoint?: boolean
-  /** What the browser's own dragging takes along; nothing can be dragged without. */
-  readonly cargo?: Cargo
+  /** The data for the browser's drag and drop. Without it nothing can be dragged. */
+  readonly dragData?: DragData
   press?(at: PointPosition, event: MouseEvent): void
   move?(pointer: PressedPointer, isNativeDrag: boolean): void
   commit?(): void
 }
 
-export interface Cargo {
+export interface DragData {
   annotation: AnnotationRecord | NewAnnotation
-  /** From the lower left corner of the annotation's box to the pointer. */
+  /** The distance of the pointer from the lower left corner of the annotation's box. */
   grab: Point
-  /** The selected text, which belongs to no annotation yet. */
+  /** True for selected text, which is no stored annotation. */
   isSelection?: boolean
-  /** All that is selected comes along. */
+  /** True if all selected annotations are dragged. */
   isMultiple?: boolean
 }
 
-/** For presses that do nothing but select what they meet. */
+/** The gesture of presses that at most select something. */
 export const idle: Gesture = { cursor: 'default', isTriggered: false }

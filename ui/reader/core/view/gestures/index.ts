@@ -20,12 +20,12 @@ import { getReversedSelectionRanges, getSelectionRangesByPosition } from '../sel
 import { getGrips, hitsTextBox, intersectAnnotationWithPoint, type PointPosition, pointOf } from '../shapes'
 import { type Gesture, idle } from './gesture'
 import { DrawInk, EraseInk } from './ink'
-import { cargoOf, DragOut, MoveAnnotation } from './move'
+import { createDragData, DragOut, MoveAnnotation } from './move'
 import { DrawArea, PlaceNote, PlaceTextBox } from './place'
 import { MoveRangeEnd, Resize, Rotate } from './reshape'
 import { SelectText } from './select-text'
 
-export type { Cargo, Gesture } from './gesture'
+export type { DragData, Gesture } from './gesture'
 
 interface PressMeaning {
   gesture: Gesture
@@ -33,7 +33,7 @@ interface PressMeaning {
   select?: string[]
 }
 
-/** What a press at this place would begin. The pointer's look follows from it too. */
+/** Returns what a press at this position would start. The cursor depends on it too. */
 export function gestureAt(layer: Layer, at: PointPosition, event: MouseEvent): PressMeaning {
   const { tool } = layer
   const isMouse = isFromMouse(event)
@@ -41,10 +41,13 @@ export function gestureAt(layer: Layer, at: PointPosition, event: MouseEvent): P
   if (event.altKey) return { gesture: new SelectText(layer), select: [] }
   const isFinger = (event as Partial<PointerEvent>).pointerType === 'touch'
   const scrolls = isFinger && tool.type === 'pointer'
-  const onPaper = { gesture: scrolls ? idle : toolGestures[tool.type](layer), select: [] }
-  if (onPaper.gesture.takesEveryPoint) return onPaper
+  const onBackground = { gesture: scrolls ? idle : toolGestures[tool.type](layer), select: [] }
+  if (onBackground.gesture.takesEveryPoint) return onBackground
   return (
-    onSelectedText(layer, at, event) ?? onSelectedAnnotation(layer, at) ?? onAnnotation(layer, at) ?? onPaper
+    onSelectedText(layer, at, event) ??
+    onSelectedAnnotation(layer, at) ??
+    onAnnotation(layer, at) ??
+    onBackground
   )
 }
 
@@ -61,7 +64,7 @@ const toolGestures: Record<ToolType, (layer: Layer) => Gesture> = {
   eraser: (layer) => new EraseInk(layer),
 }
 
-/** Mouse events proper have no kind of pointer. */
+/** Plain mouse events have no `pointerType`. */
 export const isFromMouse = (event: MouseEvent) =>
   ((event as Partial<PointerEvent>).pointerType ?? 'mouse') === 'mouse'
 
@@ -69,7 +72,7 @@ function onSelectedText(layer: Layer, at: PointPosition, { detail }: MouseEvent)
   const annotation =
     detail > 1 ? undefined : layer.markSelection('highlight', layer.host.options.tools.highlight.color)
   if (!annotation || !intersectAnnotationWithPoint(annotation.position, at)) return undefined
-  return { gesture: new DragOut({ ...cargoOf(annotation, at), isSelection: true }) }
+  return { gesture: new DragOut({ ...createDragData(annotation, at), isSelection: true }) }
 }
 
 function onSelectedAnnotation(layer: Layer, at: PointPosition): PressMeaning | undefined {
@@ -83,26 +86,26 @@ function onAnnotation(layer: Layer, at: PointPosition): PressMeaning | undefined
   const [annotation] = annotationsAt(layer, at)
   if (!annotation) return undefined
   if (layer.selectedIds.includes(annotation.id))
-    return { gesture: new DragOut({ ...cargoOf(annotation, at), isMultiple: true }) }
+    return { gesture: new DragOut({ ...createDragData(annotation, at), isMultiple: true }) }
   return { gesture: grip(layer, annotation, at), select: [annotation.id] }
 }
 
 function grip(layer: Layer, annotation: AnnotationRecord, at: PointPosition): Gesture {
   const isMovable = readerKinds[annotation.type].isMovable && layer.canEdit(annotation)
-  return isMovable ? new MoveAnnotation(layer, annotation, at) : new DragOut(cargoOf(annotation, at))
+  return isMovable ? new MoveAnnotation(layer, annotation, at) : new DragOut(createDragData(annotation, at))
 }
 
 // The single selected annotation
 
 const HANDLE_REACH = 5 // pixels
-const GRIP_REACH = 3 // of the screen's own pixels
+const GRIP_REACH = 3 // physical pixels
 
 function handleAt(layer: Layer, annotation: AnnotationRecord, at: PointPosition): Gesture | undefined {
   if (!layer.canEdit(annotation) || !layer.host.pageViews.has(at.pageIndex)) return undefined
   if (!isOnPage(annotation.position, at.pageIndex) || isFlat(annotation)) return undefined
   const viewport = layer.viewportOf(at.pageIndex)
   const [x, y] = viewport.convertToViewportPoint(...pointOf(at))
-  const isMet = (rect: Rect) => quickIntersectRect(rect, [x, y, x, y])
+  const isHit = (rect: Rect) => quickIntersectRect(rect, [x, y, x, y])
 
   if (isTextMarkup(annotation.type)) {
     const position = annotation.position as RectsPosition
@@ -115,14 +118,14 @@ function handleAt(layer: Layer, annotation: AnnotationRecord, at: PointPosition)
       GRIP_REACH / window.devicePixelRatio,
     )
     const ranges = () => getSelectionRangesByPosition(pages, position)
-    if (start && isMet(start.rect))
+    if (start && isHit(start.rect))
       return new MoveRangeEnd(layer, annotation, getReversedSelectionRanges(ranges()), start.isVertical)
-    if (end && isMet(end.rect)) return new MoveRangeEnd(layer, annotation, ranges(), end.isVertical)
+    if (end && isHit(end.rect)) return new MoveRangeEnd(layer, annotation, ranges(), end.isVertical)
     return undefined
   }
 
   const handle = getFrame(annotation, at.pageIndex, viewport)?.handles.find(({ point }) =>
-    isMet([
+    isHit([
       point[0] - HANDLE_REACH,
       point[1] - HANDLE_REACH,
       point[0] + HANDLE_REACH,
@@ -133,7 +136,7 @@ function handleAt(layer: Layer, annotation: AnnotationRecord, at: PointPosition)
   return handle.name === 'rotate' ? new Rotate(layer, annotation) : new Resize(layer, annotation, handle.name)
 }
 
-/** A straight stroke along an edge of the page has no box that could be stretched. */
+/** A horizontal or vertical stroke has a box without area, which cannot be scaled. */
 function isFlat({ position }: AnnotationRecord) {
   if (!hasPaths(position)) return false
   const [x1, y1, x2, y2] = getPositionBoundingRect(position) as Rect
@@ -141,11 +144,11 @@ function isFlat({ position }: AnnotationRecord) {
 }
 
 function bodyAt(layer: Layer, annotation: AnnotationRecord, at: PointPosition): Gesture | undefined {
-  const isMet = isInFrame(layer, annotation, at) || hits(annotation, at)
-  return isMet ? grip(layer, annotation, at) : undefined
+  const isHit = isInFrame(layer, annotation, at) || hits(annotation, at)
+  return isHit ? grip(layer, annotation, at) : undefined
 }
 
-/** Of drawings and areas, also the paper between the strokes. */
+/** Returns whether the position is within the frame. This includes the space between the strokes of a drawing. */
 function isInFrame(layer: Layer, annotation: AnnotationRecord, at: PointPosition) {
   if (!readerKinds[annotation.type].handles.length) return false
   if (annotation.position.pageIndex !== at.pageIndex || !layer.canEdit(annotation)) return false
@@ -163,7 +166,10 @@ function isInFrame(layer: Layer, annotation: AnnotationRecord, at: PointPosition
 
 // Under the pointer
 
-/** The smallest first, and ink before everything: whatever lies below a larger one can still be met. */
+/**
+ * Returns the annotations at a position, ink first and then by size, so that small ones can be reached below larger
+ * ones.
+ */
 export function annotationsAt(layer: Layer, at: PointPosition): AnnotationRecord[] {
   if (!layer.host.pageViews.has(at.pageIndex)) return []
   return layer.annotations.filter((annotation) => hits(annotation, at)).sort(byArea)

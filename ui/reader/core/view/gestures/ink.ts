@@ -7,7 +7,7 @@ import type { Layer } from '../layer'
 import { type PointPosition, pointOf } from '../shapes'
 import type { Gesture, PressedPointer } from './gesture'
 
-/** Strokes of the same pen that follow each other soon and close by are one drawing. */
+/** Strokes of the same colour and width become one drawing if they follow each other within this time and distance. */
 const MERGE_TIME_MS = 10_000
 const MERGE_DISTANCE = 50 // points
 
@@ -95,7 +95,7 @@ export class EraseInk implements Gesture {
     this.#eraseAt(onPressedPage)
   }
 
-  /** Only on the page that was pressed: the same spot on others is not meant. */
+  /** Erases only on the pressed page, to whose coordinates the position belongs. */
   #eraseAt(at: PointPosition) {
     const { layer } = this
     const ink = layer.annotations

@@ -11,11 +11,14 @@ import type { Preview } from '../../painter/scene'
 import { applyTransformationMatrixToInkPosition } from '../ink'
 import type { Layer } from '../layer'
 import { type PointPosition, pointOf } from '../shapes'
-import type { Cargo, Gesture, PressedPointer } from './gesture'
+import type { DragData, Gesture, PressedPointer } from './gesture'
 
-const MARGIN = 5 // points of the page that the pointer cannot leave with an annotation
+const MARGIN = 5 // points from the edge of the page, where the annotation stops following the pointer
 
-export const cargoOf = (annotation: AnnotationRecord | NewAnnotation, at: PointPosition): Cargo => ({
+export const createDragData = (
+  annotation: AnnotationRecord | NewAnnotation,
+  at: PointPosition,
+): DragData => ({
   annotation,
   grab: grabOf(annotation.position, at),
 })
@@ -26,22 +29,25 @@ function grabOf(position: AnnotationPosition, at: PointPosition): Point {
   return [x - left, y - bottom]
 }
 
-/** Takes it out of the page: into a note, the chat, another program. */
+/** Drags an annotation or selected text out of the page: into a note, the chat or another program. */
 export class DragOut implements Gesture {
   readonly cursor = 'default'
   isTriggered = false
 
-  constructor(readonly cargo: Cargo) {}
+  constructor(readonly dragData: DragData) {}
 
   move(_: PressedPointer, isNativeDrag: boolean) {
     if (isNativeDrag) this.isTriggered = true
   }
 }
 
-/** The browser's own dragging, so that it can also be taken out of the page. */
+/**
+ * Moves an annotation. This uses the browser's drag and drop, so that the annotation can also be dragged out of the
+ * page.
+ */
 export class MoveAnnotation implements Gesture {
   readonly cursor = 'default'
-  readonly cargo: Cargo
+  readonly dragData: DragData
   #position?: AnnotationPosition
 
   constructor(
@@ -49,7 +55,7 @@ export class MoveAnnotation implements Gesture {
     private readonly annotation: AnnotationRecord,
     at: PointPosition,
   ) {
-    this.cargo = cargoOf(annotation, at)
+    this.dragData = createDragData(annotation, at)
   }
 
   get isTriggered() {
@@ -70,7 +76,7 @@ export class MoveAnnotation implements Gesture {
     const [left, bottom, right, top] = this.layer.viewportOf(pageIndex).viewBox
     const [x, y] = pointOf(pointer)
     const [boxLeft, boxBottom] = getPositionBoundingRect(position) as Rect
-    const [grabX, grabY] = this.cargo.grab
+    const [grabX, grabY] = this.dragData.grab
     const dx = clamp(x, left + MARGIN, right - MARGIN) - boxLeft - grabX
     const dy = clamp(y, bottom + MARGIN, top - MARGIN) - boxBottom - grabY
     if (hasPaths(position)) return applyTransformationMatrixToInkPosition([1, 0, 0, 1, dx, dy], position)

@@ -1,4 +1,4 @@
-// Tools that put something new on the page.
+// The gestures of the tools that add notes, text boxes and areas.
 
 import type { NewAnnotation, Rect, RectsPosition } from '../../../../../base/pdf/types'
 import { MIN_IMAGE_ANNOTATION_SIZE, PDF_NOTE_DIMENSIONS } from '../../../constants'
@@ -7,7 +7,7 @@ import type { Layer } from '../layer'
 import { type PointPosition, pointOf } from '../shapes'
 import type { Gesture, PressedPointer } from './gesture'
 
-/** A square of the side about the point. */
+/** Returns the square with this side length around the position. */
 const squareAt = (at: PointPosition, side: number): Rect => {
   const [x, y] = pointOf(at)
   return [x - side / 2, y - side / 2, x + side / 2, y + side / 2]
@@ -18,7 +18,7 @@ export function newNote(layer: Layer, at: PointPosition): NewAnnotation {
   return layer.newAnnotation('note', position)
 }
 
-/** Upright for whoever looks at it, however the page is turned. */
+/** Returns a text box that is upright on the screen, however the page is rotated. */
 export function newTextBox(layer: Layer, at: PointPosition): NewAnnotation {
   const { pageIndex } = at
   const fontSize = layer.host.options.tools.text.size as number
@@ -26,7 +26,7 @@ export function newTextBox(layer: Layer, at: PointPosition): NewAnnotation {
   return layer.newAnnotation('text', { pageIndex, fontSize, rotation, rects: [squareAt(at, fontSize)] })
 }
 
-/** Stands at the press. The release finds it selected and opens it. */
+/** Adds a note at the press. The release then opens its popup like a click on a selected note. */
 export class PlaceNote implements Gesture {
   readonly cursor = 'crosshair'
   readonly isTriggered = false
@@ -46,7 +46,7 @@ export class PlaceTextBox implements Gesture {
 
   press(at: PointPosition) {
     this.layer.host.options.onAddAnnotation(newTextBox(this.layer, at), true)
-    this.layer.painters.paintNow(at.pageIndex) // its field takes the caret at the release
+    this.layer.painters.paintNow(at.pageIndex) // The release focuses its field, which must exist by then.
   }
 }
 

@@ -1,4 +1,4 @@
-// The handles and ends of the one selected annotation.
+// The gestures that resize, rotate or extend the selected annotation.
 
 import {
   adjustRectHeightByRatio,
@@ -106,7 +106,7 @@ export class Resize extends Reshape {
   }
 }
 
-/** The edges that the handle moves follow the pointer. */
+/** Moves the edges that belong to the handle to the pointer. */
 function withEdges([x1, y1, x2, y2]: Rect, [x, y]: Point, direction: HandleDirection): Rect {
   return [
     direction.includes('l') ? x : x1,
@@ -116,7 +116,7 @@ function withEdges([x1, y1, x2, y2]: Rect, [x, y]: Point, direction: HandleDirec
   ]
 }
 
-/** Within the page, and never too small to be met. */
+/** Returns the resized area, which stays on the page and large enough to be clicked. */
 export function resizeArea(rect: Rect, [x, y]: Point, direction: HandleDirection, viewBox: Rect): Rect {
   const [left, bottom, right, top] = rect
   const size = MIN_IMAGE_ANNOTATION_SIZE
@@ -144,7 +144,10 @@ export function resizeInk(
   return applyTransformationMatrixToInkPosition(getTransformFromRects(box, resized), position)
 }
 
-/** A handle that passes the opposite edge would turn the box over, and leave a speck that can't be met any more. */
+/**
+ * Keeps the box at a minimum width. A handle that passes the opposite edge would flip it, or leave it too small to be
+ * clicked.
+ */
 const atLeast = ([x1, y1, x2, y2]: Rect, width: number, direction: HandleDirection): Rect => {
   if (x2 - x1 >= width) return [x1, y1, x2, y2]
   return direction.includes('l') ? [x2 - width, y1, x2, y2] : [x1, y1, x1 + width, y2]
@@ -152,7 +155,9 @@ const atLeast = ([x1, y1, x2, y2]: Rect, width: number, direction: HandleDirecti
 
 const ratioOf = ([x1, y1, x2, y2]: Rect) => (x2 - x1) / (y2 - y1)
 
-/** Corners scale the text, edges wrap it anew. `round` brings the font size to a half point. */
+/**
+ * Corners scale the text, edges only change where it wraps. `round` rounds the font size, which it gets in half points.
+ */
 export function resizeTextBox(
   annotation: Pick<AnnotationRecord, 'text' | 'position'>,
   resized: Rect,
@@ -201,7 +206,7 @@ export function snap(degrees: number): number {
   return Math.abs(degrees - quarter) <= SNAP_DEGREES ? quarter % 360 : degrees
 }
 
-/** An end of marked text goes along the text; the other end stays. */
+/** Moves one end of marked text along the text. The other end stays. */
 export class MoveRangeEnd implements Gesture {
   #annotation: AnnotationRecord
   #isTriggered = false
@@ -209,7 +214,7 @@ export class MoveRangeEnd implements Gesture {
   constructor(
     private readonly layer: Layer,
     annotation: AnnotationRecord,
-    /** Their head is the end that moves. */
+    /** The marked text, with its head at the end that moves. */
     private readonly ranges: readonly SelectionRange[],
     private readonly isVertical: boolean,
   ) {
@@ -243,7 +248,7 @@ export class MoveRangeEnd implements Gesture {
   }
 }
 
-/** The mark over other text; undefined when there is none. */
+/** Returns the annotation with other text, or undefined if the ranges have none. */
 export function withRanges(
   layer: Layer,
   annotation: AnnotationRecord,
@@ -252,7 +257,7 @@ export function withRanges(
   const marked = layer.markSelection(annotation.type as TextMarkup, annotation.color, ranges)
   if (!marked) return undefined
   const { sortIndex, text = '' } = marked
-  // Changes are laid over the stored position: its part on the next page has to go expressly.
+  // Changes are merged into the stored position, so the part on the next page has to be removed explicitly.
   const position = { nextPageRects: undefined, ...marked.position } as RectsPosition
   return { ...annotation, sortIndex, text, position }
 }

@@ -17,11 +17,14 @@ const cursors: Record<TextMarkup, (color?: string) => string> = {
   underline: getUnderlineWithTextCursor,
 }
 
-/** By letters, by words after a double press, by lines after a triple one. A marking tool marks what it has selected. */
+/**
+ * Selects text by letters, after a double press by words, and after a triple press by lines. A marking tool then marks
+ * it.
+ */
 export class SelectText implements Gesture {
   readonly selectsText = true
   #pressed?: PointPosition
-  /** The selection that was there before and grows. */
+  /** The earlier selection, if a press with Shift extends it. */
   #extended: readonly SelectionRange[] = []
   #unit: 'letters' | 'words' | 'lines' = 'letters'
   #selected?: Selected
@@ -66,7 +69,9 @@ export class SelectText implements Gesture {
     if (!this.#isReading && !layer.selectedPages.isRead(this.#selected.ends)) this.#readPages()
   }
 
-  /** Reads the pages between the ends that have never been near the screen, and then selects their text too. */
+  /**
+   * Reads the pages between the ends of the selection that have never been displayed, and then selects their text too.
+   */
   #readPages() {
     const { layer } = this
     const getEnds = () =>
@@ -98,7 +103,7 @@ export class SelectText implements Gesture {
     const { layer, markup } = this
     if (!markup) {
       layer.openSelectionPopup()
-      // The browser still has to deal with the release, and would select nothing.
+      // The browser handles the release after this, and would clear the selection.
       setTimeout(() => setTextLayerSelection(layer.host.window, layer.selection))
       return
     }

@@ -12,7 +12,7 @@ function startHistory() {
   const places: string[] = []
   const onUpdate = vi.fn()
   const history = new History<{ at: string }>({ onUpdate, onNavigate: ({ at }) => places.push(at) })
-  /** Saves a place that long after the last one. */
+  /** Saves a place after the given time. */
   const save = (at: string, isTransient = false, msLater = MIN_TIME_BETWEEN_POINTS) => {
     vi.advanceTimersByTime(msLater)
     history.save({ at }, isTransient)
@@ -29,7 +29,7 @@ test('back returns to where the reader settled before a jump, however they scrol
   history.navigateBack()
   expect(places).toEqual(['settled'])
 
-  save('scrolled on', true) // keeps the way forward
+  save('scrolled on', true) // This keeps the places to go forward to.
   history.navigateForward()
   expect(places).toEqual(['settled', 'jump'])
   expect(history.canNavigateForward).toBe(false)

@@ -1,15 +1,18 @@
 import { isEqual } from 'es-toolkit'
 
-/** Milliseconds: places saved faster one after another are steps of one jump. */
+/** Places that follow each other within this time, in milliseconds, are steps of one jump. */
 export const MIN_TIME_BETWEEN_POINTS = 2000
 
 interface HistoryCallbacks<Place> {
-  /** There is more or less to go back or forward to. */
+  /** Called when the places to go back or forward to have changed. */
   onUpdate(): void
   onNavigate(place: Place): void
 }
 
-/** Where the reader has been. Back leads to where they last settled, however they scrolled and jumped from there. */
+/**
+ * The history of places in the document. Going back leads to the place where the user last stopped, not to those that
+ * they scrolled past.
+ */
 export class History<Place> {
   readonly #back: Place[] = []
   #forward: Place[] = []
@@ -27,10 +30,10 @@ export class History<Place> {
     return this.#forward.length > 0
   }
 
-  /** A transient place is one that is passed by, in scrolling. */
+  /** A transient place is one that the user scrolls past. */
   save(place: Place, isTransient = false) {
     if (this.#back.length && isEqual(place, this.#back.at(-1))) return
-    if (isTransient && isEqual(place, this.#current)) return // pages report their place also when they stand still
+    if (isTransient && isEqual(place, this.#current)) return // The viewer also reports places when nothing has moved.
     const now = Date.now()
     const isSameStay = isTransient
       ? this.#wasTransient || this.canNavigateForward

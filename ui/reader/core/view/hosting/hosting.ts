@@ -16,14 +16,14 @@ import type {
   ViewParts,
 } from '../types'
 import css from './hosting.module.css'
-import { comeBack, forget, leave } from './kept-pictures'
+import { forgetPages, hidePages, showPages } from './kept-pictures'
 import { arrangementFor } from './navigation'
 import { placeFrame, prepareFrame } from './viewer-frame'
 import { ViewerHost } from './viewer-host'
 
-const SPARE_FRAME_DELAY_MS = 1000 // the first page comes before preparations for the next document
+const SPARE_FRAME_DELAY_MS = 1000 // The first page is more urgent than preparing for the next document.
 
-/** Keeps the viewer page in its frame. What it is told before the document is there waits for it. */
+/** A view with the viewer page in a frame. Calls that come before the document is open are queued. */
 export class HostedView implements PDFView {
   readonly initializedPromise: Promise<void>
   readonly #end = new AbortController()
@@ -54,14 +54,15 @@ export class HostedView implements PDFView {
     this.#frame.classList.add(css.retired as string)
     this.#frame.inert = true
     if (!this.#host) return
-    forget(this.#host.application)
+    forgetPages(this.#host.application)
     this.#host.stop()
   }
 
   destroy() {
     this.retire()
     this.#frame?.remove()
-    // Its worker has ended with the frame. What lay behind is on the screen before the pictures are freed.
+    // The worker has ended with the frame. Freeing the pictures takes time, so what was behind the frame is drawn
+    // first.
     const application = this.#host?.application
     setTimeout(() => application?.close().catch(() => {}))
   }
@@ -71,7 +72,7 @@ export class HostedView implements PDFView {
       if (isShown) this.#load()
       return
     }
-    this.#whenOpen(({ application }) => (isShown ? comeBack(application) : leave(application)))
+    this.#whenOpen(({ application }) => (isShown ? showPages(application) : hidePages(application)))
   }
 
   focus() {
@@ -81,61 +82,63 @@ export class HostedView implements PDFView {
   // Places
 
   async navigate(location: ViewLocation, skipHistory?: boolean) {
-    await new Promise<void>((resolve) => this.#do((host) => resolve(host.navigate(location, skipHistory))))
+    await new Promise<void>((resolve) =>
+      this.#whenVisible((host) => resolve(host.navigate(location, skipHistory))),
+    )
   }
 
   navigateBack() {
-    this.#do(({ navigation }) => navigation.history.navigateBack())
+    this.#whenVisible(({ navigation }) => navigation.history.navigateBack())
   }
 
   navigateForward() {
-    this.#do(({ navigation }) => navigation.history.navigateForward())
+    this.#whenVisible(({ navigation }) => navigation.history.navigateForward())
   }
 
   navigateToFirstPage() {
-    this.#do(({ application }) => application.eventBus.dispatch('firstpage', {}))
+    this.#whenVisible(({ application }) => application.eventBus.dispatch('firstpage', {}))
   }
 
   navigateToLastPage() {
-    this.#do(({ application }) => application.eventBus.dispatch('lastpage', {}))
+    this.#whenVisible(({ application }) => application.eventBus.dispatch('lastpage', {}))
   }
 
   navigateToPreviousPage() {
-    this.#do((host) => host.navigateToPreviousPage())
+    this.#whenVisible((host) => host.navigateToPreviousPage())
   }
 
   navigateToNextPage() {
-    this.#do((host) => host.navigateToNextPage())
+    this.#whenVisible((host) => host.navigateToNextPage())
   }
 
   // Sizes and arrangements
 
   rotateLeft() {
-    this.#do(({ application }) => application.eventBus.dispatch('rotateccw', {}))
+    this.#whenVisible(({ application }) => application.eventBus.dispatch('rotateccw', {}))
   }
 
   rotateRight() {
-    this.#do(({ application }) => application.eventBus.dispatch('rotatecw', {}))
+    this.#whenVisible(({ application }) => application.eventBus.dispatch('rotatecw', {}))
   }
 
   setScrollMode(mode: number) {
-    this.#do(({ application }) => application.eventBus.dispatch('switchscrollmode', { mode }))
+    this.#whenVisible(({ application }) => application.eventBus.dispatch('switchscrollmode', { mode }))
   }
 
   setSpreadMode(mode: number) {
-    this.#do(({ application }) => application.eventBus.dispatch('switchspreadmode', { mode }))
+    this.#whenVisible(({ application }) => application.eventBus.dispatch('switchspreadmode', { mode }))
   }
 
   zoomIn() {
-    this.#do(({ application }) => application.zoomIn())
+    this.#whenVisible(({ application }) => application.zoomIn())
   }
 
   zoomOut() {
-    this.#do(({ application }) => application.zoomOut())
+    this.#whenVisible(({ application }) => application.zoomOut())
   }
 
   zoom(scale: number) {
-    this.#do(({ application }) => application.zoom(scale))
+    this.#whenVisible(({ application }) => application.zoom(scale))
   }
 
   zoomReset() {
@@ -154,20 +157,20 @@ export class HostedView implements PDFView {
     this.#fit('auto')
   }
 
-  // What lies on the pages and beside them
+  // Annotations, search and sidebar
 
   setTool(tool: ReaderTool) {
-    this.#do((host) => host.setTool(tool))
+    this.#whenVisible((host) => host.setTool(tool))
   }
 
   setReadOnly(readOnly: boolean) {
-    this.#do(({ layer }) => layer.setReadOnly(readOnly))
+    this.#whenVisible(({ layer }) => layer.setReadOnly(readOnly))
   }
 
   setUseDarkMode(useDarkMode: boolean) {
-    this.#do((host) => {
+    this.#whenVisible((host) => {
       host.setUseDarkMode(useDarkMode)
-      host.layer.render() // marks are stronger on dark pages
+      host.layer.render() // Marks have other colours on dark pages.
     })
   }
 
@@ -177,54 +180,54 @@ export class HostedView implements PDFView {
   }
 
   setPageLabels(labels: string[]) {
-    this.#do((host) => host.setPageLabels(labels))
+    this.#whenVisible((host) => host.setPageLabels(labels))
   }
 
   setSidebarView(view: string) {
-    if (view === 'outline') this.#do((host) => host.showOutline())
+    if (view === 'outline') this.#whenVisible((host) => host.showOutline())
   }
 
-  /** The frame fits itself into what the sidebar leaves. */
+  /** Does nothing, because the frame adapts to the sidebar by itself. */
   setSidebarOpen() {}
 
   setAnnotations(annotations: AnnotationRecord[]) {
-    this.#do(({ layer }) => layer.setAnnotations(annotations))
+    this.#whenVisible(({ layer }) => layer.setAnnotations(annotations))
   }
 
   setSelectedAnnotationIDs(ids: string[]) {
-    this.#do(({ layer }) => layer.setSelectedAnnotationIDs(ids))
+    this.#whenVisible(({ layer }) => layer.setSelectedAnnotationIDs(ids))
   }
 
   selectTranslateWord(annotation: TransientAnnotation) {
-    this.#do(({ layer }) => layer.selectTranslateWord(annotation))
+    this.#whenVisible(({ layer }) => layer.selectTranslateWord(annotation))
   }
 
   setAnnotationPopup(popup: AnnotationPopup | null) {
-    this.#do(({ layer }) => layer.setAnnotationPopup(popup))
+    this.#whenVisible(({ layer }) => layer.setAnnotationPopup(popup))
   }
 
   setSelectionPopup(popup: SelectionPopup | null) {
-    this.#do(({ layer }) => layer.setSelectionPopup(popup))
+    this.#whenVisible(({ layer }) => layer.setSelectionPopup(popup))
   }
 
   setOverlayPopup(popup: OverlayPopup | null) {
-    this.#do(({ layer }) => layer.setOverlayPopup(popup))
+    this.#whenVisible(({ layer }) => layer.setOverlayPopup(popup))
   }
 
   setFindState(state: ViewFindState) {
-    this.#do(({ layer }) => layer.setFindState(state))
+    this.#whenVisible(({ layer }) => layer.setFindState(state))
   }
 
   findNext() {
-    this.#do(({ layer }) => layer.findNext())
+    this.#whenVisible(({ layer }) => layer.findNext())
   }
 
   findPrevious() {
-    this.#do(({ layer }) => layer.findPrevious())
+    this.#whenVisible(({ layer }) => layer.findPrevious())
   }
 
   renderThumbnails(pageIndexes: number[]) {
-    this.#do(({ pictures }) => pictures.renderThumbnails(pageIndexes))
+    this.#whenVisible(({ pictures }) => pictures.renderThumbnails(pageIndexes))
   }
 
   async exportAnnotatedPDF(fileName: string, authorName: string) {
@@ -240,8 +243,8 @@ export class HostedView implements PDFView {
 
   #load() {
     const { readData, realPath, container, curFile } = this.options
-    const reading = readData() // while the frame loads
-    reading.catch(() => {}) // heard below, once there is a page to open it in
+    const reading = readData() // The document is read while the frame loads.
+    reading.catch(() => {}) // `#open` handles the error when the frame has loaded.
     const { element, loaded } = placeFrame(realPath, container, css.frame as string)
     element.title = curFile.name ?? ''
     this.#frame = element
@@ -253,7 +256,7 @@ export class HostedView implements PDFView {
     })
   }
 
-  /** False when there is nothing to show, or nobody to show it to. */
+  /** Resolves to false if the document cannot be opened or the view has been closed. */
   async #open(frame: HTMLIFrameElement, reading: Promise<Uint8Array | null>): Promise<boolean> {
     const { options } = this
     if (this.#end.signal.aborted) return false
@@ -289,8 +292,11 @@ export class HostedView implements PDFView {
     this.#waiting = []
   }
 
-  /** Nothing can be scrolled or zoomed while the frame has no size. */
-  #do(action: (host: ViewerHost) => void) {
+  /**
+   * Runs the action once the document is open and the frame is visible. Nothing can be scrolled or zoomed in a frame
+   * without a size.
+   */
+  #whenVisible(action: (host: ViewerHost) => void) {
     this.#whenOpen((host) => host.application.whenVisible(() => action(host)))
   }
 
@@ -300,7 +306,7 @@ export class HostedView implements PDFView {
   }
 
   #fit(scale: string) {
-    this.#do(({ application }) => {
+    this.#whenVisible(({ application }) => {
       application.pdfViewer.currentScaleValue = scale
     })
   }

@@ -9,22 +9,22 @@ import type {
 import type { ViewLocation, ViewState } from '../types'
 import { History } from './history'
 
-const SETTLED_MS = 100 // without a step of scrolling
+const SETTLED_MS = 100 // Scrolling has ended if there was no scroll event for this time.
 const MAX_LAYOUT_MS = 10_000
 
 interface NavigationParts {
   application: ViewerApplication
   scrollContainer: HTMLElement
-  /** Settles when the document has told them. */
+  /** Resolves when the labels have been read. */
   pageLabels: Promise<readonly string[]>
   findAnnotation(id: string): AnnotationRecord | undefined
   flash(position: AnnotationPosition): void
   onHistoryChange(): void
-  /** Ends the waiting for the user's hand. */
+  /** Removes the listeners when the view ends. */
   signal: AbortSignal
 }
 
-/** How the pages lie when `Navigation.start` leads there. */
+/** Returns the arrangement of the pages that `Navigation.start` is about to show. */
 export function arrangementFor(
   state: ViewState | null,
   location?: ViewLocation,
@@ -34,11 +34,11 @@ export function arrangementFor(
   return { ...state, pageIndex, scale: 'page-width' }
 }
 
-/** Leads to places in the document, and back to where the reader has been. */
+/** Navigates to places in the document, and keeps the history. */
 export class Navigation {
   readonly history: History<{ dest: Destination }>
-  #isOnTheWay = false
-  #isTouched = false
+  #isNavigating = false
+  #hasMoved = false
 
   constructor(private readonly parts: NavigationParts) {
     this.history = new History({
@@ -47,13 +47,13 @@ export class Navigation {
     })
     for (const name of ['wheel', 'pointerdown', 'keydown']) {
       const options = { signal: parts.signal, passive: true, capture: true }
-      parts.scrollContainer.addEventListener(name, () => this.noteTouch(), options)
+      parts.scrollContainer.addEventListener(name, () => this.markMoved(), options)
     }
   }
 
   /**
-   * Opens the document at the place. The sizes of the pages before it are only guessed until all have been read, so it
-   * is led there once more, unless the user has taken over.
+   * Shows the place at which the document opens. The sizes of the pages before it are only estimated until all have
+   * been read, so the place is then shown again, unless the user has moved on.
    */
   async start(state: ViewState | null, location?: ViewLocation) {
     const { pdfViewer } = this.parts.application
@@ -62,20 +62,21 @@ export class Navigation {
     await show()
     const shownScale = pdfViewer.currentScaleValue
     await Promise.race([pdfViewer.pagesPromise, wait(MAX_LAYOUT_MS)])
-    const isZoomed = pdfViewer.currentScaleValue !== shownScale // The zoom buttons lie outside the frame.
-    if (this.#isTouched || isZoomed || this.parts.signal.aborted) return
+    // The zoom buttons are outside the frame, so `#hasMoved` does not cover them.
+    const isZoomed = pdfViewer.currentScaleValue !== shownScale
+    if (this.#hasMoved || isZoomed || this.parts.signal.aborted) return
     await show()
     if (location) await this.#savePlace()
   }
 
   async navigate(location: ViewLocation, skipHistory = false) {
-    this.noteTouch()
+    this.markMoved()
     await this.#show(location)
     if (location.position) this.parts.flash(location.position)
     if (!skipHistory) await this.#savePlace()
   }
 
-  /** Centres it. What is near is scrolled to, so that one sees where it lies. */
+  /** Centres the position. If it is near, the pages scroll smoothly, so that the user sees where it is. */
   navigateToPosition(position: AnnotationPosition, behavior?: ScrollBehavior) {
     const { scrollContainer, application } = this.parts
     const { pdfViewer } = application
@@ -92,14 +93,14 @@ export class Navigation {
     })
   }
 
-  /** The place at which the document was opened no longer counts. */
-  noteTouch() {
-    this.#isTouched = true
+  /** Called when the user moves or navigates. `start` then does not return to its place any more. */
+  markMoved() {
+    this.#hasMoved = true
   }
 
-  /** The pages have moved under the reader's eyes. */
-  noteViewArea({ pageNumber, left, top }: PageSpot) {
-    if (!this.#isOnTheWay) this.history.save({ dest: toDestination({ pageNumber, left, top }) }, true)
+  /** Called when other parts of the pages have become visible. */
+  onViewAreaChange({ pageNumber, left, top }: PageSpot) {
+    if (!this.#isNavigating) this.history.save({ dest: toDestination({ pageNumber, left, top }) }, true)
   }
 
   async #show(location: ViewLocation, behavior?: ScrollBehavior) {
@@ -129,7 +130,7 @@ export class Navigation {
     const { pdfViewer } = this.parts.application
     if (!state) {
       pdfViewer.currentScaleValue = String(zoom)
-      this.parts.scrollContainer.scrollTop = 0 // with the margin above the first page
+      this.parts.scrollContainer.scrollTop = 0 // This shows the margin above the first page.
       return
     }
     pdfViewer.scrollPageIntoView({
@@ -139,17 +140,19 @@ export class Navigation {
     })
     const { scrollContainer } = this.parts
     const firstPageTop = pdfViewer.getPageView(0)?.div.offsetTop ?? 0
-    if (scrollContainer.scrollTop <= firstPageTop) scrollContainer.scrollTop = 0 // The margin above may be another.
-    // Where nothing had to be scrolled, the engine takes the page at the top for the current one, however little is seen of it.
+    // The margin above may have changed since.
+    if (scrollContainer.scrollTop <= firstPageTop) scrollContainer.scrollTop = 0
+    // If nothing had to be scrolled, the engine takes the topmost page for the current one, however little of it is
+    // visible.
     pdfViewer.update()
   }
 
-  /** Once the pages stand still. What they pass on the way is no place of its own. */
+  /** Saves the place when the pages have stopped scrolling. Places on the way are not saved. */
   async #savePlace() {
     const { scrollContainer, application } = this.parts
-    this.#isOnTheWay = true
+    this.#isNavigating = true
     await settled(scrollContainer)
-    this.#isOnTheWay = false
+    this.#isNavigating = false
     const place = application.pdfViewer._location
     if (place) this.history.save({ dest: toDestination(place) })
   }

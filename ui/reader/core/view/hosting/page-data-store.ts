@@ -1,9 +1,9 @@
 import type { PageData, ViewerDocument } from '../../../../../base/pdf/types'
 
-/** Characters take about half a megabyte a page, once somebody needs them. */
+/** The characters of a page take about half a megabyte when they are used. */
 const KEPT_PAGES = 40
 
-/** Characters and links of the pages that were needed last. */
+/** Keeps the characters and links of the pages that were needed last. */
 export class PageDataStore {
   readonly pages = new Map<number, PageData>()
   /** The pages that are never evicted. */
@@ -11,7 +11,7 @@ export class PageDataStore {
   readonly #linked = new WeakSet<PageData>()
   readonly #reading = new Map<number, Promise<PageData | undefined>>()
 
-  /** Undefined when the page cannot be read. */
+  /** Resolves to undefined if the page cannot be read. */
   async ensure(document: ViewerDocument, pageIndex: number): Promise<PageData | undefined> {
     const known = this.pages.get(pageIndex)
     if (known) {
@@ -23,7 +23,7 @@ export class PageDataStore {
     return reading
   }
 
-  /** Finds also what the text of a known page refers to, once. Tells whether there is more now. */
+  /** Adds the references that are found in the text of a page. Does so only once. Resolves to whether there are any. */
   async completeLinks(document: ViewerDocument, pageIndex: number): Promise<boolean> {
     const data = this.pages.get(pageIndex)
     if (!data || this.#linked.has(data)) return false
@@ -48,7 +48,7 @@ export class PageDataStore {
   }
 
   #keep(pageIndex: number, data: PageData) {
-    this.pages.delete(pageIndex) // so that it becomes the newest
+    this.pages.delete(pageIndex) // Setting it again makes it the newest.
     this.pages.set(pageIndex, data)
     for (const oldest of this.pages.keys()) {
       if (this.pages.size <= KEPT_PAGES) return

@@ -1,10 +1,10 @@
-// Frames with the viewer page. One is loaded in advance: its scripts, and the workers that they start, take longer than
-// reading a document.
+// Creates the frames with the viewer page. One is loaded in advance, because its scripts and the workers that they
+// start take longer than reading a document.
 import type { ViewerWindow } from '../../../../../base/pdf/types'
 
 export const viewerPage = new URL('pdf-viewer/web/viewer.html', document.baseURI).href
 
-/** What the viewer page shall do, or leave to the reader. */
+/** The options of the viewer page. They turn off what the reader does itself. */
 const viewerOptions = {
   isEvalSupported: false,
   historyUpdateUrl: false,
@@ -35,7 +35,7 @@ export interface ViewerFrame {
 
 let spare: { address: string; frame: ViewerFrame } | undefined
 
-/** For the next document. Call it when there is time. Resolves when the frame has loaded. */
+/** Loads a frame for the next document. Call it when the window is idle. Resolves when the frame has loaded. */
 export function prepareFrame(address: string): Promise<void> {
   if (spare?.address !== address) {
     spare?.frame.element.remove()
@@ -49,7 +49,7 @@ export function placeFrame(address: string, container: HTMLElement, className: s
   const { frame } = spare
   spare = undefined
   frame.element.className = className
-  container.moveBefore(frame.element, null) // moved in any other way a frame loads anew
+  container.moveBefore(frame.element, null) // Any other way to move a frame reloads it.
   return frame
 }
 
@@ -57,7 +57,8 @@ function loadFrame(address: string, container: ParentNode, className = ''): View
   const element = document.createElement('iframe')
   element.className = className
   element.src = address
-  element.tabIndex = -1 // it lies before the reader's screens, whose own order of groups leads into it
+  // The frame comes before the reader's screens in the document. `FocusManager` leads into it in the right order.
+  element.tabIndex = -1
   container.append(element)
   const loaded = new Promise<void>((resolve) => {
     element.addEventListener('load', () => resolve(), { once: true })
@@ -67,7 +68,10 @@ function loadFrame(address: string, container: ParentNode, className = ''): View
 
 let sparePlace: ShadowRoot | undefined
 
-/** Out of sight, and in a tree of its own, where nobody takes the frame for that of a document. */
+/**
+ * Returns a hidden place for the spare frame. It is in a shadow tree, where nothing mistakes the frame for that of an
+ * open document.
+ */
 function getSparePlace(): ShadowRoot {
   if (sparePlace) return sparePlace
   const place = document.createElement('div')

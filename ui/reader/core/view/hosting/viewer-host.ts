@@ -1,4 +1,4 @@
-// One viewer page with its document, for as long as its frame lives.
+// The viewer page of one view with its document. It exists as long as its frame.
 import type {
   AnnotationPosition,
   PagesData,
@@ -27,7 +27,7 @@ export class ViewerHost implements ViewHost {
   pageLabels: readonly string[]
 
   readonly #pageData = new PageDataStore()
-  /** Drawn pages whose characters have not been asked for. */
+  /** Drawn pages whose characters have not been requested yet. */
   readonly #unreadPages = new Set<number>()
   readonly #end = new AbortController()
   #hasFirstPage = false
@@ -93,17 +93,17 @@ export class ViewerHost implements ViewHost {
   }
 
   navigateToPosition(position: AnnotationPosition) {
-    this.navigation.noteTouch()
+    this.navigation.markMoved()
     this.navigation.navigateToPosition(position)
   }
 
   navigateToPreviousPage() {
-    this.navigation.noteTouch()
+    this.navigation.markMoved()
     this.application.pdfViewer.previousPage()
   }
 
   navigateToNextPage() {
-    this.navigation.noteTouch()
+    this.navigation.markMoved()
     this.application.pdfViewer.nextPage()
   }
 
@@ -167,7 +167,7 @@ export class ViewerHost implements ViewHost {
     this.pageLabels = labels
   }
 
-  /** Reads the outline when it is looked at for the first time. */
+  /** Reads the outline when it is shown for the first time. */
   showOutline() {
     this.#outline ??= this.#readOutline()
   }
@@ -191,7 +191,7 @@ export class ViewerHost implements ViewHost {
         const { scrollMode, spreadMode } = application.pdfViewer
         const { pageNumber, scale, top, left } = location
         options.onChangeViewState({ pageIndex: pageNumber - 1, scale, top, left, scrollMode, spreadMode })
-        this.navigation.noteViewArea(location)
+        this.navigation.onViewAreaChange(location)
         this.reportStats()
       },
       { signal },
@@ -204,7 +204,8 @@ export class ViewerHost implements ViewHost {
     this.navigation.start(options.viewState, options.location)
     this.#readPageLabels()
     this.find.setDocument(application.pdfDocument)
-    application.whenPagesDrawn().then(() => this.#reportPagesDrawn()) // A page that fails is never attached.
+    // `#attachPage` does not report pages that cannot be drawn.
+    application.whenPagesDrawn().then(() => this.#reportPagesDrawn())
   }
 
   #attachPage(page: ViewerPageView) {
@@ -226,7 +227,10 @@ export class ViewerHost implements ViewHost {
     this.pictures.start()
   }
 
-  /** The page that is most in sight, with its neighbour in a spread. Those at the edges would double the wait. */
+  /**
+   * Whether the most visible page has been drawn, in a spread together with its neighbour. Waiting for pages at the
+   * edges as well would take twice as long.
+   */
   get #isMainRowDrawn() {
     const { views } = this.application.pdfViewer._getVisiblePages()
     return views.every(({ id, y }) => y !== views[0]?.y || this.pageViews.has(id - 1))
@@ -237,7 +241,10 @@ export class ViewerHost implements ViewHost {
     return views.every(({ id }) => this.pageViews.has(id - 1))
   }
 
-  /** The engine's worker does one thing at a time, so other pages in sight would be drawn later for it. */
+  /**
+   * Reads the characters only after all visible pages have been drawn, because the engine's worker does one thing at a
+   * time.
+   */
   #readDrawnPages() {
     for (const pageIndex of this.#unreadPages) this.#readPage(pageIndex)
     this.#unreadPages.clear()
@@ -246,7 +253,7 @@ export class ViewerHost implements ViewHost {
   async #readPage(pageIndex: number) {
     await this.ensurePageData(pageIndex)
     this.find.locateMatches(pageIndex)
-    this.layer.charactersArrived(pageIndex)
+    this.layer.onCharactersRead(pageIndex)
     requestIdleCallback(() => this.#completeLinks(pageIndex))
   }
 
@@ -258,10 +265,10 @@ export class ViewerHost implements ViewHost {
 
   async #completeLinks(pageIndex: number) {
     const { pdfDocument } = this.application
-    if (!pdfDocument || !this.pageViews.has(pageIndex)) return // it has been scrolled away
+    if (!pdfDocument || !this.pageViews.has(pageIndex)) return // The page has been scrolled out of view.
     try {
       const hasMore = await this.#pageData.completeLinks(pdfDocument, pageIndex)
-      if (hasMore) this.layer.render([pageIndex]) // they are marked
+      if (hasMore) this.layer.render([pageIndex]) // References are marked.
     } catch (error) {
       if (!this.#end.signal.aborted) console.warn(`Links of page ${pageIndex + 1} were not found:`, error)
     }
@@ -282,5 +289,8 @@ export class ViewerHost implements ViewHost {
   }
 }
 
-/** An object of the frame keeps all its scripts in memory through its prototype, also when the reader is suspended. */
+/**
+ * Copies an object of the frame. The original would keep all scripts of the frame in memory through its prototype, even
+ * while the reader is suspended.
+ */
 const copyOutOfFrame = <T>(data: T): T => structuredClone(data)

@@ -5,7 +5,7 @@ const MAX_VELOCITY = 500 // pixels a second
 /** Scrolls while the pressed pointer is near or beyond an edge. */
 export class AutoScroll {
   #velocity: [number, number] = [0, 0]
-  /** Parts of pixels that are still to be scrolled. */
+  /** Fractions of pixels that are left from the last frame. */
   #rest: [number, number] = [0, 0]
   #isEnabled = false
   #frame: number | null = null

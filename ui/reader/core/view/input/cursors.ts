@@ -1,4 +1,4 @@
-// Pointers that show the colour and the size of the tool.
+// Cursors that show the colour or the size of the tool.
 
 import { hexToRGBA } from '../../../../../base/pdf/hex-colors'
 import { HIGHLIGHT_COLOR_OPACITY, UNDERLINE_COLOR_OPACITY } from '../../../constants'
@@ -27,7 +27,7 @@ function textCursor(glyph: string, color: string): string {
   return `${toUrl(image)} 13.5 9, text`
 }
 
-/** A ring of the diameter, in pixels. */
+/** Returns a ring with this diameter in pixels. */
 export function getEraserCursor(diameter: number, ratio: number, isDark: boolean): string {
   const size = diameter * ratio
   const circle = `<circle cx="${size / 2}" cy="${size / 2}" r="${Math.max(0, (size - ratio) / 2)}" fill="none" stroke="${isDark ? 'white' : 'black'}" stroke-width="${ratio}"/>`
@@ -37,9 +37,9 @@ export function getEraserCursor(diameter: number, ratio: number, isDark: boolean
 
 const toUrl = (image: string) => `url("data:image/svg+xml,${encodeURIComponent(image)}")`
 
-/** Turned boxes have no fixed directions. */
-export function getResizeCursor(direction: HandleDirection, isTurned: boolean): string {
-  if (isTurned) return 'move'
+/** Rotated boxes get a neutral cursor, because their edges have no fixed directions. */
+export function getResizeCursor(direction: HandleDirection, isRotated: boolean): string {
+  if (isRotated) return 'move'
   if (direction === 'l' || direction === 'r') return 'ew-resize'
   if (direction === 't' || direction === 'b') return 'ns-resize'
   return direction === 'tl' || direction === 'br' ? 'nwse-resize' : 'nesw-resize'

@@ -7,8 +7,8 @@ import type { Direction } from '../selection'
 import { getClosestObject, toView } from '../shapes'
 
 /**
- * Moves the ring to the nearest annotation or link in this direction; without one, to that nearest to the upper left
- * corner. False when there is nothing in sight.
+ * Moves the focus ring to the nearest visible annotation or link in this direction. Without a direction or a ring,
+ * moves it to the one nearest to the upper left corner. Returns whether anything has the ring.
  */
 export function focusNext(layer: Layer, direction?: Direction): boolean {
   const { pdfViewer } = layer.host.application

@@ -3,10 +3,10 @@ import type { Layer } from '../layer'
 import type { OverlayPopup } from '../types'
 import { PopupDelayer } from './popup-delayer'
 
-/** Links under the pointer: their mark, their tooltip, and the popup with a look at where they lead. */
+/** Handles links under the pointer: their mark, their tooltip, and the popup that previews their target. */
 export class Hover {
   readonly #delayer = new PopupDelayer({ open: false })
-  /** The link whose popup the user has closed. The smallest move on it would bring it back. */
+  /** The link whose popup the user has closed. Otherwise the slightest move on it would open the popup again. */
   #closedByUser: PageOverlay | undefined
 
   constructor(private readonly layer: Layer) {}
@@ -19,7 +19,7 @@ export class Hover {
     this.#delayer.setOpen(isOpen)
   }
 
-  /** Until the pointer has left the link. */
+  /** Keeps the popup closed until the pointer has left the link. */
   keepClosed(overlay: PageOverlay) {
     this.#closedByUser = overlay
   }
@@ -40,7 +40,7 @@ export class Hover {
     this.#delayer.close(() => this.layer.closeOverlayPopup())
   }
 
-  /** Neither opens nor closes what was on its way. */
+  /** Cancels a popup that is about to open. */
   stop() {
     this.#delayer.setOpen(false)
     this.#delayer.close(() => {})

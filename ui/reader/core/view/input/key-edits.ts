@@ -1,4 +1,5 @@
-// Moves and reshapes the one selected annotation by keys, in the directions in which the page is seen.
+// Moves and resizes the selected annotation with the keyboard. Directions are those on the screen, however the page is
+// rotated.
 
 import { isTextMarkup } from '../../../../../base/pdf/annotation-kinds'
 import {
@@ -41,7 +42,7 @@ const directions: Record<string, Direction> = {
   ArrowDown: 'down',
 }
 
-/** True when the keys have a meaning for this annotation, even if it cannot go further. */
+/** Returns whether the keys have a meaning for this annotation, even if it cannot be moved further. */
 export function editByKeys(layer: Layer, annotation: AnnotationRecord, keys: string): boolean {
   const [, modifiers = '', arrow = ''] = /^(.*?)-?(Arrow\w+)$/.exec(keys) ?? []
   const direction = directions[arrow]
@@ -69,15 +70,15 @@ function moveTextEnd(layer: Layer, annotation: AnnotationRecord, direction: Dire
     isEnd ? stored : getReversedSelectionRanges(stored),
     direction,
   )
-  const changed = isTurnedOver(ranges, isEnd) ? undefined : withRanges(layer, annotation, ranges)
+  const changed = isReversed(ranges, isEnd) ? undefined : withRanges(layer, annotation, ranges)
   if (!changed) return
   const { id, text, sortIndex, position } = changed
   layer.host.options.onUpdateAnnotations([{ id, text, sortIndex, position }])
   layer.reportAnnotationPopup(null)
 }
 
-/** The end has met the other one. */
-function isTurnedOver([range, ...others]: readonly SelectionRange[], isEnd: boolean) {
+/** Returns whether the moved end has reached or passed the other one. */
+function isReversed([range, ...others]: readonly SelectionRange[], isEnd: boolean) {
   if (!range || others.length) return false
   return isEnd ? range.anchorOffset >= range.headOffset : range.anchorOffset <= range.headOffset
 }
@@ -85,7 +86,7 @@ function isTurnedOver([range, ...others]: readonly SelectionRange[], isEnd: bool
 // Boxes
 
 function moved(layer: Layer, { position }: AnnotationRecord, direction: Direction) {
-  return asSeen(layer, position, ([x1, y1, x2, y2], [left, bottom, right, top]) => {
+  return changeOnScreen(layer, position, ([x1, y1, x2, y2], [left, bottom, right, top]) => {
     if (direction === 'left') return x1 - left >= MARGIN ? [x1 - STEP, y1, x2 - STEP, y2] : undefined
     if (direction === 'right') return right - x2 >= MARGIN ? [x1 + STEP, y1, x2 + STEP, y2] : undefined
     if (direction === 'down') return y1 - bottom >= MARGIN ? [x1, y1 - STEP, x2, y2 - STEP] : undefined
@@ -97,9 +98,9 @@ function resized(layer: Layer, annotation: AnnotationRecord, direction: Directio
   const { position, type } = annotation
   if (readerKinds[type].isTextBox) return resizedText(annotation, direction)
   if (hasPaths(position)) {
-    return asSeen(layer, position, ([x1, y1, x2, y2]) => {
+    return changeOnScreen(layer, position, ([x1, y1, x2, y2]) => {
       const ratio = (x2 - x1) / (y2 - y1)
-      if (!Number.isFinite(ratio) || !ratio) return undefined // a straight stroke
+      if (!Number.isFinite(ratio) || !ratio) return undefined // A straight stroke cannot be scaled.
       const sign = direction === 'right' || direction === 'down' ? 1 : -1
       const isWidth = direction === 'left' || direction === 'right'
       const [width, height] = isWidth ? [STEP, STEP / ratio] : [STEP * ratio, STEP]
@@ -108,7 +109,7 @@ function resized(layer: Layer, annotation: AnnotationRecord, direction: Directio
     })
   }
   const size = MIN_IMAGE_ANNOTATION_SIZE
-  return asSeen(layer, position, ([x1, y1, x2, y2], [, bottom, right]) => {
+  return changeOnScreen(layer, position, ([x1, y1, x2, y2], [, bottom, right]) => {
     if (direction === 'left') return [x1, y1, Math.max(x2 - STEP, x1 + size), y2]
     if (direction === 'right') return [x1, y1, Math.min(x2 + STEP, right), y2]
     if (direction === 'down') return [x1, Math.max(y1 - STEP, bottom), x2, y2]
@@ -116,7 +117,7 @@ function resized(layer: Layer, annotation: AnnotationRecord, direction: Directio
   })
 }
 
-/** In the box's own directions: it is written upright as a rule. */
+/** Resizes a text box along its own axes, since most text boxes are upright. */
 function resizedText(annotation: AnnotationRecord, direction: Direction): RectsPosition {
   const [x1, y1, x2, y2] = (annotation.position as RectsPosition).rects[0] as Rect
   if (direction === 'left')
@@ -126,8 +127,11 @@ function resizedText(annotation: AnnotationRecord, direction: Direction): RectsP
   return resizeTextBox(annotation, [x1, y1, Math.max(right, x1 + MARGIN), y2], 'br', Math.round)
 }
 
-/** Lets the box be changed as it stands on the screen: to the right is to the right, however the page is turned. */
-function asSeen(
+/**
+ * Changes the box of a position in the coordinates of the screen, so that "right" means right however the page is
+ * rotated. Returns undefined if `change` does.
+ */
+function changeOnScreen(
   layer: Layer,
   position: AnnotationPosition,
   change: (box: Rect, page: Rect) => Rect | undefined,
@@ -149,7 +153,7 @@ function asSeen(
   return applyTransformationMatrixToInkPosition(transform(back, transform(matrix, turn)), position)
 }
 
-/** By the rotation of the view: from the page to what is seen, with y upwards. */
+/** By the rotation of the view: the matrix from the page to what is displayed, with y pointing upwards. */
 const quarterTurns: Record<number, Matrix> = {
   0: [1, 0, 0, 1, 0, 0],
   90: [0, -1, 1, 0, 0, 0],

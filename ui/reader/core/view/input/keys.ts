@@ -17,9 +17,9 @@ const arrows: Record<string, Direction> = {
   ArrowDown: 'down',
 }
 
-const DRAWING_MS = 100 // until the field of a new text box is there
+const DRAWING_MS = 100 // until the field of a new text box has been created
 
-/** Keys pressed on the pages. What means nothing here is for the reader around them. */
+/** Handles the keys pressed on the pages. Keys without a meaning here are passed on to the reader. */
 export class KeyInput {
   readonly #end = new AbortController()
 
@@ -93,8 +93,8 @@ export class KeyInput {
   }
 
   /**
-   * By the places of the keys, the same on every layout. Null for what only a pointer can make. `create` returns false
-   * when there is nothing to mark.
+   * `keys` names positions of keys, which are the same on every keyboard layout. Null for kinds that only a pointer can
+   * create. `create` returns false if there is no text to mark.
    */
   readonly #creators: Record<AnnotationType, { keys: string; create(): unknown } | null> = {
     highlight: { keys: 'Ctrl-Alt-KeyH', create: () => this.#markText('highlight') },
@@ -150,14 +150,14 @@ export class KeyInput {
     return added
   }
 
-  /** Of the page that is being read. */
+  /** The centre of the current page. */
   get #center(): PointPosition {
     const pageIndex = this.layer.host.application.pdfViewer.currentPageNumber - 1
     const [left, bottom, right, top] = this.layer.viewportOf(pageIndex).viewBox
     return pointPosition(pageIndex, [(left + right) / 2, (bottom + top) / 2])
   }
 
-  // One step back
+  // Escape
 
   #escape(event: KeyboardEvent): boolean {
     const { layer } = this
@@ -178,7 +178,7 @@ export class KeyInput {
     return true
   }
 
-  // The ring on annotations and links
+  // The focus ring on annotations and links
 
   #moveFocus(key: string): boolean {
     const { layer } = this
@@ -220,7 +220,7 @@ export class KeyInput {
       layer.select([focused.object.id], event)
       layer.openAnnotationPopup()
     } else if (focused.object.type === 'external-link' || layer.overlayPopup) {
-      this.pointer.hover.follow(focused.object) // one has seen where it leads
+      this.pointer.hover.follow(focused.object) // Its popup has already shown the target.
     } else {
       this.pointer.hover.open(focused.object)
     }

@@ -1,6 +1,6 @@
 import type { NewAnnotation } from '../../../../../base/pdf/types'
 import { drawDragImage } from '../../painter/drag-image'
-import type { Cargo } from '../gestures'
+import type { DragData } from '../gestures'
 import type { Layer } from '../layer'
 
 interface NativeDragOptions {
@@ -8,10 +8,10 @@ interface NativeDragOptions {
   onEnd(event: DragEvent): void
 }
 
-/** What leaves the pages by the browser's own dragging, or by way of the clipboard. */
+/** Handles the browser's drag and drop on the pages, and copying to the clipboard. */
 export class NativeDrag {
   readonly #end = new AbortController()
-  /** The browser takes pictures only of elements that lie in the page. */
+  /** The drag image. The browser accepts only an element that is in the document. */
   readonly #picture: HTMLCanvasElement
 
   constructor(
@@ -25,7 +25,8 @@ export class NativeDrag {
     window.document.body.append(this.#picture)
     window.addEventListener('dragstart', (event) => this.#start(event), { signal, capture: true })
     window.addEventListener('dragover', (event) => this.#over(event), { signal })
-    window.addEventListener('drop', (event) => event.preventDefault(), { signal, capture: true }) // else it is opened
+    // The browser would open a dropped file.
+    window.addEventListener('drop', (event) => event.preventDefault(), { signal, capture: true })
     window.addEventListener('dragend', (event) => this.#finish(event), { signal })
     window.addEventListener('copy', (event) => this.#copy(event), { signal, capture: true })
   }
@@ -38,18 +39,18 @@ export class NativeDrag {
   #start(event: DragEvent) {
     const { layer } = this
     if (layer.isTyping) return
-    const cargo = layer.gesture?.cargo
-    if (!cargo || !event.dataTransfer) {
-      event.preventDefault() // the press selects text or draws
+    const dragData = layer.gesture?.dragData
+    if (!dragData || !event.dataTransfer) {
+      event.preventDefault() // The press selects text or draws instead.
       return
     }
-    if (!cargo.isMultiple || layer.selectedIds.length === 1) this.#setPicture(event.dataTransfer, cargo)
-    const text = cargo.isSelection && layer.selectedText
-    const annotation = typeof text === 'string' ? { ...cargo.annotation, text } : cargo.annotation
+    if (!dragData.isMultiple || layer.selectedIds.length === 1) this.#setPicture(event.dataTransfer, dragData)
+    const text = dragData.isSelection && layer.selectedText
+    const annotation = typeof text === 'string' ? { ...dragData.annotation, text } : dragData.annotation
     layer.host.options.onSetDataTransferAnnotations(event.dataTransfer, annotation)
   }
 
-  #setPicture(transfer: DataTransfer, { annotation, grab }: Cargo) {
+  #setPicture(transfer: DataTransfer, { annotation, grab }: DragData) {
     const painter = this.layer.painters.get(annotation.position.pageIndex)
     if (!painter) return
     const [x, y] = drawDragImage(this.#picture, painter, annotation, grab)
@@ -63,7 +64,7 @@ export class NativeDrag {
     this.options.onMove(event)
   }
 
-  /** Moved is only what somebody has taken. */
+  /** Cancels the gesture if nothing has accepted the drop. */
   #finish(event: DragEvent) {
     if (event.dataTransfer?.dropEffect === 'none') this.layer.gesture = null
     this.options.onEnd(event)
@@ -71,7 +72,7 @@ export class NativeDrag {
 
   #copy(event: ClipboardEvent) {
     const { layer } = this
-    if (layer.isTyping) return // the field copies by itself
+    if (layer.isTyping) return // The browser copies the text of the field.
     event.preventDefault()
     event.stopPropagation()
     if (!event.clipboardData) return
@@ -82,7 +83,7 @@ export class NativeDrag {
     else if (text) this.#copySelection(event.clipboardData, text)
   }
 
-  /** An annotation holds two pages at most, a copy all of them. */
+  /** Copies the text of all selected pages, while an annotation has that of two at most. */
   #copySelection(clipboard: DataTransfer, annotation: NewAnnotation) {
     const { onSetDataTransferAnnotations, onCopyText } = this.layer.host.options
     const text = this.layer.selectedText

@@ -9,30 +9,30 @@ import { Hover } from './hover'
 import { NativeDrag } from './native-drag'
 
 const HOVER_INTERVAL_MS = 50
-/** By then most drags have begun, for which the popup would only flicker. */
+/** How long an annotation is pressed before its popup opens. Most drags begin earlier, and would close it again. */
 const HELD_MS = 100
 
 /** No system lets the two presses of a double click be further apart than this. */
 const DOUBLE_CLICK_REACH_PX = 10
 
-/** Presses on the pages, until their release, and what lies under the pointer meanwhile. */
+/** Handles the pointer on the pages: presses until their release, and what is under the pointer otherwise. */
 export class PointerInput {
   readonly hover: Hover
   readonly #autoScroll: AutoScroll
   readonly #drag: NativeDrag
   readonly #end = new AbortController()
-  /** In screen coordinates, since popups lie in another document than the pages. */
+  /** In screen coordinates, because popups are in another document than the pages. */
   #lastPress?: Point
-  /** Pens and fingers send the events of a mouse too. */
+  /** Pens and fingers also send mouse events, which must not count as a second press. */
   #isPressed = false
   #pressedAt?: PointPosition
   #pressedOverlay?: PageOverlay
-  /** The press itself has chosen an annotation; its release must not choose the next one. */
+  /** The press itself has selected an annotation, so its release must not select the next one. */
   #hasSelected = false
-  /** The popup of what the press has chosen comes with the release, or while the button is held. */
-  #opening?: ReturnType<typeof setTimeout>
+  /** Opens the popup of the pressed annotation while the button is held. A release opens it earlier. */
+  #popupTimer?: ReturnType<typeof setTimeout>
   #lastMove?: ClientPoint
-  #hovering?: ReturnType<typeof setTimeout>
+  #hoverTimer?: ReturnType<typeof setTimeout>
 
   constructor(private readonly layer: Layer) {
     const { host } = layer
@@ -49,14 +49,14 @@ export class PointerInput {
       options?: AddEventListenerOptions,
     ) => (host.window as Window).addEventListener(name, listener, { signal, ...options })
     on('pointerdown', (event) => isFromMouse(event) || this.#press(event), { capture: true })
-    on('mousedown', (event) => this.#press(event), { capture: true }) // knows double presses
+    on('mousedown', (event) => this.#press(event), { capture: true }) // Only mouse events count double clicks.
     on('pointermove', (event) => this.#onPointerMove(event), { passive: true })
     on('pointerup', (event) => this.#release(event))
-    on('pointercancel', (event) => event.pointerType === 'touch' && this.cancel()) // the browser scrolls by itself
+    on('pointercancel', (event) => event.pointerType === 'touch' && this.cancel()) // The browser scrolls instead.
     on('touchmove', (event) => this.#onTouchMove(event), { passive: false })
     on('touchend', (event) => this.#onTouchEnd(event), { passive: false })
     on('input', (event) => this.#onInput(event))
-    // Text goes on being selected while the pages move under the resting pointer.
+    // The selection also grows while the pages scroll under a resting pointer.
     host.scrollContainer.addEventListener(
       'scroll',
       () => this.layer.gesture?.selectsText && this.#lastMove && this.#move(this.#lastMove, false),
@@ -67,34 +67,35 @@ export class PointerInput {
 
   dispose() {
     this.#end.abort()
-    clearTimeout(this.#hovering)
-    this.#keepPopupClosed()
+    clearTimeout(this.#hoverTimer)
+    this.#cancelPopup()
     this.hover.dispose()
     this.#autoScroll.dispose()
     this.#drag.dispose()
   }
 
-  /** Without this the browser would select text by itself, and drag nothing. */
+  /** Makes the text draggable. Otherwise the browser would select text by itself, and drag nothing. */
   async attachPage(view: ViewerPageView) {
     await view.textLayerPromise
     const textLayer = view.div.querySelector<HTMLElement>('.textLayer')
     if (!textLayer) return
     textLayer.draggable = true
-    textLayer.style.userSelect = 'text' // what can be dragged could not be selected for other programs
+    // Draggable text cannot be selected by default, but `setTextLayerSelection` selects it for other programs.
+    textLayer.style.userSelect = 'text'
   }
 
-  /** Only the pointer scrolls by finger; every tool draws. */
+  /** With the pointer tool a finger scrolls, with every other tool it draws. */
   updateTouch() {
     const { host, tool } = this.layer
     host.scrollContainer.style.touchAction = tool.type === 'pointer' ? 'auto' : 'none'
   }
 
-  /** Drops what is under way without committing it. */
+  /** Ends the current gesture without committing it. */
   cancel() {
     this.layer.gesture = null
     this.#pressedAt = undefined
     this.#isPressed = false
-    this.#keepPopupClosed()
+    this.#cancelPopup()
     this.#autoScroll.disable()
     this.layer.render()
   }
@@ -102,9 +103,9 @@ export class PointerInput {
   #press(event: MouseEvent) {
     const { layer } = this
     if (isTextField(event.target)) return
-    if (this.#beganElsewhere(event)) return event.preventDefault()
+    if (this.#hasClosedPopup(event)) return event.preventDefault()
     if (this.#isPressed) {
-      if (this.layer.gesture && !this.layer.gesture.cargo) this.#keepFromDragging(event)
+      if (this.layer.gesture && !this.layer.gesture.dragData) this.#preventNativeDrag(event)
       return
     }
     this.#isPressed = true
@@ -112,7 +113,7 @@ export class PointerInput {
     layer.lastFocused = undefined
     const { scrollContainer } = layer.host
     if (!scrollContainer.contains(event.target as Node)) return
-    // The focus closes what is open over the pages. It has to come before this press opens something.
+    // Focusing the pages closes the popups over them, so it has to happen before this press opens one.
     if (!scrollContainer.ownerDocument.hasFocus()) scrollContainer.focus({ preventScroll: true })
     const isTranslation = (event.target as Element).classList.contains('sivu-pdf_text')
     if (!isTranslation) eventBus.emit(customEvents.cancelSelected, true)
@@ -134,8 +135,11 @@ export class PointerInput {
     this.#begin(event, at)
   }
 
-  /** The first half of a double click was for a popup, which closed with it. The second half does nothing to the page. */
-  #beganElsewhere({ detail, screenX, screenY }: MouseEvent): boolean {
+  /**
+   * Returns whether this is the second press of a double click on a popup that the first press has closed. Such a press
+   * must do nothing to the page.
+   */
+  #hasClosedPopup({ detail, screenX, screenY }: MouseEvent): boolean {
     const [x, y] = this.#lastPress ?? [screenX, screenY]
     const isSamePlace = Math.hypot(screenX - x, screenY - y) <= DOUBLE_CLICK_REACH_PX
     if (detail > 1 && !isSamePlace) return true
@@ -143,7 +147,9 @@ export class PointerInput {
     return false
   }
 
-  /** That of the annotation under the pointer, and of all that are selected with it; else that of the page. */
+  /**
+   * Opens the menu of the annotation under the pointer and of all that are selected with it, or else that of the page.
+   */
   #openMenu(event: MouseEvent, at: PointPosition) {
     const { layer } = this
     const annotation = annotationsAt(layer, at).find((one) => layer.canEdit(one))
@@ -166,37 +172,40 @@ export class PointerInput {
     this.#pressedOverlay = overlayAt(layer, at)
     this.#hasSelected = Boolean(select?.length)
     if (select && (select.length || layer.selectedIds.length)) layer.select(select, event)
-    if (this.#hasSelected) this.#opening = setTimeout(() => this.#openPopup(), HELD_MS)
-    if (!gesture.cargo?.isSelection) {
+    if (this.#hasSelected) this.#popupTimer = setTimeout(() => this.#openPopup(), HELD_MS)
+    if (!gesture.dragData?.isSelection) {
       if (!gesture.selectsText) layer.selectText([])
       layer.reportSelectionPopup(null)
     }
     layer.gesture = gesture
-    if (!gesture.cargo) this.#keepFromDragging(event)
+    if (!gesture.dragData) this.#preventNativeDrag(event)
     gesture.press?.(at, event)
     this.#autoScroll.enable()
     layer.render()
   }
 
   #openPopup() {
-    this.#keepPopupClosed()
+    this.#cancelPopup()
     this.layer.openAnnotationPopup()
   }
 
-  #keepPopupClosed() {
-    clearTimeout(this.#opening)
-    this.#opening = undefined
+  #cancelPopup() {
+    clearTimeout(this.#popupTimer)
+    this.#popupTimer = undefined
   }
 
-  /** Before the browser gives up a drag that we refuse, it holds up the first moves by a fifth of a second. */
-  #keepFromDragging(event: MouseEvent) {
+  /**
+   * Prevents the browser's drag and drop from the start. If it is refused only when it begins, the browser delays the
+   * first moves by a fifth of a second.
+   */
+  #preventNativeDrag(event: MouseEvent) {
     if (event.type !== 'mousedown') return
     event.preventDefault()
     this.layer.host.scrollContainer.focus({ preventScroll: true })
   }
 
   #onPointerMove(event: PointerEvent) {
-    if (!this.#pressedAt) return this.#hoverSoon(event)
+    if (!this.#pressedAt) return this.#scheduleHover(event)
     if (!this.layer.gesture?.takesEveryPoint) return this.#move(event, false)
     const events = event.getCoalescedEvents()
     for (const part of events.length ? events : [event]) this.#move(part, false)
@@ -214,7 +223,7 @@ export class PointerInput {
     const nearest = under ?? places.nearest(event) ?? onPressedPage
     gesture.move?.({ under, onPressedPage, nearest }, isNativeDrag)
     if (gesture.isTriggered) {
-      this.#keepPopupClosed()
+      this.#cancelPopup()
       layer.closePopups()
     }
     this.#setCursor(gesture.cursor, under)
@@ -230,19 +239,19 @@ export class PointerInput {
     const at = layer.places.under(event)
     if (this.#pressedAt && gesture) {
       this.#pressedAt = undefined
-      layer.gesture = null // what it commits is painted without its preview
-      if (this.#opening) this.#openPopup()
+      layer.gesture = null // The committed change is painted without the preview.
+      if (this.#popupTimer) this.#openPopup()
       if (gesture.isTriggered) gesture.commit?.()
       else if (at) this.#click(event, at, gesture)
-      // Text that has only been pressed stays selected.
-      if (gesture.cargo?.isSelection && !gesture.isTriggered && layer.selectedIds.length)
+      // A click on selected text selects no annotation below it.
+      if (gesture.dragData?.isSelection && !gesture.isTriggered && layer.selectedIds.length)
         layer.select([], event)
     }
     this.#pressedAt = undefined
     if (layer.selection.length && !layer.hasSelectedText) layer.selectText([])
     layer.render()
     layer.host.reportStats()
-    if (isFromMouse(event)) this.#hoverSoon(event)
+    if (isFromMouse(event)) this.#scheduleHover(event)
   }
 
   #click(event: MouseEvent, at: PointPosition, { takesEveryPoint }: Gesture) {
@@ -252,7 +261,10 @@ export class PointerInput {
     if (!this.#hasSelected && !isEraser && !takesEveryPoint) this.#selectNext(event, at)
   }
 
-  /** Clicks on the same spot go through all that lies there; the second one on a text box puts the caret into it. */
+  /**
+   * Selects the next annotation at this position, so that repeated clicks reach all of them. The second click on a text
+   * box focuses its field.
+   */
   #selectNext(event: MouseEvent, at: PointPosition) {
     const { layer } = this
     const stack = annotationsAt(layer, at)
@@ -274,14 +286,14 @@ export class PointerInput {
 
   // Without a press
 
-  /** At once, then no more often than one can see. */
-  #hoverSoon(event: MouseEvent) {
+  /** Handles hovering at once, and then at most once per `HOVER_INTERVAL_MS`. */
+  #scheduleHover(event: MouseEvent) {
     this.#lastMove = event
-    if (this.#hovering) return
+    if (this.#hoverTimer) return
     this.#hoverAt(event)
-    this.#hovering = setTimeout(() => {
-      this.#hovering = undefined
-      if (this.#lastMove !== event && !this.#pressedAt) this.#hoverSoon(this.#lastMove as MouseEvent)
+    this.#hoverTimer = setTimeout(() => {
+      this.#hoverTimer = undefined
+      if (this.#lastMove !== event && !this.#pressedAt) this.#scheduleHover(this.#lastMove as MouseEvent)
     }, HOVER_INTERVAL_MS)
   }
 
@@ -298,11 +310,14 @@ export class PointerInput {
     this.#setCursor(isLink ? 'pointer' : gestureAt(layer, at, event).gesture.cursor, at)
   }
 
-  /** On the page under the pointer alone: from around them all, thousands of elements would inherit it. */
+  /**
+   * Sets the cursor only on the page under the pointer. From the container of all pages, thousands of elements would
+   * inherit it.
+   */
   #setCursor(cursor: string, under?: PointPosition) {
     const { pageViews, scrollContainer } = this.layer.host
     const { style } = (under && pageViews.get(under.pageIndex)?.div) ?? scrollContainer
-    style.cursor = cursor // the browser does nothing when it is the same
+    style.cursor = cursor // Setting the same cursor again costs nothing.
   }
 
   // Fingers and text boxes
@@ -312,7 +327,7 @@ export class PointerInput {
   }
 
   #onTouchEnd(event: TouchEvent) {
-    event.preventDefault() // no events of a mouse follow
+    event.preventDefault() // This suppresses the mouse events that would follow.
     this.#isPressed = false
   }
 

@@ -2,23 +2,24 @@ const OPEN_DELAY_MS = 100
 const CLOSE_DELAY_MS = 500
 
 /**
- * Opens and closes the popups of links a little later than the pointer comes and goes, so that they neither flicker nor
- * vanish while it travels onto them.
+ * Delays opening and closing the popups of links, so that they do not flicker, and stay open while the pointer moves
+ * onto them.
  *
- * The pages lie in a frame of their own. So a pointer that moves in this window has left them, perhaps for the popup.
+ * The pages are in a frame of their own. If the pointer moves in this window, it has left the pages, perhaps for the
+ * popup.
  */
 export class PopupDelayer {
   #isOpen: boolean
   #isOutside = false
   #opening: { target: unknown; timer: number } | undefined
   #closing: number | undefined
-  readonly #noteMove = () => {
+  readonly #onWindowMove = () => {
     this.#isOutside = true
   }
 
   constructor({ open }: { open: boolean }) {
     this.#isOpen = open
-    window.addEventListener('pointermove', this.#noteMove, { passive: true })
+    window.addEventListener('pointermove', this.#onWindowMove, { passive: true })
   }
 
   setOpen(isOpen: boolean) {
@@ -49,7 +50,7 @@ export class PopupDelayer {
   }
 
   destroy() {
-    window.removeEventListener('pointermove', this.#noteMove)
+    window.removeEventListener('pointermove', this.#onWindowMove)
     this.#stopOpening()
     this.#stopClosing()
   }

@@ -1,8 +1,8 @@
 import type { SelectionRange } from '../../../../../base/pdf/types'
 
 /**
- * Selects the same text in the viewer's text layer, where the browser and other programs look for it. The layer holds
- * the characters of a page in the same order as the page's data, blanks aside.
+ * Selects the same text in the viewer's text layer, where the browser and other programs look for it. Apart from
+ * spaces, the layer has the characters of a page in the same order as the page's data.
  */
 export function setTextLayerSelection(window: Window, ranges: readonly SelectionRange[]) {
   const [first, last] = [ranges[0], ranges.at(-1)]
@@ -18,10 +18,10 @@ function placeOf(window: Window, { position }: SelectionRange, offset: number) {
   return textLayer && getNodeOffset(textLayer, offset)
 }
 
-/** In the page's data such an accent is part of its letter. */
+/** Accents that are characters of their own in the text layer, but parts of their letters in the page's data. */
 const LOOSE_ACCENT = /[¨´ˆ˜¯˘˙˚˝ˇ¸˛]/
 
-/** The text node with the n-th character that is no blank, and its place there. */
+/** Returns the text node with the n-th character, not counting spaces, and the offset of the character in it. */
 export function getNodeOffset(element: Element, count: number): { node: Node; offset: number } | undefined {
   const SHOW_TEXT = 4
   const texts = element.ownerDocument.createTreeWalker(element, SHOW_TEXT)

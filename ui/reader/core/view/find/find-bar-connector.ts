@@ -2,14 +2,14 @@ import type { Layer } from '../layer'
 import { getSelectionRanges } from '../selection'
 import { type FindRequest, FindState, type FindUpdate, type MatchesCount, type ViewFindState } from '../types'
 
-/** Between the search and the reader's find bar. */
-export class FindHookup {
-  /** That of the last search: results are reported with it. */
+/** Connects the search with the reader's find bar. */
+export class FindBarConnector {
+  /** The state of the last search. Results are reported as a part of it. */
   #state: ViewFindState
   #engineState?: FindState
-  /** The match that the annotation in the state is for. */
+  /** The match to which the annotation in the state belongs. */
   #annotated?: MatchesCount
-  /** What the pages were last painted with. */
+  /** The matches with which the pages were last painted. */
   #painted: readonly unknown[] = []
 
   constructor(private readonly layer: Layer) {
@@ -35,7 +35,10 @@ export class FindHookup {
     this.layer.host.find.find({ ...this.#request('find', false), pageIndex: state.pageIndex })
   }
 
-  /** Also begins a search that was closed: marked as active, it can be closed again. */
+  /**
+   * Goes to the next or previous match. This also starts a search that was closed, which is marked as active so that it
+   * can be closed again.
+   */
   again(findPrevious: boolean) {
     this.#state = { ...this.#state, active: true }
     this.layer.host.find.find(this.#request('again', findPrevious))
@@ -64,7 +67,10 @@ export class FindHookup {
     if (result && !result.annotation && matches.current >= 1) this.#addAnnotation(reported, matches)
   }
 
-  /** Each painting copies whole pages, and most reports only count matches elsewhere. */
+  /**
+   * Paints the pages only if their matches have changed. Each painting copies whole pages, and most reports only count
+   * matches elsewhere.
+   */
   #paint() {
     const { find, pageViews } = this.layer.host
     const onPages = [...pageViews.keys()].map((pageIndex) => find.pageMatchesPosition[pageIndex])
@@ -75,7 +81,9 @@ export class FindHookup {
     this.layer.render()
   }
 
-  /** What highlighting the match would make; its page may have to be read first. */
+  /**
+   * Adds the annotation that would highlight the match to the result. The page of the match may have to be read first.
+   */
   async #addAnnotation(reported: ViewFindState, matches: MatchesCount) {
     const { currentPageIndex: pageIndex, currentOffsetStart, currentOffsetEnd } = matches
     const { host } = this.layer
@@ -95,6 +103,6 @@ export class FindHookup {
   }
 }
 
-/** Others may have been found meanwhile. */
+/** Compares only the match itself, because its number changes when more matches are found. */
 const isSameMatch = (a: MatchesCount, b?: MatchesCount) =>
   a.currentPageIndex === b?.currentPageIndex && a.currentOffsetStart === b.currentOffsetStart

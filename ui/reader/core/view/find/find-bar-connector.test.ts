@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Layer } from '../layer'
 import { type FindControllerCallbacks, FindState, type ViewFindState } from '../types'
-import { FindHookup } from './find-hookup'
+import { FindBarConnector } from './find-bar-connector'
 
 test('a search that began with "next match" ends with the find bar, and leaves no result', () => {
   const findState = { query: 'word', active: false } as ViewFindState
@@ -15,19 +15,22 @@ test('a search that began with "next match" ends with the find bar, and leaves n
     find.callbacks.onUpdateState({
       state: FindState.FOUND,
       matchesCount: {
-        ...{ current: 0, total: 2 },
-        ...{ currentPageIndex: 0, currentOffsetStart: 0, currentOffsetEnd: 3 },
+        current: 0,
+        total: 2,
+        currentPageIndex: 0,
+        currentOffsetStart: 0,
+        currentOffsetEnd: 3,
       },
       rawQuery: 'word',
     })
   const onSetFindState = vi.fn()
   const host = { find, pageViews: new Map(), options: { findState, onSetFindState } }
-  const hookup = new FindHookup({ host, render() {} } as unknown as Layer)
-  hookup.again(false)
+  const connector = new FindBarConnector({ host, render() {} } as unknown as Layer)
+  connector.again(false)
   expect(onSetFindState).toHaveBeenLastCalledWith(
     expect.objectContaining({ active: true, result: { total: 2, index: -1 } }),
   )
-  hookup.setState(findState)
+  connector.setState(findState)
   expect(find.onClose).toHaveBeenCalledOnce()
   expect(onSetFindState).toHaveBeenLastCalledWith(expect.objectContaining({ active: false, result: null }))
 })
