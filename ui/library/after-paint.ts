@@ -1,18 +1,18 @@
-// To hand a long list over takes longer than a frame. So the screen answers first, and the list follows.
+// Sending a long list to the host takes longer than a frame. So the window first paints the change and then sends it.
 
-/** A window that is out of sight draws nothing. */
-const LONGEST_WAIT_MS = 100
+/** A hidden window gets no animation frames, so the wait ends after this time. */
+const MAX_WAIT_MS = 100
 
 export class AfterPaint {
   #wait: Promise<void> | undefined
   #end = () => {}
 
-  /** Resolves when what has changed is on the screen. */
+  /** Resolves when the current changes have been painted. */
   next(): Promise<void> {
     // Outside a browser there is no screen to wait for.
     if (!globalThis.requestAnimationFrame) return Promise.resolve()
     this.#wait ??= new Promise<void>((resolve) => {
-      const timeout = setTimeout(resolve, LONGEST_WAIT_MS)
+      const timeout = setTimeout(resolve, MAX_WAIT_MS)
       const frame = requestAnimationFrame(() => setTimeout(resolve)) // the frame is drawn when its callbacks are done
       this.#end = () => {
         clearTimeout(timeout)
@@ -25,7 +25,7 @@ export class AfterPaint {
     return this.#wait
   }
 
-  /** For a window that closes: there will be no next frame. */
+  /** Ends a running wait at once, because a closing window paints no further frame. */
   skip() {
     this.#end()
   }

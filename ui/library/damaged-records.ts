@@ -5,7 +5,7 @@ import { toast } from '../kit'
 
 const MAX_NAMES_CHARS = 120
 
-/** The host reports each damaged file only once. */
+/** The notice stays until it is closed: the host reports each damaged file only once. */
 export function reportDamagedFile({ path, copy }: DamagedFile) {
   toast({
     variant: 'destructive',

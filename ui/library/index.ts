@@ -1,4 +1,4 @@
-// What other areas may use of the library. Pages are not here: the route table loads each by itself.
+// The parts of the library that other areas may use. Pages are not exported: the route table loads each on demand.
 
 export * from './documents'
 export * from './folders'

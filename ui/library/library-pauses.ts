@@ -8,7 +8,7 @@ import type { LibraryPause } from '../common/types'
 import type { WorkspaceSession } from './session'
 import type { WorkspaceStore } from './stores'
 
-/** The other computer may store something all the time. */
+/** Limits how often the lists are reloaded while another computer keeps writing. */
 const RELOAD_PAUSE_MS = 1000
 
 /** Returns a function that removes the listener. */
@@ -35,7 +35,7 @@ export function followLibraryPauses(
   const changedLibraries = new Set<string>()
   let isReloading = false
 
-  /** One load after the other: while one makes way for the next, nothing is saved. */
+  /** Reloads never overlap: each pauses saving, and loads that replace each other would prolong the pause. */
   async function reloadChanged() {
     if (isReloading) return
     isReloading = true

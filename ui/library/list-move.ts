@@ -7,7 +7,7 @@ export interface Addition {
 }
 
 export interface Removal extends Addition {
-  /** Adds those of the removed records that the list lacks. */
+  /** Adds the removed records again, except those that the list already has. */
   addBack(records: unknown): unknown
 }
 

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { ComponentType } from 'react'
 import { useStores } from '../common/inject'
 
-/** Starts the page anew in another workspace: the tags and folders that it filters by are not there. */
+/** Remounts the page in another workspace, which lacks the tags and folders that the page may filter by. */
 export const perWorkspace = <Props extends object>(Page: ComponentType<Props>) =>
   observer(function PageOfWorkspace(props: Props) {
     return <Page key={useStores().workspaceStore.curWorkspace?.workspaceId} {...props} />

@@ -7,7 +7,7 @@ import { useText } from '../common/texts'
 import { session as ownSession, type WorkspaceSession } from './session'
 import css from './session-notice.module.css'
 
-/** Stays in sight for as long as something of the workspace could not be loaded or saved. */
+/** Shown for as long as a list of the workspace could not be loaded or saved. */
 export const SessionNotice = observer(({ session = ownSession }: { session?: WorkspaceSession }) => {
   const t = useText()
   const [failed] = session.failed

@@ -1,5 +1,6 @@
-// Everything at once, in hundreds of orders: whatever the window and the host do meanwhile, no record is lost, none is
-// stored twice, and none strays into another workspace. Records are named after the workspace they belong to.
+// Runs changes, reloads, writes of the host and switches of the workspace at the same time, in hundreds of random
+// orders. No record may be lost, stored twice or written into another workspace. The name of a record begins with its
+// workspace.
 import { beforeEach, expect, test, vi } from 'vitest'
 import { WorkspaceSession } from './session'
 
@@ -16,18 +17,18 @@ const add = (record: string) => (list: string[]) => [record, ...list.filter((oth
 class Run {
   readonly disk: Record<string, string[]> = { A: [], B: [], C: [] }
   current = 'A'
-  /** What somebody was told is stored. */
+  /** The records whose promises have resolved. */
   readonly stored: string[] = []
-  readonly session = new WorkspaceSession({ next: () => this.aWhile(), skip() {} })
+  readonly session = new WorkspaceSession({ next: () => this.randomDelay(), skip() {} })
   readonly list = this.session.list<string[]>({
     name: 'records',
     initial: [],
     load: async () => {
       const workspace = this.current
-      await this.aWhile()
+      await this.randomDelay()
       const list = this.disk[workspace] as string[]
-      await this.aWhile()
-      this.failNowAndThen()
+      await this.randomDelay()
+      this.failSometimes()
       return list
     },
     save: (list) => this.write(() => list),
@@ -37,19 +38,19 @@ class Run {
 
   constructor(private seed: number) {}
 
-  /** Writes follow each other, and go to the workspace that was current when they were asked for. */
+  /** Writes run one after the other, in the workspace that was current when they were requested. */
   write(change: (list: string[]) => string[]) {
     const workspace = this.current
     const writing = this.#writing.then(async () => {
-      await this.aWhile()
-      this.failNowAndThen()
+      await this.randomDelay()
+      this.failSometimes()
       this.disk[workspace] = change(this.disk[workspace] as string[])
     })
     this.#writing = writing.catch(() => {})
     return writing
   }
 
-  readonly deeds = [
+  readonly actions = [
     async () => {
       if (!this.list.isOpen) return
       const record = this.newRecord()
@@ -72,23 +73,23 @@ class Run {
       }),
     async () => {
       await this.session.leave()
-      this.current = 'ABC'[this.upTo(3)] as string
-      await this.aWhile()
+      this.current = 'ABC'[this.random(3)] as string
+      await this.randomDelay()
       await this.session.enter()
     },
   ]
 
   newRecord = () => this.current + this.#records++
 
-  async aWhile() {
-    for (let turns = this.upTo(4); turns > 0; turns--) await new Promise(setImmediate)
+  async randomDelay() {
+    for (let turns = this.random(4); turns > 0; turns--) await new Promise(setImmediate)
   }
 
-  failNowAndThen() {
-    if (this.upTo(12) === 0) throw new Error('The disk is moody')
+  failSometimes() {
+    if (this.random(12) === 0) throw new Error('Simulated disk error')
   }
 
-  upTo(limit: number) {
+  random(limit: number) {
     this.seed = (this.seed * 1103515245 + 12345) % 2 ** 31
     return Math.floor((this.seed / 2 ** 31) * limit)
   }
@@ -99,14 +100,14 @@ test('no order of events loses, doubles or misplaces a record', async () => {
     const run = new Run(seed)
     const { session, list, disk } = run
     await session.enter()
-    const deeds: Promise<void>[] = []
+    const actions: Promise<void>[] = []
     for (let step = 0; step < STEPS; step++) {
-      // Mostly changes, as in life.
-      const deed = run.deeds[Math.max(0, run.upTo(10) - 5)] as () => Promise<void>
-      deeds.push(deed().catch(() => {}))
-      await run.aWhile()
+      // Most steps are changes, as in real use.
+      const action = run.actions[Math.max(0, run.random(10) - 5)] as () => Promise<void>
+      actions.push(action().catch(() => {}))
+      await run.randomDelay()
     }
-    await Promise.all(deeds)
+    await Promise.all(actions)
     do {
       await session.reload()
       await session.flush()

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { addition } from './list-move'
 import { type WorkspaceList, WorkspaceSession } from './session'
 
-/** As the host does it: whatever arrives is written into the workspace that is current then. */
+/** Like the host, it writes a list into the workspace that is current when the list arrives. */
 class Disk {
   current = 'A'
   readonly lists: Record<string, Record<string, string[]>> = {

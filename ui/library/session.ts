@@ -1,4 +1,4 @@
-// The only way in which the window changes what belongs to a workspace: documents, folders, tags, notes, chats, tasks.
+// Every change of a workspace's data goes through the session: documents, folders, tags, notes, chats and tasks.
 //
 // The window sends whole lists, and the host writes them into whatever workspace is current when they arrive. Therefore
 // a list goes out only while the window shows the workspace that the list was loaded from: not before it has loaded,
@@ -19,38 +19,38 @@ import {
 
 export type { WorkspaceList }
 
-/** What has timers, editors or loads of its own. It may do without either. */
+/** A part of the window that saves or loads data of its own, or runs jobs. All of its functions are optional. */
 interface SessionPart {
-  /** Hands over at once what waits to be saved. */
+  /** Saves pending changes at once. */
   flush?(): unknown
-  /** Called when the lists of the workspace are there. */
+  /** Called after the lists of the workspace have been loaded. */
   reload?(): unknown
-  /** Ends what works for this workspace, before it is saved for the last time. */
+  /** Ends running work for this workspace, before it is saved for the last time. */
   leave?(): void
-  /** Whether it holds something that could not be saved. */
+  /** Whether the part holds changes that could not be saved. */
   isInDanger?(): boolean
-  /** Whether long work waits or runs, about which the user is asked before going to another workspace. */
+  /** Whether long jobs are waiting or running. The user must agree before a switch of the workspace cancels them. */
   hasJobs?(): boolean
   cancelJobs?(): void
 }
 
-/** Rounds of `flush`; an editor may save while others are being waited for, but not for ever. */
-const FLUSH_ROUNDS = 5
-/** Changes that could not be saved are sent again: the disk may have room by then. */
-const RETRY_MS = 10_000
+/** `flush` runs again when changes were made while it waited, but not for ever. */
+const MAX_FLUSH_ROUNDS = 5
+/** Changes that could not be saved are sent again after this time, when a full disk may have room. */
+const RETRY_DELAY_MS = 10_000
 
 export class WorkspaceSession {
   readonly #lists = observable.array<WorkspaceList<unknown>>([], { deep: false })
   /** Lists of single documents; they are dropped when the workspace is left. */
   readonly #documentLists = new Set<WorkspaceList<unknown>>()
   readonly #parts = new Set<SessionPart>()
-  /** Changes are shown and kept, but not sent: the lists are being loaded, or the host rewrites them. */
+  /** While the lists are loaded or the host rewrites them, changes are shown and kept, but not sent. */
   #isSendingPaused = false
   #activeHostWrites = 0
-  /** Workspaces that were left without one being entered yet; a second switch may overtake the first. */
+  /** How many calls of `leave` still wait for their `enter`. A second switch may begin before the first has ended. */
   #pendingSwitches = 0
   #changeCount = 0
-  /** The load that counts; an earlier one that is still under way is forgotten. */
+  /** The latest load. The results of an earlier one that still runs are ignored. */
   #loading: Promise<void> | undefined
   /** The workspace from which the lists were loaded. */
   #workspace: string | undefined
@@ -58,19 +58,19 @@ export class WorkspaceSession {
 
   constructor(private readonly painted: Pick<AfterPaint, 'next' | 'skip'> = new AfterPaint()) {}
 
-  /** A list that the host keeps for each workspace. */
+  /** Adds a list that the host keeps for each workspace. */
   list<T>(source: ListSource<T>): WorkspaceList<T> {
     const list = new WorkspaceList(source, this.painted)
     runInAction(() => this.#lists.push(list as WorkspaceList<unknown>))
     return list
   }
 
-  /** A list that the host keeps for one document of the workspace, loaded now. It is gone when the workspace is left. */
+  /** Adds and loads a list that the host keeps for one document. It is dropped when the workspace is left. */
   async open<T>(source: ListSource<T>): Promise<WorkspaceList<T>> {
     const list = this.list(source)
     this.#documentLists.add(list as WorkspaceList<unknown>)
     try {
-      await this.#loading // which may have begun without this list
+      await this.#loading // a load that began earlier does not include this list
       const value = await source.load()
       if (!this.#documentLists.has(list as WorkspaceList<unknown>)) throw new CodedError('workspaceLeft', {})
       if (!list.isOpen) runInAction(() => list.applyLoad({ status: 'fulfilled', value }))
@@ -81,12 +81,12 @@ export class WorkspaceSession {
     }
   }
 
-  /** Forgets a list that `open` has returned. What it has not stored is lost. */
+  /** Drops a list that `open` has returned. Changes that are not stored yet are lost. */
   close<T>(list: WorkspaceList<T>) {
     this.#drop([list as WorkspaceList<unknown>])
   }
 
-  /** Returns a function that takes the part out again. */
+  /** Returns a function that removes the part. */
   register(part: SessionPart): () => void {
     this.#parts.add(part)
     return () => {
@@ -95,8 +95,8 @@ export class WorkspaceSession {
   }
 
   /**
-   * Shows the change at once and sends the whole list. Resolves when the host has stored it. `apply` may run again on
-   * a freshly loaded list, so it finds records by their ids and changes nothing outside.
+   * Shows the change at once and sends the whole list. Resolves when the host has stored it. `apply` may run again on a
+   * newly loaded list, so it must find records by their ids and have no side effects.
    */
   change<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T> = list.source.save): Promise<void> {
     if (!list.isOpen) {
@@ -108,8 +108,8 @@ export class WorkspaceSession {
   }
 
   /**
-   * Moves records between lists. All of it shows at once, but on the disk the records stay in the lists that they leave
-   * until the receiving ones are stored: a crash in between leaves them in both, never in neither.
+   * Moves records between lists. The window shows the result at once. On the disk the records stay in their old lists
+   * until the new ones are stored, so that a crash in between leaves them in both lists rather than in none.
    */
   async move(additions: [Addition, ...Addition[]], removals: Removal[]): Promise<void> {
     const closed = [...additions, ...removals].find(({ list }) => !list.isOpen)?.list
@@ -123,7 +123,7 @@ export class WorkspaceSession {
     const onStored = () => {
       if (--unstoredCount) return
       for (const release of releases) release()
-      // Once more: a list that was loaded meanwhile has them again.
+      // Removed a second time, because a list that was loaded meanwhile has the records again.
       removing = removals.map(({ list, apply }) => this.change(list, apply))
     }
     await Promise.all(
@@ -133,37 +133,38 @@ export class WorkspaceSession {
   }
 
   /**
-   * Shows what the host has already stored by itself. A list that was on its way meanwhile lacks it and would take it
-   * off the disk again, and so may a list that is being loaded; only then it is sent once more, and the
-   * promise waits for that.
+   * Shows a change that the host has already stored itself. A list that is being saved or loaded meanwhile may lack the
+   * change and undo it on the disk. Only in that case the list is sent again, and the promise waits for that.
    */
   adopt<T>(list: WorkspaceList<T>, apply: (list: T) => T): Promise<void> {
     const isBeingLoaded = this.#isSendingPaused && !this.#pendingSwitches
-    if (!list.isOpen && !isBeingLoaded) return Promise.resolve() // the next load finds it on the disk
+    if (!list.isOpen && !isBeingLoaded) return Promise.resolve() // the next load includes the change
     if (isBeingLoaded || list.isUnsaved || list.pendingSaves.size)
       return this.#applyAndSend(list, apply, list.source.save)
     list.show(apply(list.value))
     return Promise.resolve()
   }
 
-  /** Saves everything that waits for it. What has failed is tried again. Throws when a part fails; lists that fail stay unsaved. */
+  /**
+   * Saves all pending changes, also those that failed before. Rejects when a part fails; lists that fail stay unsaved.
+   */
   async flush() {
     this.#resendFailed()
-    for (let round = 0, before = -1; round < FLUSH_ROUNDS && before !== this.#changeCount; round++) {
+    for (let round = 0, before = -1; round < MAX_FLUSH_ROUNDS && before !== this.#changeCount; round++) {
       before = this.#changeCount
       const flushes = [...this.#parts].map((part) => part.flush?.())
       this.painted.skip() // the window may be closing
       await Promise.all(flushes)
       this.painted.skip()
-      await this.#loading // changes wait for it
+      await this.#loading // changes are not sent before it ends
       await this.#waitForSaves()
     }
   }
 
   /**
-   * Before another workspace becomes current on the host. Fails when something could not be saved, and the workspace
-   * stays open; with `discard` that is lost, as when the workspace itself is deleted. Else `enter` must follow, also
-   * when the host refused.
+   * Saves and closes the lists, before another workspace becomes current on the host. Rejects when something could not
+   * be saved, and the workspace stays open. `discard` closes the lists without saving, as for a workspace that is
+   * deleted. After it has resolved `enter` must follow, also when the host refuses the switch.
    */
   async leave({ discard = false } = {}) {
     this.#refuseWhileHostWrites()
@@ -178,37 +179,40 @@ export class WorkspaceSession {
           { message: `"${unsaved.source.name}" could not be saved`, detail: unsaved.failure },
         )
     }
-    this.#refuseWhileHostWrites() // which may have begun meanwhile
+    this.#refuseWhileHostWrites() // a write may have begun during the flush
     this.#pendingSwitches++
     this.#loading = undefined
     this.#closeLists()
   }
 
-  /** At the start, and after `leave`: loads the lists of the workspace that is now current on the host. */
+  /** Loads the lists of the workspace that is current on the host after `leave`. */
   enter(): Promise<void> {
     this.#pendingSwitches = Math.max(0, this.#pendingSwitches - 1)
     return this.reload()
   }
 
   /**
-   * Loads all lists anew, each on its own, because the host has changed them or one of them failed. Changes that the
-   * host has not stored yet are then made on the fresh lists and sent.
+   * Loads all lists again, because the host has changed them or one of them failed. A list that cannot be loaded
+   * doesn't affect the others. Changes that are not stored yet are applied to the new lists and sent.
    */
   async reload() {
-    if (this.#pendingSwitches) return // a workspace is being left; `enter` loads what comes next
+    if (this.#pendingSwitches) return // a workspace is being left; `enter` will load the next one
     const loading: Promise<void> = this.#load(() => loading === this.#loading)
     this.#loading = loading
     await loading
   }
 
-  /** While the host itself rewrites the lists of this workspace: a sync, an import. Ends with `reload`. */
+  /**
+   * Runs `work` in which the host rewrites the lists of this workspace, as a sync or an import does. Changes made
+   * meanwhile are sent after the lists have been reloaded.
+   */
   async whileHostWrites<T>(work: () => Promise<T>): Promise<T> {
     await this.flush()
     if (this.#pendingSwitches) throw new CodedError('workspaceLeft', {})
     this.#isSendingPaused = true
     this.#activeHostWrites++
     try {
-      await this.#waitForSaves() // what was changed since still waits for the screen
+      await this.#waitForSaves() // changes made since the flush may still wait for the next frame
       return await work()
     } finally {
       this.#activeHostWrites--
@@ -221,7 +225,7 @@ export class WorkspaceSession {
     return this.#lists.filter((list) => list.failure)
   }
 
-  /** Whether something could not be saved, and would be lost with the window. */
+  /** Whether changes could not be saved and would be lost if the window closed. */
   get isInDanger(): boolean {
     return this.failed.some((list) => list.isUnsaved) || [...this.#parts].some((part) => part.isInDanger?.())
   }
@@ -251,7 +255,7 @@ export class WorkspaceSession {
       if (!this.#lists.some((list) => list.isUnsaved)) return
       this.#resendFailed()
       this.#retryLater()
-    }, RETRY_MS)
+    }, RETRY_DELAY_MS)
   }
 
   #resendFailed() {
@@ -284,7 +288,7 @@ export class WorkspaceSession {
   }
 
   async #load(isCurrent: () => boolean) {
-    // A fresh list must either hold a change or not; so nothing is under way while it is read.
+    // No save may run during the load, or it would be unknown whether a loaded list includes its change.
     this.#isSendingPaused = true
     await this.#waitForSaves()
     const lists = [...this.#lists]
@@ -293,7 +297,7 @@ export class WorkspaceSession {
 
     // In one step, so that no screen ever sees the folders of one workspace with the documents of another.
     runInAction(() => {
-      this.#noteWorkspace(lists, loads)
+      this.#checkWorkspace(lists, loads)
       for (const [index, list] of lists.entries()) {
         const load = loads[index]
         if (load && this.#lists.includes(list)) list.applyLoad(load)
@@ -304,8 +308,8 @@ export class WorkspaceSession {
     await this.#reloadParts()
   }
 
-  /** When the host has made another workspace current by itself, the changes of the earlier one must not go there. */
-  #noteWorkspace(lists: WorkspaceList<unknown>[], loads: PromiseSettledResult<unknown>[]) {
+  /** Closes the lists if the host has switched to another workspace itself: their changes must not be sent there. */
+  #checkWorkspace(lists: WorkspaceList<unknown>[], loads: PromiseSettledResult<unknown>[]) {
     for (const [index, load] of loads.entries()) {
       const workspace = load.status === 'fulfilled' && lists[index]?.source.workspaceOf?.(load.value)
       if (!workspace) continue
@@ -314,14 +318,14 @@ export class WorkspaceSession {
     }
   }
 
-  /** One part that fails must keep neither the others nor the window from going on. */
+  /** A part that fails must stop neither the others nor the load. */
   async #reloadParts() {
     const reloads = await Promise.allSettled([...this.#parts].map(async (part) => part.reload?.()))
     for (const reload of reloads)
       if (reload.status === 'rejected') console.error('Reload failed:', reload.reason)
   }
 
-  /** Until no list is on its way to the host. */
+  /** Resolves when no save is running. */
   async #waitForSaves() {
     const pendingSaves = () => this.#lists.flatMap((list) => [...list.pendingSaves])
     for (let saves = pendingSaves(); saves.length; saves = pendingSaves()) await Promise.allSettled(saves)

@@ -1,4 +1,4 @@
-// One list of the current workspace: what screens show of it, and what the host has not stored yet.
+// One list of the current workspace, as screens show it, with the changes that the host has not stored yet.
 
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
@@ -6,13 +6,13 @@ import { toError } from '../../base/values'
 import type { AfterPaint } from './after-paint'
 
 export interface ListSource<T> {
-  /** For messages in the log. */
+  /** Used in log messages. */
   name: string
-  /** Shown until the list has loaded, and when another workspace's list cannot be loaded. */
+  /** Shown until the list has loaded, and when it cannot be loaded after a switch of the workspace. */
   initial: T
   load(): Promise<T>
   save: Save<T>
-  /** For the one list that tells which workspace the host has answered for. */
+  /** Returns the workspace from which the host has loaded its lists. Only the list of workspaces contains it. */
   workspaceOf?(list: T): string | undefined
 }
 
@@ -21,38 +21,38 @@ export type Save<T> = (list: T) => Promise<unknown>
 export interface Change<T> {
   apply(list: T): T
   save: Save<T>
-  /** Called with the answer to its first sending, also when that had to wait. */
-  settle(sending: Promise<void>): void
-  /** Called when the host has stored it, however many tries that took. */
+  /** Called with the promise of the first attempt to save, which may begin later. Further calls have no effect. */
+  settle(saving: Promise<void>): void
+  /** Called when the host has stored the change, also after failed attempts. */
   onStored?(): void
 }
 
-/** What screens read: `value`, observable and replaced whole. Changed only through the session. */
+/** Screens read `value`, which is observable and always replaced as a whole. Only the session changes it. */
 export class WorkspaceList<T> {
   value: T
   /** Why the list could not be loaded, or the last change not be saved. */
   failure: Error | undefined = undefined
-  /** Loaded from the workspace that the window shows. */
+  /** Whether the list was loaded from the workspace that the window shows. */
   isOpen = false
   readonly pendingSaves = new Set<Promise<void>>()
   /** Changes that the host has not stored, oldest first. */
   #unsaved: Change<T>[] = []
   #isOfLeftWorkspace = false
-  /** Which workspace's list this is: what waits to be sent must not go out for another one. */
+  /** Grows when the workspace is left, so that a save that still waits is not sent for another workspace. */
   #generation = 0
-  /** Changes that follow each other quickly go out together. */
+  /** The save that waits for the next frame. Changes that are made until then are sent together. */
   #nextSave: Promise<unknown> | undefined
-  /** Each adds records that have left the list on the screen but must stay on the disk for now. */
+  /** Functions that add records which the list no longer shows, but which must stay on the disk for now. */
   readonly #retained = new Set<(list: T) => T>()
-  /** Without what is changed while the list is being loaded. */
-  #unsent: T
+  /** The value to send next. Changes that are made while the list is being loaded are not part of it. */
+  #valueToSend: T
 
   constructor(
     readonly source: ListSource<T>,
     private readonly painted: Pick<AfterPaint, 'next'>,
   ) {
     this.value = source.initial
-    this.#unsent = source.initial
+    this.#valueToSend = source.initial
     makeObservable(this, { value: observableRef, failure: observableRef, isOpen: observableRef })
   }
 
@@ -77,7 +77,7 @@ export class WorkspaceList<T> {
     change.settle(markHandled(sending))
   }
 
-  /** Every list that is sent passes through `addBack`, until the returned function is called. */
+  /** Applies `addBack` to every list that is sent, until the returned function is called. */
   retain(addBack: (list: T) => T): () => void {
     this.#retained.add(addBack)
     return () => this.#retained.delete(addBack)
@@ -101,7 +101,7 @@ export class WorkspaceList<T> {
     this.#isOfLeftWorkspace = false
   }
 
-  /** The fresh list with the changes that the host lacks. One that no longer makes sense there is given up. */
+  /** Applies the unsaved changes to a newly loaded list. A change that no longer fits is dropped. */
   #replayUnsaved(list: T): T {
     let changed = list
     this.#unsaved = this.#unsaved.filter((change) => {
@@ -136,7 +136,7 @@ export class WorkspaceList<T> {
     this.#unsaved = []
   }
 
-  /** Nobody shall wait for ever for a change that was held back. One that was sent has its own answer. */
+  /** Rejects the promises of changes that were never sent. Those that were sent are settled already. */
   #settleUnsaved(failure: Error) {
     for (const change of this.#unsaved) change.settle(markHandled(Promise.reject(failure)))
   }
@@ -145,18 +145,18 @@ export class WorkspaceList<T> {
     try {
       await this.#save(change.save)
     } catch (error) {
-      // Not a loss when a newer list has been stored meanwhile.
+      // If a newer list has been stored meanwhile, it included this change.
       if (this.#unsaved.includes(change)) this.#fail(toError(error))
       throw error
     }
-    // The list carried all changes up to this one.
+    // The stored list included all changes up to this one.
     const stored = this.#unsaved.splice(0, this.#unsaved.indexOf(change) + 1)
     if (!this.isUnsaved) this.#fail(undefined)
     for (const { onStored } of stored) onStored?.()
   }
 
   #save(save: Save<T>): Promise<unknown> {
-    this.#unsent = this.value
+    this.#valueToSend = this.value
     if (save !== this.source.save) return this.#saveAfterPaint(save)
     this.#nextSave ??= this.#saveAfterPaint(save)
     return this.#nextSave
@@ -170,7 +170,7 @@ export class WorkspaceList<T> {
       throw new CodedError('workspaceLeft', {}, { message })
     }
     if (save === this.source.save) this.#nextSave = undefined
-    await save([...this.#retained].reduce((list, addBack) => addBack(list), this.#unsent))
+    await save([...this.#retained].reduce((list, addBack) => addBack(list), this.#valueToSend))
   }
 
   #fail(failure: Error | undefined) {
@@ -187,6 +187,6 @@ export function markHandled<T>(promise: Promise<T>): Promise<T> {
   return promise
 }
 
-/** For work that needs a list which could not be loaded. */
+/** The error for work that needs a list which is not loaded. */
 export const notLoaded = ({ source, failure }: { source: { name: string }; failure?: Error }) =>
   new CodedError('workspaceNotLoaded', {}, { message: `"${source.name}" is not loaded`, detail: failure })

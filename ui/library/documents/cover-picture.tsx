@@ -5,7 +5,7 @@ import css from './document-cover.module.css'
 interface CoverPictureProps {
   address: string
   className?: string
-  /** In its place when there is none, or a damaged one. */
+  /** Shown instead when there is no picture or it cannot be loaded. */
   children: ReactNode
 }
 
@@ -25,7 +25,7 @@ export function CoverPicture({ address, className, children }: CoverPictureProps
   )
 }
 
-/** Not line by line, as it comes in. */
+/** The picture is hidden by CSS until it has loaded, so that it doesn't build up line by line. */
 const showWhole = ({ currentTarget }: SyntheticEvent<HTMLElement>) => {
   currentTarget.dataset.whole = ''
 }

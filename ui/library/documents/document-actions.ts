@@ -42,7 +42,7 @@ export class DocumentActions {
 
   setTags = ({ fileId }: LibraryFileRecord, tags: string[]) => this.#data.updateFileData({ tags }, fileId)
 
-  /** An empty id is the top level. */
+  /** An empty `folderId` moves the documents to the top level. */
   moveToFolder = (files: LibraryFileRecord[], folderId: string) =>
     this.#data.updateFileData({ folderId }, idsOf(files))
 
@@ -63,7 +63,7 @@ export function useDocumentActions(): DocumentActions {
   return useMemo(() => new DocumentActions(stores), [stores])
 }
 
-/** Opens the document from outside the application, in its workspace. */
+/** Returns a link that opens the document from outside the application, in its workspace. */
 const linkTo = ({ workspaceId, ...file }: LibraryFileRecord) =>
   `sivu://#${readerAddress(file)}?workspaceId=${workspaceId}&fileId=${encodeURIComponent(file.fileId)}`
 

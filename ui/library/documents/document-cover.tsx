@@ -13,7 +13,7 @@ interface DocumentCoverProps {
   className?: string
 }
 
-/** A small portrait: the document's cover or, without one, a blank sheet with the sign of its kind. */
+/** Shows the cover of a document in portrait format or, without one, a blank sheet with the icon of its kind. */
 export const DocumentCover = observer(function DocumentCover({ file, className }: DocumentCoverProps) {
   const { workspaceStore } = useStores()
   return (
@@ -25,7 +25,10 @@ export const DocumentCover = observer(function DocumentCover({ file, className }
   )
 })
 
-/** Covers lie in the document's workspace; only those of media may be on the web, whatever a package claims. */
+/**
+ * Returns the address of the cover, or an empty text. A cover on the web is used for media only, and never in a library
+ * that the user has added: its records may come from a stranger.
+ */
 export function coverAddress(
   { coverUrl, classify, workspaceId = '' }: LibraryFileRecord,
   workspaceStore: WorkspaceStore,

@@ -1,11 +1,11 @@
-// Which documents a page lists.
+// Filters for the documents that a page lists.
 import type { Classify, FolderRecord, LibraryFileRecord } from '../../common/types'
 
-/** What the list view shows, of the documents and of its own controls. Its page keeps it while the cards are shown. */
+/** The filters of the list view and the state of its controls. The page keeps them while it shows the cards. */
 export interface DocumentFilters {
   search: string
   kind: Classify | 'all'
-  /** Any one of them is enough. */
+  /** A document needs only one of these tags. */
   tags: string[]
   /** The top level has an empty id. */
   folder?: Pick<FolderRecord, 'folderId' | 'name'>
@@ -21,7 +21,7 @@ export const noFilters: DocumentFilters = {
   isSearchOpen: false,
 }
 
-/** Those of a folder and of the folders right below it; without a folder all. */
+/** Returns the documents of a folder and of its direct subfolders, or all documents when there is no `folderId`. */
 export function documentsIn(files: LibraryFileRecord[], folders: FolderRecord[], folderId?: string) {
   if (!folderId) return files
   const ids = new Set([folderId])

@@ -20,11 +20,11 @@ import { useDocumentActions } from './document-actions'
 
 interface DocumentMenuProps {
   file: LibraryFileRecord
-  /** Puts a field in the place of the name. */
+  /** Called to replace the name by a text field. */
   onRename(): void
 }
 
-/** The button with three dots and its menu: what every list of documents offers on each of them. */
+/** The menu button that every list and card shows for a document. */
 export function DocumentMenu({ file, onRename }: DocumentMenuProps) {
   const t = useText()
   const documents = useDocumentActions()
@@ -78,6 +78,6 @@ export function DocumentMenu({ file, onRename }: DocumentMenuProps) {
   return <ActionMenu actions={actions} />
 }
 
-/** Also the name of a star button. */
+/** The text of the menu entry, also used as the label of star buttons. */
 export const favouriteText = ({ isFavorate }: Pick<LibraryFileRecord, 'isFavorate'>): TextPair =>
   isFavorate ? ['sivu128', '取消收藏'] : ['sivu129', '添加收藏']

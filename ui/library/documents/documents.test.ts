@@ -27,7 +27,7 @@ async function load(...files: Parameters<FakeLibrary['addFiles']>[1][]) {
 }
 const file = (fileId: string) => stores.dataStore.getFileData(fileId) as LibraryFileRecord
 
-test('a favourite remembers since when, and nothing of it stays when it is one no more', async () => {
+test('a favourite stores the time when it was marked, which is removed with the mark', async () => {
   await load({ fileId: 'a' })
   const before = file('a')
   await actions.toggleFavourite(file('a'))

@@ -1,7 +1,7 @@
 import type { LookUp, TextPair } from '../../common/texts'
 import type { Classify } from '../../common/types'
 
-/** What lists tell apart: the kinds of documents, and in the trash whole folders. */
+/** The kinds by which lists can be filtered. Folders appear only in the trash. */
 export type ListedKind = Classify | 'folders'
 
 const names: Record<ListedKind, TextPair | string> = {
@@ -18,7 +18,7 @@ const names: Record<ListedKind, TextPair | string> = {
   folders: ['sivu163', '文件夹'],
 }
 
-/** Records from elsewhere may have a kind that is not known here; it shows as it is stored. */
+/** An imported record may have an unknown kind, which is shown as it is stored. */
 export function kindName(t: LookUp, kind: ListedKind): string {
   const name = names[kind] ?? kind
   return typeof name === 'string' ? name : t(...name)

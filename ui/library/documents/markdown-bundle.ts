@@ -1,4 +1,4 @@
-// What an archive of Markdown with its pictures is called, and which pictures it needs.
+// The file name of an exported Markdown archive, and the pictures that it must hold.
 import { decodePath } from '../../common/addresses'
 
 export const workspaceFileExportBaseName = ({ name = '' }: { name?: string }): string =>

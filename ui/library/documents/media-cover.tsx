@@ -10,7 +10,7 @@ interface MediaCoverProps {
   file: LibraryFileRecord
 }
 
-/** Fills its place with a still of the film or, without one, with a row of strokes as loud as a sound might be. */
+/** Shows a still of the film or, without one, a decorative waveform. */
 export const MediaCover = observer(function MediaCover({ file }: MediaCoverProps) {
   const { workspaceStore } = useStores()
   return (
@@ -22,7 +22,7 @@ export const MediaCover = observer(function MediaCover({ file }: MediaCoverProps
 
 const STROKES = Array.from({ length: 34 }, (_, stroke) => 28 + stroke * 8)
 
-/** Each sound has its own row, always the same. */
+/** The waveform depends only on `seed`, so that each recording keeps its own. */
 function SoundStrokes({ seed }: { seed: number }) {
   const strokes = STROKES.map((x) => {
     const half = 4 + 21 * Math.abs(Math.sin(x * (0.1 + seed * 0.009) + seed) * Math.cos(x * 0.024 + seed))

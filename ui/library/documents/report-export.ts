@@ -3,7 +3,7 @@ import type { ExportResult } from '../../../bridge/records'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 
-/** Runs an export and tells the user how it ended; a cancelled dialog needs no word. Never rejects. */
+/** Runs an export and shows whether it succeeded, unless the user has cancelled the dialog. Never rejects. */
 export async function reportExport(run: () => Promise<ExportResult>, successDetail?: string) {
   try {
     const result = await run()

@@ -1,6 +1,6 @@
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 
-// How a document travels when it is dragged from one place of the window to another.
+// The data that a document carries while it is dragged from one place of the window to another.
 
 export const SIVU_WORKSPACE_FILE_DRAG_MIME = 'application/x-sivu-workspace-file'
 export const SIVU_WORKSPACE_FILE_DRAG_TEXT_PREFIX = 'sivu-workspace-file:'
@@ -11,7 +11,7 @@ export function setWorkspaceFileDragData(data: DataTransfer, fileId: string) {
   data.effectAllowed = 'copy'
 }
 
-/** The content can be read only after the drop, so any dragged text passes; the drop decides. */
+/** The content can be read only on the drop, so until then any dragged text is accepted. */
 export const hasWorkspaceFileDragData = ({ types }: Pick<DataTransfer, 'types'>) =>
   types.includes(SIVU_WORKSPACE_FILE_DRAG_MIME) || types.includes('text/plain')
 

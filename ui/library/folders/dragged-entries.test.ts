@@ -20,12 +20,12 @@ test('ticked documents go along with one of them, not with another one', () => {
   expect(draggedEntries()).toEqual([three])
 })
 
-test('the window hears once of the end, also when the element is gone that would tell', () => {
-  const heard = vi.fn()
-  window.addEventListener('fileDragEnd', heard)
+test('the end of a drag is reported once, also when the dragged element was removed', () => {
+  const onEnd = vi.fn()
+  window.addEventListener('fileDragEnd', onEnd)
   start()
   window.dispatchEvent(new Event('pointermove'))
   window.dispatchEvent(new Event('dragend'))
-  expect(heard).toHaveBeenCalledTimes(1)
+  expect(onEnd).toHaveBeenCalledTimes(1)
   expect(draggedEntries()).toEqual([])
 })

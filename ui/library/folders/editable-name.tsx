@@ -7,7 +7,7 @@ interface EditableNameProps {
   name: string
   isRenaming: boolean
   onRenaming(isRenaming: boolean): void
-  /** Without it the name is only shown. */
+  /** Without this the name cannot be changed. */
   onSave?(name: string): void
   canBeEmpty?: boolean
 }

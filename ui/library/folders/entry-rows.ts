@@ -1,4 +1,4 @@
-// What trees of folders and documents show, row by row.
+// The rows of the trees that show folders and documents.
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 import type { TreeRow } from '../../kit'
 import { subfoldersById } from './subfolders'
@@ -20,7 +20,10 @@ interface Library {
   files: LibraryFileRecord[]
 }
 
-/** Folders with what is in the open ones, then the documents that lie in no folder. `limit` counts the top level. */
+/**
+ * Returns the folders with the content of the open ones, then the documents that lie in no folder. `limit` counts only
+ * rows of the top level.
+ */
 export function treeRows(
   { folders, files }: Library,
   openIds: ReadonlySet<string>,
@@ -30,7 +33,7 @@ export function treeRows(
   const documents = documentsByFolder(files)
 
   const toRows = (folder: FolderRecord, level: number): EntryRow[] => {
-    // There are two levels; whatever lies deeper is found by searching.
+    // Trees show two levels of folders. Deeper ones are found by searching.
     const foldersBelow = level === 1 ? (subfolders.get(folder.folderId) ?? []) : []
     const filesBelow = documents.get(folder.folderId) ?? []
     if (!foldersBelow.length && !filesBelow.length) return [folderRow(folder, level)]
@@ -52,7 +55,7 @@ export function treeRows(
 export const countTopLevel = ({ folders, files }: Library) =>
   folders.filter(({ pid }) => !pid).length + files.filter(({ folderId }) => !folderId).length
 
-/** The last one marked stands first. */
+/** Returns the favourites, the one that was marked last first. */
 export function favouriteRows({ folders, files }: Library): EntryRow[] {
   const favourites = [
     ...folders.filter(({ isFavorate }) => isFavorate).map((folder) => folderRow(folder)),

@@ -16,7 +16,10 @@ beforeEach(() => {
   setNavigate(open, () => true)
 })
 
-/** A folder's name is its id; "child<parent" lies in a folder. */
+/**
+ * Deletes a folder while the page of `shownId` is open, and returns the folder that the window then opens. In `list`,
+ * "child<parent" is a folder "child" inside "parent".
+ */
 async function moveToTrash(
   deletedId: string,
   list: string[],

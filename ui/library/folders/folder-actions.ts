@@ -16,13 +16,13 @@ export class FolderActions {
     private readonly sivu: Pick<Sivu, 'copyToClipboard'> = host,
   ) {}
 
-  /** `list` is where the user found it, and where it is marked as the place where one is. */
+  /** `list` is the list of the sidebar in which the folder is then marked as open. */
   open = ({ folderId, name: title }: FolderRecord, list: FolderListType = 'homeFolder') => {
     this.workspaces.setSelectFolderType(list)
     navigate(`${HOME_PAGE}/${folderId}`, { state: { target: 'homeFolder', title, folderId } })
   }
 
-  /** A new one without a name, in front of the others. */
+  /** Adds a folder without a name, in front of the others. */
   add = async (parentId?: string) => {
     try {
       await this.workspaces.addFolder(parentId)
@@ -50,7 +50,7 @@ export class FolderActions {
     toast({ description: storeMessage('sivu3', '复制成功'), variant: 'success' })
   }
 
-  /** Into a folder of the top level or, with an empty id, there itself. */
+  /** `pid` is the id of a folder at the top level, or empty for the top level itself. */
   move = async (folder: FolderRecord, pid: string) => {
     if ((folder.pid ?? '') === pid) return
     if (this.workspaces.allFolderList.some((other) => other.pid === folder.folderId)) {
@@ -60,7 +60,7 @@ export class FolderActions {
     await this.workspaces.updateFolder({ ...folder, pid })
   }
 
-  /** With all that is in it. When the user stands in it, the nearest other folder opens. */
+  /** Deletes the folder with its content. When it was open, its parent or a neighbour is opened. */
   moveToTrash = async (folder: FolderRecord) => {
     const { allFolderList, selectFolderType } = this.workspaces
     const { data: remaining, ids } = removeFolder(allFolderList, folder.folderId, true)

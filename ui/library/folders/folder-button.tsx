@@ -5,18 +5,18 @@ import type { FolderRecord } from '../../common/types'
 import { TreeItem, type TreePlace } from '../../kit'
 import { EditableName } from './editable-name'
 
-/** What one needs to know of a folder to show or choose it. The top level of a workspace has an empty id. */
+/** The fields of a folder that are needed to show or choose it. The top level of a workspace has an empty id. */
 export type FolderChoice = Pick<FolderRecord, 'folderId' | 'name' | 'icon'>
 
 export interface FolderButtonHandle {
-  /** Puts a field in the place of the name. */
+  /** Replaces the name by a text field. */
   focus(): void
 }
 
 interface FolderButtonProps extends ComponentPropsWithoutRef<'div'> {
   folder: FolderChoice
   place: TreePlace
-  /** Without it the folder cannot be renamed here. */
+  /** Without this the folder cannot be renamed here. */
   onSave?(name: string): void
   actions?: ReactNode
   ref?: Ref<FolderButtonHandle>
@@ -45,7 +45,7 @@ interface FolderSignProps {
   isOpen?: boolean
 }
 
-/** The top level has none. */
+/** The icon of a folder. The top level has none. */
 function FolderSign({ folder: { folderId, icon }, isOpen }: FolderSignProps) {
   if (!folderId) return null
   if (icon) return <Icon icon={icon} size={16} />

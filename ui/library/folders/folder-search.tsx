@@ -15,9 +15,9 @@ interface FolderSearchProps {
   onSelectFolder(folder: FolderChoice): void
   /** Folders that cannot be chosen are not offered. */
   isOffered?(folder: FolderRecord): boolean
-  /** For the list, as to lower it. */
+  /** On the list of folders, for example to limit its height. */
   className?: string
-  /** Above the search field. */
+  /** Shown above the search field. */
   children?: ReactNode
 }
 
@@ -25,7 +25,7 @@ interface FolderRow extends TreeRow {
   folder: FolderChoice
 }
 
-/** Picks a folder of the workspace. Closing it is up to whoever shows it. */
+/** Picks a folder of the workspace. The parent component closes the picker. */
 export const FolderSearch = observer(function FolderSearch(props: FolderSearchProps) {
   const { onSelectFolder, isOffered, className, children } = props
   const { allFolderList } = useStores().workspaceStore
@@ -47,7 +47,7 @@ export const FolderSearch = observer(function FolderSearch(props: FolderSearchPr
   }
 
   return (
-    <search className={css.picker} onKeyDown={goOnToList}>
+    <search className={css.picker} onKeyDown={focusList}>
       {children}
       <SearchField
         size="sm"
@@ -85,8 +85,8 @@ const toRow = (folder: FolderChoice): FolderRow => ({
   folder,
 })
 
-/** Down from the search field into the list. */
-function goOnToList(event: KeyboardEvent<HTMLElement>) {
+/** The down key moves the focus from the search field into the list. */
+function focusList(event: KeyboardEvent<HTMLElement>) {
   if (event.key !== 'ArrowDown' || !(event.target instanceof HTMLInputElement)) return
   event.preventDefault()
   event.currentTarget.querySelector<HTMLElement>('[role="treeitem"][tabindex="0"]')?.focus()

@@ -1,4 +1,4 @@
-// Folders wherever they are shown or chosen, and documents on their way into them.
+// Parts that show and choose folders, and the dragging of documents and folders.
 export * from './drag-data'
 export { type DraggedEntry, draggedEntries, entryDragProps, startEntryDrag } from './dragged-entries'
 export { EditableName } from './editable-name'

@@ -1,6 +1,6 @@
 import type { FolderRecord } from '../../common/types'
 
-/** The folders in each folder by its id, in the order of the list. Those at the top level are in the empty id. */
+/** Maps the id of each folder to its subfolders, in the order of the list. The empty id holds the top level. */
 export function subfoldersById(folders: FolderRecord[]): Map<string, FolderRecord[]> {
   const subfolders = new Map<string, FolderRecord[]>([['', []]])
   for (const folder of folders) {

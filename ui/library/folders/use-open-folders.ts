@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
 
-/** Which folders of a tree are unfolded. */
+/** Keeps which folders of a tree are open. */
 export function useOpenFolders() {
   const [openIds, setOpenIds] = useState<ReadonlySet<string>>(new Set())
   const setOpen = useCallback((folderId: string, isOpen: boolean) => {

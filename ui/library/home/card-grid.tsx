@@ -12,10 +12,10 @@ export interface CardProps {
   actions: DocumentActions
 }
 
-/** Cards of one kind: all are equally high, so that only those in sight have to be in the page. */
+/** A kind of card. All its cards have the same height, which lets the grid mount only the visible ones. */
 export interface CardForm {
   Card: ComponentType<CardProps>
-  /** Pixels. A narrower card loses a column. */
+  /** In pixels. The grid has fewer columns where cards would get narrower. */
   minWidth: number
   heightFor(width: number): number
 }
@@ -27,10 +27,11 @@ interface CardGridProps extends CardForm {
 const MAX_COLUMNS = 4
 const COLUMN_GAP_PX = 32
 const ROW_GAP_PX = 28
-/** From the head to the first row, and at the sides, where the scroll bar has its place. */
+/** The space above the first row. */
 const TOP_PX = 24
+/** The space at each side, in which the scroll bar lies. */
 const SIDE_PX = 32
-const ROWS_BEYOND_SIGHT = 3
+const OVERSCAN_ROWS = 3
 
 export const CardGrid = memo(function CardGrid({ files, Card, minWidth, heightFor }: CardGridProps) {
   const t = useText()
@@ -49,9 +50,9 @@ export const CardGrid = memo(function CardGrid({ files, Card, minWidth, heightFo
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
     paddingStart: TOP_PX,
-    overscan: ROWS_BEYOND_SIGHT,
+    overscan: OVERSCAN_ROWS,
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the heights again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new heights must be measured again
   useLayoutEffect(() => rows.measure(), [rowHeight])
   const placed = rows.getVirtualItems().flatMap(({ index, start }) => {
     const first = index * columns
@@ -64,7 +65,7 @@ export const CardGrid = memo(function CardGrid({ files, Card, minWidth, heightFo
   return (
     <div ref={scroller} className={css.scroller} onScroll={growNearEnd}>
       <div className={css.grid} style={{ height: rows.getTotalSize() }}>
-        {/* Not row by row: a card that stays while others come or go is not drawn anew. */}
+        {/* Without elements for the rows, React keeps the cards that move to another row. */}
         {placed.map(({ file, place }) => (
           <div key={file.fileId} className={css.place} style={place}>
             <Card file={file} actions={actions} />

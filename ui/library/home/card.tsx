@@ -15,9 +15,10 @@ interface CardFrameProps extends CardProps {
   children: ReactNode
 }
 
-/** The whole card opens the document. By keyboard its name does, which is a button. */
+/** A click anywhere on the card opens the document. For the keyboard, its name is a button. */
 export function CardFrame({ file, actions, className, tools, children }: CardFrameProps) {
-  // Buttons with tooltips and menus cost more than all the rest of a card, and few cards are ever pointed at.
+  // Buttons with tooltips and menus take longer to draw than the rest of a card. So a card gets them when it is
+  // visited.
   const [isVisited, setVisited] = useState(false)
   const visit = () => setVisited(true)
   const openUnlessTool = ({ currentTarget, target }: MouseEvent) => {
@@ -50,7 +51,7 @@ function openMenu(event: MouseEvent) {
 }
 
 interface CardNameProps extends CardProps {
-  /** The rest is cut off. */
+  /** How many lines of the name are shown. */
   lines: number
   isRenaming: boolean
   onRenamed(): void
@@ -59,7 +60,7 @@ interface CardNameProps extends CardProps {
 export function CardName({ file, actions, lines, isRenaming, onRenamed }: CardNameProps) {
   if (isRenaming) {
     const finish = (name?: string) => {
-      // By keyboard one goes on from the card; who pressed elsewhere is there already.
+      // After the Enter key the focus returns to the card. A click elsewhere has already moved it.
       const card = document.activeElement?.closest('article')
       flushSync(onRenamed)
       card?.querySelector('button')?.focus()

@@ -5,13 +5,13 @@ import { RecentFilesPanel } from './recent-files-panel'
 
 interface EnhancedHomePageProps {
   files: LibraryFileRecord[]
-  /** What one can begin with; shown above the documents. */
+  /** Shown above the documents, such as the buttons that start something new. */
   actions?: ReactNode
   /** Opens the list view. */
   onShowAll?(): void
 }
 
-/** The documents as cards. */
+/** The home page with the documents as cards. */
 export function EnhancedHomePage({ files, actions, onShowAll }: EnhancedHomePageProps) {
   return (
     <div className={css.page}>

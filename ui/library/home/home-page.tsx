@@ -9,7 +9,7 @@ import { EnhancedHomePage } from './enhanced-home-page'
 import css from './home-page.module.css'
 import { useDocumentDrop } from './use-document-drop'
 
-/** All documents of the workspace, or those of one folder. Whatever is dropped here comes into the place that is shown. */
+/** All documents of the workspace, or those of one folder. Dropped files and documents go into the shown folder. */
 export const HomePage = perWorkspace(
   observer(function HomePage({ actions }: { actions?: ReactNode }) {
     const { folderId } = useParams()

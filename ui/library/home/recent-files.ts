@@ -1,10 +1,10 @@
-// What the cards show: documents and media apart, the last used first.
+// The documents and the media that the cards show, the last used first.
 import type { Classify, LibraryFileRecord, Tag } from '../../common/types'
 import { lastUsed } from '../documents'
 
 export type RecentTab = 'documents' | 'media'
 
-/** Documents of other kinds stand in the list view only. */
+/** Other kinds appear only in the list view. */
 const tabOf: Partial<Record<Classify, RecentTab>> = {
   pdf: 'documents',
   epub: 'documents',
@@ -21,7 +21,7 @@ export function recentByTab(files: LibraryFileRecord[]): Record<RecentTab, Libra
   return { documents: of('documents'), media: of('media') }
 }
 
-/** By what stands in the name or in one of the tags. */
+/** Finds the files whose name or one of whose tags contains the text, in any letter case. */
 export function searchFiles(files: LibraryFileRecord[], search: string, tags: Map<string, Tag>) {
   const text = search.toLowerCase()
   if (!text) return files

@@ -37,7 +37,7 @@ const RecentMediaCard = memo(function RecentMediaCard(card: CardProps) {
   )
 })
 
-/** The name and the line below it. */
+/** The height of the name and the line below it. */
 const TEXT_HEIGHT_PX = 54
 
 export const mediaCards: CardForm = {

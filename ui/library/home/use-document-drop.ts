@@ -3,7 +3,7 @@ import { useStores } from '../../common/inject'
 import { useDropTarget } from '../../kit'
 import { draggedEntries, getWorkspaceFileIdFromDataTransfer, hasWorkspaceFileDragData } from '../folders'
 
-/** Files of the system are imported into the folder; documents that are dragged from elsewhere in the window move there. */
+/** Imports dropped files into the folder, and moves documents there that were dragged from elsewhere in the window. */
 export function useDocumentDrop(folderId = '') {
   const { dataStore } = useStores()
   const page = useRef<HTMLDivElement>(null)
@@ -11,7 +11,7 @@ export function useDocumentDrop(folderId = '') {
   const { isOver, dropProps } = useDropTarget({
     accepts: (types) => types.includes('Files') || (!isOwn.current && hasWorkspaceFileDragData({ types })),
     onDrop(data) {
-      // What goes wrong with a file stands beside its name among the imports.
+      // The import panel shows the error beside the name of the file.
       if (data.files.length) dataStore.dropFile([...data.files], folderId).catch(() => {})
       else void dataStore.updateFileData({ folderId }, droppedIds(data))
     },
@@ -24,15 +24,15 @@ function droppedIds(data: DataTransfer): string[] {
   return dragged.length ? dragged : [getWorkspaceFileIdFromDataTransfer(data) ?? []].flat()
 }
 
-/** Who lets go of a document on the page from which it came wants nothing of it. */
+/** Whether the drag began on the page. A document that is dropped where it came from must not be moved. */
 function useDragStartedWithin(page: { current: HTMLElement | null }) {
   const isOwn = useRef(false)
   useEffect(() => {
-    const note = ({ target }: DragEvent) => {
+    const onDragStart = ({ target }: DragEvent) => {
       isOwn.current = page.current?.contains(target as Node) ?? false
     }
-    window.addEventListener('dragstart', note, true) // the dragged thing keeps the event to itself
-    return () => window.removeEventListener('dragstart', note, true)
+    window.addEventListener('dragstart', onDragStart, true) // captured, because the dragged element stops the event
+    return () => window.removeEventListener('dragstart', onDragStart, true)
   }, [page])
   return isOwn
 }

@@ -4,7 +4,7 @@ const STEP = 30
 const STEP_DELAY_MS = 500
 const NEAR_END_PX = 100
 
-/** How many of the items are shown: some more whenever the end of the scroll area comes near. */
+/** Limits how many items are shown. The limit grows when the user scrolls near the end. */
 export function useGrowingLimit(scroller: RefObject<HTMLElement | null>, total: number) {
   const [limit, setLimit] = useState(STEP)
   const [isGrowing, setGrowing] = useState(false)
@@ -26,10 +26,10 @@ export function useGrowingLimit(scroller: RefObject<HTMLElement | null>, total: 
     return () => clearTimeout(timer)
   }, [isGrowing])
 
-  // A tall window holds more than one step, and then there is nothing to scroll. How much it holds is known when the
-  // area and its content have their sizes.
+  // In a tall window the first items may not fill the area, so that it cannot be scrolled. This is checked whenever the
+  // area or its content changes its size.
   const fill = useEffectEvent(growNearEnd)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: more may be shown, or be there to show
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new limit or total changes the observed content
   useEffect(() => {
     const { current } = scroller
     if (!current) return

@@ -1,4 +1,4 @@
-// Documents that the host fetches from the network. It reports each with a push when it is there.
+// Documents that the host downloads. It sends a push message when one is complete.
 import type { Notifications } from '../../../bridge/pushes'
 import { customEvents, eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
@@ -8,7 +8,7 @@ import { type Arrivals, toListed } from '../stores/arrivals'
 import { currentWorkspace, type LibraryLists } from '../stores/library-lists'
 import type { Intake } from './intake'
 
-/** `id` is the caller's; progress is told by it. */
+/** The caller chooses the `id`, which comes back in the progress events. */
 export type DownloadItem = Pick<DownloadRequest, 'url' | 'id' | 'ext' | 'name'>
 
 export type FinishedDownload = Notifications['download-file-done']
@@ -25,7 +25,7 @@ export class Downloads {
     return this.host.file.downloadFiles(items.map((item) => ({ ...item, fileId: generatepid(), folderId })))
   }
 
-  /** Lists the document, and tells how that has ended. */
+  /** Adds a downloaded document to the library, and emits the outcome as progress event. */
   async finish(download: FinishedDownload) {
     const { uuid } = download
     const { fileId } = download.metadata

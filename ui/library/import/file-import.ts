@@ -1,5 +1,5 @@
-// Files that the user chooses or drops, archives unpacked first. A document belongs to the workspace in which its import
-// began, and a whole batch comes into the list with one write.
+// Imports files that the user chooses or drops; archives are unpacked first. Documents go into the workspace that was
+// open when the import began, and a whole batch is added to the list with one write.
 import { readerAddress } from '../../common/addresses'
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
@@ -27,8 +27,8 @@ interface Entry {
   record?: LibraryFileRecord
 }
 
-/** Twice as many as the host works on, so that it never waits for the next one. What waits here costs nothing to cancel. */
-const IMPORTS_AT_ONCE = 16
+/** Twice as many as the host copies at a time, so that it never runs idle. The other files wait in the window. */
+const MAX_CONCURRENT_IMPORTS = 16
 
 export class FileImport {
   readonly queue: ImportQueue
@@ -75,7 +75,7 @@ export class FileImport {
     return entries.map(({ record }) => record)
   }
 
-  /** Resolves when the files are chosen. How their import goes stands in the queue. */
+  /** Resolves when the files are chosen. The queue shows the progress of their import. */
   async selectFile(folderId = '') {
     const entries = this.#enqueue(await this.#pick())
     void this.#import(
@@ -84,7 +84,7 @@ export class FileImport {
     )
   }
 
-  /** The chosen files, archives replaced by what they hold; undefined when the user cancels. */
+  /** Returns the chosen files, with archives replaced by their files, or undefined when the user cancels. */
   async openFileDialog(): Promise<PickedPath[] | undefined> {
     const picked = await this.#pick()
     if (!picked.length) return undefined
@@ -135,7 +135,7 @@ export class FileImport {
     }
   }
 
-  /** The host may have finished its copy when the user cancels. */
+  /** Copies the file into the library. When the user cancels too late to stop the host, the copy is erased again. */
   async #store(path: string, job: ImportJob, workspace: WorkspaceRecord): Promise<LibraryFileRecord> {
     const record = await this.intake.store(path, job.id, workspace)
     if (job.isCancelled) await this.#eraseUnlisted(record)
@@ -152,7 +152,7 @@ export class FileImport {
     }
   }
 
-  /** They stand among the imports, so that nobody looks for them later. */
+  /** Shows files of unsupported kinds as failed imports, so that the user knows why they are missing. */
   #refuse(files: File[]) {
     const reason = new Error(storeMessage('sivu2340', '不支持导入此类文件'))
     for (const job of this.queue.add(files.map(nameOf))) job.fail(reason)
@@ -165,7 +165,7 @@ export class FileImport {
     })
   }
 
-  /** An archive gives way to what it holds. */
+  /** Replaces the entry of an archive by entries for its files. */
   async #unpack(entry: Entry): Promise<Entry[]> {
     const { path } = entry.source
     if (!path || !isArchive(path)) return [entry]
@@ -181,7 +181,7 @@ export class FileImport {
     return files
   }
 
-  /** Begins with the first files while others are still being found. Never fails: what goes wrong stands in the jobs. */
+  /** Imports the first files while other archives are still unpacked. Never rejects: errors are stored in the jobs. */
   async #import(found: Promise<Entry[]>[], folderId: string): Promise<Entry[]> {
     try {
       await this.#importInto(importTarget(this.lists), found, folderId)
@@ -195,14 +195,14 @@ export class FileImport {
     const entries: Entry[] = []
     const arrived = new Map<Entry, LibraryFileRecord>()
     const list = () => {
-      // The last one stands first, whichever the host had ready first.
+      // The last file comes first in the list, whichever the host has finished first.
       const inOrder = entries.flatMap((entry) => arrived.get(entry) ?? []).reverse()
       arrived.clear()
       return this.arrivals.add(inOrder, workspace)
     }
-    // Who leaves the workspace or closes the window before the end has in the list what came by then.
+    // When the user leaves the workspace or closes the window meanwhile, the finished documents are listed first.
     const unregister = this.session.register({ flush: list })
-    await inLanes(flatten(found), IMPORTS_AT_ONCE, async (entry) => {
+    await forEachConcurrently(flatten(found), MAX_CONCURRENT_IMPORTS, async (entry) => {
       entries.push(entry)
       const { job, source } = entry
       const record = await job.run(() => this.#store(source.path ?? '', job, workspace))
@@ -215,7 +215,7 @@ export class FileImport {
     this.#openOnly(entries.map(({ record }) => record))
   }
 
-  /** Unless the user has gone to another workspace meanwhile, or the window has no reader for it. */
+  /** Opens a single document, unless the user has switched to another workspace or the window has no reader for it. */
   #openOnly([record, ...others]: (LibraryFileRecord | undefined)[]) {
     if (!record || others.length) return
     if (record.workspaceId !== currentWorkspace(this.lists).workspaceId) return
@@ -238,10 +238,14 @@ async function* flatten<T>(lists: Promise<T[]>[]): AsyncGenerator<T, void> {
   for (const list of lists) yield* await list
 }
 
-/** Each lane takes the next item when it is free. */
-async function inLanes<T>(items: AsyncGenerator<T, void>, lanes: number, work: (item: T) => Promise<void>) {
-  const lane = async () => {
+/** Runs `work` for all items, for at most `limit` of them at a time. */
+async function forEachConcurrently<T>(
+  items: AsyncGenerator<T, void>,
+  limit: number,
+  work: (item: T) => Promise<void>,
+) {
+  const workThrough = async () => {
     for await (const item of items) await work(item)
   }
-  await Promise.all(Array.from({ length: lanes }, lane))
+  await Promise.all(Array.from({ length: limit }, workThrough))
 }

@@ -1,4 +1,4 @@
-// Which files the library takes in.
+// The kinds of files that the library can import.
 import { supportFileTypes } from '../../common/file-types'
 
 const DROPPED_ENDINGS = [
@@ -7,15 +7,15 @@ const DROPPED_ENDINGS = [
   ...['.mp3', '.wav', '.ogg', '.m4a', '.flac', '.aac'],
 ]
 
-/** For the open dialog. */
+/** The endings that the open dialog offers. */
 export const IMPORT_EXTENSIONS = [
   ...['docx', 'epub', 'pdf', 'zip', 'json', 'md', 'mp4', 'avi', 'mov', 'wmv', 'flv', 'mkv', 'webm'],
   ...['mp3', 'wav', 'ogg', 'm4a', 'flac', 'aac'],
 ]
 
-/** Systems differ in the types that they give to the same file, and give none to many. */
+/** Checks the ending too: systems give different MIME types to the same file, and none to many. */
 export const isSupportedFileType = ({ name, type }: Pick<File, 'name' | 'type'>): boolean =>
   supportFileTypes.includes(type) || DROPPED_ENDINGS.some((ending) => name.toLowerCase().endsWith(ending))
 
-/** An EPUB is a zip file too, but a document. */
+/** Goes by the ending only, because an EPUB book is a zip file too. */
 export const isArchive = (name: string): boolean => name.toLowerCase().endsWith('.zip')

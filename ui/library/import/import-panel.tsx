@@ -11,13 +11,13 @@ import { Delayed, IconButton } from '../../kit'
 import css from './import-panel.module.css'
 import type { ImportJob, ImportQueue } from './import-queue'
 
-/** Of a large batch the files next in turn; the others would only be scrolled past. */
-const SHOWN_JOBS = 20
-const SHOWN_FAILURES = 50
+/** Of a large batch only the next files are shown. */
+const MAX_SHOWN_JOBS = 20
+const MAX_SHOWN_FAILURES = 50
 /** Hundreds of jobs end in a second. Drawing each change would take longer than importing them. */
 const REFRESH_INTERVAL_MS = 200
 
-/** How far the import is, as long as there is anything to tell: files on their way, and those that failed. */
+/** Shows the progress of running imports and the files that failed. Without either it shows nothing. */
 export function ImportPanel() {
   const t = useText()
   const { importQueue } = useStores().dataStore
@@ -59,10 +59,10 @@ function useSummary(queue: ImportQueue) {
 }
 
 function summarize({ jobs }: ImportQueue) {
-  const failed = jobs.filter((job) => job.error).slice(0, SHOWN_FAILURES)
+  const failed = jobs.filter((job) => job.error).slice(0, MAX_SHOWN_FAILURES)
   const unfinished = jobs.filter((job) => !job.hasEnded)
   return {
-    shownJobs: [...failed, ...unfinished.slice(0, SHOWN_JOBS)],
+    shownJobs: [...failed, ...unfinished.slice(0, MAX_SHOWN_JOBS)],
     done: jobs.length - unfinished.length,
     total: jobs.length,
     progress: meanBy(jobs, (job) => (job.hasEnded ? 100 : job.progress)),

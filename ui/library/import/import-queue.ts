@@ -1,4 +1,4 @@
-// What is being imported, for the screens to show: a name, how far it is, and a way to stop it.
+// The running imports with their names and progress, for the screens that show and cancel them.
 
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { toError } from '../../../base/values'
@@ -8,7 +8,7 @@ export type ImportState = 'waiting' | 'running' | 'done' | 'failed' | 'cancelled
 
 export class ImportJob {
   state: ImportState = 'waiting'
-  /** Percent; only large files report what lies between 0 and 100. */
+  /** In percent. Only large files report values between 0 and 100. */
   progress = 0
   error: Error | undefined = undefined
   /** Becomes the document's id. */
@@ -25,7 +25,7 @@ export class ImportJob {
     return this.state !== 'waiting' && this.state !== 'running'
   }
 
-  /** What has been copied already is removed again. */
+  /** The host removes what it has already copied. */
   cancel() {
     if (this.hasEnded) return
     const wasRunning = this.state === 'running'
@@ -37,7 +37,7 @@ export class ImportJob {
     this.#set({ progress })
   }
 
-  /** Never fails: undefined when the job was cancelled or has an `error`. */
+  /** Never rejects. Resolves to undefined when the job was cancelled or failed. */
   async run<T>(work: () => Promise<T>): Promise<T | undefined> {
     if (this.hasEnded) return undefined
     this.#set({ state: 'running' })
@@ -66,7 +66,7 @@ export class ImportJob {
 }
 
 export class ImportQueue {
-  /** In the order in which they were chosen. Those that have ended stay until the next import begins. */
+  /** In the order in which the files were chosen. Finished jobs stay until the next import begins. */
   jobs: ImportJob[] = []
 
   constructor(private readonly stop: (id: string) => void) {
@@ -87,7 +87,7 @@ export class ImportQueue {
     return jobs
   }
 
-  /** An archive gives way to what it holds. */
+  /** Replaces the job of an archive by jobs for its files. */
   replace(job: ImportJob, names: string[]): ImportJob[] {
     const jobs = names.map((name) => new ImportJob(name, this.stop))
     this.#show(this.jobs.flatMap((one) => (one === job ? jobs : one)))
@@ -98,7 +98,7 @@ export class ImportQueue {
     for (const job of this.jobs) job.cancel()
   }
 
-  /** Forgets what has ended. */
+  /** Removes the finished jobs. */
   clear() {
     this.#show(this.jobs.filter((job) => !job.hasEnded))
   }

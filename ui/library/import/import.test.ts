@@ -34,7 +34,7 @@ const asked = (name: string) => fake.asked.filter(([one]) => one === name)
 const file = (name: string, type = '') => new File([], name, { type })
 const files = (count: number) => Array.from({ length: count }, (_, index) => file(`${index}.pdf`))
 
-/** Lets the host work on files until they are released, by the names of the sources. */
+/** Makes the host's copies wait until `release` is called. */
 function holdImports() {
   const saveFile = library.answers['file.saveFile']
   const waiting: (() => void)[] = []
@@ -99,7 +99,7 @@ test('a cancelled import leaves out what has not come yet', async () => {
   host.release()
   await dropping
   expect(names()).toEqual(['0'])
-  expect(library.disk.size).toBe(1) // copies that were finished in spite of it are gone
+  expect(library.disk.size).toBe(1) // copies that were finished nevertheless are deleted
   expect(asked('file.cancelImport').length).toBeGreaterThanOrEqual(15)
   expect(host.started()).toBe(17)
 })
@@ -178,7 +178,7 @@ test('documents come into the workspace in which their import began', async () =
   host.release(1)
   await vi.waitFor(() => expect(dataStore.importQueue.jobs[0]?.state).toBe('done'))
   await workspaceStore.selectCurrentWorkspace(b)
-  expect(names('A')).toEqual(['0']) // what had come is listed before the workspace is left
+  expect(names('A')).toEqual(['0']) // the finished document is listed before the workspace is left
   host.release()
   await dropping
   expect([names('A'), names('B')]).toEqual([['2', '1', '0'], []])
@@ -199,7 +199,9 @@ test('a text file gets its cover and the document that its reader edits', async 
   })
   const [record] = library.shelf('A').files as [LibraryFileRecord]
   expect(record).toMatchObject({
-    ...{ link: 'https://a.b/', templateId: 't', coverUrl: '/cover.png' },
+    link: 'https://a.b/',
+    templateId: 't',
+    coverUrl: '/cover.png',
     parseData: {
       storageType: 'rich-text-file',
       exportFormat: 'md',
@@ -215,7 +217,11 @@ test('a text file gets its cover and the document that its reader edits', async 
 
 test('a web page is kept once, however its address is typed', async () => {
   library.answers['file.saveLink'] = (fileId, link) => ({
-    ...{ fileId, link, path: '/link/x/page.mhtml', name: 'Page', classify: 'link' },
+    fileId,
+    link,
+    path: '/link/x/page.mhtml',
+    name: 'Page',
+    classify: 'link',
   })
   const { addLink } = stores.dataStore
   const [first, second] = await Promise.all([

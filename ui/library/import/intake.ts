@@ -1,5 +1,5 @@
-// From a file on the disk to a complete record: the host copies the file, the window draws its cover and makes the document
-// that the editor of Markdown files works on. Listing the record is left to others.
+// Turns a file on the disk into a complete record: the host copies the file, and the window draws its cover and creates
+// the document that the editor of Markdown files works on. The callers add the record to the list.
 
 import { decodeText } from '../../../base/decode-text'
 import { isHttpUrl } from '../../common/addresses'
@@ -10,7 +10,7 @@ import { trackAction } from '../../common/usage'
 import { storeMarkdownContent } from './markdown-content'
 
 export interface ImportOptions {
-  /** Instead of the file's own name. */
+  /** Replaces the file's own name. */
   fileName?: string
   /** For media: a web address or a path. */
   coverUrl?: string
@@ -20,17 +20,17 @@ export interface ImportOptions {
 }
 
 export interface NewDocumentOptions extends ImportOptions {
-  /** Stores what lies beside the document, before it is listed. When that fails the document is deleted. */
+  /** Stores further data beside the document before it is listed. When this rejects, the document is deleted. */
   storeParts?(file: LibraryFileRecord): Promise<unknown>
 }
 
 export class Intake {
-  /** Pages are laid out one after the other, so that the window stays quick. */
+  /** The last cover that is being drawn. Covers are drawn one after the other, so that the window stays responsive. */
   #drawing: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly host: Sivu) {}
 
-  /** `id` becomes the document's, unless it is taken. The host tells by it how far the copy is. */
+  /** `id` becomes the id of the document unless it is taken. The host's progress messages carry it. */
   async store(path: string, id: string, workspace: WorkspaceRecord, options: ImportOptions = {}) {
     trackAction(this.host, 'Create File')
     const { fileName, coverUrl, link, templateId } = options
@@ -48,7 +48,7 @@ export class Intake {
     return this.withCover(record, reply.fileBuffer)
   }
 
-  /** Only DOCX files come with their bytes; the host finds the covers of other kinds. */
+  /** Draws the cover of a DOCX file. The host makes the covers of other kinds and sends no bytes for them. */
   async withCover(record: LibraryFileRecord, bytes?: Uint8Array): Promise<LibraryFileRecord> {
     if (record.classify !== 'document' || !bytes) return record
     return this.#cover(record, async () => {
@@ -58,8 +58,8 @@ export class Intake {
   }
 
   /**
-   * For a Markdown, text or JSON file: the document that its reader edits, and a cover when asked for. Without either the
-   * file is in the library all the same; its reader makes the document when it first opens.
+   * Creates the document that the reader of a Markdown, text or JSON file edits, and a cover when asked for. A failure
+   * is only logged: the reader creates a missing document when it first opens the file.
    */
   async withContent(record: LibraryFileRecord, { cover = false } = {}): Promise<LibraryFileRecord> {
     if (record.classify !== 'md') return record
@@ -86,13 +86,16 @@ export class Intake {
     })
   }
 
-  /** Of the copy in the library, whichever workspace is current by now. Empty when there is none. */
+  /**
+   * Reads the copy in the record's own workspace, since the user may have switched to another one. Returns an empty
+   * text when there is none.
+   */
   async #readText({ path, workspaceId }: LibraryFileRecord): Promise<string> {
     const bytes = await this.host.file.readFileUint8(path, false, workspaceId)
     return decodeText(bytes ?? new Uint8Array())
   }
 
-  /** An import never fails for want of a cover. */
+  /** Returns the record unchanged when no cover can be made: an import must not fail because of it. */
   async #cover(record: LibraryFileRecord, draw: () => Promise<string>): Promise<LibraryFileRecord> {
     const { fileId, classify, path, workspaceId } = record
     const drawing = this.#drawing.then(draw)

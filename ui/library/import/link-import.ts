@@ -1,4 +1,4 @@
-// Web pages that the user keeps. The host stores what a page showed; one address is one document.
+// Saves web pages as documents, one for each address. The host stores a copy of the page.
 import { restoreError } from '../../../base/errors/coded-error'
 import type { Sivu } from '../../common/host'
 import { generateUUIDFromString } from '../../common/ids'
@@ -7,7 +7,7 @@ import type { Arrivals } from '../stores/arrivals'
 import { currentWorkspace, importTarget, type LibraryLists } from '../stores/library-lists'
 
 export class LinkImport {
-  /** By workspace and address: the host takes seconds for a page, and people press twice. */
+  /** Running saves by workspace and address. One takes seconds, and users press the button again meanwhile. */
   readonly #saving = new Map<string, Promise<LibraryFileRecord>>()
 
   constructor(
@@ -51,7 +51,7 @@ const isStored = (
   answer: LibraryFileRecord | { success: false; error: string },
 ): answer is LibraryFileRecord => 'fileId' in answer && !!answer.fileId && !!answer.path
 
-/** One spelling for one address: people leave the scheme out. What is no web address stays as it is. */
+/** Returns the same text for all spellings of a web address, also without a scheme. Other texts are only trimmed. */
 export function normalizeLink(address: string): string {
   const text = address.trim()
   const url = URL.parse(text) ?? URL.parse(`https://${text}`)

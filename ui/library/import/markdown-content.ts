@@ -6,7 +6,7 @@ import { loadMarkdownFiles, type RichTextDocument } from '../../rich-text'
 
 export const CONTENT_PART = 'content'
 
-/** Makes the document and returns it with what the file's record then says about it. */
+/** Creates and stores the document. Returns it with the new `parseData` of the file's record. */
 export async function storeMarkdownContent(
   host: Sivu,
   { path, name, ext, workspaceId, parseData }: LibraryFileRecord,
@@ -19,12 +19,14 @@ export async function storeMarkdownContent(
   return { document, parseData: richTextParseData({ parseData, name }, exportFormat) }
 }
 
-/** What a record says once its edited document is stored. */
+/** Returns the `parseData` of a record whose edited document is stored. */
 export const richTextParseData = (
   { parseData, name }: Pick<LibraryFileRecord, 'parseData' | 'name'>,
   exportFormat: string,
 ): OpenRecord => ({
-  importedName: name, // The title of a document whose file has none. The record may be renamed later.
+  // The editor shows this as the title of a text that has none. Exports leave it out, even after the record was
+  // renamed.
+  importedName: name,
   ...(parseData as OpenRecord | undefined),
   storageType: 'rich-text-file',
   exportFormat,

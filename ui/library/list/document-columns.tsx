@@ -9,7 +9,7 @@ import { FittingTags } from './fitting-tags'
 import type { FolderNames } from './folder-names'
 import { NameCell } from './name-cell'
 
-/** What the rows show and do. They look nothing up by themselves: while one scrolls, many of them come and go. */
+/** Data and functions for the rows, which are looked up once: many rows are mounted while the user scrolls. */
 export interface RowSources {
   t: LookUp
   tags: Map<string, Tag>

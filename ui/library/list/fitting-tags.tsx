@@ -4,16 +4,16 @@ import { TagLabel } from '../tags'
 import css from './fitting-tags.module.css'
 
 const GAP_PX = 4
-/** For "+9" and the gap before it. */
+/** The width of "+9" and the gap before it. */
 const COUNT_PX = 28
 
-/** As many whole tags as have room, and how many more there are. */
+/** Shows as many whole tags as fit, and the number of the others. */
 export function FittingTags({ tags }: { tags: (Tag | undefined)[] }) {
   const row = useRef<HTMLSpanElement>(null)
   const [shown, setShown] = useState(tags.length)
   const texts = tags.map((tag) => tag?.text).join()
 
-  // An observer calls when the page has its layout, so that asking for the widths costs nothing.
+  // The observer is called after the layout, when reading the widths costs nothing.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other texts have other widths
   useLayoutEffect(() => {
     const { current } = row
@@ -36,7 +36,7 @@ export function FittingTags({ tags }: { tags: (Tag | undefined)[] }) {
   )
 }
 
-/** At least one, which may be cut. */
+/** Returns how many tags fit, but at least one, which may be cut off. */
 export function countFitting(widths: number[], room: number): number {
   let count = 0
   let end = 0

@@ -4,7 +4,10 @@ import { useText } from '../../common/texts'
 
 export type FolderNames = (folderId?: string) => string
 
-/** Tells where a document lies: at the top when it has no folder, or one that is gone. For observers. */
+/**
+ * Returns a function that gives the name of a document's folder. A document without a folder, or whose folder is gone,
+ * lies at the top level. Only observers may call this, since folders change.
+ */
 export function useFolderNames(): FolderNames {
   const t = useText()
   const { allFolderList } = useStores().workspaceStore
@@ -12,7 +15,7 @@ export function useFolderNames(): FolderNames {
     const names = new Map(
       allFolderList.map(({ folderId, name }) => [folderId, name || t('sivu106', '未命名')]),
     )
-    const top = t('sivu178', '空间') // looked up once: rows ask while one scrolls
+    const top = t('sivu178', '空间') // looked up once, because rows need it while the user scrolls
     return (folderId) => names.get(folderId ?? '') ?? top
   }, [allFolderList, t])
 }

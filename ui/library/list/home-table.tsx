@@ -28,7 +28,7 @@ interface HomeTableProps {
 
 const kinds: Classify[] = ['pdf', 'epub', 'document', 'link']
 
-/** The documents of a page as rows, with all that can be done to them. */
+/** The documents of a page as a table, with filters and actions. */
 export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
   const { files, folderId, filters, onFilters, onShowCards } = props
   const t = useText()
@@ -39,7 +39,7 @@ export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
   const [selected, setSelected] = useState<LibraryFileRecord[]>([])
   const [tagged, setTagged] = useState<Point & { fileId: string }>()
 
-  // The controls answer each key at once; the list follows as soon as it can.
+  // The controls show each key at once; the list is filtered as soon as there is time.
   const { search, kind, tags, folder } = useDeferredValue(filters)
   const found = useMemo(
     () => filterDocuments(files, { ...noFilters, search, kind, tags, folder }),
@@ -86,7 +86,7 @@ export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
           )}
         </DataTable>
       ) : (
-        <NothingToList isFiltered={files.length > 0} onClear={() => change(everything)} />
+        <NothingToList isFiltered={files.length > 0} onClear={() => change(clearedFilters)} />
       )}
       {tagged && (
         <TagPickerBox
@@ -100,7 +100,7 @@ export const HomeTable = observer(function HomeTable(props: HomeTableProps) {
   )
 })
 
-const everything: Partial<DocumentFilters> = { search: '', kind: 'all', tags: [], folder: undefined }
+const clearedFilters: Partial<DocumentFilters> = { search: '', kind: 'all', tags: [], folder: undefined }
 
 function NothingToList({ isFiltered, onClear }: { isFiltered: boolean; onClear(): void }) {
   const t = useText()

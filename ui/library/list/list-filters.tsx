@@ -1,4 +1,4 @@
-// The buttons of a list's filter row. Each is marked while its filter leaves something out.
+// The buttons of a list's filter row. Each is highlighted while its filter is set.
 import { Button, type ButtonProps, Menu, Popover } from '@mantine/core'
 import { Check, ChevronDown, FilterX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
@@ -16,7 +16,7 @@ import { belowCorner, type Point } from './point'
 
 interface FilterButtonProps extends ButtonProps, Omit<ComponentPropsWithRef<'button'>, keyof ButtonProps> {
   label: string
-  /** What the filter lets through; empty when that is everything. */
+  /** The chosen values, or empty while the filter is not set. */
   chosen: string
 }
 

@@ -14,18 +14,18 @@ interface ListControls {
 interface ListHeadProps {
   controls: ListControls
   onChange(change: Partial<ListControls>): void
-  /** Whether the filters leave something out. One sees it while their row is closed. */
+  /** Whether a filter is set. The filter button shows it while the row of filters is closed. */
   isFiltered: boolean
   /** The buttons of the filter row. */
   filters: ReactNode
-  /** At the right end. */
+  /** Shown at the right end. */
   children?: ReactNode
 }
 
-/** The button beside the field says already what it is for, and room is scarce. */
-const noSign = { rightSection: null, rightSectionWidth: 0 }
+/** Removes the search icon from the field, which is narrow and has the same icon on the button beside it. */
+const withoutIcon = { rightSection: null, rightSectionWidth: 0 }
 
-/** Above a list: its search and its filters, both hidden until they are wanted. They work while they are hidden, too. */
+/** The search and the filters above a list. Both are hidden until the user opens them, and apply also while hidden. */
 export function ListHead({ controls, onChange, isFiltered, filters, children }: ListHeadProps) {
   const { search, isSearchOpen, isFilterRowOpen } = controls
   const t = useText()
@@ -69,7 +69,7 @@ export function ListHead({ controls, onChange, isFiltered, filters, children }: 
             <SearchField
               placeholder={t('sivu231', '输入并搜索')}
               value={search}
-              {...(!search && noSign)}
+              {...(!search && withoutIcon)}
               onChange={(text) => onChange({ search: text })}
             />
           </search>

@@ -20,7 +20,7 @@ let stores: ReturnType<typeof createLibraryStores>
 let host: ReturnType<typeof fakeHost>
 
 beforeEach(async () => {
-  // The page has no layout here.
+  // jsdom has no layout.
   for (const name of ['offsetWidth', 'offsetHeight', 'clientHeight', 'scrollHeight'])
     Object.defineProperty(HTMLElement.prototype, name, { configurable: true, get: () => 1000 })
   const library = new FakeLibrary('one')
@@ -168,7 +168,7 @@ test('the trash shows what lies in it, and deletes for good only when that is me
 test.each([
   [[40, 50], 94, 2],
   [[40, 50], 93, 1],
-  [[40, 50, 20], 94, 1], // the others must be counted
+  [[40, 50, 20], 94, 1], // the count of the others needs room
   [[160], 80, 1],
 ])('of tags with the widths %j, %i pixels show %i whole', (widths, room, expected) => {
   expect(countFitting(widths, room)).toBe(expected)

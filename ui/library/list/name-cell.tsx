@@ -10,17 +10,17 @@ import css from './name-cell.module.css'
 interface NameCellProps {
   file: LibraryFileRecord
   t: LookUp
-  /** The word for it, since looking it up would take longer than drawing the cell. */
+  /** Passed down, because looking the text up would take longer than drawing the cell. */
   renameLabel: string
   actions: DocumentActions
 }
 
-/** A press on the name changes it. The document opens by the button behind it. */
+/** A click on the name edits it. The button beside it opens the document. */
 export function NameCell({ file, t, renameLabel, actions }: NameCellProps) {
   const tabIndex = useRowTabIndex()
   const [isRenaming, setRenaming] = useState(false)
   const finish = (name?: string) => {
-    // By keyboard one goes on in the row; who pressed elsewhere is there already.
+    // After the Enter key the focus returns to the row. A click elsewhere has already moved it.
     const row = document.activeElement?.closest('tr')
     setRenaming(false)
     row?.focus()

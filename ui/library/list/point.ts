@@ -1,4 +1,4 @@
-/** Pixels from the window's corner. */
+/** In pixels from the top left corner of the window. */
 export interface Point {
   top: number
   left: number
@@ -6,13 +6,13 @@ export interface Point {
 
 const GAP_PX = 4
 
-/** Where a box opens that belongs to a button. */
+/** Returns the place for a box that opens below a button. */
 export function belowCorner(element: Element): Point {
   const { bottom, left } = element.getBoundingClientRect()
   return { top: bottom + GAP_PX, left }
 }
 
-/** Where a box opens that stands in for what lies there. */
+/** Returns the place for a box that covers the element. */
 export function cornerOf(element: Element): Point {
   const { top, left } = element.getBoundingClientRect()
   return { top, left }

@@ -15,7 +15,7 @@ interface SelectedDocumentsProps {
   onClear(): void
 }
 
-/** What can be done with all ticked documents at once. */
+/** The actions for all ticked documents. */
 export function SelectedDocuments({ files, onClear }: SelectedDocumentsProps) {
   const t = useText()
   const { dataStore } = useStores()
@@ -82,7 +82,7 @@ export function SelectedDocuments({ files, onClear }: SelectedDocumentsProps) {
   )
 }
 
-/** Those that all of them have: what is taken out here goes from all, and what is added comes to all. */
+/** Returns the tags that all of the documents have. */
 function sharedTags([first, ...others]: LibraryFileRecord[]): string[] {
   return first?.tags?.filter((id) => others.every(({ tags }) => tags?.includes(id))) ?? []
 }

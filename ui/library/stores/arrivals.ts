@@ -1,5 +1,5 @@
-// New documents, on their way into the list of the workspace in whose folder the host has put them. The user may show
-// another workspace by the time they are there.
+// Adds new documents to the list of the workspace in whose folder the host has stored them. The user may have switched
+// to another workspace meanwhile.
 import { when } from 'mobx'
 import { bytesToMegabytes } from '../../common/formats'
 import type { Sivu } from '../../common/host'
@@ -8,8 +8,8 @@ import type { WorkspaceSession } from '../session'
 import type { LibraryLists } from './library-lists'
 
 export class Arrivals {
-  /** One after the other: each reads and writes a whole list. */
-  #elsewhere: Promise<unknown> = Promise.resolve()
+  /** The last change of another workspace's list. They run one after the other: each reads and writes a whole list. */
+  #otherChanges: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly host: Sivu,
@@ -17,7 +17,7 @@ export class Arrivals {
     private readonly lists: LibraryLists,
   ) {
     // A workspace must not be loaded while a document is being added to its list on the disk.
-    session.register({ flush: () => this.#elsewhere })
+    session.register({ flush: () => this.#otherChanges })
   }
 
   /** Adds the documents in front, with one write; resolves when they are stored. */
@@ -27,15 +27,15 @@ export class Arrivals {
     const { files, workspaces } = this.lists
     if (workspaces.value.current?.workspaceId === workspace.workspaceId)
       return this.session.change(files, (list) => withFirst(list, records))
-    return this.#addElsewhere(records, workspace)
+    return this.#addToOther(records, workspace)
   }
 
-  #addElsewhere(records: LibraryFileRecord[], { workspaceId, path }: WorkspaceRecord): Promise<void> {
-    const adding = this.#elsewhere.then(async () => {
+  #addToOther(records: LibraryFileRecord[], { workspaceId, path }: WorkspaceRecord): Promise<void> {
+    const adding = this.#otherChanges.then(async () => {
       const list = await this.host.file.getData(workspaceId)
       await this.host.file.updateData(withFirst(list, records), path)
     })
-    this.#elsewhere = adding.catch(() => {})
+    this.#otherChanges = adding.catch(() => {})
     return adding
   }
 
@@ -45,7 +45,7 @@ export class Arrivals {
   }
 }
 
-/** What the list keeps of a document beyond the host's facts. */
+/** Returns the record with the fields that only the list of documents has. */
 export function toListed(
   file: LibraryFileRecord,
   folderId: string,
@@ -62,7 +62,7 @@ export function toListed(
   }
 }
 
-/** A document that is listed already keeps its place and takes the new facts. */
+/** Returns the list with the records in front. A document that is already listed is updated in its place. */
 export function withFirst(list: LibraryFileRecord[], records: LibraryFileRecord[]): LibraryFileRecord[] {
   const added = new Map(records.map((record) => [record.fileId, record]))
   const known = list.map((file) => {

@@ -1,5 +1,6 @@
-// The library of the workspace that the window shows: its documents, trash and notes, and what is kept for each document.
-// Every change shows at once and goes to the host as a whole list; the promises tell when it is stored.
+// The library of the workspace that the window shows: its documents, trash and notes, and further data of each
+// document. Changes are visible at once. They are sent to the host as whole lists, and the promises resolve when these
+// are stored.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { restoreError, type SentError } from '../../../base/errors/coded-error'
 import type { Notifications } from '../../../bridge/pushes'
@@ -39,14 +40,14 @@ interface AnnotatedFile extends LibraryFileRecord {
 const PUSH_KEY = 'DataMessage'
 
 export class DataStore {
-  /** The note that was saved last, and the editor that did it: an editor ignores its own echo. */
+  /** The note that was saved last, and the editor that saved it. An editor ignores the changes that it made itself. */
   updateNoteId: string | null = null
   editorId: string | null = null
   /** Documents whose annotations were saved in this run. */
   annotations: AnnotatedFile[] = []
-  /** A link from outside that waits for its page. */
+  /** A link from outside the application, until its page has opened. */
   deepLinkData: DeepLinkNavigation | null = null
-  /** For a reader whose document is not in the list. */
+  /** The document of such a link, for readers that don't find it in the list. */
   deepLinkFile: LibraryFileRecord | null = null
 
   readonly #host: Sivu
@@ -78,12 +79,12 @@ export class DataStore {
     })
   }
 
-  /** Newest first, as the trash is. */
+  /** Newest first, like the trash. */
   get originFileData(): LibraryFileRecord[] {
     return this.#lists.files.value
   }
 
-  /** False while the documents of no workspace are loaded, and none can be changed. */
+  /** False while no documents are loaded. None can be changed then. */
   get areFilesOpen(): boolean {
     return this.#lists.files.isOpen
   }
@@ -103,7 +104,7 @@ export class DataStore {
     return this.#lists.notes.value
   }
 
-  /** False while the notes of no workspace are loaded, and none can be stored. */
+  /** False while no notes are loaded. None can be stored then. */
   get areNotesOpen(): boolean {
     return this.#lists.notes.isOpen
   }
@@ -125,7 +126,7 @@ export class DataStore {
     return this.#lists.arxiv.value
   }
 
-  /** Listens for new documents and loads everything that belongs to the workspace, folders and tags included. */
+  /** Listens to the host's messages, and loads all lists of the workspace, also its folders and tags. */
   initData(): Promise<void> {
     this.#host.handleMessage(this.messageHandler, PUSH_KEY)
     return this.#session.reload()
@@ -135,12 +136,13 @@ export class DataStore {
     return fileId ? filesById(this.originFileData).get(fileId) : undefined
   }
 
+  /** Part of the store's contract, like `getSummaryData`. Nothing in the window calls them yet. */
   getMindMapData = (fileId: string) => this.mindMapData.get(fileId)
   getSummaryData = (fileId: string) => this.summaryData.get(fileId)
 
   // Documents
 
-  /** Adds a new document that the host has already stored in the present workspace. */
+  /** Adds a new document that the host has already stored in the current workspace. Only tests call this so far. */
   async setFileData(file: LibraryFileRecord, folderId = '') {
     if (!file.fileId) return undefined
     const workspace = currentWorkspace(this.#lists)
@@ -149,7 +151,7 @@ export class DataStore {
     return record
   }
 
-  /** Lays the fields over one document, or over many with one write. */
+  /** Changes fields of one document, or of several with one write. */
   async updateFileData(patch: Partial<LibraryFileRecord>, fileId: string | string[]) {
     await this.#changeFiles([fileId].flat(), (file) => ({ ...file, ...patch }))
   }
@@ -158,7 +160,7 @@ export class DataStore {
     await this.#changeFiles([file.fileId], () => file)
   }
 
-  /** Gives each of the documents other tags than it had, with one write. */
+  /** Changes the tags of several documents with one write. */
   async changeTags(files: LibraryFileRecord[], change: (tags: string[]) => string[]) {
     await this.#changeFiles(
       files.map(({ fileId }) => fileId),
@@ -166,7 +168,7 @@ export class DataStore {
     )
   }
 
-  /** Takes a deleted tag off all documents. */
+  /** Removes a deleted tag from all documents. */
   async removeTagFromFiles(uuid: string) {
     const tagged = this.originFileData.filter(({ tags }) => tags?.includes(uuid)).map(({ fileId }) => fileId)
     await this.#changeFiles(tagged, (file) => ({ ...file, tags: file.tags?.filter((tag) => tag !== uuid) }))
@@ -182,32 +184,35 @@ export class DataStore {
 
   // Import
 
-  /** What is being imported, with progress and a way to stop it. */
+  /** The running imports, which can be observed and cancelled. */
   get importQueue(): ImportQueue {
     return this.#fileImport.queue
   }
 
-  /** Imports one file for another feature, quietly. */
+  /** Imports one file for another feature, without showing it among the imports. */
   createFile = (source: ImportSource, folderId?: string, options?: NewDocumentOptions) =>
     this.#fileImport.createFile(source, folderId, options)
 
-  /** Imports all files and opens the reader when there is only one. Fails when one could not be imported. */
+  /** Imports all files and opens the reader when there is only one. Rejects when one could not be imported. */
   checkFile = (sources?: ImportSource[], folderId?: string) => this.#fileImport.checkFile(sources, folderId)
 
-  /** Shows the open dialog; the import goes on by itself. */
+  /** Shows the open dialog. Resolves when the files are chosen, before they are imported. */
   selectFile = (folderId?: string) => this.#fileImport.selectFile(folderId)
   openFileDialog = () => this.#fileImport.openFileDialog()
 
-  /** For files from the system. Take them out of the event before anything else is awaited. */
+  /** Imports dropped files. Callers must read them from the event before they await anything: it is emptied then. */
   dropFile = (files: File[], folderId?: string) => this.#fileImport.dropFile(files, folderId)
 
-  /** Keeps a web page. An address that is there already gives its document. */
+  /** Saves a web page. Returns the existing document when the address is already saved. */
   addLink = (address: string, folderId?: string, title?: string) =>
     this.#linkImport.add(address, folderId, title)
 
   downloadFile = (items: DownloadItem[], folderId?: string) => this.#downloads.start(items, folderId)
 
-  /** Makes the document on which the reader of a Markdown, text or JSON file works; null for other files. */
+  /**
+   * Creates the document that the reader of a Markdown, text or JSON file edits, or returns null for other files. Part
+   * of the store's contract; nothing in the window calls it yet.
+   */
   async initializeMarkdownFileContent(file: LibraryFileRecord, text?: string) {
     if (!file.path || file.classify !== 'md') return null
     const { document, parseData } = await this.#intake.storeContent(file, text)
@@ -217,7 +222,10 @@ export class DataStore {
 
   // Trash
 
-  /** Moves entries to the trash; `toTrashEntry` makes that of a document. A folder entry names its folders. */
+  /**
+   * Moves entries to the trash. `toTrashEntry` creates that of a document. For a folder, `folderIds` includes
+   * subfolders.
+   */
   deleteFile = (entries: TrashEntry[], folderIds?: ReadonlySet<string>) =>
     this.#trash.moveIn(entries, folderIds)
   revertFile = (entries: TrashEntry[]) => this.#trash.restore(entries)
@@ -240,7 +248,7 @@ export class DataStore {
     return true
   }
 
-  /** For a screen that has changed its copy of the list. The host removes the pictures of a deleted note. */
+  /** Saves what a screen has changed in its copy of the list. The host removes the pictures of the `deleted` note. */
   async updateNoteData(list: NoteData[], deleted?: NoteData, editorId?: string) {
     const saving = this.#session.change(this.#lists.notes, changesBetween(this.noteData, list), (notes) =>
       this.#host.file.updateNoteData(notes, deleted),
@@ -256,7 +264,7 @@ export class DataStore {
     })
   }
 
-  // What is kept for each document
+  // Further data of each document
 
   async updateAnnotations(annotations: OpenRecord[], file: LibraryFileRecord) {
     const { fileId, path, workspaceId } = file
@@ -276,6 +284,7 @@ export class DataStore {
     })
   }
 
+  /** Part of the store's contract, like `setSummaryData`. Nothing in the window calls them yet. */
   setMindMapData = (fileId: string, data: OpenRecord) => this.#merge(this.#lists.mindMaps, fileId, data)
   setSummaryData = (fileId: string, data: OpenRecord) => this.#merge(this.#lists.summaries, fileId, data)
 
@@ -287,6 +296,7 @@ export class DataStore {
 
   // arXiv favourites
 
+  /** Part of the store's contract. The window reads `arxivData`. */
   async getArxivPapers(): Promise<OpenRecord[]> {
     return this.arxivData
   }
@@ -313,7 +323,7 @@ export class DataStore {
     })
   }
 
-  // What the host says
+  // Messages of the host
 
   messageHandler = (_event: unknown, { type, data }: PushMessage) => {
     switch (type) {
@@ -347,7 +357,7 @@ export class DataStore {
     }
   }
 
-  /** The host has written its list already. */
+  /** Shows a document that the host has already added to its stored list. */
   #showStoredFile(file: LibraryFileRecord | undefined) {
     const { workspaceId } = currentWorkspace(this.#lists)
     if (!file?.fileId || (file.workspaceId && file.workspaceId !== workspaceId)) return

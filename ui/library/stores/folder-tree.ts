@@ -1,4 +1,4 @@
-// Folders as trees, for the sidebar and for pickers. Stored are plain lists.
+// Turns the stored lists of folders and files into trees. Outside this folder, only tests use them so far.
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 
 export interface FolderNode extends FolderRecord {
@@ -6,7 +6,7 @@ export interface FolderNode extends FolderRecord {
   fileList?: LibraryFileRecord[]
 }
 
-/** Top-level folders with the folders right below them; whatever lies deeper is not drawn. */
+/** Returns the folders of the top level with their direct subfolders. Deeper folders are left out. */
 export function buildFolderTree(folders: FolderRecord[], files: LibraryFileRecord[]): FolderNode[] {
   const nodes = new Map(folders.map((folder) => [folder.folderId, { ...folder } as FolderNode]))
   for (const file of files) {
@@ -35,7 +35,7 @@ interface FolderSource {
   getFolder(folderId: string): FolderRecord | undefined
 }
 
-/** Files under their folders, and those without one beside them. Folders are not nested. */
+/** Returns the folders with their files, then the files without a folder. Folders are not nested. */
 export function convertFilesToTree(files: LibraryFileRecord[], folders: FolderSource): TreeItem[] {
   const folderItems = new Map<string, Required<Pick<TreeItem, 'children'>> & TreeItem>()
   const top: TreeItem[] = []

@@ -1,5 +1,5 @@
 // The lists that the host keeps for each workspace, as the window shows them. All stores of the library share them, and
-// they change through the session only.
+// change them only through the session.
 import { CodedError } from '../../../base/errors/coded-error'
 import type { Sivu } from '../../common/host'
 import type { FolderRecord, LibraryFileRecord, OpenRecord, Tag, WorkspaceRecord } from '../../common/types'
@@ -17,7 +17,7 @@ export type LibraryLists = ReturnType<typeof createLibraryLists>
 export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
   const { file, workspace } = host
   return {
-    /** Loaded with the others, so that no screen ever takes one workspace's documents for another's. */
+    /** Loaded together with the other lists, so that no screen combines a workspace with the documents of another. */
     workspaces: session.list<Workspaces>({
       name: 'workspaces',
       initial: { all: [], current: undefined },
@@ -87,8 +87,8 @@ export function currentWorkspace({ workspaces }: Pick<LibraryLists, 'workspaces'
 }
 
 /**
- * The workspace into which new documents go. Fails when its list could not be loaded: they would lie on the disk without
- * anybody finding them.
+ * Returns the workspace for new documents. Throws when its list could not be loaded: the documents would be on the
+ * disk, but in no list.
  */
 export function importTarget(lists: Pick<LibraryLists, 'workspaces' | 'files'>): WorkspaceRecord {
   const { isOpen, failure } = lists.files

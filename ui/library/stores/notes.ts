@@ -1,10 +1,10 @@
 import type { NoteData } from '../../common/types'
 
-/** Sorts in place, the note that was changed last first. */
+/** Sorts the list in place. The note that was changed last comes first. */
 export const sortNoteData = (notes: NoteData[]): NoteData[] =>
   notes.sort((a, b) => (b.updateTime ?? b.createTime) - (a.updateTime ?? a.createTime))
 
-/** The list with a saved note: its text, and its link to a document when the note says anything about it. */
+/** Returns the list with a saved note. Of a known note only the text and the link to a document change. */
 export function withSavedNote(notes: NoteData[], note: NoteData, workspaceId: string, now: number) {
   const { noteId, content, title, quotes } = note
   const known = notes.find((one) => one.noteId === noteId)
@@ -21,8 +21,8 @@ const linkOf = (note: NoteData) =>
   )
 
 /**
- * What a screen has changed in its copy of the list, to be done to the list as it is by then: another editor may have
- * saved its note after the copy was taken.
+ * Compares a screen's copy of the list with the list, and returns a function that makes the same changes to the latest
+ * list: another editor may have saved its note after the copy was taken.
  */
 export function changesBetween(before: NoteData[], after: NoteData[]): (notes: NoteData[]) => NoteData[] {
   const known = new Map(before.map((note) => [note.noteId, note]))

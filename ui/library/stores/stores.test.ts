@@ -78,13 +78,13 @@ test('a folder goes to the trash with all in it and comes back whole', async () 
 
 test('deleted documents close their tabs together; deleting for good erases them', async () => {
   const { dataStore } = stores
-  const heard = vi.fn()
-  eventBus.on('need:change:tab', heard)
+  const listener = vi.fn()
+  eventBus.on('need:change:tab', listener)
   const [first, , third] = dataStore.originFileData
   if (!first || !third) throw new Error('Documents are missing')
   await dataStore.deleteFile([toTrashEntry(first), toTrashEntry(third)])
-  eventBus.off('need:change:tab', heard)
-  expect(heard).toHaveBeenCalledExactlyOnceWith(['/sivu/pdf-reader/a1', '/sivu/pdf-reader/a3'])
+  eventBus.off('need:change:tab', listener)
+  expect(listener).toHaveBeenCalledExactlyOnceWith(['/sivu/pdf-reader/a1', '/sivu/pdf-reader/a3'])
   expect(dataStore.trashData.map(({ id }) => id)).toEqual(['a1', 'a3'])
 
   expect(await dataStore.removeCompletelyFile([toTrashEntry(first)])).toBe(true)
@@ -155,7 +155,7 @@ test('deleting a folder for good spares what was brought back from it', async ()
   await workspaceStore.softDeleteFolder(folder)
   await dataStore.revertFile([toTrashEntry(file)])
   expect(record('a1').folderId).toBe('')
-  // A drop on a row that was still drawn.
+  // A document was dropped on the deleted folder while its row was still visible.
   await dataStore.updateFileData({ folderId: folder.folderId }, 'a3')
 
   await dataStore.removeCompletelyFile(dataStore.trashData)
@@ -199,7 +199,7 @@ test('a screen that hands back its copy of the notes undoes nothing that another
   const note = (noteId: string, title: string) => ({ noteId, title, content: null }) as unknown as NoteData
   for (const noteId of ['n1', 'n2', 'n3']) await dataStore.updateNote(note(noteId, 'old'))
   const copy = dataStore.noteData.filter(({ noteId }) => noteId !== 'n1')
-  await new Promise((resolve) => setTimeout(resolve, 2)) // the later one counts
+  await new Promise((resolve) => setTimeout(resolve, 2)) // so that the next note has a later time
   const saving = dataStore.updateNote(note('n2', 'new'), 'editor')
   await dataStore.updateNoteData(copy, note('n1', ''))
   await saving
@@ -348,11 +348,18 @@ test('the tree of folders has two levels with their documents; pickers get one',
 
 test("a sync is asked for in the host's terms; a request that does not get through is no answer", async () => {
   const settings: SyncSettings = {
-    ...{ url: 'https://dav', username: 'u', password: 'p', path: '/home/B.library', remotePath: '' },
-    ...{ strategy: 'both', conflictStrategy: 'local' },
+    url: 'https://dav',
+    username: 'u',
+    password: 'p',
+    path: '/home/B.library',
+    remotePath: '',
+    strategy: 'both',
+    conflictStrategy: 'local',
   }
   const config = {
-    ...{ type: 'webdav', strategy: 'both', localPath: '/home/B.library' },
+    type: 'webdav',
+    strategy: 'both',
+    localPath: '/home/B.library',
     credentials: { url: 'https://dav', username: 'u', password: 'p' },
   }
   library.answers['sync.start'] = () => ({ success: false, error: 'full' })
@@ -372,7 +379,9 @@ test("a sync is asked for in the host's terms; a request that does not get throu
     [
       'sync.connection',
       {
-        ...{ ...config, id: 'test-connection', remotePath: '/home/B.library' },
+        ...config,
+        id: 'test-connection',
+        remotePath: '/home/B.library',
         options: { conflictStrategy: 'remote' },
       },
     ],

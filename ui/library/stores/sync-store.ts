@@ -1,5 +1,5 @@
-// Asks the host to synchronise a workspace with a WebDAV server. It never fails: false or null stands for a request that
-// did not get through, and what went wrong in a sync is in its answer.
+// Asks the host to synchronise a workspace with a WebDAV server. No function rejects: they return false or null when
+// the request failed, and the errors of a sync are in its answer.
 import { eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import type { ConflictStrategy, SyncConfig, SyncStrategy } from '../../common/types'
@@ -12,7 +12,7 @@ export interface SyncSettings {
   password: string
   /** The library folder. */
   path: string
-  /** Empty: a folder named after the library. */
+  /** When empty, a folder named after the library is used. */
   remotePath: string
   strategy: SyncStrategy
   conflictStrategy: ConflictStrategy
@@ -29,14 +29,14 @@ export class SyncStore {
     this.#lists = lists
   }
 
-  /** Passes the host's progress on to the window. Returns its disposer. */
+  /** Emits the host's progress messages as events of the window. Returns a function that removes the listener. */
   init() {
     return this.#host.sync.handleSyncProgress((progress) => eventBus.emit('update:sync:progress', progress))
   }
 
   /**
-   * Takes as long as the sync. The window goes on saving meanwhile; the host makes it pause and reload around the moment
-   * in which it writes the lists (`followLibraryPauses`).
+   * Resolves when the sync has ended. The window can save meanwhile: the host asks it to pause only while it writes the
+   * lists (`followLibraryPauses`).
    */
   async syncSpace(settings: SyncSettings, workspaceId: string) {
     try {
@@ -45,22 +45,19 @@ export class SyncStore {
     } catch (error) {
       return failedWith('同步失败:', false as const)(error)
     } finally {
-      // A sync that fails may have brought files too.
+      // A failed sync may have changed files too.
       if (this.#lists.workspaces.value.current?.workspaceId === workspaceId) await this.#session.reload()
     }
   }
 
   connect(settings: SyncSettings) {
-    const { path, ...rest } = settings
-    const config = toConfig('test-connection', {
-      ...rest,
-      path,
-      remotePath: path,
-      conflictStrategy: 'remote',
-    })
-    return this.#host.sync.connection(config).catch(failedWith('连接失败:', false as const))
+    const test = { ...settings, remotePath: settings.path, conflictStrategy: 'remote' as const }
+    return this.#host.sync
+      .connection(toConfig('test-connection', test))
+      .catch(failedWith('连接失败:', false as const))
   }
 
+  /** Part of the store's contract, like `getSyncStatus`. Nothing in the window calls them yet. */
   async cancelSync(syncId: string): Promise<boolean> {
     this.#host.sync.cancel(syncId).catch(failedWith('取消同步失败:', false))
     return true

@@ -12,7 +12,7 @@ export class TagStore {
     this.#session = session
     this.#lists = lists
     this.#dataStore = dataStore
-    session.register({ reload: () => this.#giveMissingIds() })
+    session.register({ reload: () => this.#addMissingIds() })
   }
 
   /** By id, oldest first. */
@@ -22,7 +22,7 @@ export class TagStore {
 
   initData = () => this.#session.reload()
 
-  /** Also changes a tag, which keeps its place. Returns all tags. */
+  /** Adds a tag, or replaces the one with the same id in its place. Returns all tags. */
   addTag(tag?: Tag): Tag[] {
     if (tag) this.#session.change(this.#lists.tags, (tags) => new Map(tags).set(tag.uuid, tag))
     return [...this.tags.values()]
@@ -36,7 +36,7 @@ export class TagStore {
     return [...this.tags.values()]
   }
 
-  #giveMissingIds() {
+  #addMissingIds() {
     if ([...this.tags.values()].every((tag) => tag.uuid)) return
     this.#session.change(
       this.#lists.tags,

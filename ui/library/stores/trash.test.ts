@@ -39,7 +39,7 @@ const trashFolder = ({ workspaceStore }: Stores) => workspaceStore.softDeleteFol
 const restoreAll = ({ dataStore }: Stores) => dataStore.revertFile(dataStore.trashData)
 const nothing = async () => {}
 
-/** Each document and folder once for every place in which it is. */
+/** The ids of all documents and folders, once for every list that holds them. */
 function everything(library: FakeLibrary) {
   const { files, folders, trash } = library.shelf()
   const trashed = trash.flatMap((entry) => [entry.id, ...(entry.files ?? []).map(({ fileId }) => fileId)])

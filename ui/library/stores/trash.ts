@@ -1,5 +1,5 @@
-// What moves between the library and its trash, and out of both for good. Documents lie in one list and the trash in
-// another, so nothing moves unless both can be stored.
+// Moves documents and folders between the library and its trash, and deletes them for good. The library and the trash
+// are different lists, so nothing is moved unless both have been loaded.
 import { readerAddress } from '../../common/addresses'
 import { eventBus } from '../../common/events'
 import { removeFolder } from '../../common/folders'
@@ -13,7 +13,7 @@ import type { LibraryLists } from './library-lists'
 
 export class LibraryTrash {
   readonly #moves = new Set<Promise<void>>()
-  #areDoublesSettled = false
+  #areDuplicatesResolved = false
 
   constructor(
     private readonly host: Sivu,
@@ -21,14 +21,14 @@ export class LibraryTrash {
     private readonly lists: LibraryLists,
   ) {
     session.register({
-      reload: () => this.#settleDoubles(),
+      reload: () => this.#resolveDuplicates(),
       leave: () => {
-        this.#areDoublesSettled = false
+        this.#areDuplicatesResolved = false
       },
     })
   }
 
-  /** `folderIds` are the folders that a folder entry takes along. */
+  /** `folderIds` are the ids of the folder entries and of all their subfolders. */
   async moveIn(entries: TrashEntry[], folderIds: ReadonlySet<string> = new Set()) {
     this.#requireOpen()
     const { files, trash, folders } = this.lists
@@ -45,7 +45,7 @@ export class LibraryTrash {
     await moving
   }
 
-  /** The folder with all folders and documents in it, as one entry. */
+  /** Moves a folder into the trash as one entry, with all its subfolders and documents. */
   async moveFolderIn(folder: FolderRecord) {
     const { removeData: folders, ids } = removeFolder(this.lists.folders.value, folder.folderId, true)
     const { folderId: id, name, cTime, workspaceId, icon } = folder
@@ -72,7 +72,7 @@ export class LibraryTrash {
     const restoredIds = new Set(restored.map(({ id }) => id))
     const restoredFolders = restored.flatMap((entry) => entry.folders ?? [])
     const folderIds = new Set([...folders.value, ...restoredFolders].map(({ folderId }) => folderId))
-    // The last one that is restored stands first, as if each had been added on its own.
+    // The entry that is restored last comes first, as if each had been restored on its own.
     const documents = restored
       .toReversed()
       .flatMap(documentsOf)
@@ -90,14 +90,14 @@ export class LibraryTrash {
   }
 
   /**
-   * A move that was interrupted leaves its records both in the library and in the trash. They stay in the library, where
-   * emptying the trash cannot cost them; a folder of which only a part is there comes back whole. This happens only
-   * at the first load of a workspace: records that are in both places later are being moved by another computer.
+   * An interrupted move leaves records both in the library and in the trash. They are removed from the trash, so that
+   * emptying it cannot delete them, and a folder that is only partly in the library is restored as a whole. This
+   * happens only at the first load of a workspace: later, records in both lists are being moved by another computer.
    */
-  #settleDoubles() {
+  #resolveDuplicates() {
     const { files, trash, folders } = this.lists
-    if (this.#areDoublesSettled || ![files, trash, folders].every((list) => list.isOpen)) return
-    this.#areDoublesSettled = true
+    if (this.#areDuplicatesResolved || ![files, trash, folders].every((list) => list.isOpen)) return
+    this.#areDuplicatesResolved = true
     const liveFiles = new Map(files.value.map((file) => [file.fileId, file]))
     const liveFolders = new Set(folders.value.map(({ folderId }) => folderId))
     const isLive = (entry: TrashEntry) => {
@@ -106,7 +106,7 @@ export class LibraryTrash {
         liveFiles.get(fileId)?.folderId === folderId
       return liveFolders.has(entry.id) || documentsOf(entry).some((file) => file.folderId && isInPlace(file))
     }
-    // The window need not wait for the write; a failure shows in its notice.
+    // Nothing waits for this write. `SessionNotice` shows when it fails.
     markHandled(this.restore(trash.value.filter(isLive)))
   }
 
@@ -115,7 +115,7 @@ export class LibraryTrash {
     this.#requireOpen()
     const { files, trash, folders } = this.lists
     if (!trash.value.length) return true
-    // The host keeps the files of a document that its stored list still names.
+    // The host deletes no files of documents that are still in its stored list, so running moves must end first.
     if (this.#moves.size) await Promise.allSettled(this.#moves)
     const erased = this.#stored(entries)
     const liveFolders = new Set(folders.value.map(({ folderId }) => folderId))
@@ -138,7 +138,7 @@ export class LibraryTrash {
     return isErased
   }
 
-  /** Folders with all that is in them, deleted from the disk. */
+  /** Deletes folders with their whole content from the disk. */
   eraseFolders(folderIds: string[]) {
     return this.session.whileHostWrites(async () => {
       const answers = []
@@ -148,8 +148,8 @@ export class LibraryTrash {
   }
 
   /**
-   * The host deletes every document and folder inside the erased folder. What was brought back from a folder in the
-   * trash, or came into it late, names it too and has to leave it first.
+   * The host deletes every document and folder that names the erased folder as its parent. Those that are in the
+   * library, because they were restored before or moved into the folder late, are first moved to the top level.
    */
   async #eraseTrashedFolders(folderIds: string[]) {
     const { files, folders } = this.lists
@@ -173,7 +173,7 @@ export class LibraryTrash {
     return moving
   }
 
-  /** The entries as they lie in the trash; those that don't are left alone. */
+  /** Returns the entries as they are stored in the trash, without those that are no longer there. */
   #stored(entries: TrashEntry[]): TrashEntry[] {
     const stored = new Map(this.lists.trash.value.map((entry) => [entry.id, entry]))
     return entries.flatMap(({ id }) => stored.get(id) ?? [])
@@ -186,7 +186,7 @@ export class LibraryTrash {
   }
 }
 
-/** The entry of a document, for the lists that throw it away. */
+/** Creates the trash entry of a document. */
 export function toTrashEntry(file: LibraryFileRecord): TrashEntry {
   const { fileId: id, classify, name, cTime, workspaceId = '', coverUrl: icon, tags } = file
   return {
@@ -201,7 +201,7 @@ export function toTrashEntry(file: LibraryFileRecord): TrashEntry {
   }
 }
 
-/** Folders come back in front of the others. One whose parent is gone moves to the top. */
+/** Adds the restored folders in front. A folder whose parent is gone moves to the top level. */
 function withRestored(folders: FolderRecord[], restored: FolderRecord[]): FolderRecord[] {
   const ids = new Set([...folders, ...restored].map(({ folderId }) => folderId))
   const live = new Set(folders.map(({ folderId }) => folderId))

@@ -1,4 +1,4 @@
-// What the window remembers of workspaces and folders between two starts, to have something to show before the host has
+// A copy of the workspaces and folders in the local storage. After a start the window shows it until the host has
 // answered.
 import type { FolderRecord, WorkspaceRecord } from '../../common/types'
 
@@ -10,11 +10,11 @@ export interface WorkspaceCopy {
 }
 
 const KEY = 'workspaceStore'
-const KEPT_MS = 86_400_000 // a day
+const MAX_AGE_MS = 86_400_000 // a day
 
 export function writeCopy(copy: WorkspaceCopy) {
   try {
-    localStorage.setItem(KEY, JSON.stringify({ ...copy, expiresAt: Date.now() + KEPT_MS }))
+    localStorage.setItem(KEY, JSON.stringify({ ...copy, expiresAt: Date.now() + MAX_AGE_MS }))
   } catch (error) {
     console.warn('The workspaces are not remembered:', error) // the storage is full
   }

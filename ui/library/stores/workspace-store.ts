@@ -56,18 +56,20 @@ export class WorkspaceStore {
 
   getWorkspaceFromId = (workspaceId: string) => this.spaceList.find((one) => one.workspaceId === workspaceId)
 
-  /** Stored paths begin with a separator. */
+  /** `relativePath` is a stored path, which begins with a separator. */
   getFullPath = (workspaceId: string, relativePath: string) =>
     (this.getWorkspaceFromId(workspaceId)?.path ?? '') + relativePath
 
   getFolder = (folderId: string) => this.allFolderList.find((folder) => folder.folderId === folderId)
 
+  /** Part of the store's contract. Nothing in the window calls it yet. */
   getFolderList = (parentId = '') =>
     structuredClone(this.allFolderList.filter(({ pid }) => (pid ?? '') === parentId))
 
-  /** Two levels, with the documents in each. */
+  /** Returns two levels of folders with their documents. Only tests call this so far. */
   getFolderTree = (): FolderNode[] => buildFolderTree(this.allFolderList, this.#lists.files.value)
 
+  /** Shows another workspace as the current one without loading it. Only tests call this so far. */
   setCurWorkspace(workspace: WorkspaceRecord) {
     this.#lists.workspaces.show({ all: this.spaceList, current: workspace })
   }
@@ -80,14 +82,14 @@ export class WorkspaceStore {
 
   // Workspaces
 
-  /** Whether long work waits or runs in the present workspace. */
+  /** Whether long jobs are waiting or running in the current workspace. */
   get hasJobs(): boolean {
     return this.#session.hasJobs
   }
 
   cancelJobs = () => this.#session.cancelJobs()
 
-  /** Saves the present workspace, loads the other one's lists and closes all documents. */
+  /** Saves the current workspace, closes all documents and loads the lists of the other workspace. */
   async selectCurrentWorkspace(workspace: WorkspaceRecord) {
     const left = this.curWorkspace
     await this.#session.leave()
@@ -95,7 +97,7 @@ export class WorkspaceStore {
       await this.#makeCurrent(this.getWorkspaceFromId(workspace.workspaceId) ?? workspace)
       eventBus.emit('need:change:tab', null)
     } catch (error) {
-      // The host may have taken the other one already; its lists must not go there.
+      // The host may have switched already. Lists of the old workspace must not be written into the new one.
       if (left) await this.#makeCurrent(left).catch((cause) => console.error('No way back:', cause))
       throw error
     } finally {
@@ -112,13 +114,13 @@ export class WorkspaceStore {
   async createWorkspace(workspace: WorkspaceRecord) {
     const { workspaceId } = workspace
     if (this.getWorkspaceFromId(workspaceId)) return this.#changeWorkspace(workspace)
-    // The host writes into whatever workspace is current: it must not become another one while this one is shown.
+    // The host writes lists into the current workspace, so it must not switch while this one is shown.
     const answer = await this.#host.workspace.saveWorkspace({ ...workspace, isCurrent: false })
     if (answer.success) this.#lists.workspaces.show({ all: answer.workspaceData, current: this.curWorkspace })
     return answer
   }
 
-  /** Shown at once, so that one can type into a field that is saved with each letter. */
+  /** Shows the change at once, so that the user can type into a field that is saved with each letter. */
   async #changeWorkspace(workspace: WorkspaceRecord) {
     const { workspaceId } = workspace
     const saved = { ...workspace, isCurrent: workspaceId === this.curWorkspace?.workspaceId }
@@ -181,7 +183,7 @@ export class WorkspaceStore {
 
   // Folders
 
-  /** The host makes the record, without a name, and lists it. */
+  /** The host creates the folder without a name and stores it in its list. */
   async addFolder(parentId = ''): Promise<FolderRecord | undefined> {
     const folder = await this.#host.workspace.saveFolder(parentId)
     if (!folder?.folderId) return undefined
@@ -192,7 +194,7 @@ export class WorkspaceStore {
     return { ...folder }
   }
 
-  /** A move is a change of `pid`. */
+  /** Changing `pid` moves the folder. */
   updateFolder(folder: FolderNode) {
     const { fileList: _, children: __, ...record } = folder
     return this.#changeFolder(folder.folderId, () => record)
@@ -209,10 +211,10 @@ export class WorkspaceStore {
     )
   }
 
-  /** Moves the folder with all that is in it to the trash. */
+  /** Moves the folder with its whole content to the trash. */
   softDeleteFolder = (folder: FolderRecord) => this.#trash.moveFolderIn(folder)
 
-  /** Deletes folders for good, with all that is in them. */
+  /** Deletes folders for good, with their whole content. Nothing in the window calls this yet. */
   async deleteFolder(folderId: string | string[]) {
     const answers = await this.#trash.eraseFolders([folderId].flat())
     return Array.isArray(folderId) ? undefined : answers[0]

@@ -6,11 +6,11 @@ interface Place {
   index: number
 }
 
-/** The first row is the head. */
+/** The `aria-rowindex` of a record's row. It counts from 1, and the head is the first row. */
 export const rowNumber = (index: number) => index + 2
 export const indexOf = (row: HTMLElement) => Number(row.ariaRowIndex) - rowNumber(0)
 
-/** The row where the focus is or was last. Keys start from it. */
+/** Keeps the index of the row that has or last had the focus. The arrow keys start from it. */
 export function useActiveRow(records: TableRecord[], body: RefObject<HTMLElement | null>) {
   const [place, setPlace] = useState<Place>({ id: '', index: 0 })
   const [isFocused, setFocused] = useState(false)
@@ -19,7 +19,7 @@ export function useActiveRow(records: TableRecord[], body: RefObject<HTMLElement
   const active = useMemo(() => currentIndex(records, place), [records, place])
   const setActive = (index: number) => setPlace({ id: recordId(records[index] ?? {}), index })
 
-  // The row may have just come into the page; or the one with the focus has left it, and its neighbour follows.
+  // Focuses the active row when it has just been mounted, or when the row that had the focus was removed.
   useLayoutEffect(() => {
     const isLost = isFocused && focused.current?.isConnected === false
     if (!isMoving.current && !isLost) return
@@ -36,19 +36,19 @@ export function useActiveRow(records: TableRecord[], body: RefObject<HTMLElement
       setFocused(true)
       setActive(index)
     },
-    noteFocus({ target }: FocusEvent<HTMLElement>) {
+    onFocus({ target }: FocusEvent<HTMLElement>) {
       const row = target.closest('tr')
       if (row) setActive(indexOf(row))
       focused.current = target
       setFocused(true)
     },
-    noteBlur({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) {
+    onBlur({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) {
       setFocused(currentTarget.contains(relatedTarget))
     },
   }
 }
 
-/** A row keeps its place in the order while others come or go. When it goes itself, the next one takes the place. */
+/** Finds the active record again after the list has changed. When it was removed, the next one takes its place. */
 function currentIndex(records: TableRecord[], { id, index }: Place): number {
   const isPlace = (record?: TableRecord) => record && recordId(record) === id
   const found = !id || isPlace(records[index]) ? index : records.findIndex(isPlace)

@@ -1,4 +1,4 @@
-// How wide the columns are: as the page proposes or, once somebody has moved an edge, as they were left.
+// The widths of the columns: those that the page proposes or, once the user has dragged an edge, the stored ones.
 import { useLayoutEffect, useRef, useState } from 'react'
 
 export interface ColumnSize {
@@ -10,14 +10,14 @@ export interface ColumnSize {
 
 export interface ColumnWidth {
   id: string
-  /** Pixels. */
+  /** In pixels. */
   width: number
 }
 
 interface Place {
-  /** The room for all columns together. */
+  /** The space for all columns together, in pixels. */
   room: number
-  /** The last column's width where the others leave it too little; the table is wider than its place then. */
+  /** The width of the last column when the others leave it too little space. The table can then be scrolled. */
   lastWidth: number
 }
 
@@ -29,13 +29,14 @@ export function useColumnWidths(tableId: string, sizes: ColumnSize[], scroller: 
   const [dragged, setDragged] = useState(() => readWidths(tableId))
   const [place, setPlace] = useState<Place>({ room: 0, lastWidth: LAST_WIDTH_PX })
   const widths = fitColumns(sizes, dragged, place)
-  // Left of its least width an edge waits for the pointer to come back.
-  const wanted = useRef<ColumnWidth>(undefined)
+  // The width to which the user has dragged, also below the minimum: from there the edge waits for the pointer to
+  // return.
+  const draggedTo = useRef<ColumnWidth>(undefined)
 
   useLayoutEffect(() => {
     if (!scroller) return
     const measure = () => {
-      // The scroll bar has its place in the right margin, so that the columns keep theirs when it comes or goes.
+      // The scroll bar lies in the right margin, so that the columns keep their widths when it appears.
       const room = scroller.offsetWidth - 2 * Number.parseFloat(getComputedStyle(scroller).paddingLeft)
       setPlace((before) => (before.room === room ? before : { room, lastWidth: LAST_WIDTH_PX }))
     }
@@ -48,13 +49,17 @@ export function useColumnWidths(tableId: string, sizes: ColumnSize[], scroller: 
   return {
     widths,
     beginResize() {
-      wanted.current = undefined
+      draggedTo.current = undefined
     },
     resize(id: string, distance: number) {
-      const from = wanted.current?.id === id ? wanted.current : widths.find((column) => column.id === id)
+      const from =
+        draggedTo.current?.id === id ? draggedTo.current : widths.find((column) => column.id === id)
       if (!from) return
-      wanted.current = { id, width: from.width + distance }
-      const asked = new Map(widths.map((column) => [column.id, column.width])).set(id, wanted.current.width)
+      draggedTo.current = { id, width: from.width + distance }
+      const asked = new Map(widths.map((column) => [column.id, column.width])).set(
+        id,
+        draggedTo.current.width,
+      )
       const changed = { ...place, lastWidth: LAST_WIDTH_AFTER_DRAG_PX }
       setDragged(asked)
       setPlace(changed)
@@ -87,6 +92,6 @@ function readWidths(tableId: string): Map<string, number> | undefined {
   try {
     return new Map((JSON.parse(stored) as ColumnWidth[]).map(({ id, width }) => [id, Number(width) || 0]))
   } catch {
-    return // Somebody else's text; the next drag replaces it.
+    return // Not written by this code. The next drag replaces it.
   }
 }

@@ -26,41 +26,41 @@ interface DataTableProps<Item extends TableRecord> {
   columns: TableColumns<Item>
   /** In the order that is shown while no column is sorted. */
   data: Item[]
-  /** The widths of the columns are kept under this name. */
+  /** The widths of the columns are stored under this name. */
   tableId: string
-  /** What it lists, for assistive technology. */
+  /** Names the content for assistive technology. */
   label: string
-  /** On the part that scrolls. */
+  /** On the element that scrolls. */
   className?: string
   style?: CSSProperties
   /** Gets the ticked records, in the order of `data`, whenever they change. */
   onSelect?(records: Item[]): void
-  /** With each move of the scroll bar near its end. */
+  /** Called for each scroll event near the end of the list. */
   onScrollEnd?(): void
-  /** Enter, on the row where the focus is. */
+  /** Called with the focused record when the user presses Enter. */
   onOpen?(record: Item): void
-  /** The delete key. The ticked records or, without any, that of the row where the focus is. */
+  /** Called for the delete key, with the ticked records or, if there are none, the focused one. */
   onDelete?(records: Item[]): void
-  /** Lets rows be dragged. The ticked records go along if the row is one of them. */
+  /** Called when a drag begins. Without this, rows cannot be dragged. */
   onDrag?(event: DragEvent, record: Item, ticked: Item[]): void
   ref?: Ref<DataTableHandle>
-  /** Lies over the head: a `SelectionBar`. */
+  /** A `SelectionBar`, which covers the head. */
   children?: ReactNode
 }
 
 const SELECT_COLUMN: ColumnSize = { id: 'select', size: 30, minSize: 30 }
 const NEAR_END_PX = 50
 
-/** Records in rows that can be sorted and ticked, of which only those in sight are in the page. */
+/** A table with rows that can be sorted and ticked. Only the visible rows are mounted. */
 export function DataTable<Item extends TableRecord>(props: DataTableProps<Item>) {
-  // Another list is another table: ticks and order belong to the old one.
+  // Another list gets a new table, because the ticks and the sorting belong to the old one.
   return <Table key={props.tableId} {...props} />
 }
 
 function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
   const { columns, data, tableId, label, className, style, onSelect, onScrollEnd, ref, children } = props
   const t = useText()
-  // As state, since the rows can be drawn only when it is there.
+  // State instead of a ref, because the rows can be drawn only when the element exists.
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const { table, rowOf } = useRecordTable(columns)
   const records = useSortedRecords(table, data)
@@ -85,7 +85,7 @@ function Table<Item extends TableRecord>(props: DataTableProps<Item>) {
     >
       <div className={css.overHead}>{children}</div>
       <table
-        // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: keys lead through its rows
+        // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: the arrow keys move through its rows
         role="grid"
         aria-label={label}
         aria-rowcount={records.length + 1}

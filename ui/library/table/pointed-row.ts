@@ -2,12 +2,12 @@ import { type PointerEvent, type RefObject, useEffect, useState } from 'react'
 import { indexOf } from './active-row'
 
 /**
- * The place of the row under the pointer, which shows its buttons. While one scrolls, rows only pass by there, and
- * making buttons for each would hold the list up.
+ * Returns the index of the row under the pointer, which shows its buttons. It doesn't change while the user scrolls,
+ * because drawing buttons for every passing row would slow the list down.
  */
 export function usePointedRow(body: RefObject<HTMLElement | null>, isScrolling: boolean) {
   const [pointed, setPointed] = useState<number>()
-  const pointAt = (row?: HTMLElement | null) => setPointed(row ? indexOf(row) : undefined)
+  const setPointedRow = (row?: HTMLElement | null) => setPointed(row ? indexOf(row) : undefined)
 
   useEffect(() => {
     if (isScrolling) return
@@ -18,8 +18,8 @@ export function usePointedRow(body: RefObject<HTMLElement | null>, isScrolling: 
   return {
     pointed,
     onPointerOver({ target }: PointerEvent<HTMLElement>) {
-      if (!isScrolling) pointAt((target as HTMLElement).closest('tr'))
+      if (!isScrolling) setPointedRow((target as HTMLElement).closest('tr'))
     },
-    onPointerLeave: () => pointAt(),
+    onPointerLeave: () => setPointedRow(),
   }
 }

@@ -1,19 +1,19 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { recordId, type TableRecord } from './table-model'
 
-/** Pressing these leaves the ticks as they are: they belong to them. */
-const KEEPS_SELECTION = '.table-selected-popover'
-/** With one of these all ticked rows can be dragged away, and only a click shows that they are not. */
-const MAY_BE_DRAGGED = 'tr[draggable="true"][aria-selected="true"]'
+/** A click on these elements keeps the selection, because they work with it. */
+const SELECTION_TOOLS = '.table-selected-popover'
+/** Pressing such a row may begin a drag of all ticked rows, so only a complete click clears the selection. */
+const DRAGGABLE_TICKED_ROW = 'tr[draggable="true"][aria-selected="true"]'
 
-/** Ticks rows, singly and in ranges. Rows are named by their place in the shown order. */
+/** Ticks single rows and ranges. Rows are given by their index in the shown order. */
 export interface RowSelection<Item extends TableRecord> {
   /** In the order of the data. */
   records: Item[]
   has(record: Item): boolean
-  /** With `isRange` also what lies between this row and the one that was toggled last. */
+  /** With `isRange` also the rows between this one and the one that was toggled last. */
   toggle(index: number, isRange: boolean): void
-  /** These rows and no others. */
+  /** Ticks exactly the rows from `one` to `other`. */
   selectBetween(one: number, other: number): void
   selectAll(): void
   clear(): void
@@ -28,14 +28,14 @@ export function useRowSelection<Item extends TableRecord>(
   const lastToggled = useRef('')
   const records = useMemo(() => selectedAmong(data, ids), [data, ids])
   const clear = () => setIds(new Set())
-  const tell = useEffectEvent(() => onSelect?.(records))
+  const notifySelect = useEffectEvent(() => onSelect?.(records))
 
   useEffect(() => {
-    // What has left the table would come back ticked.
+    // Records that have left the table are removed, or they would be ticked when they return.
     if (ids.size > records.length) setIds(new Set(records.map(recordId)))
-    tell()
+    notifySelect()
   }, [records, ids])
-  usePressElsewhere(records.length > 0, clear)
+  useClickElsewhere(records.length > 0, clear)
 
   const idsBetween = (one: number, other: number) =>
     shown.slice(Math.min(one, other), Math.max(one, other) + 1).map(recordId)
@@ -57,34 +57,34 @@ export function useRowSelection<Item extends TableRecord>(
 
 const none: never[] = []
 
-/** Always the same list when there are none, so that nobody draws anything for it. */
+/** Returns the same array whenever none is selected, so that nothing is rendered again. */
 function selectedAmong<Item extends TableRecord>(data: Item[], ids: ReadonlySet<string>): Item[] {
   const selected = ids.size ? data.filter((record) => ids.has(recordId(record))) : none
   return selected.length ? selected : none
 }
 
-function usePressElsewhere(isHeard: boolean, onPress: () => void) {
+function useClickElsewhere(isActive: boolean, onPress: () => void) {
   const press = useEffectEvent(onPress)
   useEffect(() => {
-    if (!isHeard) return
-    const listen = (event: PointerEvent) => {
+    if (!isActive) return
+    const onPointer = (event: PointerEvent) => {
       const element = event.target as Element
       const isClick = event.type === 'click'
       if (isClick && !event.detail) return // by keyboard
-      if (isClick !== Boolean(element.closest(MAY_BE_DRAGGED))) return
-      if (!element.closest(KEEPS_SELECTION) && !isOnScrollBar(element, event)) press()
+      if (isClick !== Boolean(element.closest(DRAGGABLE_TICKED_ROW))) return
+      if (!element.closest(SELECTION_TOOLS) && !isOnScrollBar(element, event)) press()
     }
-    // On the way down, since many parts of the window keep their presses to themselves.
-    window.addEventListener('pointerdown', listen, true)
-    window.addEventListener('click', listen, true)
+    // Captured, because many parts of the window stop these events.
+    window.addEventListener('pointerdown', onPointer, true)
+    window.addEventListener('click', onPointer, true)
     return () => {
-      window.removeEventListener('pointerdown', listen, true)
-      window.removeEventListener('click', listen, true)
+      window.removeEventListener('pointerdown', onPointer, true)
+      window.removeEventListener('click', onPointer, true)
     }
-  }, [isHeard])
+  }, [isActive])
 }
 
-/** Who looks for more rows to tick must not lose those that are. */
+/** Scrolling must keep the selection, because the user may be looking for more rows to tick. */
 function isOnScrollBar(element: Element, { clientX, clientY }: PointerEvent) {
   const { left, top } = element.getBoundingClientRect()
   const { clientWidth, clientHeight, scrollWidth, scrollHeight } = element

@@ -1,11 +1,11 @@
 interface Place {
   from: number
   last: number
-  /** How many rows are in sight. */
+  /** The number of visible rows. */
   page: number
 }
 
-/** The row to which a key leads; undefined for other keys. */
+/** Returns the index to which a key moves the focus, or undefined for other keys. */
 export function stepTo(key: string, { from, last, page }: Place): number | undefined {
   const to = {
     ArrowDown: from + 1,

@@ -7,21 +7,21 @@ import css from './selection-bar.module.css'
 interface SelectionBarProps {
   count: number
   onClear(): void
-  /** What can be done with the ticked rows: subtle buttons. */
+  /** Buttons for the ticked rows, in the variant "subtle". */
   children: ReactNode
 }
 
-/** Lies over the table's head while rows are ticked. */
+/** Covers the head of the table while rows are ticked. */
 export function SelectionBar({ count, onClear, children }: SelectionBarProps) {
   const t = useText()
   const bar = useRef<HTMLDivElement>(null)
 
-  // It goes with the ticks. Who worked in it by keyboard goes on in the rows.
+  // The bar is removed when no row is ticked any more. If it had the focus, the rows get it.
   useLayoutEffect(() => {
     const { current } = bar
     const rows = current?.closest('div:has(> table)')?.querySelector('tbody')
     return () => {
-      // Not before everything is drawn: until then nobody hears of the focus.
+      // React ignores focus events while it updates the page, so this waits until it is done.
       if (current?.contains(document.activeElement)) queueMicrotask(() => rows?.focus())
     }
   }, [])

@@ -4,7 +4,7 @@ import type { RecordTable, TableRecord } from './table-model'
 
 type Value = string | number | undefined
 
-/** The records in the order of the sorted column. Equal ones stay as they were. */
+/** Returns the records in the order of the sorted column. Equal ones keep their order. */
 export function useSortedRecords<Item extends TableRecord>(table: RecordTable<Item>, data: Item[]): Item[] {
   const [orders] = useState(() => new Map<string, TextOrder>())
   const [by] = table.state.sorting as SortingState
@@ -21,7 +21,7 @@ export function useSortedRecords<Item extends TableRecord>(table: RecordTable<It
   }, [orders, by, read, data])
 }
 
-/** Remembers how texts are ordered, so that turning the order round or typing a search does not ask again. */
+/** Caches the order of texts, so that they aren't compared again when the user reverses the order or types a search. */
 class TextOrder {
   static readonly #collator = new Intl.Collator(undefined, { numeric: true }) // "Volume 2" before "Volume 10"
   #places = new Map<string, number>()

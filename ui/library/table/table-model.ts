@@ -1,5 +1,5 @@
-// What the table library does for our tables: it keeps columns, heads, cells and the sorted column. Pages write their
-// columns with its helper:
+// Our use of the table library, which manages columns, headers, cells and the sorted column. Pages define their columns
+// with its helper:
 //
 //   const { accessor, columns } = columnsOf<LibraryFileRecord>()
 //   columns([accessor('name', { header: 'Name', size: 300, cell: ({ row }) => <Name file={row.original} /> }), …])
@@ -18,7 +18,7 @@ import {
 import { useState } from 'react'
 
 interface ColumnMeta {
-  /** Names what the row is: in the book face, and as wide as it can be while nobody has moved a column's edge. */
+  /** The column with the record's name has the book face, and takes the spare width until the user drags an edge. */
   isName?: boolean
 }
 
@@ -29,28 +29,28 @@ const features = tableFeatures({
 })
 type Features = typeof features
 
-/** Rows are known by these ids, in this order of preference. */
+/** The first of these ids that a record has identifies its row. */
 export interface TableRecord {
   fileId?: string
   id?: string
   arxivId?: string
 }
 
-/** Keep them in one place, as a module or a memo does: new columns draw every row anew. */
+/** Define them in a module or a memo: a new array makes every row render again. */
 export type TableColumns<Item extends TableRecord> = TableOptions<Features, Item>['columns']
 export type RecordTable<Item extends TableRecord> = ReactTable<Features, Item>
 export type RecordRow<Item extends TableRecord> = Row<Features, Item>
 
 export const columnsOf = <Item extends TableRecord>() => createColumnHelper<Features, Item>()
 
-/** By position the ticks would change places when a record arrives, and the wrong ones be deleted. */
+/** Rows need ids: with indexes, the ticks would move to other records when a new one is added. */
 export const recordId = ({ fileId, id, arxivId }: TableRecord): string => fileId || id || arxivId || ''
 
 const none: never[] = []
 
 /**
- * The library would make an object for each record of the list, with each letter that is typed into a search. So it
- * gets no records, and the rows are made as they come into sight.
+ * The library creates an object for every record whenever the list changes, as it does with each letter of a search. So
+ * it gets no records, and its rows are created when they become visible.
  */
 export function useRecordTable<Item extends TableRecord>(columns: TableColumns<Item>) {
   const table = useTable<Features, Item>({ features, columns, data: none })

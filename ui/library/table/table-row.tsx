@@ -10,7 +10,7 @@ interface TableRowProps<Item extends TableRecord> {
   columns: TableColumns<Item>
   /** In the shown order. */
   index: number
-  /** Pixels from the first row. */
+  /** In pixels from the first row. */
   top: number
   isSelected: boolean
   hasFocus: boolean
@@ -22,12 +22,12 @@ interface TableRowProps<Item extends TableRecord> {
 /** Whether the pointer or the focus is on the row. */
 const RowNearness = createContext({ isNear: false, hasFocus: false })
 
-/** Buttons of a row, made only while the pointer or the focus is on it: they cost more than all the rest. */
+/** Buttons of a row, mounted only while the pointer or the focus is on it: they take longer to draw than the rest. */
 export function RowTools({ children }: { children: ReactNode }) {
   return useContext(RowNearness).isNear ? children : null
 }
 
-/** For buttons that every row shows: the tab key leads only to those of the row with the focus. */
+/** The tab index of buttons that every row shows. The tab key reaches only those of the focused row. */
 export const useRowTabIndex = () => (useContext(RowNearness).hasFocus ? 0 : -1)
 
 function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
@@ -45,7 +45,7 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
     >
       <RowNearness value={nearness}>
         <td>
-          <TickBox tabIndex={-1} aria-label={tickLabel} checked={isSelected} onChange={answeredByRows} />
+          <TickBox tabIndex={-1} aria-label={tickLabel} checked={isSelected} onChange={handledByTableRows} />
         </td>
         {row.getAllCells().map((cell) => (
           <td key={cell.id} className={cell.column.columnDef.meta?.isName ? css.name : undefined}>
@@ -57,7 +57,10 @@ function Row<Item extends TableRecord>(props: TableRowProps<Item>) {
   )
 }
 
-/** One listener serves the boxes of all rows, so that rows can stay as they are when another one is ticked. */
-const answeredByRows = () => {}
+/**
+ * React wants a handler here. The changes of all check boxes are handled by one listener in `TableRows`, so that
+ * ticking a row doesn't render the others again.
+ */
+const handledByTableRows = () => {}
 
 export const TableRow = memo(Row) as typeof Row

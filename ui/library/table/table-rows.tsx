@@ -25,10 +25,10 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
   const { records, rowOf, columns, selection, scroller, onOpen, onDelete, onDrag } = props
   const t = useText()
   const body = useRef<HTMLTableSectionElement>(null)
-  const { active, isFocused, goTo, noteFocus, noteBlur } = useActiveRow(records, body)
+  const { active, isFocused, goTo, onFocus, onBlur } = useActiveRow(records, body)
   const extendedFrom = useRef<number>(undefined)
 
-  // The row with the focus stays in the page however far one scrolls, or the keys would lead nowhere.
+  // The focused row stays mounted however far the user scrolls, or the table would no longer get keys.
   const { shown, isScrolling } = useShownRows(records.length, scroller, isFocused ? active : undefined)
   const { pointed, ...pointing } = usePointedRow(body, isScrolling)
   const tickLabel = t('sivu896', '选择行')
@@ -54,7 +54,7 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     else if (key === 'a' && isCommand) selection.selectAll()
     else if (key === 'Escape' && ticked.length) selection.clear()
     else if (key === 'Enter' && onOpen) onOpen(record)
-    // A key that is held a moment too long would go on to the rows that move up.
+    // A key that is held too long would also delete the rows that move up.
     else if (onDelete && !repeat && (key === 'Delete' || (key === 'Backspace' && isCommand)))
       onDelete(ticked.length ? ticked : [record])
     else return false
@@ -75,7 +75,10 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
     if (record) onDrag?.(event, record, selection.records)
   }
 
-  /** By keyboard one comes to the rows as a whole: on to the last one used or, if that is out of sight, the first. */
+  /**
+   * The tab key focuses the table body. Its last active row gets the focus or, if that is hidden, the first visible
+   * one.
+   */
   const enter = () => {
     if (!scroller) return
     const { first, last } = rowsInSight(scroller)
@@ -98,8 +101,8 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
       tabIndex={isFocused ? -1 : 0}
       style={{ height: records.length * ROW_HEIGHT_PX }}
       onKeyDown={pressKey}
-      onFocus={(event) => (event.target === event.currentTarget ? enter() : noteFocus(event))}
-      onBlur={noteBlur}
+      onFocus={(event) => (event.target === event.currentTarget ? enter() : onFocus(event))}
+      onBlur={onBlur}
       onDragStart={drag}
       onChange={tick}
       {...pointing}
@@ -127,6 +130,6 @@ export function TableRows<Item extends TableRecord>(props: TableRowsProps<Item>)
   )
 }
 
-/** Buttons and boxes answer these keys themselves. */
+/** Buttons and check boxes handle these keys themselves. */
 const isForControl = ({ key, target }: KeyboardEvent) =>
   (key === 'Enter' || key === ' ') && (target as Element).matches('button, input')

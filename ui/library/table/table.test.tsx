@@ -24,7 +24,7 @@ const onScrollEnd = vi.fn()
 
 beforeEach(() => {
   localStorage.clear()
-  // The page has no layout here.
+  // jsdom has no layout.
   const area = {
     offsetWidth: 1000,
     offsetHeight: 400,
@@ -45,9 +45,13 @@ const papers = (...names: string[]): Paper[] => names.map((name, pages) => ({ id
 const table = (data: Paper[]) => (
   <KitProvider env="test">
     <DataTable
-      {...{ columns: paperColumns, data, onSelect, onDelete, onScrollEnd }}
       tableId="papers"
       label="Papers"
+      columns={paperColumns}
+      data={data}
+      onSelect={onSelect}
+      onDelete={onDelete}
+      onScrollEnd={onScrollEnd}
     />
     <p>Elsewhere</p>
   </KitProvider>

@@ -6,7 +6,7 @@ interface TickBoxProps extends ComponentProps<'input'> {
   isMixed?: boolean
 }
 
-/** Looks as the kit's check box but costs a tenth of it: a table draws many while it scrolls. */
+/** Looks like the kit's check box but is drawn ten times as fast: a table draws many while it is scrolled. */
 export function TickBox({ isMixed = false, className, ...props }: TickBoxProps) {
   const box = useRef<HTMLInputElement>(null)
   useLayoutEffect(() => {

@@ -8,11 +8,11 @@ import { titleWhenCut } from '../../kit'
 interface TagLabelProps {
   tag?: Pick<Tag, 'text' | 'color'>
   className?: string
-  /** Stands behind the text. */
+  /** Shown after the text. */
   children?: ReactNode
 }
 
-/** For lists, which look all their tags up at once. */
+/** For lists, which look up all their tags at once. */
 export function TagLabel({ tag, className, children }: TagLabelProps) {
   const style = { '--tag': tag?.color || undefined } as CSSProperties
   return (
@@ -24,7 +24,7 @@ export function TagLabel({ tag, className, children }: TagLabelProps) {
 }
 
 interface TagChipProps extends Omit<TagLabelProps, 'tag'> {
-  /** Its id. */
+  /** The id of the tag. */
   tag: string
   /** Shown when there is no tag with this id. */
   defaultTag?: Tag

@@ -13,7 +13,7 @@ interface TagMenuProps {
   onOpenChange(isOpen: boolean): void
 }
 
-/** What can be done with a tag itself: another colour, or an end. */
+/** The menu that changes the colour of a tag or deletes it. */
 export function TagMenu({ tag, onColor, onDelete, onOpenChange }: TagMenuProps) {
   const t = useText()
   return (

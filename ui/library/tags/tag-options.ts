@@ -7,7 +7,7 @@ export interface TagOption {
   isNew?: boolean
 }
 
-/** The tags that contain the text and, where it is the name of none, the one that it could become. */
+/** Returns the tags that contain the text and, when none has exactly this name, an option to create it. */
 export function findTagOptions(tags: Map<string, Tag>, search: string, mayCreate: boolean): TagOption[] {
   // Blanks around a name would make a second tag that looks like the first.
   const text = search.trim()
@@ -16,6 +16,8 @@ export function findTagOptions(tags: Map<string, Tag>, search: string, mayCreate
   return [...found, { tag: { uuid: tagUuid(text), text, cTime: Date.now() }, isNew: true }]
 }
 
-/** The option that Enter chooses while none was pointed at: the tag of this very name. */
+/**
+ * Returns the index of the tag with exactly this name, or -1. Enter chooses it unless the user has moved to another.
+ */
 export const namedOption = (options: TagOption[], search: string) =>
   search.trim() ? options.findIndex(({ tag }) => tag.text === search.trim()) : -1

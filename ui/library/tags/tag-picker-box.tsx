@@ -8,7 +8,7 @@ interface TagPickerBoxProps extends Omit<TagPickerProps, 'style'> {
   onClose(): void
 }
 
-/** The picker at a point of the window. It leaves the ticked rows of tables alone. */
+/** The tag picker in a floating box. Clicks in it keep the selection of tables. */
 export function TagPickerBox({ top, left, onClose, ...picker }: TagPickerBoxProps) {
   const t = useText()
   return (

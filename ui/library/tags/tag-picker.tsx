@@ -12,16 +12,16 @@ import { findTagOptions, namedOption, type TagOption } from './tag-options'
 import css from './tag-picker.module.css'
 
 export interface TagPickerProps {
-  /** The ids of the tags it starts with. A list with other ids starts it anew. */
+  /** The ids of the tags that are chosen at first. A list with other ids replaces the choice. */
   initialTags?: string[]
-  /** All chosen ids; when one was taken out, that one too. */
+  /** Called with all chosen ids and, when a tag was removed from them, its id. */
   onTagsChange?(ids: string[], removedId?: string): void
-  /** Tags can be chosen, but not made or changed. */
+  /** Tags can be chosen, but not created or changed. */
   readonly?: boolean
   style?: CSSProperties
 }
 
-/** Chooses tags by name, makes new ones, colours and deletes them. */
+/** Chooses tags by name, and creates, colours and deletes them. */
 export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
   const { initialTags, onTagsChange, readonly = false, style } = props
   const t = useText()
@@ -30,7 +30,7 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
   const [search, setSearch] = useState('')
   const [stepped, setStepped] = useState<number>()
   const [pointed, setPointed] = useState('')
-  const [withMenu, setWithMenu] = useState('')
+  const [openMenuId, setOpenMenuId] = useState('')
   const input = useRef<HTMLInputElement>(null)
   const listId = useId()
   const options = findTagOptions(tagStore.tags, search, !readonly)
@@ -49,7 +49,7 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
     input.current?.focus()
     onTagsChange?.(ids)
   }
-  const takeOut = (uuid: string) => {
+  const remove = (uuid: string) => {
     const ids = chosen.filter((other) => other !== uuid)
     setChosen(ids)
     input.current?.focus()
@@ -60,12 +60,12 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
     if (chosen.includes(tag.uuid)) onTagsChange?.(chosen)
   }
   const erase = async (tag: Tag) => {
-    const isMeant = await confirm({
+    const isConfirmed = await confirm({
       title: t('sivu1328', '确定要删除标签吗？'),
       text: t('sivu1329', '删除标签后，该标签将不再出现在标签列表中。'),
       action: t('sivu18', '删除'),
     })
-    if (!isMeant) return
+    if (!isConfirmed) return
     setChosen((ids) => ids.filter((uuid) => uuid !== tag.uuid))
     tagStore.deleteTag(tag)
     eventBus.emit('remove:complete:tag', tag.uuid)
@@ -79,7 +79,7 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
       const from = active < 0 && step < 0 ? 0 : active
       setStepped((from + step + options.length) % options.length)
     } else if (event.key === 'Enter' && option) choose(option)
-    else if (event.key === 'Backspace' && !search && chosen.length) takeOut(chosen.at(-1) as string)
+    else if (event.key === 'Backspace' && !search && chosen.length) remove(chosen.at(-1) as string)
   }
 
   return (
@@ -91,7 +91,7 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
             <button
               type="button"
               aria-label={t('sivu2316', '移除“{{name}}”', { name: tagStore.tags.get(uuid)?.text ?? '' })}
-              onClick={() => takeOut(uuid)}
+              onClick={() => remove(uuid)}
             >
               <X size={12} />
             </button>
@@ -118,14 +118,14 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
           {options.map((option, index) => {
             const { tag, isNew } = option
             const isActive = index === active
-            const mayChange = !readonly && !isNew && (isActive || [pointed, withMenu].includes(tag.uuid))
+            const mayChange = !readonly && !isNew && (isActive || [pointed, openMenuId].includes(tag.uuid))
             return (
-              // The menu's button is made only where it can be seen: a library may have hundreds of tags.
+              // The menu's button is mounted only while it is visible, because a library may have hundreds of tags.
               <div
                 key={tag.uuid}
                 ref={isActive ? scrollIntoSight : undefined}
                 className={css.option}
-                data-active={isActive || tag.uuid === withMenu || undefined}
+                data-active={isActive || tag.uuid === openMenuId || undefined}
                 onPointerEnter={() => setPointed(tag.uuid)}
                 onPointerLeave={() => setPointed('')}
               >
@@ -145,7 +145,7 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
                     tag={tag}
                     onColor={(color) => recolor(tag, color)}
                     onDelete={() => erase(tag)}
-                    onOpenChange={(isOpen) => setWithMenu(isOpen ? tag.uuid : '')}
+                    onOpenChange={(isOpen) => setOpenMenuId(isOpen ? tag.uuid : '')}
                   />
                 )}
               </div>
@@ -157,7 +157,7 @@ export const TagPicker = observer(function TagPicker(props: TagPickerProps) {
   )
 })
 
-/** Owners may hand over a new list with each drawing; only other ids count as new. */
+/** Parents may pass a new array each time they render, so only other ids replace the choice. */
 function useChosenTags(initialTags: string[] = []) {
   const [chosen, setChosen] = useState(initialTags)
   const [startedWith, setStartedWith] = useState(initialTags)

@@ -87,9 +87,9 @@ test('a read-only picker chooses and takes out, but makes and changes nothing', 
   expect(onTagsChange.mock.calls).toEqual([[[], tagUuid('light')]])
 })
 
-test('a deleted tag leaves the picker and every document, and readers hear of it', async () => {
-  const heard = vi.fn()
-  eventBus.on('remove:complete:tag', heard)
+test('a deleted tag leaves the picker and every document, and readers are notified', async () => {
+  const listener = vi.fn()
+  eventBus.on('remove:complete:tag', listener)
   open({ initialTags: [tagUuid('light')] })
   press('ArrowDown')
   fireEvent.click(screen.getByRole('button', { name: 'More' }))
@@ -98,7 +98,7 @@ test('a deleted tag leaves the picker and every document, and readers hear of it
   fireEvent.click(within(menu).getByRole('menuitem', { name: 'Delete' }))
   fireEvent.click(within(await screen.findByRole('dialog')).getByRole('button', { name: 'Delete' }))
   await waitFor(() => expect(tagTexts()).toEqual(['to cite']))
-  expect(heard.mock.calls).toEqual([[tagUuid('light')]])
+  expect(listener.mock.calls).toEqual([[tagUuid('light')]])
   expect(onTagsChange).not.toHaveBeenCalled()
   expect(screen.queryByRole('button', { name: /^Remove/ })).toBeNull()
 })

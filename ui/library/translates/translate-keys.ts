@@ -1,4 +1,4 @@
-// The keys of a `translates` part are ids joined by "-", and the id of a user's service may hold "-" itself.
+// The keys of a `translates` part are ids joined by "-", and the id of a user's service may contain "-" itself.
 import { isRecord, textOf } from '../../../base/values'
 
 /** A translation of a whole PDF, stored under "<language>-<provider>-<plugin>". */
@@ -16,7 +16,7 @@ export interface TranslateKey {
   translateId: string
   lang: string
   provider: string
-  /** Only of a whole PDF. */
+  /** Set only for the translation of a whole PDF. */
   plugin?: string
   /** The page, chapter or paragraph, where a translation is stored in units. */
   unit?: string

@@ -14,13 +14,13 @@ const recordsById = z.pipe(
 )
 const storedPairs = z.nullish(z.union([z.array(z.tuple([z.string(), z.unknown()])), recordsById]))
 
-/** By key, in the order of their first writing; see `parseTranslateKey`. */
+/** Translations by key, in the order in which they were first stored. `parseTranslateKey` reads the keys. */
 export type Translates = Map<string, unknown>
 
 export class TranslatesStore {
   readonly #host: Pick<Sivu, 'file'>
   readonly #changes = new Emitter<Record<string, Translates>>((error) => reportError(error))
-  /** The end of the last read or change of each document that has one under way. Never rejects. */
+  /** For each document with running reads or changes, a promise for the end of the last one. It never rejects. */
   readonly #queues = new Map<string, Promise<unknown>>()
 
   constructor(host: Pick<Sivu, 'file'>, session: Pick<WorkspaceSession, 'register'>) {
@@ -28,14 +28,16 @@ export class TranslatesStore {
     session.register({ flush: () => Promise.all(this.#queues.values()) })
   }
 
-  /** Waits for earlier changes. Empty when nothing is stored; throws when the part cannot be read. */
+  /**
+   * Waits for earlier changes. Returns an empty map when nothing is stored, and rejects when the part cannot be read.
+   */
   read(document: DocumentPlace): Promise<Translates> {
     return this.#inTurn(document, () => this.#load(document))
   }
 
   /**
-   * Reads the part, lets `edit` change it in place, and writes it together with `otherParts`. Resolves with what is
-   * stored then. Throws, and writes nothing, when the part cannot be read.
+   * Reads the part, lets `edit` change it in place, and writes it together with `otherParts`. Returns the stored
+   * translations. Rejects, and writes nothing, when the part cannot be read.
    */
   change(
     document: DocumentPlace,
@@ -50,8 +52,8 @@ export class TranslatesStore {
   }
 
   /**
-   * Stores more entries, of which only these travel to the host: a run over a long document does so every second.
-   * Listeners get them together with those that the caller knows already.
+   * Adds entries to the stored ones. Only the new ones are sent to the host, because a run over a long document adds
+   * some every second. Listeners get them together with the entries that `known` returns.
    */
   add(document: DocumentPlace, entries: Translates, known: () => Translates): Promise<Translates> {
     return this.#inTurn(document, async () => {
@@ -64,14 +66,14 @@ export class TranslatesStore {
   }
 
   /**
-   * Writes the whole part without reading it: for whoever holds it whole, or replaces what it belongs to. A damaged part
-   * has been put aside when it was read.
+   * Writes the whole part without reading it first, for callers that know all of it or replace the document. A damaged
+   * part has been copied when it was read.
    */
   replace(document: DocumentPlace, translates: Translates, otherParts: DataPart[] = []): Promise<Translates> {
     return this.#inTurn(document, () => this.#save(document, translates, otherParts))
   }
 
-  /** Tells of each stored change, whoever made it. Returns a function that removes the listener. */
+  /** Calls the listener after each stored change, whoever made it. Returns a function that removes the listener. */
   onChange(document: DocumentPlace, listener: (translates: Translates) => void): () => void {
     return this.#changes.on(keyOf(document), listener)
   }
@@ -98,7 +100,7 @@ export class TranslatesStore {
     const pairs = storedPairs.safeParse(parts[PART])
     if (!pairs.success) {
       const copy = { fileName: PART, ext: 'json.damaged', contents: parts[PART] }
-      await this.#host.file.saveFileData(path, copy, workspaceId) // the host does it for what is no JSON
+      await this.#host.file.saveFileData(path, copy, workspaceId) // the host itself copies what is not valid JSON
       throw new Error(`The translations of ${path} are damaged`, { cause: pairs.error })
     }
     return new Map(pairs.data)

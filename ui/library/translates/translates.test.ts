@@ -9,8 +9,8 @@ test('changes that overlap all count, in the workspace of their document, also a
   const store = new TranslatesStore(fakeHost(answers).host, { register: () => () => {} })
   const document = { path: '/a.pdf', workspaceId: 'other' }
   parts.set('other/a.pdf:translates', [['old', 1]])
-  const heard = vi.fn()
-  store.onChange(document, heard)
+  const listener = vi.fn()
+  store.onChange(document, listener)
   await Promise.allSettled([
     store.change(document, (translates) => translates.set('new', 2), [{ fileName: 'cues', contents: [3] }]),
     store.change(document, () => JSON.parse('{')),
@@ -20,7 +20,7 @@ test('changes that overlap all count, in the workspace of their document, also a
     'other/a.pdf:translates': [['new', 2]],
     'other/a.pdf:cues': [3],
   })
-  expect(heard.mock.calls.at(-1)).toEqual([new Map([['new', 2]])])
+  expect(listener.mock.calls.at(-1)).toEqual([new Map([['new', 2]])])
 })
 
 test('of added entries listeners get all, and none that another window has stored is lost', async () => {

@@ -58,7 +58,7 @@ export const trashColumns = (sources: RowSources) => {
       header: t('sivu163', '文件夹'),
       size: 110, // The Japanese name of the top level is long.
       cell: ({ row: { original } }) =>
-        // A folder's record has its own id there.
+        // The `folderId` of a folder is its own id.
         folderName(
           original.classify === 'folders' ? '' : (original.originalData as LibraryFileRecord).folderId,
         ),

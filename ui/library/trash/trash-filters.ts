@@ -3,7 +3,7 @@ import type { Classify, TrashEntry } from '../../common/types'
 export interface TrashFilters {
   search: string
   kind: Classify | 'folders' | 'all'
-  /** Any one of them is enough. */
+  /** An entry needs only one of these tags. */
   tags: string[]
   isFilterRowOpen: boolean
   isSearchOpen: boolean

@@ -14,7 +14,7 @@ import css from './trash-page.module.css'
 
 const kinds: Exclude<TrashFilters['kind'], 'all'>[] = ['pdf', 'epub', 'document', 'link', 'folders']
 
-/** What was thrown away in this workspace: it can come back, or go for good. */
+/** The trash of the workspace, from which documents and folders can be restored or deleted for good. */
 export const TrashPage = perWorkspace(
   observer(function TrashPage() {
     const t = useText()
@@ -32,12 +32,12 @@ export const TrashPage = perWorkspace(
 
     const erase = useCallback(
       async (erased: TrashEntry[]) => {
-        const isMeant = await confirm({
+        const isConfirmed = await confirm({
           title: t('sivu130', '删除文件'),
           text: t('sivu347', '彻底删除文件后，相关内容不可恢复'),
           action: t('sivu348', '确定删除'),
         })
-        if (isMeant && !(await dataStore.removeCompletelyFile(erased)))
+        if (isConfirmed && !(await dataStore.removeCompletelyFile(erased)))
           toast.error(t('sivu2321', '部分文件未能从磁盘中删除'))
       },
       [dataStore, t],

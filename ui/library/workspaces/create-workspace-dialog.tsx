@@ -5,7 +5,7 @@ import { type TextPair, useText } from '../../common/texts'
 import { Dialog } from '../../kit'
 import { FolderIcons } from './icon-tables'
 import { useWorkspaceActions, type WorkspaceDraft } from './workspace-actions'
-import { usualHints, WorkspaceFields, type WorkspaceHints } from './workspace-fields'
+import { defaultHints, WorkspaceFields, type WorkspaceHints } from './workspace-fields'
 
 export interface CreationTexts {
   lead: TextPair
@@ -13,18 +13,18 @@ export interface CreationTexts {
   failure: TextPair
 }
 
-const usualTexts: CreationTexts = {
+const defaultTexts: CreationTexts = {
   lead: ['sivu201', '创建一个新的工作空间，你的资源都汇总到这里'],
-  hints: usualHints,
+  hints: defaultHints,
   failure: ['sivu193', '创建工作空间失败'],
 }
 
 interface CreateWorkspaceDialogProps {
   opened: boolean
   onClose(): void
-  /** The new workspace is open by then. */
+  /** Called when the new workspace has been created and opened. */
   onCreated?(): void
-  /** For places that ask in words of their own. */
+  /** Replaces the usual texts. */
   texts?: CreationTexts
 }
 
@@ -32,7 +32,7 @@ export function CreateWorkspaceDialog({
   opened,
   onClose,
   onCreated,
-  texts = usualTexts,
+  texts = defaultTexts,
 }: CreateWorkspaceDialogProps) {
   const t = useText()
   const finish = () => {

@@ -7,7 +7,7 @@ import { SelectIcons } from './select-icons'
 
 interface IconFieldProps {
   icon?: string
-  /** What is shown while none is chosen. */
+  /** Shown while no icon is chosen. */
   fallback?: ReactNode
   onChange(icon: string): void
 }

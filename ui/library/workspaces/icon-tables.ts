@@ -1,4 +1,4 @@
-// The icons that folders and workspaces can have. Their records keep the ids.
+// The icons that folders and workspaces can have. Their records store these ids.
 const ids = (names: string) => names.split(' ').map((name) => `lucide:${name}`)
 
 export const FolderIcons = ids(

@@ -10,7 +10,7 @@ import css from './nav-workspace.module.css'
 import { useWorkspaceActions } from './workspace-actions'
 import { WorkspaceSign } from './workspace-sign'
 
-/** Says which workspace is open, and leads to the others. */
+/** Shows the current workspace, with a menu that switches to others. */
 export const NavWorkspace = observer(function NavWorkspace() {
   const t = useText()
   const { spaceList, curWorkspace } = useStores().workspaceStore

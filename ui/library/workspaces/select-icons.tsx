@@ -6,7 +6,7 @@ import { FolderColorIcons, FolderIcons } from './icon-tables'
 import css from './select-icons.module.css'
 
 interface SelectIconsProps {
-  /** The chosen one. */
+  /** The chosen icon. */
   icon?: string
   onSelect(icon: string): void
 }

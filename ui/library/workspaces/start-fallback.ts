@@ -2,7 +2,10 @@ import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 
-/** The notice stays until it is closed: without it, another workspace's documents look like a loss of one's own. */
+/**
+ * Shows a notice when another workspace had to be opened at the start. It stays until it is closed, because otherwise
+ * the other documents look like a loss of data.
+ */
 export async function reportStartFallback(host: Sivu) {
   await reportListRepair(host)
   const fallback = await host.workspace.takeStartFallback()

@@ -27,7 +27,8 @@ async function start(answers = {}) {
   const [work, study] = library.workspaces
   if (!work || !study) throw new Error('The library has two workspaces')
   const isAsked = (name: string) => asked.some(([request]) => request === name)
-  return { ...{ work, study, isAsked, workspaceStore }, actions: new WorkspaceActions(workspaceStore, host) }
+  const actions = new WorkspaceActions(workspaceStore, host)
+  return { work, study, isAsked, workspaceStore, actions }
 }
 
 test.each([true, false])(

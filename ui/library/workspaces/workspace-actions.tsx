@@ -1,4 +1,4 @@
-// What can be done with workspaces, with the questions that come before it and the words for what went wrong.
+// The actions for workspaces, with their confirmations and error messages.
 import { Text } from '@mantine/core'
 import { useMemo } from 'react'
 import { host, type Sivu } from '../../common/host'
@@ -10,7 +10,7 @@ import { confirm, toast } from '../../kit'
 import type { WorkspaceStore } from '../stores'
 import { translateWorkspaceBackendMessage } from './workspace-messages'
 
-/** What the user decides about a workspace. */
+/** The fields of a workspace that the user can edit. */
 export type WorkspaceDraft = Pick<WorkspaceRecord, 'name' | 'path' | 'icon' | 'describe'>
 
 export class WorkspaceActions {
@@ -33,7 +33,7 @@ export class WorkspaceActions {
     }
   }
 
-  /** Creates a library in the chosen folder and goes there. Returns whether it could be created; a notice titled `failure` says why not. */
+  /** Creates a library in the chosen folder and opens it. Returns false on failure, with a notice titled `failure`. */
   create = async (draft: WorkspaceDraft, failure: string): Promise<boolean> => {
     const workspaceId = generatepid()
     const earlierIds = new Set(this.workspaces.spaceList.map((one) => one.workspaceId))
@@ -48,7 +48,7 @@ export class WorkspaceActions {
       reportFailure(failure, error)
       return false
     }
-    // A library that was listed before keeps the id that its documents carry.
+    // The id may differ from ours: a library that exists already keeps the id that its documents carry.
     const created = this.workspaces.spaceList.find((one) => !earlierIds.has(one.workspaceId))
     if (created) await this.switchTo(created)
     return true
@@ -65,7 +65,7 @@ export class WorkspaceActions {
     }
   }
 
-  /** Deletes the library from the disk, once the user has agreed. */
+  /** Deletes the library from the disk after the user has confirmed it. */
   remove = async (
     workspace: WorkspaceRecord,
     question = {
@@ -116,7 +116,7 @@ export class WorkspaceActions {
     }
   }
 
-  /** Adds what is in a package, or in a library elsewhere, to the workspace. */
+  /** Adds the content of a package or of another library to the workspace. */
   importInto = async (workspace: WorkspaceRecord) => {
     const title = storeMessage('sivu196', '导入失败')
     try {
@@ -131,7 +131,7 @@ export class WorkspaceActions {
   exportPackage = async (workspace: WorkspaceRecord) => {
     try {
       const { success, path } = await this.workspaces.exportWorkspace(workspace)
-      // Without success the user has closed the dialog, and needs no notice.
+      // Without success the user has cancelled the dialog, which needs no notice.
       if (success)
         toast.success(storeMessage('sivu5', '导出成功'), `${storeMessage('sivu197', '导出路径')}: ${path}`)
     } catch (error) {

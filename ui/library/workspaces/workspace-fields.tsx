@@ -11,7 +11,7 @@ export interface WorkspaceHints {
   describe: TextPair
 }
 
-export const usualHints: WorkspaceHints = {
+export const defaultHints: WorkspaceHints = {
   name: ['sivu202', '请输入工作空间名称'],
   path: ['sivu203', '设置空间所在文件夹'],
   describe: ['sivu204', '输入描述'],
@@ -20,7 +20,7 @@ export const usualHints: WorkspaceHints = {
 interface WorkspaceFieldsProps {
   draft: WorkspaceDraft
   onChange(draft: WorkspaceDraft): void
-  /** The button beside the path, which cannot be typed. */
+  /** The label of the button beside the path, which cannot be typed. */
   folderLabel: string
   onFolder(): void
   hints?: WorkspaceHints
@@ -32,7 +32,7 @@ export function WorkspaceFields({
   onChange,
   folderLabel,
   onFolder,
-  hints = usualHints,
+  hints = defaultHints,
 }: WorkspaceFieldsProps) {
   const t = useText()
   const change = (changes: Partial<WorkspaceDraft>) => onChange({ ...draft, ...changes })

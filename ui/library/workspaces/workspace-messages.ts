@@ -1,6 +1,6 @@
 import { type LookUp, lookUpKey } from '../../common/texts'
 
-/** What the host says of workspaces, in the user's language. */
+/** Translates the host's messages about workspaces. */
 export function translateWorkspaceBackendMessage(t: LookUp, code?: string): string {
   if (!code) return ''
   if (code === 'workspace already exist') return t('sivu223', '该路径已有工作空间库：')

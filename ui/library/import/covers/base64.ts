@@ -1,5 +1,5 @@
-// Whether a picture in text form is what it says. Pictures come out of documents and of canvases, and a cover that cannot
-// be shown is worse than none.
+// Checks pictures that are base64 text. They come from documents and canvases, and a cover that cannot be shown is
+// worse than none.
 
 const PICTURE_TYPES = /^image\/(?:png|jpe?g|gif|webp|bmp|svg\+xml)$/i
 const DATA_URL = /^data:([a-z\d][a-z\d/+-]*);base64,([\s\S]*)$/i

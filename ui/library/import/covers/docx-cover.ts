@@ -9,17 +9,17 @@ import {
   onHiddenPage,
 } from './page-picture'
 
-/** More never stands on the first page; a thesis drawn whole would hold the window up for seconds. */
-const PAGE_BLOCKS = 100
+/** The first page never holds more blocks, and drawing a whole thesis would block the window for seconds. */
+const MAX_PAGE_BLOCKS = 100
 
-/** The excerpt of a long document lacks the page's size, which stands at the end. */
+/** Word stores the size of the page at the end of the document, so the excerpt of a long one lacks it. */
 const DEFAULT_PAGE = `section { width: ${A4_WIDTH}mm; min-height: ${A4_HEIGHT}mm; padding: 1in }`
 
 export function getDocxCover(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
   return onHiddenPage({}, async (container) => {
     const { parseAsync, renderDocument } = await import('docx-preview')
     const document = await parseAsync(new Blob([bytes]), OPTIONS)
-    document.documentPart.body.children.splice(PAGE_BLOCKS)
+    document.documentPart.body.children.splice(MAX_PAGE_BLOCKS)
     addStyles(container, DEFAULT_PAGE)
     container.append(...(await renderDocument(document, OPTIONS)))
     const picture = await readFirstPicture(container)
@@ -57,7 +57,7 @@ async function readFirstPicture(container: HTMLElement): Promise<string | undefi
   return undefined
 }
 
-/** Pictures of the pages that the renderer has drawn into the container, or of one of them, counted from 1. */
+/** Returns pictures of the pages that are drawn in the container, or only of the page `pageNumber`, counted from 1. */
 export async function renderDocxThumbnails(container: HTMLElement, pageNumber?: number): Promise<string[]> {
   const pages = [...container.querySelectorAll<HTMLElement>(PAGES)]
   return Promise.all((pageNumber ? pages.slice(pageNumber - 1, pageNumber) : pages).map(capture))

@@ -4,10 +4,10 @@ import { createRoot } from 'react-dom/client'
 import { FRONT_MATTER } from '../../../rich-text'
 import { addStyles, capture, onHiddenPage } from './page-picture'
 
-/** More never stands on one page, and a long text would hold the window up. */
-const PAGE_CHARACTERS = 4000
+/** One page never holds more text, and drawing a long text would block the window. */
+const MAX_PAGE_CHARS = 4000
 
-/** Covers are shown a tenth as large as the page, where letters of the usual size would be specks. */
+/** Covers are shown at a tenth of the page's size, at which normal letters would be illegible. */
 const ZOOM = 2.5
 
 /** Links look like other text, since nobody can press them on a cover. */
@@ -16,10 +16,10 @@ const STYLES = `
   h1, h2, h3, h4, h5, h6 { line-height: 1.25; text-wrap: balance; overflow-wrap: anywhere }
   a { color: inherit; text-decoration: none; overflow-wrap: anywhere }`
 
-/** The frame loads no picture, and the sign of a broken one is no ornament. */
+/** The sealed frame loads no pictures, and would show the browser's icon for broken ones. */
 const WITHOUT_PICTURES = { img: () => null }
 
-/** A PNG data URL of the first page. */
+/** Returns a PNG data URL of the first page. */
 export function getMdCover(markdown: string): Promise<string> {
   // Paper is white in every theme.
   const paper = { background: 'white', color: 'black', colorScheme: 'light' }
@@ -35,7 +35,7 @@ export function getMdCover(markdown: string): Promise<string> {
           <HeadlessMantineProvider>
             <div style={{ zoom: ZOOM }}>
               <MarkdownRenderer
-                source={markdown.replace(FRONT_MATTER, '').slice(0, PAGE_CHARACTERS)}
+                source={markdown.replace(FRONT_MATTER, '').slice(0, MAX_PAGE_CHARS)}
                 components={WITHOUT_PICTURES}
                 sanitize
               />
@@ -50,7 +50,7 @@ export function getMdCover(markdown: string): Promise<string> {
   })
 }
 
-/** Without the fonts, which the frame may not load. */
+/** Returns the CSS of the window without its fonts, which the frame may not load. */
 const windowStyles = (): string =>
   [...document.styleSheets]
     .flatMap((sheet) => [...sheet.cssRules])

@@ -1,15 +1,18 @@
-// Pictures of pages that are laid out where nobody sees them.
+// Pictures of pages that are laid out in a hidden frame.
 import { promiseWithTimeout } from '../../../../base/timeout'
 import { toDataUrl } from '../../../common/data-url'
 import { withSealedFrame } from '../../../kit'
 
 export const A4_WIDTH = 210 // millimetres
 export const A4_HEIGHT = 297
-export const MM_TO_PX = 3.7795275591 // 96 a inch
+export const MM_TO_PX = 3.7795275591 // at 96 pixels an inch
 
 const PAGE_SIZE = { width: A4_WIDTH * MM_TO_PX, height: A4_HEIGHT * MM_TO_PX }
 
-/** Lends a container of the size of a page in a sealed frame: what a document brings along loads and restyles nothing. */
+/**
+ * Calls `draw` with a container of page size in a sealed frame, where the content of a document can neither load
+ * anything nor change the styles of the window. The frame is removed afterwards.
+ */
 export function onHiddenPage<T>(
   style: Partial<CSSStyleDeclaration>,
   draw: (page: HTMLElement) => Promise<T>,
@@ -22,14 +25,14 @@ export function onHiddenPage<T>(
   })
 }
 
-/** The rules hold in the container's whole frame, and give way to those that the container itself holds. */
+/** Adds CSS rules to the frame of the container. Styles inside the container override them. */
 export function addStyles({ ownerDocument }: HTMLElement, rules: string) {
   const style = ownerDocument.createElement('style')
   style.textContent = rules
   ownerDocument.head.append(style)
 }
 
-/** What pages are drawn with. To copy every property of every element would hold the window up for seconds. */
+/** The properties that matter on a page. Copying all of them for each element would block the window for seconds. */
 const COPIED_STYLES = [
   ...['display', 'position', 'inset', 'float', 'box-sizing', 'overflow', 'flex', 'align-items', 'gap'],
   ...['width', 'height', 'min-height', 'max-width', 'margin', 'padding', 'border', 'border-radius'],
@@ -38,9 +41,9 @@ const COPIED_STYLES = [
   ...['text-transform', 'line-height', 'letter-spacing', 'white-space', 'word-break', 'transform', 'zoom'],
 ]
 
-const MAX_PAGE_WIDTH_PX = 2 * PAGE_SIZE.width // A3 sideways; a document may claim any width.
+const MAX_PAGE_WIDTH_PX = 2 * PAGE_SIZE.width // The width of A3 in landscape format. A document may declare any width.
 
-/** A PNG of the element as data URL. What is longer than a page is cut off. */
+/** Returns a PNG data URL of the element, cut off at the height of a page. */
 export async function capture(element: HTMLElement): Promise<string> {
   const { domToBlob } = await import('modern-screenshot')
   const { top } = element.getBoundingClientRect()
@@ -62,14 +65,17 @@ export async function capture(element: HTMLElement): Promise<string> {
 
 const EMPTY_PICTURE = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
 
-/** The capture fetches pictures itself, from the main page, where the frame's policy doesn't hold. False lets it. */
+/**
+ * The capture fetches pictures from the main page, where the content policy of the frame doesn't apply. So only `blob:`
+ * addresses are allowed, for which this returns false; others get an empty picture.
+ */
 const refuseOutsidePicture = async (address: string) => !address.startsWith('blob:') && EMPTY_PICTURE
 
 const LOAD_TIMEOUT_MS = 10_000
-/** As wide as a captured page; a photograph in full size would be a cover of many megabytes. */
+/** The width of a captured page. A photograph in full size would make a cover of many megabytes. */
 const LONGEST_SIDE_PX = 1600
 
-/** A PNG data URL of a page that shows the whole picture: places for covers cut off what is wider or higher. */
+/** Returns a PNG data URL of the picture on a white page, because covers are cropped to the shape of a page. */
 export async function convertBlobImageToBase64(image: HTMLImageElement): Promise<string> {
   await loaded(image)
   const { naturalWidth, naturalHeight } = image
